@@ -1,0 +1,31 @@
+import type { Clock } from "../../../shared/clock.ts";
+import type { GatewayEvent, SessionInit } from "../../../shared/records.ts";
+
+/** What the simulated world is given; it owns no clock and no randomness. */
+export interface WorldOptions {
+  clock: Clock;
+  /** From 0 up to, but not including, 1. */
+  random(): number;
+  /** Every gateway event, in order. */
+  emit(event: GatewayEvent): void;
+  /** Which seeds stand at the start. */
+  scene?: string;
+}
+
+/** The answer of the cloud service: an HTTP status and its JSON. */
+export interface CloudReply {
+  status: number;
+  body?: unknown;
+}
+
+/** The simulated gateway, cloud service and device, used in process by the demo and over a wire by the loopback server. */
+export interface World {
+  /** Answers a gateway method; fails with the gateway's message, "unknown method: <name>" for one it lacks. */
+  request(method: string, params: Record<string, unknown>): Promise<unknown>;
+  /** Answers a cloud path; 404 for one it lacks. */
+  cloud(path: string, init?: SessionInit): Promise<CloudReply>;
+  /** The bytes behind an address that begins with "/", as the gateway serves files. */
+  file(path: string): { type: string; bytes: Uint8Array } | null;
+  /** Ends every timer. */
+  close(): void;
+}

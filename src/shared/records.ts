@@ -1,0 +1,309 @@
+// The records that cross the boundary between the shell and its windows. Times are milliseconds since the epoch.
+
+export type Place = "local" | "cloud";
+
+export interface LinkState {
+  phase: "connecting" | "ready" | "resting" | "offline" | "unpaired" | "approval";
+  /** A finished sentence that says why the link is unpaired or offline. */
+  reason?: string;
+  /** The gateway was asleep or still starting when the connection began. */
+  waking?: boolean;
+  /** The link is joining a gateway with a code. */
+  pairing?: boolean;
+  place?: Place;
+  /** "limited" for a member of somebody else's cloud computer. */
+  access?: string;
+  capabilities?: unknown;
+  cloud?: unknown;
+}
+
+export interface GatewayEvent {
+  event: string;
+  payload?: unknown;
+}
+
+export interface HostInfo {
+  version: string;
+  platform: string;
+  shellVersion: string;
+  packaged: boolean;
+  device: string;
+  build?: string;
+}
+
+export interface SignIn {
+  url: string;
+  code: string;
+}
+
+export interface SessionInit {
+  method?: string;
+  body?: unknown;
+}
+
+export interface PlaceStatus {
+  place: Place;
+  installed: boolean;
+  running: boolean;
+  awake: boolean;
+  /** The step of a move that is under way. */
+  step?: string;
+  /** The failure of the move that just ended. */
+  error?: string;
+}
+
+export type HostAction = "reveal" | "awake" | "sleep" | "restart";
+
+export interface UpdateState {
+  phase:
+    | "idle"
+    | "checking"
+    | "latest"
+    | "available"
+    | "downloading"
+    | "verifying"
+    | "ready"
+    | "failed"
+    | "unsupported";
+  version: string;
+  build: string;
+  channel: "stable" | "beta";
+  auto: boolean;
+  next?: { version: string; build: string; notes: string; size: number };
+  /** 0 to 1. */
+  progress?: number;
+  error?: string;
+  checkedAt?: number;
+}
+
+export type UpdateChange = Partial<Pick<UpdateState, "channel" | "auto">>;
+
+export interface QuickPrefs {
+  enabled: boolean;
+  /** In the toolkit's notation, keys joined by "+". */
+  shortcut: string;
+  background: boolean;
+  tray: boolean;
+}
+
+export interface QuickStatus extends QuickPrefs {
+  /** Why the shortcut could not be registered. */
+  problem?: string;
+  devBuild?: boolean;
+}
+
+export interface TrayItem {
+  id: string;
+  name: string;
+  unread: number;
+  waiting?: string;
+  preview?: string;
+}
+
+export interface LinkPreview {
+  url: string;
+  title?: string;
+  description?: string;
+  image?: string;
+  site?: string;
+  icon?: string;
+}
+
+export interface ScreenCapture {
+  name: string;
+  mimeType: string;
+  /** Base64. */
+  content: string;
+  size: number;
+  allowed: boolean;
+}
+
+export interface DictationEvent {
+  id: string;
+  type?: "ready" | "asking" | "partial" | "level" | "final" | "error";
+  text?: string;
+  value?: number;
+  what?: string;
+  code?: string;
+  message?: string;
+}
+
+export interface McpLoginInput {
+  url: string;
+  name: string;
+}
+
+export interface McpLoginResult {
+  state: "open" | "connected" | "waiting";
+  id: string;
+  name: string;
+  url?: string;
+  account?: string;
+  tools?: number;
+}
+
+export type ToolMode = "review" | "ask" | "always" | "never";
+
+export interface LocalSettings {
+  execution: "ask" | "always" | "never";
+  egress: boolean;
+  review: boolean;
+  /** Category to switch; only false switches off. */
+  channels: Record<string, boolean>;
+  rules: { ask: string[]; allow: string[] };
+  /** Local tool id to the person's mode for it. */
+  tools: Record<string, ToolMode>;
+  readApps: { id: string; name: string }[];
+}
+
+/** Maps are merged by key; a tool mode set to an empty value is removed. */
+export type LocalChange = Partial<Omit<LocalSettings, "channels" | "rules" | "tools">> & {
+  channels?: Record<string, boolean>;
+  rules?: Partial<LocalSettings["rules"]>;
+  tools?: Record<string, ToolMode | "" | null>;
+};
+
+export type VaultKind = "login" | "card" | "address" | "secret";
+
+export interface VaultItem {
+  id: string;
+  kind: VaultKind;
+  label: string;
+  site?: string;
+  /** Masked, for lists. */
+  hint: string;
+  createdAt: number;
+  usedAt?: number;
+}
+
+export interface VaultInput {
+  id?: string;
+  kind: VaultKind;
+  label: string;
+  site?: string;
+  values: Record<string, string>;
+}
+
+export type Permission = "accessibility" | "screenRecording";
+
+/** An approval card. Which fields stand depends on who asks: this Mac, its app gate, or the gateway. */
+export interface Approval {
+  /** "exec:<id>" and "plugin:<id>" belong to the gateway, anything else to this Mac. */
+  id: string;
+  sessionKey?: string;
+  command: string;
+  category: string;
+  title: string;
+  detail?: string;
+  code?: string;
+  reason?: string;
+  remark?: string;
+  pause?: string;
+  settings?: string;
+  mustAsk?: boolean;
+  candidates?: { id: string; label: string; hint: string }[];
+  form?: { site: string };
+  app?: string;
+  system?: Permission[];
+  systemOnly?: true;
+  access?: { apps: { id: string; name: string }[]; reason?: string; history: boolean };
+  expiresAt: number;
+  exec?: boolean;
+  plugin?: { server: string; tool: string };
+  always?: boolean;
+}
+
+export interface Decision {
+  decision: "once" | "turn" | "always" | "app" | "never" | "deny";
+  choice?: string;
+  values?: { label: string; username: string; password: string };
+}
+
+export interface TrailEntry {
+  id: string;
+  sessionKey?: string;
+  command: string;
+  category: string;
+  outcome: "allowed" | "auto" | "turn" | "lease" | "denied" | "never" | "failed";
+  title: string;
+  at: number;
+}
+
+export type NodeStatus = "off" | "connecting" | "online" | "failed";
+
+export interface ScreenPermissions {
+  accessibility: boolean;
+  screenRecording: boolean;
+  restarted?: boolean;
+}
+
+export interface ScreenGrant {
+  agentId: string;
+  app: string;
+  name: string;
+  until: number;
+}
+
+export interface MeetingLine {
+  who: "me" | "them";
+  text: string;
+  /** From the start of the recording. */
+  at: number;
+}
+
+export interface MeetingState {
+  id: string;
+  title: string;
+  bot?: string;
+  startedAt: number;
+  status: "starting" | "recording" | "stopping";
+  lines: MeetingLine[];
+  partial: { me?: string; them?: string };
+  mic: boolean;
+  system: boolean;
+  levels: { me: number; them: number };
+  warnings: string[];
+  asking?: "speech" | "microphone";
+  error?: string;
+}
+
+export interface MeetingRecord {
+  id: string;
+  title: string;
+  bot?: string;
+  startedAt: number;
+  endedAt: number;
+  lines: MeetingLine[];
+  by: "user" | "bot";
+}
+
+export interface MeetingSummary {
+  id: string;
+  title: string;
+  bot?: string;
+  startedAt: number;
+  endedAt: number;
+  count: number;
+  preview: string;
+}
+
+export type WatchEvent =
+  | { type: "phase"; phase: "opening" | "live" | "ended"; reason?: string }
+  | { type: "meta"; url?: string; title?: string; targetId?: string }
+  | {
+      type: "frame";
+      /** Base64 of one JPEG picture. */
+      jpeg: string;
+      pixelWidth?: number;
+      pixelHeight?: number;
+      url?: string;
+      cssWidth?: number;
+      cssHeight?: number;
+    };
+
+export type Conversion =
+  | { kind: "html"; html: string }
+  | { kind: "sheets"; sheets: { name: string; rows: string[][] }[] }
+  | { kind: "none" };
+
+export type SaveOutcome = "canceled" | "saved";
