@@ -1,0 +1,45 @@
+// Types, lint and tests, each whole, and one closing line that counts the tests.
+import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { ensureBrowser, missingBrowser } from "./browser.mjs";
+import { build } from "./build.mjs";
+import { ensurePackages } from "./packages.mjs";
+import { give, root, run, say, tool } from "./run.mjs";
+
+await ensurePackages();
+const browser = await ensureBrowser();
+if (!browser) give(missingBrowser);
+process.env.HALVEX_BROWSER = browser;
+
+const steps = [
+  ["Types", () => run(process.execPath, [join(root, "scripts/types.mjs")])],
+  ["Lint", () => tool("@biomejs/biome/bin/biome", ["check", "--error-on-warnings", "."])],
+  ["Build", async () => void (await build()) ?? 0],
+  ["Tests", test],
+];
+
+async function test() {
+  const report = join(root, ".build/tests.json");
+  mkdirSync(join(root, ".build"), { recursive: true });
+  rmSync(report, { force: true });
+  const code = await tool("vitest/vitest.mjs", [
+    "run",
+    "--reporter=default",
+    "--reporter=json",
+    `--outputFile=${report}`,
+    ...process.argv.slice(2),
+  ]);
+  try {
+    const { numPassedTests, numFailedTests, numPendingTests } = JSON.parse(readFileSync(report, "utf8"));
+    say(`${numPassedTests} passed, ${numFailedTests} failed, ${numPendingTests} skipped`);
+    return numPassedTests === 0 ? 1 : code;
+  } catch {
+    return code || 1;
+  }
+}
+
+for (const [name, step] of steps) {
+  say(`\n${name}`);
+  const code = await step();
+  if (code !== 0) give(`${name}: failed.`);
+}

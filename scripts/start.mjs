@@ -1,0 +1,76 @@
+// Starts the application from a fresh clone: `npm start`.
+import { spawn } from "node:child_process";
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { ensureBrowser, missingBrowser } from "./browser.mjs";
+import { build } from "./build.mjs";
+import { ensurePackages } from "./packages.mjs";
+import { give, root, say, tool } from "./run.mjs";
+
+const shell = join(root, ".build/shell/main.js");
+
+await ensurePackages();
+await build();
+const program = await windowProgram();
+
+const gateway = (await joinedElsewhere()) ? null : await startGateway();
+if (gateway) say(`A practice gateway answers at ${gateway.url}; it runs as long as the application does.`);
+
+const child = spawn(program.path, [shell, ...process.argv.slice(2)], {
+  stdio: "inherit",
+  env: { ...process.env, ...program.env, ...(gateway && { HALVEX_JOIN: gateway.setupCode }) },
+});
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
+child.on("close", (code) => {
+  gateway?.stop();
+  process.exitCode = code ?? 1;
+});
+
+/** Electron on a Mac, which its package fetches at first use; elsewhere, or where that fails, a browser's windows. */
+async function windowProgram() {
+  if (process.platform === "darwin" && process.env.HALVEX_TOOLKIT !== "chromium") {
+    const electron = join(root, "node_modules/electron/dist/Electron.app/Contents/MacOS/Electron");
+    if (!existsSync(electron)) {
+      say("Fetching Electron, which shows the windows …");
+      await tool("electron/install.js", []);
+    }
+    if (existsSync(electron)) return { path: electron, env: { HALVEX_TOOLKIT: "electron" } };
+  }
+  const browser = await ensureBrowser();
+  if (!browser) give(missingBrowser);
+  const headless = process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+  if (headless) say("There is no display here: the windows stay invisible.");
+  return {
+    path: process.execPath,
+    env: { HALVEX_TOOLKIT: "chromium", HALVEX_BROWSER: browser, ...(headless && { HALVEX_HEADLESS: "1" }) },
+  };
+}
+
+/** True when the person has joined a gateway of their own. */
+function joinedElsewhere() {
+  return new Promise((done) => {
+    const asked = spawn(program.path, [shell, "--gateway"], {
+      stdio: ["ignore", "pipe", "ignore"],
+      env: { ...process.env, ...program.env },
+    });
+    let answer = "";
+    asked.stdout.on("data", (data) => {
+      answer += data;
+    });
+    asked.on("error", () => done(false));
+    asked.on("close", () => done(/^gateway (?!ws:\/\/127\.0\.0\.1:)\S/m.test(answer)));
+  });
+}
+
+function startGateway() {
+  return new Promise((done) => {
+    const server = spawn(process.execPath, [join(root, ".build/dev/server.js"), "--with-parent"], {
+      stdio: ["pipe", "pipe", "inherit"],
+    });
+    createInterface({ input: server.stdout }).once("line", (line) =>
+      done({ ...JSON.parse(line), stop: () => server.stdin.end() }),
+    );
+    server.on("close", () => done(null));
+  });
+}

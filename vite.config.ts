@@ -1,0 +1,15 @@
+import { defineConfig } from "vite";
+
+export default defineConfig({
+  root: "src/renderer",
+  base: "./",
+  build: {
+    outDir: "../../.build/pages",
+    emptyOutDir: true,
+    target: "chrome120",
+    modulePreload: { polyfill: false },
+    assetsInlineLimit: 2048,
+    chunkSizeWarningLimit: 2000,
+  },
+  server: { host: "127.0.0.1" },
+});
