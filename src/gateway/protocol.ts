@@ -1,0 +1,39 @@
+export const PROTOCOL_VERSION = 4;
+
+/** Texts on the wire: requests with their answers, and events that the gateway sends unasked. */
+export type Frame =
+  | { id: string; method: string; params?: unknown }
+  | { id: string; result: unknown }
+  | { id: string; error: { message: string; details?: unknown } }
+  | { event: string; payload?: unknown; seq?: number };
+
+export type EventFrame = Extract<Frame, { event: string }>;
+
+/** The reasons of a refused connection that the client itself tells apart. */
+export const refusal = {
+  /** The gateway does not know this device, or no longer. */
+  pairingRequired: "PAIRING_REQUIRED",
+  /** A setup code's token, a shared token or a password that does not fit or has run out. */
+  credentialRejected: "CREDENTIAL_REJECTED",
+  /** A stored device token that no longer counts; the device itself may still be known. */
+  deviceTokenRejected: "DEVICE_TOKEN_REJECTED",
+  deviceInvalid: "DEVICE_INVALID",
+  scopeRefused: "SCOPE_REFUSED",
+  protocolMismatch: "PROTOCOL_MISMATCH",
+} as const;
+
+/** An answer of the gateway, or the end of a request that got none. */
+export class GatewayError extends Error {
+  override name = "GatewayError";
+  details?: unknown;
+
+  constructor(message: string, details?: unknown) {
+    super(message);
+    this.details = details;
+  }
+}
+
+export function readConnectErrorDetailCode(details: unknown): string | null {
+  const code = (details as { code?: unknown } | null | undefined)?.code;
+  return typeof code === "string" ? code : null;
+}
