@@ -1,0 +1,42 @@
+import {
+  type ChannelReply,
+  channels,
+  type Handlers,
+  isPush,
+  type Pushes,
+  type PushKey,
+  type RequestKey,
+} from "../shared/channels.ts";
+import type { Desktop } from "./desktop/desktop.ts";
+
+type Run = (...args: unknown[]) => unknown;
+
+async function reply(run: Run, args: unknown[]): Promise<ChannelReply> {
+  try {
+    return { ok: true, value: await run(...args) };
+  } catch (error) {
+    return { ok: false, message: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+const missing = () => {
+  throw new Error("这个版本还做不到这件事");
+};
+
+/** Answers every request of the window pages, once for the run of the shell. */
+export function handle(desktop: Pick<Desktop, "answer">, handlers: Partial<Handlers>): void {
+  for (const key of Object.keys(channels) as (RequestKey | PushKey)[]) {
+    if (isPush(key)) continue;
+    const run = (handlers[key] as Run | undefined) ?? missing;
+    desktop.answer(channels[key], (...args) => reply(run, args));
+  }
+}
+
+/** Tells every open window, hidden ones too. */
+export function broadcast<K extends PushKey>(
+  desktop: Pick<Desktop, "windows">,
+  key: K,
+  value: Pushes[K],
+): void {
+  for (const window of desktop.windows) window.push(channels[key], value);
+}
