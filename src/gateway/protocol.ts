@@ -37,3 +37,22 @@ export function readConnectErrorDetailCode(details: unknown): string | null {
   const code = (details as { code?: unknown } | null | undefined)?.code;
   return typeof code === "string" ? code : null;
 }
+
+/** Null for whatever is no frame. */
+export function readFrame(text: string): Frame | null {
+  let frame: Record<string, unknown> | null;
+  try {
+    frame = JSON.parse(text);
+  } catch {
+    return null;
+  }
+  if (typeof frame !== "object" || frame === null) return null;
+  const { id, method, event, seq, error } = frame;
+  if (typeof event === "string")
+    return { event, payload: frame.payload, ...(typeof seq === "number" && { seq }) };
+  if (typeof id !== "string") return null;
+  if (typeof method === "string") return { id, method, params: frame.params };
+  if (typeof error !== "object" || error === null) return { id, result: frame.result };
+  const { message, details } = error as Record<string, unknown>;
+  return { id, error: { message: typeof message === "string" ? message : "", details } };
+}
