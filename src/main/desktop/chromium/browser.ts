@@ -1,0 +1,375 @@
+import type { Bounds } from "../desktop.ts";
+import { type Message, Pipe } from "./pipe.ts";
+import { binding, guardScript, hostScript, type Told } from "./scripts.ts";
+import type { ChromiumWindow, Target } from "./window.ts";
+
+export interface BrowserOptions {
+  program: string;
+  /** The folder where the browser keeps what the pages store. */
+  profile: string;
+  headless: boolean;
+  /** The origin of the window pages. */
+  origin: string;
+  /** A server on this computer that makes the pages during development: the one address that is fetched directly. */
+  direct?: string;
+  request(channel: string, args: unknown[]): Promise<unknown>;
+  fetch(request: PageRequest): Promise<PageAnswer | null>;
+}
+
+export interface PageRequest {
+  url: URL;
+  method: string;
+  headers: Record<string, string>;
+  /** What the page wants it for: "Document", "Image" … */
+  use: string;
+}
+
+export interface PageAnswer {
+  status: number;
+  headers: Record<string, string>;
+  body: Uint8Array;
+}
+
+const quiet = [
+  "no-first-run",
+  "no-default-browser-check",
+  "disable-sync",
+  "disable-extensions",
+  "disable-quic",
+  "disable-breakpad",
+  "disable-background-networking",
+  "disable-component-update",
+  "disable-background-timer-throttling",
+  "disable-backgrounding-occluded-windows",
+  "disable-renderer-backgrounding",
+  "password-store=basic",
+  "use-mock-keychain",
+];
+
+interface Events {
+  "Target.attachedToTarget": { sessionId: string; targetInfo: { targetId: string; url: string } };
+  "Target.detachedFromTarget": { sessionId: string };
+  "Page.windowOpen": { url: string };
+  "Page.domContentEventFired": object;
+  "Page.loadEventFired": object;
+  "Runtime.bindingCalled": { executionContextId: number; payload: string };
+  "Fetch.requestPaused": {
+    requestId: string;
+    resourceType: string;
+    request: { url: string; method: string; headers: Record<string, string> };
+  };
+}
+
+interface Evaluated<T> {
+  result: { value: T };
+  exceptionDetails?: { text: string; exception?: { description?: string } };
+}
+
+/** A page that was asked for and has not come yet. */
+interface Due {
+  come(session: string): void;
+  fail(error: Error): void;
+}
+
+/** The windows of a Chromium that runs only while one of them is open. */
+export class Browser {
+  version = "";
+  /** Hears everything that the browser says. */
+  readonly taps = new Set<(message: Message) => void>();
+  #options: BrowserOptions;
+  #pipe: Pipe | null = null;
+  #windows = new Map<string, ChromiumWindow>();
+  #due: Due[] = [];
+  #blank: Promise<string> | null = null;
+  #turn: Promise<unknown> = Promise.resolve();
+  #secret = `k${crypto.randomUUID()}`;
+  #launched = 0;
+  #stopped = false;
+
+  constructor(options: BrowserOptions) {
+    this.#options = options;
+  }
+
+  get origin(): string {
+    return this.#options.origin;
+  }
+
+  /** The process that runs now. */
+  get pid(): number | undefined {
+    return this.#pipe?.pid;
+  }
+
+  /** Loads the window's page, in a new window of the browser when it has none yet. */
+  show(window: ChromiumWindow): Promise<void> {
+    return this.#next(async () => {
+      if (window.closed) return;
+      if (window.target) await window.target.send("Page.navigate", { url: this.#address(window) });
+      else await this.#open(window);
+    });
+  }
+
+  /** The room for windows on the display where the browser shows its first one. */
+  workArea(): Promise<Bounds> {
+    return this.#next(async () => {
+      const session = this.#living() ?? (await this.#first());
+      const expression = "[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]";
+      const { result } = await this.#send<Evaluated<[number, number, number, number]>>(
+        "Runtime.evaluate",
+        { expression, returnByValue: true },
+        session,
+      );
+      const [x, y, width, height] = result.value;
+      return { x, y, width, height };
+    });
+  }
+
+  /** Runs a constant script in the window that the person used last, as if they had asked for it there. */
+  async inPage<T>(expression: string): Promise<T> {
+    const windows = [...this.#windows.values()];
+    const target = (windows.find((window) => window.focused) ?? windows[0])?.target;
+    if (!target) throw new Error("没有打开的窗口");
+    // The clipboard serves only a page that has the focus.
+    await target.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+    const { result, exceptionDetails } = await target.send<Evaluated<T>>("Runtime.evaluate", {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    });
+    target.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  /** Sends a message as it stands and answers its id. */
+  post(message: Message): number {
+    return this.#pipe?.post(message) ?? 0;
+  }
+
+  /** A session of its own for another client of the browser. */
+  async attach(): Promise<string> {
+    return (await this.#send<{ sessionId: string }>("Target.attachToBrowserTarget", {})).sessionId;
+  }
+
+  async stop(): Promise<void> {
+    this.#stopped = true;
+    await this.#pipe?.close();
+  }
+
+  /** One thing at a time: the browser doesn't say which page belongs to which request for one. */
+  #next<T>(run: () => Promise<T>): Promise<T> {
+    const turn = this.#turn.catch(() => {}).then(run);
+    turn.catch(() => {});
+    this.#turn = turn;
+    return turn;
+  }
+
+  #address(window: ChromiumWindow): string {
+    const query = new URLSearchParams(window.query).toString();
+    return `${this.#options.origin}/index.html${query && "?"}${query}`;
+  }
+
+  #living(): string | undefined {
+    return this.#windows.keys().next().value;
+  }
+
+  #send<T>(method: string, params: object, session?: string): Promise<T> {
+    return this.#pipe?.send<T>(method, params, session) ?? Promise.reject(new Error("The browser has ended"));
+  }
+
+  /** The blank window with which the browser begins. */
+  #first(): Promise<string> {
+    this.#blank ??= this.#launch();
+    return this.#blank;
+  }
+
+  async #launch(): Promise<string> {
+    await this.#pipe?.ended;
+    if (this.#stopped) throw new Error("The application is ending");
+    const { program, profile, headless, origin, direct } = this.#options;
+    this.#launched = Date.now();
+    const pipe = new Pipe(
+      program,
+      [
+        ...quiet.map((flag) => `--${flag}`),
+        // Nothing goes out past the shell, the browser's own calls home included.
+        `--host-resolver-rules=MAP * ~NOTFOUND${direct ? `, EXCLUDE ${new URL(direct).hostname}` : ""}`,
+        `--user-data-dir=${profile}`,
+        "--app=data:text/html,",
+        ...(headless ? ["--headless=new", "--screen-info={1600x1000}"] : []),
+        ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+      ],
+      (message) => this.#hear(message),
+    );
+    this.#pipe = pipe;
+    pipe.ended.then(() => this.#ended());
+    const first = new Promise<string>((come, fail) => this.#due.push({ come, fail }));
+    pipe.send("Browser.setDownloadBehavior", { behavior: "deny" });
+    pipe.send("Browser.grantPermissions", {
+      origin,
+      permissions: ["clipboardReadWrite", "clipboardSanitizedWrite"],
+    });
+    pipe.send("Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: "page" }],
+    });
+    const named = pipe.send<{ product: string }>("Browser.getVersion");
+    const session = await first;
+    this.version = (await named).product.replace(/^.*\//, "");
+    return session;
+  }
+
+  /** After a crash the windows come back; a browser that dies right after its start has lost them. */
+  #ended(): void {
+    const lost = [...this.#windows.values()];
+    const again = !this.#stopped && Date.now() - this.#launched > 3000;
+    this.#pipe = null;
+    this.#blank = null;
+    this.#windows.clear();
+    for (const due of this.#due.splice(0)) due.fail(new Error("The browser has ended"));
+    for (const window of lost) {
+      window.target = null;
+      window.started();
+      if (again) window.load(window.query);
+      else window.gone();
+    }
+  }
+
+  async #open(window: ChromiumWindow): Promise<void> {
+    const started = new Promise<void>((done) => {
+      window.started = done;
+    });
+    const from = this.#living();
+    try {
+      if (from) await this.#popUp(from, window);
+      else await this.#begin(window);
+    } catch (error) {
+      // The window that was to open this one has just closed.
+      if (from && !this.#windows.has(from) && !this.#stopped) return this.#open(window);
+      window.gone();
+      throw error;
+    }
+    await started;
+    if (window.closed) window.target?.send("Page.close");
+    else window.target?.send("Page.resetNavigationHistory");
+  }
+
+  async #begin(window: ChromiumWindow): Promise<void> {
+    const session = await this.#first();
+    this.#blank = null;
+    await this.#adopt(session, window);
+    await window.place(window.wanted);
+    await window.target?.send("Page.navigate", { url: this.#address(window) });
+  }
+
+  /** Only a page can open a window without tabs and address bar. */
+  #popUp(from: string, window: ChromiumWindow): Promise<void> {
+    const url = JSON.stringify(this.#address(window));
+    const { width, height, x, y } = { x: null, y: null, ...window.wanted };
+    const expression = `void open(${url}, "", "popup,noopener,width=${width},height=${height}" +
+      ",left=" + (${x} ?? screen.availLeft + (screen.availWidth - ${width}) / 2) +
+      ",top=" + (${y} ?? screen.availTop + (screen.availHeight - ${height}) / 2))`;
+    return new Promise((done, fail) => {
+      const due: Due = { come: (session) => done(void this.#adopt(session, window)), fail };
+      this.#due.push(due);
+      this.#send("Runtime.evaluate", { userGesture: true, expression }, from).catch((error) => {
+        this.#due = this.#due.filter((other) => other !== due);
+        fail(error);
+      });
+    });
+  }
+
+  /** Everything that must stand before the window's page may run; settles with the last of it. */
+  #adopt(session: string, window: ChromiumWindow): Promise<unknown> {
+    const target: Target = { send: (method, params = {}) => this.#send(method, params, session) };
+    const { origin } = this.#options;
+    window.target = target;
+    this.#windows.set(session, window);
+    target.send("Page.enable");
+    target.send("Runtime.enable");
+    target.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
+    target.send("Runtime.addBinding", { name: binding, executionContextName: this.#secret });
+    target.send("Page.addScriptToEvaluateOnNewDocument", {
+      source: guardScript(this.#secret, origin),
+      worldName: this.#secret,
+    });
+    return target.send("Page.addScriptToEvaluateOnNewDocument", { source: hostScript(this.#secret, origin) });
+  }
+
+  #hear(message: Message): void {
+    for (const tap of this.taps) tap(message);
+    const { method, params, sessionId } = message;
+    if (!method) return;
+    const is = <K extends keyof Events>(event: K, heard: unknown): heard is Events[K] => method === event;
+    if (!sessionId) {
+      if (is("Target.attachedToTarget", params)) this.#attached(params);
+      if (is("Target.detachedFromTarget", params)) this.#detached(params.sessionId);
+      return;
+    }
+    const window = this.#windows.get(sessionId);
+    if (!window) return;
+    if (is("Page.windowOpen", params) && this.#due.length === 0) window.tell("away", params.url);
+    const begun = window.target?.world !== undefined; // else it is still the blank page
+    if (is("Page.domContentEventFired", params) && begun) window.tell("ready");
+    if (is("Page.loadEventFired", params) && begun) {
+      window.loading = false;
+      window.tell("loaded");
+    }
+    if (is("Runtime.bindingCalled", params))
+      this.#told(window, params.executionContextId, JSON.parse(params.payload));
+    if (is("Fetch.requestPaused", params)) this.#fetch(window, params);
+  }
+
+  #attached({ sessionId, targetInfo }: Events["Target.attachedToTarget"]): void {
+    if (!targetInfo.url.startsWith("devtools:")) {
+      const due = this.#due.shift();
+      if (due) due.come(sessionId);
+      else this.#send("Target.closeTarget", { targetId: targetInfo.targetId }); // the page's own window
+    }
+    this.#send("Runtime.runIfWaitingForDebugger", {}, sessionId);
+  }
+
+  #detached(session: string): void {
+    const window = this.#windows.get(session);
+    this.#windows.delete(session);
+    window?.started();
+    window?.gone();
+    if (this.#windows.size === 0 && this.#due.length === 0) this.#pipe?.close();
+  }
+
+  async #told(window: ChromiumWindow, world: number, told: Told): Promise<void> {
+    const target = window.target;
+    if (!target) return;
+    if (told.kind !== "request") {
+      window.hear(told);
+      if (told.kind !== "started") return;
+      target.world = world;
+      window.started();
+      return;
+    }
+    // Texts of JSON know no undefined: what was left out comes as null.
+    const args = told.args.map((value) => value ?? undefined);
+    const reply = await this.#options.request(told.channel, args);
+    if (target.world === world) window.give({ id: told.id, reply }); // a reloaded page no longer waits
+  }
+
+  async #fetch(window: ChromiumWindow, paused: Events["Fetch.requestPaused"]): Promise<void> {
+    const { requestId, resourceType, request } = paused;
+    const url = new URL(request.url);
+    if (url.origin === this.#options.direct) {
+      window.target?.send("Fetch.continueRequest", { requestId });
+      return;
+    }
+    const answer = await this.#options.fetch({ ...request, url, use: resourceType }).catch(() => null);
+    if (answer)
+      window.target?.send("Fetch.fulfillRequest", {
+        requestId,
+        responseCode: answer.status,
+        responseHeaders: Object.entries(answer.headers).map(([name, value]) => ({ name, value })),
+        body: Buffer.from(answer.body).toString("base64"),
+      });
+    else window.target?.send("Fetch.failRequest", { requestId, errorReason: "AddressUnreachable" });
+  }
+}

@@ -1,0 +1,68 @@
+import { createHash } from "node:crypto";
+import { chmodSync, lstatSync, mkdirSync, rmSync } from "node:fs";
+import { connect, createServer, type Server } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+
+/** Where the running application hears of further starts: a place that only this person can reach. */
+function door(data: string): string {
+  const name = createHash("sha256").update(data).digest("hex").slice(0, 16);
+  if (process.platform === "win32") return `\\\\.\\pipe\\halvex-${name}`;
+  mkdirSync(data, { recursive: true });
+  const near = join(data, "running");
+  if (Buffer.byteLength(near) < 100) return near; // a socket's path has to be short
+  const folder = join(tmpdir(), `halvex-${name}`);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const { uid, mode } = lstatSync(folder);
+  if (uid !== process.getuid?.() || mode & 0o077) throw new Error(`${folder} belongs to somebody else`);
+  return join(folder, "running");
+}
+
+const listen = (path: string, again: (args: string[]) => void) =>
+  new Promise<Server>((done, fail) => {
+    const server = createServer({ allowHalfOpen: true }, (socket) => {
+      let text = "";
+      socket.setEncoding("utf8");
+      socket.on("data", (data) => {
+        text += data;
+      });
+      socket.on("error", () => {});
+      socket.on("end", () => {
+        socket.end("heard");
+        try {
+          const args: unknown = JSON.parse(text);
+          if (Array.isArray(args)) again(args.map(String));
+        } catch {
+          // not one of our starts
+        }
+      });
+    });
+    server.once("error", fail);
+    server.listen(path, () => {
+      if (process.platform !== "win32") chmodSync(path, 0o600);
+      done(server.unref());
+    });
+  });
+
+const handOver = (path: string, args: string[]) =>
+  new Promise<boolean>((done) => {
+    const socket = connect(path);
+    socket.once("connect", () => socket.end(JSON.stringify(args)));
+    socket.once("data", () => done(true));
+    socket.once("error", () => done(false));
+    socket.once("close", () => done(false));
+  });
+
+/** False when the application runs already: it has then taken these arguments. */
+export async function claim(data: string, args: string[], again: (args: string[]) => void): Promise<boolean> {
+  const path = door(data);
+  try {
+    await listen(path, again);
+    return true;
+  } catch {
+    if (await handOver(path, args)) return false;
+    rmSync(path, { force: true }); // left behind by a start that was killed
+    await listen(path, again);
+    return true;
+  }
+}

@@ -1,0 +1,66 @@
+import { channels, listeners } from "../../../shared/channels.ts";
+import { createHost } from "../../../shared/host.ts";
+
+// What runs in each window beside the page. The binding to the shell exists only in an isolated world, so that no
+// frame and no script of the page can reach it; the two worlds of the window pass texts as events of a secret name.
+
+/** What the isolated world tells the shell through its binding. */
+export type Told =
+  | { kind: "started"; focused: boolean }
+  | { kind: "bounds"; bounds: [x: number, y: number, width: number, height: number] }
+  | { kind: "focus"; on: boolean }
+  | { kind: "away"; url: string }
+  | { kind: "request"; id: number; channel: string; args: unknown[] };
+
+export const binding = "__tell";
+
+/** Runs in the isolated world: passes on what the page asks and keeps the page where it is. */
+export const guardScript = (secret: string, origin: string) => `
+if (top === self && location.origin === ${JSON.stringify(origin)}) {
+  const tell = (what) => ${binding}(JSON.stringify(what));
+  const bounds = () => [screenX, screenY, outerWidth, outerHeight];
+  addEventListener("${secret}>", (event) => ${binding}(event.detail));
+  globalThis.__take = (detail) => dispatchEvent(new CustomEvent("${secret}<", { detail }));
+  navigation.addEventListener("navigate", (event) => {
+    const { url, sameDocument } = event.destination;
+    if (sameDocument || url === location.href) return;
+    event.preventDefault();
+    if (event.downloadRequest === null) tell({ kind: "away", url });
+  });
+  for (const type of ["load", "resize"]) addEventListener(type, () => tell({ kind: "bounds", bounds: bounds() }));
+  for (const type of ["focus", "blur"])
+    addEventListener(type, (event) => {
+      if (event.target !== window) return;
+      tell({ kind: "bounds", bounds: bounds() });
+      tell({ kind: "focus", on: type === "focus" });
+    });
+  tell({ kind: "started", focused: document.hasFocus() });
+}`;
+
+/** Runs in the page's own world: hands it the host object. */
+export const hostScript = (secret: string, origin: string) => `
+if (top === self && location.origin === ${JSON.stringify(origin)}) {
+  const asked = new Map();
+  const heard = new Map();
+  let last = 0;
+  addEventListener("${secret}<", (event) => {
+    const { id, reply, channel, value } = JSON.parse(event.detail);
+    if (channel) for (const one of [...(heard.get(channel) ?? [])]) one.listener(value);
+    const waiting = asked.get(id);
+    asked.delete(id);
+    if (waiting) reply.ok ? waiting.done(reply.value) : waiting.fail(new Error(reply.message));
+  });
+  globalThis.halvex = (${createHost})("desktop", ${JSON.stringify(channels)}, ${JSON.stringify(listeners)}, {
+    invoke: (channel, args) => new Promise((done, fail) => {
+      asked.set(++last, { done, fail });
+      const detail = JSON.stringify({ kind: "request", id: last, channel, args });
+      dispatchEvent(new CustomEvent("${secret}>", { detail }));
+    }),
+    subscribe: (channel, listener) => {
+      const one = { listener };
+      if (!heard.has(channel)) heard.set(channel, new Set());
+      heard.get(channel).add(one);
+      return () => heard.get(channel).delete(one);
+    },
+  });
+}`;

@@ -1,0 +1,167 @@
+import type { Bounds, Size, Window, WindowEvents, WindowOptions } from "../desktop.ts";
+import { Listeners } from "../listeners.ts";
+import type { Told } from "./scripts.ts";
+
+/** The browser's page that shows a window. */
+export interface Target {
+  send<T = unknown>(method: string, params?: object): Promise<T>;
+  /** The isolated world of the document that stands there now. */
+  world?: number;
+}
+
+/** A window of the browser. What a browser can't do to its windows is kept as plain data. */
+export class ChromiumWindow implements Window {
+  closed = false;
+  loading = false;
+  visible = false;
+  focused = false;
+  minimized = false;
+  maximized = false;
+  fullScreen = false;
+  readonly inspected = false;
+  floating = false;
+  passing = false;
+  bounds: Bounds;
+  /** Where the window is to open; without a place the system chooses one. */
+  wanted: WindowOptions["bounds"];
+  minimum: Size;
+  query: Record<string, string> = {};
+  target: Target | null = null;
+  /** Called when a new document begins, and when there won't be one. */
+  started: () => void = () => {};
+  #listeners = new Listeners<WindowEvents>();
+  #stowed = false;
+  #show: (window: ChromiumWindow) => void;
+
+  constructor(
+    readonly options: WindowOptions,
+    show: (window: ChromiumWindow) => void,
+  ) {
+    this.wanted = options.bounds;
+    this.bounds = { x: 0, y: 0, ...options.bounds };
+    this.minimum = options.minimum ?? { width: 0, height: 0 };
+    this.#show = show;
+  }
+
+  on<K extends keyof WindowEvents>(event: K, run: (...args: WindowEvents[K]) => void): void {
+    this.#listeners.on(event, run);
+  }
+
+  tell<K extends keyof WindowEvents>(event: K, ...args: WindowEvents[K]): void {
+    this.#listeners.tell(event, ...args);
+  }
+
+  /** Takes what the window reports of itself; a request is none of its business. */
+  hear(told: Told): void {
+    if (told.kind === "away") this.tell("away", told.url);
+    if (told.kind === "bounds") {
+      const [x, y, width, height] = told.bounds;
+      this.bounds = { x, y, width, height };
+      this.wanted = this.bounds;
+    }
+    if (told.kind === "started") this.focused = told.focused;
+    if (told.kind === "focus" && told.on !== this.focused) {
+      this.focused = told.on;
+      this.tell(told.on ? "focus" : "blur");
+    }
+  }
+
+  load(query: Record<string, string> = {}): void {
+    this.query = query;
+    this.loading = true;
+    this.#show(this);
+  }
+
+  give(message: object): void {
+    const text = JSON.stringify(JSON.stringify(message));
+    const world = this.target?.world;
+    if (world) this.target?.send("Runtime.evaluate", { contextId: world, expression: `__take(${text})` });
+  }
+
+  push(channel: string, value?: unknown): void {
+    this.give({ channel, value });
+  }
+
+  show(): void {
+    this.appear();
+    this.target?.send("Page.bringToFront");
+  }
+
+  appear(): void {
+    this.visible = true;
+    this.restore();
+  }
+
+  hide(): void {
+    this.visible = false;
+    this.#stow();
+  }
+
+  minimize(): void {
+    this.minimized = true;
+    this.#stow();
+  }
+
+  maximize(): void {
+    this.maximized = true;
+    this.#arrange({ windowState: "maximized" });
+  }
+
+  restore(): void {
+    this.minimized = false;
+    if (this.#stowed) this.#arrange({ windowState: "normal" });
+    this.#stowed = false;
+  }
+
+  close(): void {
+    if (this.target) this.target.send("Page.close");
+    else this.gone();
+  }
+
+  gone(): void {
+    if (this.closed) return;
+    this.closed = true;
+    this.visible = false;
+    this.focused = false;
+    this.target = null;
+    this.tell("closed");
+  }
+
+  move(bounds: Partial<Bounds>): void {
+    this.bounds = { ...this.bounds, ...bounds };
+    this.wanted = this.bounds;
+    this.place(bounds);
+  }
+
+  setMinimum(size: Size): void {
+    this.minimum = size;
+  }
+
+  float(on: boolean): void {
+    this.floating = on;
+  }
+
+  passClicks(on: boolean): void {
+    this.passing = on;
+  }
+
+  place({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
+    return this.#arrange({ left, top, width, height });
+  }
+
+  #stow(): void {
+    this.#stowed = true;
+    this.#arrange({ windowState: "minimized" });
+  }
+
+  async #arrange(bounds: object): Promise<void> {
+    const target = this.target;
+    if (!target) return;
+    try {
+      const { windowId } = await target.send<{ windowId: number }>("Browser.getWindowForTarget");
+      await target.send("Browser.setWindowBounds", { windowId, bounds });
+    } catch {
+      // the window has just closed
+    }
+  }
+}
