@@ -1,0 +1,39 @@
+// Runs the practice gateway: node server.js [--with-parent] [--state folder] [--port number] [--scene name]
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { parseArgs } from "node:util";
+import { openKeys } from "./keys.ts";
+import { startServer } from "./server.ts";
+
+const { values } = parseArgs({
+  options: {
+    /** Ends with the process that holds this one's standard input. */
+    "with-parent": { type: "boolean" },
+    state: { type: "string", default: join(dirname(fileURLToPath(import.meta.url)), "state") },
+    port: { type: "string" },
+    scene: { type: "string" },
+  },
+});
+
+const keys = openKeys(join(values.state, "gateway.json"));
+const wished = Number(values.port ?? keys.keys.port ?? 18970);
+
+async function startAt(port: number): ReturnType<typeof startServer> {
+  try {
+    return await startServer({ port, keys, scene: values.scene });
+  } catch (error) {
+    const taken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
+    if (!taken || values.port !== undefined || port >= wished + 100) throw error;
+    return startAt(port + 1);
+  }
+}
+
+const server = await startAt(wished);
+keys.keys.port ??= server.port;
+const { url, switchboard } = server;
+console.log(JSON.stringify({ url, setupCode: server.switches.code(), switchboard }));
+
+const end = () => void server.stop().then(() => process.exit(0));
+process.once("SIGINT", end);
+process.once("SIGTERM", end);
+if (values["with-parent"]) process.stdin.resume().once("close", end);

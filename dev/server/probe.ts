@@ -1,0 +1,142 @@
+import { createPublicKey, generateKeyPairSync, sign } from "node:crypto";
+import { WebSocket } from "ws";
+import { GatewayClient, type GatewayClientOptions } from "../../src/gateway/client.ts";
+import type { DeviceAuthToken, DeviceHooks, DeviceIdentity } from "../../src/gateway/connect.ts";
+import { PROTOCOL_VERSION } from "../../src/gateway/protocol.ts";
+import type { OpenSocket } from "../../src/gateway/socket.ts";
+import { sha256 } from "./keys.ts";
+import { systemClock } from "./server.ts";
+
+export const openSocket: OpenSocket = (url, headers, events) => {
+  const socket = new WebSocket(url, { headers, perMessageDeflate: false });
+  socket.on("open", events.open);
+  socket.on("message", (data) => events.message(String(data)));
+  socket.on("error", events.error);
+  socket.on("close", (code, reason) => events.close(code, String(reason)));
+  return {
+    send: (text) => socket.send(text),
+    close: (code, reason) => socket.close(code, reason),
+    ping(alive) {
+      socket.once("pong", alive);
+      socket.ping();
+    },
+  };
+};
+
+const rawKey = (pem: string) =>
+  Buffer.from(createPublicKey(pem).export({ format: "jwk" }).x ?? "", "base64url");
+
+/** A device with its key and the tokens that gateways gave it. */
+export function createDevice(): {
+  identity: DeviceIdentity;
+  tokens: Map<string, DeviceAuthToken>;
+  hooks: DeviceHooks;
+} {
+  const pair = generateKeyPairSync("ed25519", {
+    publicKeyEncoding: { type: "spki", format: "pem" },
+    privateKeyEncoding: { type: "pkcs8", format: "pem" },
+  });
+  const identity = {
+    deviceId: sha256(rawKey(pair.publicKey)),
+    publicKeyPem: pair.publicKey,
+    privateKeyPem: pair.privateKey,
+  };
+  const tokens = new Map<string, DeviceAuthToken>();
+  return {
+    identity,
+    tokens,
+    hooks: {
+      loadOrCreateDeviceIdentity: () => identity,
+      signDevicePayload: (pem, payload) => sign(null, Buffer.from(payload), pem).toString("base64url"),
+      publicKeyRawBase64UrlFromPem: (pem) => rawKey(pem).toString("base64url"),
+      loadDeviceAuthToken: ({ role }) => tokens.get(role) ?? null,
+      storeDeviceAuthToken: ({ role, token, scopes }) => void tokens.set(role, { token, scopes }),
+      clearDeviceAuthToken: ({ role }) => void tokens.delete(role),
+    },
+  };
+}
+
+export type Device = ReturnType<typeof createDevice>;
+
+/** A desktop's operator connection, as far as nothing else is asked for. */
+export const operator = (
+  url: string,
+  device: Device,
+  more: Partial<GatewayClientOptions> = {},
+): GatewayClient =>
+  new GatewayClient(
+    {
+      url: url.replace(/^http/, "ws"),
+      clientName: "vezuzido-linux",
+      clientDisplayName: "Halvex Bot",
+      clientVersion: "0.1.0",
+      platform: "linux",
+      deviceFamily: "PC",
+      mode: "ui",
+      role: "operator",
+      scopes: ["operator.admin", "operator.read", "operator.write", "operator.approvals"],
+      caps: ["tool-events"],
+      minProtocol: PROTOCOL_VERSION,
+      maxProtocol: PROTOCOL_VERSION,
+      deviceIdentity: device.identity,
+      hostDeps: device.hooks,
+      ...more,
+    },
+    { openSocket, clock: systemClock, random: Math.random },
+  );
+
+/** How the first attempt ends: null when it is let in, else the refusal's code or the error's text. */
+export async function tryOnce(
+  url: string,
+  device: Device,
+  more: Partial<GatewayClientOptions> = {},
+): Promise<string | null> {
+  let client: GatewayClient | undefined;
+  const outcome = await new Promise<string | null>((done) => {
+    client = operator(url, device, {
+      ...more,
+      onHelloOk: () => done(null),
+      onConnectError: (error) => {
+        const { details } = error as { details?: { code?: string } };
+        done(details?.code ?? error.message);
+      },
+    });
+    client.start();
+  });
+  await client?.stopAndWait();
+  return outcome;
+}
+
+/** A connected client, with every event that it hears. */
+export async function join(url: string, device: Device, more: Partial<GatewayClientOptions> = {}) {
+  const events: { event: string; payload?: unknown }[] = [];
+  const listeners = new Set<() => void>();
+  let client!: GatewayClient;
+  await new Promise<void>((done, fail) => {
+    client = operator(url, device, {
+      onReconnectPaused: ({ reason }) => fail(new Error(reason)),
+      ...more,
+      onHelloOk: (hello) => {
+        more.onHelloOk?.(hello);
+        done();
+      },
+      onEvent: (frame) => {
+        events.push({ event: frame.event, payload: frame.payload });
+        more.onEvent?.(frame);
+        for (const listener of listeners) listener();
+      },
+    });
+    client.start();
+  });
+  const heard = (fits: (event: { event: string; payload?: unknown }) => boolean) =>
+    new Promise<void>((done) => {
+      const look = () => {
+        if (!events.some(fits)) return;
+        listeners.delete(look);
+        done();
+      };
+      listeners.add(look);
+      look();
+    });
+  return { client, events, heard };
+}
