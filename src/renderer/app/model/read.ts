@@ -1,0 +1,66 @@
+// Readers of values from outside: a wrong type counts as absent, and nothing here ever fails.
+
+export type Raw = Readonly<Record<string, unknown>>;
+
+const nothing: Raw = Object.freeze({});
+
+export const isRecord = (value: unknown): value is Raw =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+export const record = (value: unknown): Raw => (isRecord(value) ? value : nothing);
+
+export const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+/** The first `most` entries of a list; an entry that is no record counts as an empty one. */
+export const records = (value: unknown, most = Number.POSITIVE_INFINITY): Raw[] =>
+  list(value).slice(0, most).map(record);
+
+/** At most `length` UTF-16 units from the start, without leaving half a character at the end. */
+export function cut(text: string, length: number): string {
+  if (text.length <= length) return text;
+  const last = text.charCodeAt(length - 1);
+  return text.slice(0, last >= 0xd800 && last < 0xdc00 ? length - 1 : length);
+}
+
+/** A text, trimmed and then cut; empty for anything else. */
+export const text = (value: unknown, length = 400): string =>
+  typeof value === "string" ? cut(value.trim(), length) : "";
+
+/** A text as it stands, a number or a boolean in its plain form; empty for anything else. */
+export const worded = (value: unknown): string =>
+  typeof value === "string" || typeof value === "number" || typeof value === "boolean" ? String(value) : "";
+
+/** A finite number. */
+export const number = (value: unknown): number | undefined =>
+  typeof value === "number" && Number.isFinite(value) ? value : undefined;
+
+/** A finite number, also one that is written as a text. */
+export const numeric = (value: unknown): number | undefined =>
+  number(typeof value === "string" && value.trim() ? Number(value) : value);
+
+const matching = (pattern: RegExp) => (value: unknown, length?: number) => {
+  const address = length === undefined && typeof value === "string" ? value.trim() : text(value, length);
+  return pattern.test(address) ? address : "";
+};
+
+/** An http or https address, trimmed and cut to `length` if one is given; empty for anything else. */
+export const webAddress = matching(/^https?:\/\/\S+$/);
+
+/** The same, https alone. */
+export const secureAddress = matching(/^https:\/\/\S+$/);
+
+/** The record that a JSON text holds. */
+export function jsonRecord(value: unknown): Raw | undefined {
+  if (typeof value !== "string" || !/^\s*\{/.test(value)) return undefined;
+  try {
+    return JSON.parse(value) as Raw;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The members that hold something: neither absent nor an empty text. */
+export function filled<T extends object>(members: T): { [K in keyof T]?: Exclude<T[K], undefined | ""> } {
+  const kept = Object.entries(members).filter(([, value]) => value !== undefined && value !== "");
+  return Object.fromEntries(kept) as { [K in keyof T]?: Exclude<T[K], undefined | ""> };
+}
