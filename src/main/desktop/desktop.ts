@@ -17,6 +17,8 @@ export interface Setting {
   name: string;
   /** The application data folder of this person. */
   data: string;
+  /** The folder of icons and pictures in a development run. */
+  resources: string;
   /** The folder of the built window pages, or the address of the server that makes them during development. */
   pages: string;
   /** The schemes that `serve` will answer beside the pages' own. */
@@ -32,6 +34,8 @@ export interface Desktop {
   /** Settles when windows may open. */
   readonly ready: Promise<void>;
   readonly downloads: string;
+  /** The folder of the application's icons and pictures. */
+  readonly resources: string;
   /** The system shows dark colours. */
   readonly dark: boolean;
 
@@ -99,8 +103,8 @@ export interface DesktopEvents {
 
 export interface WindowOptions {
   title: string;
-  /** Without a place, the system chooses one. */
-  bounds: Size & Partial<Bounds>;
+  /** Without a place, the middle of the display; "full" is all the room on the display nearest the pointer. */
+  bounds: (Size & Partial<Bounds>) | "full";
   minimum?: Size;
   background: string;
   icon?: string;

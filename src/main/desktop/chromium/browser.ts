@@ -110,17 +110,20 @@ export class Browser {
 
   /** The room for windows on the display where the browser shows its first one. */
   workArea(): Promise<Bounds> {
-    return this.#next(async () => {
-      const session = this.#living() ?? (await this.#first());
-      const expression = "[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]";
-      const { result } = await this.#send<Evaluated<[number, number, number, number]>>(
-        "Runtime.evaluate",
-        { expression, returnByValue: true },
-        session,
-      );
-      const [x, y, width, height] = result.value;
-      return { x, y, width, height };
-    });
+    return this.#next(async () => this.#room(this.#living() ?? (await this.#first())));
+  }
+
+  async #room(session: string): Promise<Bounds> {
+    const { result } = await this.#send<Evaluated<Bounds>>(
+      "Runtime.evaluate",
+      {
+        expression: `({ x: screen.availLeft, y: screen.availTop,
+          width: screen.availWidth, height: screen.availHeight })`,
+        returnByValue: true,
+      },
+      session,
+    );
+    return result.value;
   }
 
   /** Runs a constant script in the window that the person used last, as if they had asked for it there. */
@@ -260,14 +263,15 @@ export class Browser {
     const session = await this.#first();
     this.#blank = null;
     await this.#adopt(session, window);
-    await window.place(window.wanted);
+    await window.place(window.wanted === "full" ? await this.#room(session) : window.wanted);
     await window.target?.send("Page.navigate", { url: this.#address(window) });
   }
 
   /** Only a page can open a window without tabs and address bar. */
-  #popUp(from: string, window: ChromiumWindow): Promise<void> {
+  async #popUp(from: string, window: ChromiumWindow): Promise<void> {
     const url = JSON.stringify(this.#address(window));
-    const { width, height, x, y } = { x: null, y: null, ...window.wanted };
+    const wanted = window.wanted === "full" ? await this.#room(from) : window.wanted;
+    const { width, height, x, y } = { x: null, y: null, ...wanted };
     const expression = `void open(${url}, "", "popup,noopener,width=${width},height=${height}" +
       ",left=" + (${x} ?? screen.availLeft + (screen.availWidth - ${width}) / 2) +
       ",top=" + (${y} ?? screen.availTop + (screen.availHeight - ${height}) / 2))`;

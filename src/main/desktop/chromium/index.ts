@@ -24,6 +24,7 @@ import { readPage } from "../pages.ts";
 import { Browser, type PageAnswer, type PageRequest } from "./browser.ts";
 import { claim } from "./claim.ts";
 import { environmentProxy, fetchOutside } from "./outside.ts";
+import { openStage } from "./remote.ts";
 import { emptyStage } from "./stage.ts";
 import { ChromiumWindow } from "./window.ts";
 
@@ -57,6 +58,7 @@ export class ChromiumDesktop implements Desktop {
   readonly packaged = false;
   readonly ready = Promise.resolve();
   readonly downloads = join(homedir(), "Downloads");
+  readonly resources: string;
   readonly dark = false;
   readonly sealing = null;
   readonly touchId = null;
@@ -72,6 +74,7 @@ export class ChromiumDesktop implements Desktop {
 
   constructor(setting: ChromiumSetting) {
     this.#setting = setting;
+    this.resources = setting.resources;
     const direct = URL.canParse(setting.pages) ? new URL(setting.pages).origin : undefined;
     this.browser = new Browser({
       program: setting.program,
@@ -285,4 +288,19 @@ export class ChromiumDesktop implements Desktop {
   async proxyFor(url: string): Promise<string> {
     return environmentProxy(url);
   }
+}
+
+export function startChromium(setting: Setting, environment: NodeJS.ProcessEnv): Desktop {
+  const staged = environment.HALVEX_STAGED === "1" && process.send !== undefined;
+  const desktop = new ChromiumDesktop({
+    ...setting,
+    program: environment.HALVEX_BROWSER || "chromium",
+    headless: environment.HALVEX_HEADLESS === "1",
+    staged,
+  });
+  if (staged) {
+    process.on("message", openStage(desktop, (answer) => process.send?.(answer)) as (asked: unknown) => void);
+    process.once("disconnect", () => desktop.quit());
+  }
+  return desktop;
 }

@@ -13,7 +13,10 @@ export type Asked =
 export type Answered = { id: number; value?: unknown; error?: string } | { browser: Message };
 
 /** Lets the program that started the shell see the stage, act on it as the person would, and drive the pages. */
-export function openStage(desktop: ChromiumDesktop, send: (answer: Answered) => void): (asked: Asked) => void {
+export function openStage(
+  desktop: ChromiumDesktop,
+  send: (answer: Answered) => void,
+): (asked: Asked) => void {
   const { browser, stage } = desktop;
   const calls: ((...args: unknown[]) => unknown)[] = [];
   const plain = (value: unknown) =>

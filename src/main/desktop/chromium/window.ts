@@ -38,7 +38,7 @@ export class ChromiumWindow implements Window {
     show: (window: ChromiumWindow) => void,
   ) {
     this.wanted = options.bounds;
-    this.bounds = { x: 0, y: 0, ...options.bounds };
+    this.bounds = { x: 0, y: 0, width: 0, height: 0, ...(options.bounds === "full" ? {} : options.bounds) };
     this.minimum = options.minimum ?? { width: 0, height: 0 };
     this.#show = show;
   }

@@ -1,0 +1,296 @@
+import { resolve } from "node:path";
+import type { MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
+import type {
+  Bitmap,
+  Bounds,
+  Clipboard,
+  Desktop,
+  DesktopEvents,
+  Dock,
+  LoginItem,
+  MenuItem,
+  Question,
+  Resource,
+  SaveOptions,
+  Sealing,
+  Setting,
+  Shortcuts,
+  Tray,
+  WindowOptions,
+} from "../desktop.ts";
+import { Listeners } from "../listeners.ts";
+import { readPage } from "../pages.ts";
+import { ElectronWindow } from "./window.ts";
+
+type Toolkit = typeof import("electron");
+
+const pages = "halvex-app";
+/** What a window page may do beyond drawing; everything else is refused unasked. */
+const permitted = new Set(["notifications", "clipboard-read", "clipboard-sanitized-write", "fullscreen"]);
+
+const template = (items: MenuItem[]): MenuItemConstructorOptions[] =>
+  items.map((item) =>
+    item === "separator"
+      ? { type: "separator" }
+      : {
+          label: item.label,
+          sublabel: item.note,
+          toolTip: item.tooltip,
+          accelerator: item.keys,
+          enabled: item.enabled,
+          role: item.role,
+          submenu: item.items && template(item.items),
+          click: item.run && (() => item.run?.()),
+        },
+  );
+
+/** The windows and the desktop as Electron has them, one call to one call. */
+export class ElectronDesktop implements Desktop {
+  readonly kind = "electron";
+  readonly version = process.versions.electron ?? "";
+  readonly packaged: boolean;
+  readonly ready: Promise<void>;
+  readonly resources: string;
+  windows: readonly ElectronWindow[] = [];
+  #kit: Toolkit;
+  #page: string;
+  #listeners = new Listeners<DesktopEvents>();
+  #notices = new Set<Notification>();
+
+  /** To be made before the toolkit is ready: only then can schemes be declared. */
+  constructor(kit: Toolkit, setting: Setting) {
+    const { app, protocol, session } = kit;
+    this.#kit = kit;
+    this.packaged = app.isPackaged;
+    this.resources = app.isPackaged ? process.resourcesPath : setting.resources;
+    const developed = URL.canParse(setting.pages);
+    this.#page = developed ? new URL("index.html", setting.pages).href : `${pages}://pages/index.html`;
+    app.setName(setting.name);
+    app.setPath("userData", setting.data);
+    protocol.registerSchemesAsPrivileged([
+      { scheme: pages, privileges: { standard: true, secure: true, supportFetchAPI: true, stream: true } },
+      ...setting.schemes.map((scheme) => ({ scheme, privileges: { standard: true, secure: true } })),
+    ]);
+    app.on("open-url", (event, url) => {
+      event.preventDefault();
+      this.#listeners.tell("link", url);
+    });
+    app.on("second-instance", (_, args) => this.#listeners.tell("again", args));
+    app.on("activate", () => this.#listeners.tell("activate"));
+    app.on("window-all-closed", () => this.#listeners.tell("allClosed"));
+    app.on("will-quit", () => this.#listeners.tell("quitting"));
+    this.ready = app.whenReady().then(() => {
+      if (!developed) this.serve(pages, (url) => readPage(setting.pages, url));
+      const own = (url: string) => new URL(url).origin === new URL(this.#page).origin;
+      session.defaultSession.setPermissionRequestHandler((_, permission, decide, { requestingUrl }) =>
+        decide(permitted.has(permission) && own(requestingUrl)),
+      );
+      session.defaultSession.setPermissionCheckHandler(
+        (_, permission, origin) => permitted.has(permission) && own(origin),
+      );
+    });
+  }
+
+  get downloads(): string {
+    return this.#kit.app.getPath("downloads");
+  }
+  get dark(): boolean {
+    return this.#kit.nativeTheme.shouldUseDarkColors;
+  }
+
+  on<K extends keyof DesktopEvents>(event: K, run: (...args: DesktopEvents[K]) => void): void {
+    this.#listeners.on(event, run);
+  }
+  async claim(): Promise<boolean> {
+    return this.#kit.app.requestSingleInstanceLock();
+  }
+  takeLinks(scheme: string): void {
+    const { app } = this.#kit;
+    const script = process.argv[1];
+    // A development run is the toolkit's own program with our script.
+    if (app.isPackaged || !script) app.setAsDefaultProtocolClient(scheme);
+    else app.setAsDefaultProtocolClient(scheme, process.execPath, [resolve(script)]);
+  }
+  quit(): void {
+    this.#kit.app.quit();
+  }
+
+  open(options: WindowOptions): ElectronWindow {
+    const { Menu } = this.#kit;
+    const window = new ElectronWindow(this.#kit, options, this.#page, (items) =>
+      Menu.buildFromTemplate(template(items)),
+    );
+    this.windows = [...this.windows, window];
+    window.on("closed", () => {
+      this.windows = this.windows.filter((other) => other !== window);
+    });
+    return window;
+  }
+  async workArea(near?: Bounds): Promise<Bounds> {
+    const { screen } = this.#kit;
+    const display = near
+      ? screen.getDisplayMatching(near)
+      : screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+    return display.workArea;
+  }
+
+  answer(channel: string, run: (...args: unknown[]) => Promise<unknown>): void {
+    this.#kit.ipcMain.handle(channel, (event, ...args) => {
+      if (event.senderFrame !== event.sender.mainFrame) throw new Error("Only a window's own page may ask");
+      return run(...args);
+    });
+  }
+  serve(scheme: string, run: (url: URL) => Promise<Resource | null>): void {
+    this.#kit.protocol.handle(scheme, async ({ url }) => {
+      const resource = await run(new URL(url));
+      if (!resource) return new Response(null, { status: 404 });
+      const { type, headers } = resource;
+      return new Response(Buffer.from(resource.body), { headers: { "content-type": type, ...headers } });
+    });
+  }
+
+  browse(url: string): Promise<void> {
+    return this.#kit.shell.openExternal(url);
+  }
+  reveal(path: string): void {
+    this.#kit.shell.showItemInFolder(path);
+  }
+
+  get clipboard(): Clipboard {
+    const { clipboard, ClipboardItem, nativeImage } = this.#kit;
+    return {
+      readText: () => clipboard.readText(),
+      writeText: (text) => clipboard.writeText(text),
+      writePicture: async (bytes) => {
+        const picture = nativeImage.createFromBuffer(Buffer.from(bytes));
+        if (picture.isEmpty()) return false;
+        const png = new Blob([new Uint8Array(picture.toPNG())], { type: "image/png" });
+        await clipboard.write([new ClipboardItem({ "image/png": png })]);
+        return true;
+      },
+    };
+  }
+
+  async saveDialog({ path, filter, window }: SaveOptions): Promise<string | null> {
+    const options = { defaultPath: path, filters: filter && [filter] };
+    const { dialog } = this.#kit;
+    const { canceled, filePath } =
+      window instanceof ElectronWindow
+        ? await dialog.showSaveDialog(window.native, options)
+        : await dialog.showSaveDialog(options);
+    return canceled || !filePath ? null : filePath;
+  }
+  async ask({ message, detail, accept, decline, window }: Question): Promise<boolean> {
+    const options: MessageBoxOptions = {
+      type: "question",
+      message,
+      detail,
+      buttons: [accept, decline],
+      defaultId: 1,
+      cancelId: 1,
+    };
+    const { dialog } = this.#kit;
+    const { response } =
+      window instanceof ElectronWindow
+        ? await dialog.showMessageBox(window.native, options)
+        : await dialog.showMessageBox(options);
+    return response === 0;
+  }
+  notify({ title, body }: { title: string; body: string }, clicked = () => {}): boolean {
+    const { Notification } = this.#kit;
+    if (!Notification.isSupported()) return false;
+    const notice = new Notification({ title, body });
+    this.#notices.add(notice); // one that is collected no longer hears its click
+    notice.on("click", clicked);
+    notice.on("close", () => this.#notices.delete(notice));
+    notice.show();
+    return true;
+  }
+
+  setMenu(items: MenuItem[]): void {
+    const { Menu } = this.#kit;
+    if (process.platform === "darwin") Menu.setApplicationMenu(Menu.buildFromTemplate(template(items)));
+  }
+  get dock(): Dock | null {
+    const { app, nativeImage } = this.#kit;
+    const { dock } = app;
+    if (!dock) return null;
+    return {
+      setIcon: (path) => {
+        const picture = nativeImage.createFromPath(path);
+        if (!picture.isEmpty()) dock.setIcon(picture);
+      },
+      setBadge: (text) => dock.setBadge(text),
+      hide: () => dock.hide(),
+    };
+  }
+  addTray(icon: Bitmap, clicked: () => void): Tray {
+    const { Menu, nativeImage, Tray } = this.#kit;
+    const picture = nativeImage.createFromBitmap(Buffer.from(icon.pixels), {
+      width: icon.width,
+      height: icon.height,
+      scaleFactor: icon.scale,
+    });
+    picture.setTemplateImage(icon.template === true);
+    const tray = new Tray(picture);
+    tray.on("click", clicked);
+    tray.on("right-click", clicked);
+    return {
+      setTitle: (text) => tray.setTitle(text, { fontType: "monospacedDigit" }),
+      setTooltip: (text) => tray.setToolTip(text),
+      popUp: (items) => tray.popUpContextMenu(Menu.buildFromTemplate(template(items))),
+      remove: () => tray.destroy(),
+    };
+  }
+  get shortcuts(): Shortcuts {
+    const { globalShortcut } = this.#kit;
+    return {
+      register: (keys, run) => {
+        try {
+          return globalShortcut.register(keys, run) ? "registered" : "taken";
+        } catch {
+          return "invalid";
+        }
+      },
+      unregister: (keys) => globalShortcut.unregister(keys),
+      unregisterAll: () => globalShortcut.unregisterAll(),
+    };
+  }
+  get loginItem(): LoginItem {
+    const { app } = this.#kit;
+    return {
+      set: (on) => app.setLoginItemSettings({ openAtLogin: on }),
+      get opened() {
+        return app.getLoginItemSettings().wasOpenedAtLogin;
+      },
+    };
+  }
+
+  get sealing(): Sealing | null {
+    const { safeStorage } = this.#kit;
+    if (!safeStorage.isEncryptionAvailable()) return null;
+    return {
+      seal: (text) => safeStorage.encryptString(text),
+      unseal: (sealed) => safeStorage.decryptString(Buffer.from(sealed)),
+    };
+  }
+  get touchId(): Desktop["touchId"] {
+    const { systemPreferences } = this.#kit;
+    if (process.platform !== "darwin" || !systemPreferences.canPromptTouchID()) return null;
+    return (reason) =>
+      systemPreferences.promptTouchID(reason).then(
+        () => true,
+        () => false,
+      );
+  }
+  get mayRecordScreen(): boolean {
+    const { systemPreferences } = this.#kit;
+    return process.platform === "darwin" && systemPreferences.getMediaAccessStatus("screen") === "granted";
+  }
+  proxyFor(url: string): Promise<string> {
+    return this.#kit.session.defaultSession.resolveProxy(url);
+  }
+}
+
+export const startElectron = async (setting: Setting): Promise<Desktop> =>
+  new ElectronDesktop(await import("electron"), setting);

@@ -1,0 +1,192 @@
+import { fileURLToPath } from "node:url";
+import type { BrowserWindow, ContextMenuParams, Menu } from "electron";
+import type { Bounds, MenuItem, Size, Spot, Window, WindowEvents, WindowOptions } from "../desktop.ts";
+import { Listeners } from "../listeners.ts";
+
+type Toolkit = typeof import("electron");
+
+const panel = {
+  frame: false,
+  transparent: true,
+  backgroundColor: "#00000000",
+  resizable: false,
+  minimizable: false,
+  maximizable: false,
+  fullscreenable: false,
+  skipTaskbar: true,
+  hasShadow: false,
+  type: "panel",
+} as const;
+
+const framed = { titleBarStyle: "hiddenInset", trafficLightPosition: { x: 16, y: 16 } } as const;
+
+/** Runs in the page: reads what stands behind one of its own addresses. */
+const readBlob = `(url) => fetch(url).then((answer) => answer.blob()).then((blob) => new Promise((done) => {
+  const reader = new FileReader();
+  reader.onload = () => done(reader.result);
+  reader.readAsDataURL(blob);
+}))`;
+
+export class ElectronWindow implements Window {
+  readonly native: BrowserWindow;
+  #listeners = new Listeners<WindowEvents>();
+  #page: string;
+
+  constructor(
+    { BrowserWindow, screen }: Toolkit,
+    options: WindowOptions,
+    page: string,
+    menu: (items: MenuItem[]) => Menu,
+  ) {
+    this.#page = page;
+    const bounds =
+      options.bounds === "full"
+        ? screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).workArea
+        : options.bounds;
+    this.native = new BrowserWindow({
+      ...bounds,
+      show: false,
+      title: options.title,
+      icon: options.icon,
+      minWidth: options.minimum?.width,
+      minHeight: options.minimum?.height,
+      backgroundColor: options.background,
+      ...(options.panel ? panel : process.platform === "darwin" && framed),
+      webPreferences: {
+        preload: fileURLToPath(new URL("preload.cjs", import.meta.url)),
+        contextIsolation: true,
+        sandbox: true,
+        nodeIntegration: false,
+        plugins: options.documents === true,
+      },
+    });
+    if (options.panel) {
+      this.native.setAlwaysOnTop(true, "floating");
+      this.native.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
+    }
+    this.native.on("ready-to-show", () => this.#listeners.tell("ready"));
+    this.native.on("focus", () => this.#listeners.tell("focus"));
+    this.native.on("blur", () => this.#listeners.tell("blur"));
+    this.native.on("closed", () => this.#listeners.tell("closed"));
+    const contents = this.native.webContents;
+    contents.on("did-finish-load", () => this.#listeners.tell("loaded"));
+    contents.setWindowOpenHandler(({ url }) => {
+      this.#listeners.tell("away", url);
+      return { action: "deny" };
+    });
+    contents.on("will-navigate", (event) => {
+      if (event.url === contents.getURL()) return;
+      event.preventDefault();
+      this.#listeners.tell("away", event.url);
+    });
+    contents.on("context-menu", (_, clicked) =>
+      this.#listeners.tell("contextMenu", this.#spot(clicked, menu)),
+    );
+  }
+
+  #spot(clicked: ContextMenuParams, menu: (items: MenuItem[]) => Menu): Spot {
+    const contents = this.native.webContents;
+    const { mediaType, editFlags } = clicked;
+    return {
+      link: clicked.linkURL,
+      media: mediaType === "image" || mediaType === "video" ? mediaType : null,
+      source: clicked.srcURL,
+      alt: clicked.altText,
+      title: clicked.titleText,
+      selection: clicked.selectionText,
+      editable: clicked.isEditable,
+      can: {
+        undo: editFlags.canUndo,
+        redo: editFlags.canRedo,
+        cut: editFlags.canCut,
+        copy: editFlags.canCopy,
+        paste: editFlags.canPaste,
+        selectAll: editFlags.canSelectAll,
+      },
+      misspelt: clicked.misspelledWord,
+      suggestions: clicked.dictionarySuggestions,
+      copyPicture: () => contents.copyImageAt(clicked.x, clicked.y),
+      correct: (word) => contents.replaceMisspelling(word),
+      learn: (word) => contents.session.addWordToSpellCheckerDictionary(word),
+      read: (blob) => contents.executeJavaScript(`(${readBlob})(${JSON.stringify(blob)})`),
+      popUp: (items) => menu(items).popup({ window: this.native, frame: clicked.frame ?? undefined }),
+    };
+  }
+
+  get closed(): boolean {
+    return this.native.isDestroyed();
+  }
+  get loading(): boolean {
+    return this.native.webContents.isLoading();
+  }
+  get visible(): boolean {
+    return this.native.isVisible();
+  }
+  get focused(): boolean {
+    return this.native.isFocused();
+  }
+  get minimized(): boolean {
+    return this.native.isMinimized();
+  }
+  get maximized(): boolean {
+    return this.native.isMaximized();
+  }
+  get fullScreen(): boolean {
+    return this.native.isFullScreen();
+  }
+  get inspected(): boolean {
+    return this.native.webContents.isDevToolsOpened();
+  }
+  get bounds(): Bounds {
+    return this.native.getBounds();
+  }
+  get minimum(): Size {
+    const [width = 0, height = 0] = this.native.getMinimumSize();
+    return { width, height };
+  }
+
+  on<K extends keyof WindowEvents>(event: K, run: (...args: WindowEvents[K]) => void): void {
+    this.#listeners.on(event, run);
+  }
+  load(query: Record<string, string> = {}): void {
+    const url = new URL(this.#page);
+    url.search = new URLSearchParams(query).toString();
+    this.native.loadURL(url.href).catch((error: Error) => console.error("[window]", error.message));
+  }
+  push(channel: string, value?: unknown): void {
+    if (!this.closed) this.native.webContents.send(channel, value);
+  }
+  show(): void {
+    this.native.show();
+  }
+  appear(): void {
+    this.native.showInactive();
+  }
+  hide(): void {
+    this.native.hide();
+  }
+  minimize(): void {
+    this.native.minimize();
+  }
+  maximize(): void {
+    this.native.maximize();
+  }
+  restore(): void {
+    this.native.restore();
+  }
+  close(): void {
+    this.native.close();
+  }
+  move(bounds: Partial<Bounds>, { animated = false } = {}): void {
+    this.native.setBounds(bounds, animated);
+  }
+  setMinimum({ width, height }: Size): void {
+    this.native.setMinimumSize(width, height);
+  }
+  float(on: boolean): void {
+    this.native.setAlwaysOnTop(on, "floating");
+  }
+  passClicks(on: boolean): void {
+    this.native.setIgnoreMouseEvents(on);
+  }
+}

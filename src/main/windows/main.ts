@@ -1,0 +1,63 @@
+import { channels } from "../../shared/channels.ts";
+import type { Clock } from "../../shared/clock.ts";
+import type { Desktop, Window } from "../desktop/desktop.ts";
+import { framed } from "./frame.ts";
+
+/** How long a page that has just loaded may take until it listens. */
+const settling = 300;
+
+/** The one main window, which may be closed and opened again. */
+export class MainWindow {
+  window: Window | null = null;
+  #desktop: Desktop;
+  #clock: Clock;
+  /** The links for a page that doesn't listen yet; null once it does. */
+  #waiting: string[] | null = null;
+
+  constructor(desktop: Desktop, clock: Clock) {
+    this.#desktop = desktop;
+    this.#clock = clock;
+  }
+
+  open(): Window {
+    const window = framed(this.#desktop, {
+      bounds: "full",
+      minimum: { width: 720, height: 480 },
+      background: this.#desktop.dark ? "#191919" : "#ffffff",
+      documents: true,
+    });
+    this.window = window;
+    this.#waiting = [];
+    window.on("loaded", () => this.#clock.after(settling, () => this.#flush(window)));
+    window.on("closed", () => {
+      if (this.window === window) this.window = null;
+    });
+    window.load();
+    return window;
+  }
+
+  /** Brings the window forward, opening it when there is none. */
+  focus(): void {
+    if (!this.window) this.open();
+    else {
+      if (this.window.minimized) this.window.restore();
+      this.window.show();
+    }
+  }
+
+  /** Brings the window forward and hands its page a link of the application. */
+  reveal(link?: string): void {
+    this.focus();
+    const window = this.window;
+    if (!link || !window) return;
+    if (window.loading) this.#waiting ??= [];
+    if (this.#waiting) this.#waiting.push(link);
+    else window.push(channels.open, link);
+  }
+
+  #flush(window: Window): void {
+    if (this.window !== window || window.loading) return;
+    for (const link of this.#waiting ?? []) window.push(channels.open, link);
+    this.#waiting = null;
+  }
+}

@@ -1,0 +1,78 @@
+import type { UpdateState } from "../../shared/records.ts";
+import type { MenuItem, MenuRole } from "../desktop/desktop.ts";
+
+export interface MenuActions {
+  reveal(link: string): void;
+  /** Absent where the application doesn't update itself. */
+  update?: { state: UpdateState; install(): void; check(): void };
+}
+
+const roles = (...items: ([label: string, role: MenuRole, keys?: string] | "separator")[]): MenuItem[] =>
+  items.map((item) => (item === "separator" ? item : { label: item[0], role: item[1], keys: item[2] }));
+
+function updateItem(
+  { state, install, check }: NonNullable<MenuActions["update"]>,
+  reveal: (link: string) => void,
+) {
+  if (state.phase === "ready")
+    return { label: `重启以安装更新（${state.next?.version ?? "新版本"}）…`, run: install };
+  const run = () => {
+    reveal("halvexbot://settings?id=updates");
+    check();
+  };
+  return { label: "检查更新…", run };
+}
+
+export function appMenu(name: string, { reveal, update }: MenuActions): MenuItem[] {
+  return [
+    {
+      label: name,
+      items: [
+        ...roles(["关于 Halvex Bot", "about"]),
+        ...(update ? [updateItem(update, reveal)] : []),
+        "separator",
+        { label: "设置…", keys: "Command+,", run: () => reveal("halvexbot://settings") },
+        { label: "连接应用…", run: () => reveal("halvexbot://apps") },
+        "separator",
+        ...roles(["隐藏 Halvex Bot", "hide"], ["隐藏其他", "hideOthers"], ["全部显示", "unhide"]),
+        "separator",
+        ...roles(["退出 Halvex Bot", "quit"]),
+      ],
+    },
+    {
+      label: "编辑",
+      role: "editMenu",
+      items: roles(
+        ["撤销", "undo"],
+        ["重做", "redo"],
+        "separator",
+        ["剪切", "cut"],
+        ["复制", "copy"],
+        ["粘贴", "paste"],
+        ["粘贴并匹配样式", "pasteAndMatchStyle"],
+        ["删除", "delete"],
+        ["全选", "selectAll"],
+      ),
+    },
+    {
+      label: "显示",
+      role: "viewMenu",
+      items: roles(
+        ["重新载入", "reload"],
+        ["强制重新载入", "forceReload"],
+        ["开发者工具", "toggleDevTools"],
+        "separator",
+        ["实际大小", "resetZoom"],
+        ["放大", "zoomIn"],
+        ["缩小", "zoomOut"],
+        "separator",
+        ["进入全屏幕", "togglefullscreen"],
+      ),
+    },
+    {
+      label: "窗口",
+      role: "windowMenu",
+      items: roles(["最小化", "minimize"], ["缩放", "zoom"], "separator", ["前置全部窗口", "front"]),
+    },
+  ];
+}

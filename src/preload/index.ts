@@ -1,0 +1,19 @@
+import { contextBridge, ipcRenderer } from "electron";
+import { type ChannelReply, channels, listeners } from "../shared/channels.ts";
+import { createHost } from "../shared/host.ts";
+
+contextBridge.exposeInMainWorld(
+  "halvex",
+  createHost("desktop", channels, listeners, {
+    invoke: async (channel, args) => {
+      const reply: ChannelReply = await ipcRenderer.invoke(channel, ...args);
+      if (reply.ok) return reply.value;
+      throw new Error(reply.message);
+    },
+    subscribe: (channel, listener) => {
+      const hear = (_: unknown, value: unknown) => listener(value);
+      ipcRenderer.on(channel, hear);
+      return () => ipcRenderer.off(channel, hear);
+    },
+  }),
+);
