@@ -16,6 +16,7 @@ import {
 import { createGateway, type Method, maxPayload } from "./gateway.ts";
 import { type KeyRing, openKeys, secret } from "./keys.ts";
 import { pairingMethods } from "./pairing.ts";
+import { searchMethods } from "./search.ts";
 import { createSignIn } from "./signin.ts";
 import { createSmallWorld } from "./small-world.ts";
 import { createTroubles, type Switch, type Switches } from "./switchboard.ts";
@@ -78,6 +79,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     Object.entries({
       ...chatMethods(world, inbound),
       ...uploadMethods(inbound),
+      ...searchMethods(world),
       ...syncMethods(Date.now),
       ...pairingMethods({ door, changed: ring.save, gatewayAddress }),
     }),
