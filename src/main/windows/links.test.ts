@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import type { Desktop, Question } from "../desktop/desktop.ts";
+import { DeepLinks } from "./links.ts";
+import type { MainWindow } from "./main.ts";
+
+/** What the links did, one word each, with a person who accepts or declines. */
+function stand(accepts: boolean) {
+  const did: string[] = [];
+  const main = { focus: () => did.push("focus"), reveal: (link: string) => did.push(`reveal ${link}`) };
+  const desktop = {
+    ask: async ({ message }: Question) => {
+      did.push(message);
+      return accepts;
+    },
+  };
+  const links = new DeepLinks(desktop as unknown as Desktop, main as unknown as MainWindow, {
+    accept(link) {
+      if (link.includes("challenge=old")) return { refused: "refused" };
+      return { code: new URL(link).searchParams.get("code") ?? link };
+    },
+    hostOf: (code) => (code.startsWith("good") ? "gate.example" : null),
+    pair: async (code) => void did.push(`pair ${code}`),
+    note: (reason) => did.push(`note ${reason}`),
+  });
+  const connect = async () => void did.push("connect");
+  return { did, links, connect };
+}
+
+const question = "要连接到 gate.example 吗？";
+const unreadable = "note 连接码不对，请回到连接页重新点一次";
+
+test.each([
+  ["no link", [], true, ["connect"]],
+  ["a page", ["--x", "halvexbot://settings?id=a"], true, ["reveal halvexbot://settings?id=a", "connect"]],
+  ["a setup link, accepted", ["HALVEXBOT://setup?code=good"], true, [question, "pair good"]],
+  ["a setup link, declined", ["halvexbot://setup?code=good"], false, [question, "connect"]],
+  ["a setup link without sense", ["halvexbot://setup?code=x"], true, ["connect", unreadable]],
+  ["a sign-in begun here", ["halvexbot://in?code=good&challenge=mine"], false, ["pair good"]],
+  [
+    "a sign-in begun elsewhere",
+    ["halvexbot://in?code=good&challenge=old"],
+    true,
+    ["connect", "note refused"],
+  ],
+])("a start with %s", async (_, args, accepts, expected) => {
+  const { did, links, connect } = stand(accepts);
+  await links.begin(args, connect);
+  expect(did).toEqual(expected);
+});
+
+test("links that come before the start wait, the newest alone; later ones act at once", async () => {
+  const { did, links, connect } = stand(true);
+  links.arrive("halvexbot://apps");
+  links.arrive("https://elsewhere.example");
+  links.arrive("halvexbot://bot?id=main");
+  expect(did).toEqual([]);
+  await links.begin(["halvexbot://settings"], connect);
+  links.arrive("halvexbot://apps");
+  expect(did).toEqual(["reveal halvexbot://bot?id=main", "connect", "focus", "reveal halvexbot://apps"]);
+});
