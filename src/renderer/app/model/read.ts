@@ -38,12 +38,14 @@ export const number = (value: unknown): number | undefined =>
 export const numeric = (value: unknown): number | undefined =>
   number(typeof value === "string" && value.trim() ? Number(value) : value);
 
-const matching = (pattern: RegExp) => (value: unknown, length?: number) => {
-  const address = length === undefined && typeof value === "string" ? value.trim() : text(value, length);
-  return pattern.test(address) ? address : "";
-};
+const matching =
+  (pattern: RegExp) =>
+  (value: unknown, length = 600): string => {
+    const address = text(value, length);
+    return pattern.test(address) ? address : "";
+  };
 
-/** An http or https address, trimmed and cut to `length` if one is given; empty for anything else. */
+/** An http or https address without white space; empty for anything else. */
 export const webAddress = matching(/^https?:\/\/\S+$/);
 
 /** The same, https alone. */
