@@ -1,4 +1,6 @@
-import type { Bounds } from "../desktop.ts";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import type { Bounds, Size } from "../desktop.ts";
 import { type Message, Pipe } from "./pipe.ts";
 import { binding, guardScript, hostScript, type Told } from "./scripts.ts";
 import type { ChromiumWindow, Target } from "./window.ts";
@@ -44,7 +46,23 @@ const quiet = [
   "disable-renderer-backgrounding",
   "password-store=basic",
   "use-mock-keychain",
+  "lang=zh-CN",
+  "accept-lang=zh-CN",
 ];
+
+/** What a browser offers of itself over its pages, and an application doesn't. */
+const preferences = {
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+};
+
+function prepare(profile: string): void {
+  const file = join(profile, "Default/Preferences");
+  if (existsSync(file)) return;
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(preferences));
+}
 
 interface Events {
   "Target.attachedToTarget": { sessionId: string; targetInfo: { targetId: string; url: string } };
@@ -191,6 +209,7 @@ export class Browser {
     if (this.#stopped) throw new Error("The application is ending");
     const { program, profile, headless, origin, direct } = this.#options;
     this.#launched = Date.now();
+    prepare(profile);
     const pipe = new Pipe(
       program,
       [
@@ -255,6 +274,7 @@ export class Browser {
       throw error;
     }
     await started;
+    if (from && window.wanted === "full") window.maximize();
     if (window.closed) window.target?.send("Page.close");
     else window.target?.send("Page.resetNavigationHistory");
   }
@@ -263,15 +283,23 @@ export class Browser {
     const session = await this.#first();
     this.#blank = null;
     await this.#adopt(session, window);
-    await window.place(window.wanted === "full" ? await this.#room(session) : window.wanted);
+    await window.place(await this.#seat(session, window));
+    if (window.wanted === "full") window.maximize();
     await window.target?.send("Page.navigate", { url: this.#address(window) });
+  }
+
+  /** A window that is to fill the room is maximised; this is what it falls back to. */
+  async #seat(session: string, { wanted }: ChromiumWindow): Promise<Size & Partial<Bounds>> {
+    if (wanted !== "full") return wanted;
+    const { x, y, width, height } = await this.#room(session);
+    const [across, down] = [Math.round(width / 10), Math.round(height / 10)];
+    return { x: x + across, y: y + down, width: width - 2 * across, height: height - 2 * down };
   }
 
   /** Only a page can open a window without tabs and address bar. */
   async #popUp(from: string, window: ChromiumWindow): Promise<void> {
     const url = JSON.stringify(this.#address(window));
-    const wanted = window.wanted === "full" ? await this.#room(from) : window.wanted;
-    const { width, height, x, y } = { x: null, y: null, ...wanted };
+    const { width, height, x, y } = { x: null, y: null, ...(await this.#seat(from, window)) };
     const expression = `void open(${url}, "", "popup,noopener,width=${width},height=${height}" +
       ",left=" + (${x} ?? screen.availLeft + (screen.availWidth - ${width}) / 2) +
       ",top=" + (${y} ?? screen.availTop + (screen.availHeight - ${height}) / 2))`;

@@ -57,7 +57,7 @@ export class ChromiumWindow implements Window {
     if (told.kind === "bounds") {
       const [x, y, width, height] = told.bounds;
       this.bounds = { x, y, width, height };
-      this.wanted = this.bounds;
+      if (this.wanted !== "full") this.wanted = this.bounds;
     }
     if (told.kind === "started") this.focused = told.focused;
     if (told.kind === "focus" && told.on !== this.focused) {
