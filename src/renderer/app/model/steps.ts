@@ -136,8 +136,8 @@ export function label(tool: string, input: Raw): Wording {
   return server > 0 ? { label: serviceLabel(tool.slice(0, server)), verb: "working" } : silent;
 }
 
-function doing(step: string | undefined): string {
-  if (!step || step.startsWith("正在")) return step ?? "";
+function doing(step = ""): string {
+  if (step === "" || step.startsWith("正在")) return step;
   return (step.startsWith("在") ? "正" : "正在") + step;
 }
 

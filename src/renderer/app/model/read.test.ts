@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { cut, jsonRecord, numeric, secureAddress, text, webAddress } from "./read.ts";
+
+test("a cut leaves no half character", () => {
+  expect(cut("ab😀", 3)).toBe("ab");
+  expect(cut("ab😀", 4)).toBe("ab😀");
+  expect(cut("a😀b", 3)).toBe("a😀");
+  expect(text("  中文 😀😀  ", 4)).toBe("中文 ");
+});
+
+test.each([
+  ["https://a.example/x", true, true],
+  ["  http://a.example ", true, false],
+  ["HTTPS://a.example", false, false],
+  ["https://a.example/x y", false, false],
+  ["ftp://a.example", false, false],
+  ["javascript:alert(1)//https://a.example", false, false],
+  [["https://a.example"], false, false],
+])("only http and https count as addresses: %j", (value, web, secure) => {
+  expect([webAddress(value) !== "", secureAddress(value) !== ""]).toEqual([web, secure]);
+});
+
+test.each([
+  [" 2.5 ", 2.5],
+  ["", undefined],
+  ["1e999", undefined],
+  [true, undefined],
+  [[3], undefined],
+  [null, undefined],
+])("%j as a number is %j", (value, expected) => {
+  expect(numeric(value)).toBe(expected);
+});
+
+test.each([' {"a":1}', "[1]", '{"a":', "plain", 7])("only a JSON record is read: %j", (value) => {
+  expect(jsonRecord(value)).toEqual(value === ' {"a":1}' ? { a: 1 } : undefined);
+});
