@@ -1,5 +1,5 @@
 import type { Clock } from "../../../shared/clock.ts";
-import type { GatewayEvent, SessionInit } from "../../../shared/records.ts";
+import type { Approval, GatewayEvent, SessionInit } from "../../../shared/records.ts";
 
 /** What the simulated world is given; it owns no clock and no randomness. */
 export interface WorldOptions {
@@ -10,6 +10,12 @@ export interface WorldOptions {
   emit(event: GatewayEvent): void;
   /** Which seeds stand at the start. */
   scene?: string;
+  /** How many milliseconds an answer takes; none unless told otherwise. */
+  latency?: number;
+  /** Shows an approval card on this Mac and tells whether the person agreed; nobody is asked without it. */
+  ask?(card: Approval): Promise<boolean>;
+  /** Where the sample page of that name is served. */
+  samplePage?(name: string): string;
 }
 
 /** The answer of the cloud service: an HTTP status and its JSON. */

@@ -1,0 +1,50 @@
+import type { Clock } from "../../../shared/clock.ts";
+import type { WorldOptions } from "./contract.ts";
+import type { Session } from "./sessions.ts";
+
+export interface Bot {
+  id: string;
+  name: string;
+  /** A picture as a data address; the look stands in its attributes. */
+  avatar: string;
+  members?: string[];
+  /** The Bot's own files by name, as "AGENTS.md". */
+  files: Map<string, string>;
+}
+
+/** A web page that a Bot made and published. */
+export interface Page {
+  id: string;
+  bot: string;
+  title: string;
+  createdAt: number;
+  updatedAt: number;
+  url: string;
+  shared: boolean;
+  shareUrl?: string;
+  bytes: number;
+}
+
+/** What the groups of methods share; what only one of them needs it keeps to itself. */
+export interface Realm extends WorldOptions {
+  readonly clock: Clock;
+  readonly scene: string;
+  /** When the world began: every seeded time is told from here. */
+  readonly began: number;
+  bots: Bot[];
+  sessions: Map<string, Session>;
+  pages: Page[];
+  uuid(): string;
+  /** Runs once after that time, unless the world ends before. */
+  later(ms: number, run: () => void): () => void;
+}
+
+export type Params = Readonly<Record<string, unknown>>;
+
+export type Methods = Record<string, (params: Params) => unknown>;
+
+export function botOf(realm: Realm, id: unknown): Bot {
+  const bot = realm.bots.find((one) => one.id === id);
+  if (!bot) throw new Error("没有这个 Bot");
+  return bot;
+}
