@@ -1,0 +1,112 @@
+import { channels, type Handlers, type Host, listeners } from "../../shared/channels.ts";
+import { createHost } from "../../shared/host.ts";
+import type { SessionInit } from "../../shared/records.ts";
+import { record, worded } from "../app/model/read.ts";
+import { type Desk, later, pageClock } from "./desk.ts";
+import { createApprovals } from "./device/approvals.ts";
+import { comingMembers } from "./device/coming.ts";
+import { fileMembers } from "./device/files.ts";
+import { createPlace } from "./device/place.ts";
+import { screenMembers } from "./device/screen.ts";
+import { settingsMembers } from "./device/settings.ts";
+import { updateMembers } from "./device/update.ts";
+import { createVault } from "./device/vault.ts";
+import { createLink } from "./link.ts";
+import type { CloudReply } from "./world/contract.ts";
+import { createWorld } from "./world/world.ts";
+
+/** The whole host in the page itself, on the simulated world; a reload starts it anew. */
+export function demoHost(scene: string): Host {
+  const heard = new Map<string, Set<(value: unknown) => void>>();
+  const desk: Desk = {
+    scene,
+    flags: new URLSearchParams(location.search),
+    clock: pageClock,
+    push(key, ...[value]) {
+      for (const listener of [...(heard.get(channels[key]) ?? [])]) listener(structuredClone(value));
+    },
+  };
+
+  const vault = createVault(desk);
+  const approvals = createApprovals(desk, vault.items);
+  const world = createWorld({
+    clock: desk.clock,
+    random: Math.random,
+    emit: (event) => desk.push("event", event),
+    scene,
+    latency: 80,
+    ask: approvals.ask,
+    samplePage: (name) => new URL(`assets/demo-pages/${name}.html`, document.baseURI).href,
+  });
+  const place = createPlace(desk, () => link.retell());
+  const link = createLink(desk, place.status);
+
+  const handlers: Handlers = {
+    ...link.members,
+    ...place.members,
+    ...approvals.members,
+    ...vault.members,
+    ...updateMembers(desk),
+    ...settingsMembers(localStorage),
+    ...fileMembers(desk, world),
+    ...screenMembers(desk),
+    ...comingMembers,
+    call: (method, params = {}) => world.request(method, params),
+    session: async (path, init) => settled(await askCloud(path, init)),
+    copy: (text) => navigator.clipboard.writeText(text).catch(() => {}),
+    info: () => ({
+      version: "0.1.0",
+      platform: "darwin",
+      shellVersion: "",
+      packaged: false,
+      device: "Halvex 的 MacBook Air",
+    }),
+    popOut(id) {
+      open(`?demo=chat&solo=${encodeURIComponent(id)}`, "_blank", "width=480,height=760");
+    },
+    quickHide() {},
+    quickSize() {},
+    quickOpen() {},
+    reportTray() {},
+  };
+
+  /** The page list takes its time, and fails where the address asks for it. */
+  async function askCloud(path: string, init?: SessionInit): Promise<CloudReply> {
+    const reply = await world.cloud(path, init);
+    if (path !== "/session/pages") return reply;
+    return later(desk, 900, () =>
+      location.search.includes("pagesfail") ? { status: 504, body: "云端没有回结果" } : reply,
+    );
+  }
+
+  const answers = new Map<string, (...args: unknown[]) => unknown>(
+    Object.entries(handlers).map(([key, answer]) => [
+      channels[key as keyof Handlers],
+      answer as (...args: unknown[]) => unknown,
+    ]),
+  );
+
+  return createHost("demo", channels, listeners, {
+    // Copies, as the shell's channels make them: nobody changes what the other side holds.
+    invoke: async (channel, args) => structuredClone(await answers.get(channel)?.(...structuredClone(args))),
+    subscribe(channel, listener) {
+      const all = heard.get(channel) ?? new Set();
+      heard.set(channel, all.add(listener));
+      return () => all.delete(listener);
+    },
+  });
+}
+
+const refusals: Record<number, string> = {
+  403: "没有权限",
+  404: "云端还不支持这个操作",
+  410: "这台设备已经被移除了",
+};
+
+function settled({ status, body }: CloudReply): unknown {
+  if (status < 300) return body ?? null;
+  throw new Error(
+    refusals[status] ??
+      (typeof body === "string" ? body : worded(record(body).reason) || `云端出错了（${status}）`),
+  );
+}
