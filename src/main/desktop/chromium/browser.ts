@@ -246,7 +246,7 @@ export class Browser {
   /** After a crash the windows come back; a browser that dies right after its start has lost them. */
   #ended(): void {
     const lost = [...this.#windows.values()];
-    const again = !this.#stopped && Date.now() - this.#launched > 3000;
+    const again = !this.#stopped && Date.now() - this.#launched > 1000;
     this.#pipe = null;
     this.#blank = null;
     this.#windows.clear();
