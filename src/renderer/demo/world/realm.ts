@@ -1,5 +1,7 @@
 import type { Clock } from "../../../shared/clock.ts";
+import type { Raw } from "../../app/model/read.ts";
 import type { WorldOptions } from "./contract.ts";
+import type { StoredFile } from "./media.ts";
 import type { Session } from "./sessions.ts";
 
 export interface Bot {
@@ -34,6 +36,11 @@ export interface Realm extends WorldOptions {
   bots: Bot[];
   sessions: Map<string, Session>;
   pages: Page[];
+  /** The gateway's configuration. */
+  config: Raw;
+  /** Files that came in with messages, by their names on the gateway. */
+  inbound: Map<string, StoredFile>;
+  samplePage(name: string): string;
   uuid(): string;
   /** Runs once after that time, unless the world ends before. */
   later(ms: number, run: () => void): () => void;

@@ -1,23 +1,48 @@
 import { wait } from "../../../shared/clock.ts";
+import { botRoutes } from "./cloud/bots.ts";
+import { computerRoutes } from "./cloud/computer.ts";
+import { connectorRoutes } from "./cloud/connectors.ts";
+import { pageRoutes } from "./cloud/pages.ts";
+import { answerRoute } from "./cloud/routes.ts";
+import { vaultRoutes } from "./cloud/vault.ts";
 import type { World, WorldOptions } from "./contract.ts";
+import { inboundFile } from "./media.ts";
 import { botMethods } from "./methods/bots.ts";
+import { branchMethods } from "./methods/branches.ts";
 import { chatMethods } from "./methods/chat.ts";
+import { configMethods } from "./methods/config.ts";
+import { deviceMethods } from "./methods/devices.ts";
+import { fileMethods } from "./methods/files.ts";
+import { memoryMethods } from "./methods/memory.ts";
+import { reactionMethods } from "./methods/reactions.ts";
+import { routineMethods } from "./methods/routines.ts";
+import { searchMethods } from "./methods/search.ts";
 import { sessionMethods } from "./methods/sessions.ts";
+import { skillMethods } from "./methods/skills.ts";
+import { syncMethods } from "./methods/sync.ts";
+import { usageMethods } from "./methods/usage.ts";
 import type { Methods, Realm } from "./realm.ts";
+import { seedConfig } from "./seeds/config.ts";
+import { demoPages } from "./seeds/pages.ts";
 import { seed } from "./seeds/seed.ts";
+
+const inboundPath = "/halvex/media/inbound/";
 
 /** The simulated gateway, cloud service and device, fresh from its seeds. */
 export function createWorld(options: WorldOptions): World {
-  const { clock, latency = 0 } = options;
+  const { clock, latency = 0, scene = "chat", samplePage = (name) => `/demo-pages/${name}.html` } = options;
   const timers = new Set<() => void>();
   const began = clock.now();
 
   const realm: Realm = {
     ...options,
-    scene: options.scene ?? "chat",
+    scene,
     began,
-    ...seed(options.scene ?? "chat", began),
-    pages: [],
+    samplePage,
+    ...seed(scene, began),
+    pages: demoPages(began, samplePage),
+    inbound: new Map(),
+    config: seedConfig,
     uuid: () => uuid(options.random),
     later(ms, run) {
       const cancel = clock.after(ms, () => {
@@ -33,7 +58,30 @@ export function createWorld(options: WorldOptions): World {
     },
   };
 
-  const methods: Methods = { ...chatMethods(realm), ...sessionMethods(realm), ...botMethods(realm) };
+  const methods: Methods = {
+    ...chatMethods(realm),
+    ...sessionMethods(realm),
+    ...branchMethods(realm),
+    ...searchMethods(realm),
+    ...reactionMethods(realm),
+    ...syncMethods(realm),
+    ...botMethods(realm),
+    ...routineMethods(realm),
+    ...skillMethods(realm),
+    ...memoryMethods(),
+    ...fileMethods(realm),
+    ...usageMethods(realm),
+    ...configMethods(realm),
+    ...deviceMethods(realm),
+  };
+
+  const routes = {
+    ...botRoutes(realm),
+    ...computerRoutes(realm),
+    ...pageRoutes(realm),
+    ...connectorRoutes(realm),
+    ...vaultRoutes(realm),
+  };
 
   return {
     async request(name, params) {
@@ -42,8 +90,17 @@ export function createWorld(options: WorldOptions): World {
       if (latency > 0) await wait(clock, latency);
       return method(params);
     },
-    cloud: async () => ({ status: 404 }),
-    file: () => null,
+
+    async cloud(path, init) {
+      if (latency > 0) await wait(clock, latency);
+      return answerRoute(routes, path, init);
+    },
+
+    file: (path) =>
+      (path.startsWith(inboundPath) &&
+        inboundFile(realm, decodeURIComponent(path.slice(inboundPath.length)))) ||
+      null,
+
     close() {
       for (const end of [...timers]) end();
     },

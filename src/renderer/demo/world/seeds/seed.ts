@@ -57,7 +57,7 @@ export function seed(scene: string, now: number): { bots: Bot[]; sessions: Map<s
   const cast = scene === "empty" ? [{ ...analyst, id: "main" }] : seededBots;
   const more = sceneMessages(scene, now);
   const bots = cast.map(({ id, name, look, about, chat }): Bot => {
-    const messages = [...chat(now), ...(more[id] ?? [])];
+    const messages = together(chat(now), more[id] ?? []);
     const session = newSession(mainKey(id), messages.at(-1)?.timestamp ?? now);
     append(session, ...messages);
     sessions.set(session.key, session);
@@ -69,6 +69,14 @@ export function seed(scene: string, now: number): { bots: Bot[]; sessions: Map<s
     };
   });
   return { bots, sessions };
+}
+
+/** Puts a stretch of messages where its time falls. */
+function together(chat: Message[], more: Message[]): Message[] {
+  const at = more[0]?.timestamp ?? 0;
+  const later = chat.findIndex(({ timestamp }) => timestamp !== undefined && timestamp > at);
+  const place = later < 0 || more.length === 0 ? chat.length : later;
+  return [...chat.slice(0, place), ...more, ...chat.slice(place)];
 }
 
 /** Clients read a look back from these attributes and draw the figure themselves. */

@@ -1,0 +1,88 @@
+import { record, worded } from "../../../app/model/read.ts";
+import type { Realm } from "../realm.ts";
+import { type Connection, catalog, connected } from "../seeds/connectors.ts";
+import { Refusal, type Routes } from "./routes.ts";
+
+const connectorNames = new Map(catalog.map(({ id, name }) => [id, name]));
+
+export function connectorRoutes(realm: Realm): Routes {
+  let connections: Connection[] = connected;
+
+  const connectionOf = (id: string): Connection => {
+    const connection = connections.find((one) => one.id === id);
+    if (!connection) throw new Refusal(404, "这个连接已经断开了");
+    return connection;
+  };
+
+  function keep(more: Omit<Connection, "name" | "state" | "checkedAt">): void {
+    const before = connections.find((one) => one.id === more.id);
+    const name = connectorNames.get(more.app) ?? more.app;
+    const next: Connection = {
+      ...more,
+      ...before,
+      name,
+      state: "connected",
+      checkedAt: realm.clock.now(),
+    };
+    connections = before ? connections.map((one) => (one === before ? next : one)) : [...connections, next];
+  }
+
+  function freeSlot(app: string): number {
+    let slot = connections.filter((one) => one.app === app).length + 1;
+    while (connections.some((one) => one.id === `${app}-${slot}`)) slot += 1;
+    return slot;
+  }
+
+  return {
+    "GET /session/connectors": () => ({ secrets: true, catalog, connections }),
+
+    /** The person signs in elsewhere; the connection shows up some seconds later. */
+    "POST /session/connectors/:id/start"({ id: asked, body }) {
+      const app = asked.replace(/-[2-5]$/, "");
+      const another = body.another === true;
+      const slot = another ? freeSlot(app) : 1;
+      const id = another ? `${app}-${slot}` : asked;
+      const account = another ? "linxia-studio" : "linxia@mail.example";
+      realm.later(3000, () => keep({ id, app, slot, account, kind: "oauth" }));
+      return { url: "about:blank", id };
+    },
+
+    "POST /session/connectors/:id"({ id }) {
+      const secret = /^secret-(.+)$/.exec(id)?.[1];
+      if (!secret) {
+        keep({ id, app: id, slot: 1, account: "demo" });
+        return { state: "connected", account: "demo", restarting: true };
+      }
+      const env = `CONNECTOR_${secret.toUpperCase().replace(/[^A-Z\d]+/g, "_")}`;
+      return { id, state: "connected", env, restarting: !id.includes("-halvex-") };
+    },
+
+    "PATCH /session/connectors/:id"({ id, body }) {
+      const { label: _, ...rest } = connectionOf(id);
+      const label = worded(body.label).trim();
+      const next = { ...rest, ...(label && { label }) };
+      connections = connections.map((one) => (one.id === id ? next : one));
+      return next;
+    },
+
+    "DELETE /session/connectors/:id"({ id }) {
+      connections = connections.filter((one) => one.id !== id);
+      return { ok: true, revoked: true };
+    },
+
+    "GET /session/mcp": () => [
+      { id: "tasks", name: "tasks", state: "ready", transport: "stdio", toolCount: 3 },
+      { id: "review", name: "review", state: "ready", transport: "stdio", toolCount: 2 },
+      ...Object.entries(record(record(realm.config.mcp).servers)).map(([id, server]) => {
+        const { url, enabled } = record(server);
+        return {
+          id,
+          name: id,
+          state: enabled === false ? "disabled" : "ready",
+          transport: url ? "streamable-http" : "stdio",
+          ...(typeof url === "string" && { url }),
+        };
+      }),
+    ],
+  };
+}

@@ -1,0 +1,55 @@
+import { cut, isRecord, number, numeric, worded } from "../../../app/model/read.ts";
+import type { Methods, Realm } from "../realm.ts";
+
+/** What a person's devices show alike of one chat. */
+interface Entry {
+  hidden: Record<string, { on: boolean }>;
+  pins: Record<string, { on: boolean; text: string; at?: number; t: number }>;
+  draft?: { text: string; reply?: unknown; t: number; device: string };
+  seen?: { at: number; t: number; unread?: true };
+}
+
+/** Hidden and pinned lines, drafts and seen marks, with one revision for all chats. */
+export function syncMethods({ clock }: Realm): Methods {
+  const chats = new Map<string, { rev: number; entry: Entry }>();
+  const muted = new Set<string>();
+  let rev = 0;
+  return {
+    "halvex.chat.state"({ since }) {
+      if (since === rev) return { rev, same: true };
+      const known = numeric(since) ?? -1;
+      // A revision from another life of this world helps nobody.
+      const after = known > rev ? -1 : known;
+      const changed = [...chats].filter(([, chat]) => chat.rev > after);
+      return { rev, chats: Object.fromEntries(changed.map(([id, { entry }]) => [id, entry])) };
+    },
+
+    "halvex.chat.patch"({ chat, device, hide, pin, on, text, at, draft, seen }) {
+      const id = worded(chat);
+      const before = chats.get(id)?.entry ?? { hidden: {}, pins: {} };
+      const t = clock.now();
+      let change: Partial<Entry>;
+      if (typeof hide === "string") change = { hidden: { ...before.hidden, [hide]: { on: on !== false } } };
+      else if (typeof pin === "string") {
+        const mark = { on: on !== false, text: cut(worded(text), 300), at: number(at), t };
+        change = { pins: { ...before.pins, [pin]: mark } };
+      } else if (isRecord(draft))
+        change = { draft: { text: worded(draft.text), reply: draft.reply, t, device: worded(device) } };
+      else if (isRecord(seen))
+        change = { seen: { at: numeric(seen.at) ?? 0, t, ...(seen.unread === true && { unread: true }) } };
+      else throw new Error("invalid patch");
+      rev += 1;
+      const entry = { ...before, ...change };
+      chats.set(id, { rev, entry });
+      return { rev, entry };
+    },
+
+    "halvex.presence.report": () => ({}),
+    "halvex.push.muted": () => ({ bots: [...muted] }),
+    "halvex.push.mute"({ agentId, muted: on }) {
+      if (on === false) muted.delete(worded(agentId));
+      else muted.add(worded(agentId));
+      return { bots: [...muted] };
+    },
+  };
+}

@@ -1,0 +1,51 @@
+import { cloudService } from "../../../../shared/defaults.ts";
+import { day, minute, names, second } from "./names.ts";
+
+export const machines = (now: number) => [
+  {
+    machineId: "m1",
+    label: names.mac,
+    kind: "mac",
+    registeredAt: now - 20 * day,
+    lastHeartbeatAt: now - 30 * second,
+    connected: true,
+  },
+  {
+    machineId: "m2",
+    label: "iPhone",
+    kind: "ios",
+    registeredAt: now - 3 * day,
+    lastHeartbeatAt: now - day,
+    connected: false,
+  },
+];
+
+const dateOf = (time: number) => new Date(time).toISOString().slice(0, 10);
+
+export const backups = (now: number) => [
+  { id: "latest", kind: "latest", savedAt: now - 5 * minute, size: 1_120_000 },
+  { id: "previous", kind: "previous", savedAt: now - 15 * minute, size: 1_118_000 },
+  { id: `daily/${dateOf(now - day)}`, kind: "daily", savedAt: now - day, size: 1_090_000 },
+  { id: `daily/${dateOf(now - 2 * day)}`, kind: "daily", savedAt: now - 2 * day, size: 1_020_000 },
+];
+
+export const accountPlan = (now: number) => ({
+  plan: { id: "plus", name: "Plus", priceUsd: 20, cloud: false },
+  status: "active",
+  periodStart: now - 12 * day,
+  periodEnd: now + 18 * day,
+  cancelAt: null,
+  percent: 37,
+  resetsAt: now + 3 * day,
+  blocked: null,
+  managed: true,
+  credits: {
+    weekly: 2500,
+    used: 925,
+    extra: 4200,
+    extraExpiresAt: now + 300 * day,
+    useExtra: true,
+  },
+  usage: { computeHours: 0, modelUsd: 0.93, requests: 184, tokens: { input: 0, cached: 0, output: 0 } },
+  billingUrl: `${cloudService}/connect/billing`,
+});

@@ -1,0 +1,104 @@
+import { day, hour, names, second } from "./names.ts";
+
+export interface Job {
+  id: string;
+  name: string;
+  agentId: string;
+  enabled: boolean;
+  schedule: Record<string, unknown>;
+  sessionTarget?: string;
+  declarationKey?: string;
+  nextRunAtMs?: number;
+  payload?: Record<string, unknown>;
+  state?: {
+    lastRunAtMs: number;
+    lastRunStatus: "ok" | "error";
+    lastError?: string;
+    consecutiveErrors: number;
+  };
+}
+
+export interface JobRun {
+  jobId: string;
+  action: "finished";
+  ts: number;
+  runAtMs: number;
+  status: "ok" | "error";
+  summary?: string;
+  error?: string;
+  durationMs: number;
+  usage?: { total_tokens: number };
+}
+
+const tz = "Asia/Tokyo";
+const unreachable = "任务清单打不开：登录过期了";
+
+export const seedJobs = (now: number): Job[] => [
+  {
+    id: "r1",
+    name: "早间行业摘要",
+    agentId: "digest",
+    enabled: true,
+    schedule: { kind: "cron", expr: "7 8 * * *", tz },
+    nextRunAtMs: now + 14 * hour,
+    payload: {
+      kind: "agentTurn",
+      message: "整理昨天到今天早上的行业新闻，挑三条最要紧的，每条一句话，附上出处。",
+    },
+    state: { lastRunAtMs: now - hour, lastRunStatus: "ok", consecutiveErrors: 0 },
+  },
+  {
+    id: "r2",
+    name: "周一列出没做完的事",
+    agentId: "main",
+    enabled: true,
+    schedule: { kind: "cron", expr: "3 9 * * 1", tz },
+    nextRunAtMs: now + 3 * day,
+    payload: { kind: "agentTurn", message: "把上周没做完的事列出来，按截止日期排，逾期的标出来。" },
+    state: {
+      lastRunAtMs: now - 4 * day,
+      lastRunStatus: "error",
+      lastError: unreachable,
+      consecutiveErrors: 1,
+    },
+  },
+  {
+    id: "r3",
+    name: "盯着官网有没有更新",
+    agentId: "main",
+    enabled: false,
+    schedule: { kind: "every", everyMs: 6 * hour },
+  },
+];
+
+export const seedRuns = (now: number): JobRun[] => [
+  {
+    jobId: "r1",
+    action: "finished",
+    ts: now - hour,
+    runAtMs: now - hour - 21 * second,
+    status: "ok",
+    durationMs: 21_000,
+    summary: `**今早的行业摘要**已经发给你：竞品 A 涨价一成，竞品 B 上了离线模式，应用商店改了审核说明。${names.main}那边的评审提醒也写进去了。`,
+    usage: { total_tokens: 18_400 },
+  },
+  {
+    jobId: "r1",
+    action: "finished",
+    ts: now - 25 * hour,
+    runAtMs: now - 25 * hour - 34 * second,
+    status: "ok",
+    durationMs: 34_000,
+    summary: "三条新闻，都附了出处。",
+    usage: { total_tokens: 21_100 },
+  },
+  {
+    jobId: "r2",
+    action: "finished",
+    ts: now - 4 * day,
+    runAtMs: now - 4 * day,
+    status: "error",
+    durationMs: 3000,
+    error: unreachable,
+  },
+];
