@@ -21,10 +21,21 @@ export interface Client extends Admitted {
 
 export type Method = (params: Record<string, unknown>, client: Client) => unknown;
 
+export const subscriptionMethods: Record<string, Method> = {
+  "sessions.subscribe"(_, client) {
+    client.listens = true;
+    return {};
+  },
+  "sessions.messages.subscribe"({ key }, client) {
+    client.watches.add(String(key));
+    return {};
+  },
+};
+
 interface Setting {
   door: Door;
   troubles: Troubles;
-  call: Method extends (...args: infer A) => unknown ? (method: string, ...args: A) => unknown : never;
+  call(method: string, ...args: Parameters<Method>): unknown;
   /** Somebody was let in, or knocked. */
   changed(): void;
 }

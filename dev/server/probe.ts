@@ -4,10 +4,20 @@ import { GatewayClient, type GatewayClientOptions } from "../../src/gateway/clie
 import type { DeviceAuthToken, DeviceHooks, DeviceIdentity } from "../../src/gateway/connect.ts";
 import { PROTOCOL_VERSION } from "../../src/gateway/protocol.ts";
 import type { OpenSocket } from "../../src/gateway/socket.ts";
+import type { Clock } from "../../src/shared/clock.ts";
 import { sha256 } from "./keys.ts";
 import { systemClock } from "./server.ts";
 
-export const openSocket: OpenSocket = (url, headers, events) => {
+/** Time that runs so many times as fast, for tests. */
+export function hurried(times: number): Clock {
+  const start = Date.now();
+  return {
+    now: () => start + (Date.now() - start) * times,
+    after: (ms, run) => systemClock.after(ms / times, run),
+  };
+}
+
+const openSocket: OpenSocket = (url, headers, events) => {
   const socket = new WebSocket(url, { headers, perMessageDeflate: false });
   socket.on("open", events.open);
   socket.on("message", (data) => events.message(String(data)));
@@ -59,11 +69,7 @@ export function createDevice(): {
 export type Device = ReturnType<typeof createDevice>;
 
 /** A desktop's operator connection, as far as nothing else is asked for. */
-export const operator = (
-  url: string,
-  device: Device,
-  more: Partial<GatewayClientOptions> = {},
-): GatewayClient =>
+const operator = (url: string, device: Device, more: Partial<GatewayClientOptions> = {}): GatewayClient =>
   new GatewayClient(
     {
       url: url.replace(/^http/, "ws"),
@@ -82,7 +88,7 @@ export const operator = (
       hostDeps: device.hooks,
       ...more,
     },
-    { openSocket, clock: systemClock, random: Math.random },
+    { openSocket, clock: hurried(10), random: Math.random },
   );
 
 /** How the first attempt ends: null when it is let in, else the refusal's code or the error's text. */

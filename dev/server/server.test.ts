@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { refusal } from "../../src/gateway/protocol.ts";
 import { mergeChatStreamMessage, type StreamedMessage } from "../../src/gateway/stream.ts";
-import { createDevice, type Device, join, tryOnce } from "./probe.ts";
+import { createDevice, type Device, hurried, join, tryOnce } from "./probe.ts";
 import { type GatewayServer, startServer } from "./server.ts";
 import { switchesAt } from "./switchboard.ts";
 
@@ -9,7 +9,7 @@ let server: GatewayServer;
 let device: Device;
 
 beforeEach(async () => {
-  server = await startServer({ token: "shared", password: "secret" });
+  server = await startServer({ token: "shared", password: "secret", clock: hurried(50) });
   device = createDevice();
 });
 afterEach(() => server.stop());
@@ -92,18 +92,16 @@ describe("a conversation", () => {
       messages: { id: string; role: string; content: string; idempotencyKey?: string }[];
     };
     expect(changes.kind).toBe("delta");
-    expect(changes.messages).toMatchObject([
-      { role: "user", idempotencyKey: "k1" },
-      { role: "assistant", content: whole?.content },
-    ]);
+    expect(changes.messages.filter(({ role }) => role === "user")).toMatchObject([{ idempotencyKey: "k1" }]);
+    expect(changes.messages.at(-1)).toMatchObject({ role: "assistant", content: whole?.content });
     await client.stopAndWait();
   });
 
   test("each answer settles, whenever the link is cut, and the server finds its client again", async () => {
     let greetings = 0;
     const { client } = await join(server.url, device, { token: "shared", onHelloOk: () => (greetings += 1) });
-    for (let round = 0; round < 3; round++) {
-      server.switches.cut({ after: 1 + ((round * 37) % 60) });
+    for (let round = 0; round < 20; round++) {
+      server.switches.cut({ after: 1 + ((round * 37) % 70) });
       const calls = Array.from({ length: 40 }, () =>
         client.request("agents.list").catch((error: Error) => error),
       );
@@ -130,8 +128,10 @@ describe("a conversation", () => {
       .toBeTruthy();
     await switches.emit({ event: "halvex.sleep" });
     await heard(({ event }) => event === "halvex.sleep");
-    const { messages } = (await client.request("chat.history", main)) as { messages: { role: string }[] };
-    expect(messages.filter(({ role }) => role === "user")).toHaveLength(1);
+    const { messages } = (await client.request("chat.history", main)) as {
+      messages: { idempotencyKey?: string }[];
+    };
+    expect(messages.filter(({ idempotencyKey }) => idempotencyKey === "k2")).toHaveLength(1);
     await client.stopAndWait();
   });
 

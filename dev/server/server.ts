@@ -1,10 +1,9 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { WebSocketServer } from "ws";
-import type { World, WorldOptions } from "../../src/renderer/demo/world/contract.ts";
+import { createWorld } from "../../src/renderer/demo/world/world.ts";
 import type { Clock } from "../../src/shared/clock.ts";
 import { type Door, letIn } from "./admission.ts";
-import { chatMethods } from "./chat.ts";
 import {
   combinedCode,
   createCloud,
@@ -13,22 +12,21 @@ import {
   socketAddress,
   ticketHeader,
 } from "./cloud.ts";
-import { createGateway, type Method, maxPayload } from "./gateway.ts";
+import { createGateway, type Method, maxPayload, subscriptionMethods } from "./gateway.ts";
 import { type KeyRing, openKeys, secret } from "./keys.ts";
 import { pairingMethods } from "./pairing.ts";
-import { searchMethods } from "./search.ts";
 import { createSignIn } from "./signin.ts";
-import { createSmallWorld } from "./small-world.ts";
 import { createTroubles, type Switch, type Switches } from "./switchboard.ts";
-import { syncMethods } from "./sync.ts";
 import { type InboundFiles, uploadMethods } from "./uploads.ts";
 
 export interface ServerOptions {
   /** 0 takes any free one. */
   port?: number;
   keys?: KeyRing;
-  createWorld?(options: WorldOptions): World;
+  /** Which chats stand at the start. */
   scene?: string;
+  /** The time in which Bots live. */
+  clock?: Clock;
   /** Names a second address in the session, for fail-over. */
   fallback?: boolean;
   /** Lets in whoever brings one of these, as a gateway on the person's own computer does. */
@@ -55,7 +53,7 @@ export const systemClock: Clock = {
 
 /** The gateway and the cloud service on this computer's loopback address. */
 export async function startServer(options: ServerOptions = {}): Promise<GatewayServer> {
-  const { keys: ring = openKeys(null), createWorld = createSmallWorld } = options;
+  const { keys: ring = openKeys(null), clock = systemClock } = options;
   const { keys } = ring;
   const door: Door = { keys, knocks: [], shared: { token: options.token, password: options.password } };
   const troubles = createTroubles();
@@ -68,19 +66,17 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
   const gatewayAddress = () => socketAddress(addresses()[0] ?? "");
 
   const world = createWorld({
-    clock: systemClock,
+    clock,
     random: Math.random,
     emit: (event) => gateway.publish(event),
     scene: options.scene,
   });
 
-  /** The methods that only a wire has; the world answers all others. */
+  /** What only a wire has; the world answers everything else. */
   const methods = new Map<string, Method>(
     Object.entries({
-      ...chatMethods(world, inbound),
+      ...subscriptionMethods,
       ...uploadMethods(inbound),
-      ...searchMethods(world),
-      ...syncMethods(Date.now),
       ...pairingMethods({ door, changed: ring.save, gatewayAddress }),
     }),
   );
@@ -89,7 +85,10 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     door,
     troubles,
     changed: ring.save,
-    call: (method, params, client) => methods.get(method)?.(params, client) ?? world.request(method, params),
+    call(method, params, client) {
+      const own = methods.get(method);
+      return own ? own(params, client) : world.request(method, params);
+    },
   });
 
   const cloud = createCloud({
@@ -97,7 +96,11 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     addresses,
     rest,
     changed: ring.save,
-    world: (path, init) => world.cloud(path, init),
+    async world(path, init) {
+      const answer = await world.cloud(path, init);
+      if (path.startsWith("/session/restart")) gateway.cut();
+      return answer;
+    },
   });
 
   const signIn = createSignIn(() => {

@@ -22,7 +22,7 @@ export type InboundFiles = Map<string, Inbound>;
 
 export function keepInbound(files: InboundFiles, name: string, file: Inbound): string {
   const ending = extname(name);
-  const stem = name.slice(0, name.length - ending.length).replace(/[/\\\s]+/g, "_");
+  const stem = name.slice(0, name.length - ending.length).replace(/[/\\\]\s]+/g, "_");
   const kept = `${stem}---${randomUUID()}${ending}`;
   files.set(kept, file);
   return `media://inbound/${kept}`;
