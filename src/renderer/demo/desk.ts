@@ -1,6 +1,13 @@
 import type { Handlers, Pushes, PushKey, RequestKey } from "../../shared/channels.ts";
 import { type Clock, wait } from "../../shared/clock.ts";
 
+/** What the demo host takes from the page that it lives in. */
+export interface Page {
+  address: URL;
+  storage: Pick<Storage, "getItem" | "setItem">;
+  clock: Clock;
+}
+
 /** What the groups of the demo host's members share. */
 export interface Desk {
   readonly scene: string;
@@ -12,13 +19,19 @@ export interface Desk {
 
 export type Members<K extends RequestKey> = Pick<Handlers, K>;
 
-export const pageClock: Clock = {
+const pageClock: Clock = {
   now: Date.now,
   after(ms, run) {
     const timer = setTimeout(run, ms);
     return () => clearTimeout(timer);
   },
 };
+
+export const thisPage = (): Page => ({
+  address: new URL(location.href),
+  storage: localStorage,
+  clock: pageClock,
+});
 
 export async function later<T>(desk: Desk, ms: number, answer: () => T | Promise<T>): Promise<T> {
   await wait(desk.clock, ms);

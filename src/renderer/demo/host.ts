@@ -2,7 +2,7 @@ import { channels, type Handlers, type Host, listeners } from "../../shared/chan
 import { createHost } from "../../shared/host.ts";
 import type { SessionInit } from "../../shared/records.ts";
 import { record, worded } from "../app/model/read.ts";
-import { type Desk, later, pageClock } from "./desk.ts";
+import { type Desk, later, thisPage } from "./desk.ts";
 import { createApprovals } from "./device/approvals.ts";
 import { comingMembers } from "./device/coming.ts";
 import { fileMembers } from "./device/files.ts";
@@ -16,12 +16,12 @@ import type { CloudReply } from "./world/contract.ts";
 import { createWorld } from "./world/world.ts";
 
 /** The whole host in the page itself, on the simulated world; a reload starts it anew. */
-export function demoHost(scene: string): Host {
+export function demoHost(scene: string, { address, storage, clock } = thisPage()): Host {
   const heard = new Map<string, Set<(value: unknown) => void>>();
   const desk: Desk = {
     scene,
-    flags: new URLSearchParams(location.search),
-    clock: pageClock,
+    flags: address.searchParams,
+    clock,
     push(key, ...[value]) {
       for (const listener of [...(heard.get(channels[key]) ?? [])]) listener(structuredClone(value));
     },
@@ -30,13 +30,13 @@ export function demoHost(scene: string): Host {
   const vault = createVault(desk);
   const approvals = createApprovals(desk, vault.items);
   const world = createWorld({
-    clock: desk.clock,
+    clock,
     random: Math.random,
     emit: (event) => desk.push("event", event),
     scene,
     latency: 80,
     ask: approvals.ask,
-    samplePage: (name) => new URL(`assets/demo-pages/${name}.html`, document.baseURI).href,
+    samplePage: (name) => new URL(`assets/demo-pages/${name}.html`, address).href,
   });
   const place = createPlace(desk, () => link.retell());
   const link = createLink(desk, place.status);
@@ -47,7 +47,7 @@ export function demoHost(scene: string): Host {
     ...approvals.members,
     ...vault.members,
     ...updateMembers(desk),
-    ...settingsMembers(localStorage),
+    ...settingsMembers(storage),
     ...fileMembers(desk, world),
     ...screenMembers(desk),
     ...comingMembers,
@@ -75,7 +75,7 @@ export function demoHost(scene: string): Host {
     const reply = await world.cloud(path, init);
     if (path !== "/session/pages") return reply;
     return later(desk, 900, () =>
-      location.search.includes("pagesfail") ? { status: 504, body: "云端没有回结果" } : reply,
+      address.search.includes("pagesfail") ? { status: 504, body: "云端没有回结果" } : reply,
     );
   }
 

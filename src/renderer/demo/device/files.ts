@@ -1,17 +1,9 @@
 import { record, worded } from "../../app/model/read.ts";
 import { type Desk, later, type Members } from "../desk.ts";
+import { fromBase64, toBase64, utf8 } from "../world/bytes.ts";
 import type { World } from "../world/contract.ts";
 
 const inbound = "media://inbound/";
-
-function toBase64(bytes: Uint8Array): string {
-  let text = "";
-  for (let from = 0; from < bytes.length; from += 32_768)
-    text += String.fromCharCode(...bytes.subarray(from, from + 32_768));
-  return btoa(text);
-}
-
-const fromBase64 = (text: string) => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
 
 /** Hands a file to the browser's downloads. */
 function download(name: string, bytes: BlobPart): "saved" {
@@ -48,7 +40,7 @@ export function fileMembers(
     const { content, encoding } = record(
       record(await world.request("sessions.files.get", { sessionKey, path })).file,
     );
-    return encoding === "base64" ? worded(content) : toBase64(new TextEncoder().encode(worded(content)));
+    return encoding === "base64" ? worded(content) : toBase64(utf8(worded(content)));
   }
 
   return {

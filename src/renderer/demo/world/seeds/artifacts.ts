@@ -1,4 +1,4 @@
-import { utf8 } from "../bytes.ts";
+import { fromBase64, utf8 } from "../bytes.ts";
 import { bars } from "./pictures.ts";
 
 const agenda = `# 设计评审 · 周二 15:00–16:00
@@ -21,4 +21,5 @@ export const artifacts: Record<string, () => Uint8Array | Promise<Uint8Array>> =
   a2: () => utf8(weather),
   a3: () => bars([14, 15, 18, 17, 16], [255, 122, 89], [255, 246, 242]),
   a4: () => bars([7, 3, 0, 1, 4], [78, 163, 255], [240, 247, 255]),
+  a5: async () => fromBase64((await import("./clip.ts")).temperatureClip),
 };
