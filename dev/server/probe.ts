@@ -4,9 +4,9 @@ import { GatewayClient, type GatewayClientOptions } from "../../src/gateway/clie
 import type { DeviceAuthToken, DeviceHooks, DeviceIdentity } from "../../src/gateway/connect.ts";
 import { PROTOCOL_VERSION } from "../../src/gateway/protocol.ts";
 import type { OpenSocket } from "../../src/gateway/socket.ts";
+import { systemClock } from "../../src/main/clock.ts";
 import type { Clock } from "../../src/shared/clock.ts";
 import { sha256 } from "./keys.ts";
-import { systemClock } from "./server.ts";
 
 /** Time that runs so many times as fast, for tests. */
 export function hurried(times: number): Clock {

@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { WebSocketServer } from "ws";
+import { systemClock } from "../../src/main/clock.ts";
 import { createWorld } from "../../src/renderer/demo/world/world.ts";
 import type { Clock } from "../../src/shared/clock.ts";
 import { type Door, letIn } from "./admission.ts";
@@ -42,14 +43,6 @@ export interface GatewayServer {
   switchboard: string;
   stop(): Promise<void>;
 }
-
-export const systemClock: Clock = {
-  now: Date.now,
-  after(ms, run) {
-    const timer = setTimeout(run, ms);
-    return () => clearTimeout(timer);
-  },
-};
 
 /** The gateway and the cloud service on this computer's loopback address. */
 export async function startServer(options: ServerOptions = {}): Promise<GatewayServer> {
