@@ -13,18 +13,21 @@ export function bars(values: readonly number[], bar: Colour, ground: Colour): Ui
   });
 }
 
-/** Notes on a board; each name has its own steady colour. */
+/** Notes on a whiteboard; each name has its own steady colours. */
 export function whiteboard(name: string): Uint8Array<ArrayBuffer> {
   const sum = [...name].reduce((total, letter) => total + letter.charCodeAt(0), 0);
-  const hue = sum % 360;
-  const shades = [colour(hue, 0.7, 0.55), colour(hue, 0.7, 0.72), colour(hue, 0.7, 0.9), white] as const;
-  return picture(600, 800, shades, (x, y) => {
+  const hue = (sum * 67) % 360;
+  const board: Colour = [248, 248, 246];
+  const ink: Colour = [96, 98, 104];
+  const notes = [colour(hue, 0.8, 0.8), colour((hue + 45) % 360, 0.8, 0.84)] as const;
+  return picture(600, 800, [board, ink, ...notes], (x, y) => {
     const column = Math.floor((x - 40) / 180);
     const row = Math.floor((y - 60) / 180);
     const [left, top] = [(x - 40) % 180, (y - 60) % 180];
     const empty = (sum + column * 5 + row * 3) % 4 === 0;
     if (x < 40 || y < 60 || column > 2 || row > 3 || left >= 150 || top >= 150 || empty) return 0;
-    const written = left > 18 && left < 130 - 12 * (row % 3) && top > 20 && top < 110 && top % 26 < 6;
+    const end = 130 - 17 * ((column + row + Math.floor(top / 26)) % 4);
+    const written = left > 18 && left < end && top > 22 && top < 110 && top % 26 < 4;
     return written ? 1 : (column + row) % 2 === 0 ? 2 : 3;
   });
 }
