@@ -62,7 +62,7 @@ export function demoHost(scene: string, { address, storage, clock } = thisPage()
       device: "Halvex 的 MacBook Air",
     }),
     popOut(id) {
-      open(`?demo=chat&solo=${encodeURIComponent(id)}`, "_blank", "width=480,height=760");
+      window.open(`?demo=chat&solo=${encodeURIComponent(id)}`, "_blank", "width=480,height=760");
     },
     quickHide() {},
     quickSize() {},

@@ -78,10 +78,10 @@ export function start(realm: Realm, session: Session, script: Script): string {
 export function abort(realm: Realm, session: Session): void {
   const [first, ...others] = session.runs;
   if (!first) return;
-  session.runs = [];
   first.cancel();
   if (first.text.trim())
     tell(realm, session, { ...said([{ type: "text", text: first.text }]), stopReason: "aborted" });
+  session.runs = [];
   for (const run of [first, ...others]) conclude(realm, session, run, "aborted");
   tellSession(realm, session);
 }
