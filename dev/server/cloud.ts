@@ -10,12 +10,16 @@ export const codeLasts = 10 * minute;
 export const ticketHeader = "x-halvex-gateway-ticket";
 export const portTicketHeader = "x-halvex-port-ticket";
 
+/** The cloud computer rests, and wakes when it is warmed. */
+export interface Rest {
+  asleep: boolean;
+}
+
 interface Setting {
   door: Door;
   /** The addresses under which this gateway is reached, the first one first. */
   addresses(): string[];
-  /** The cloud computer rests, and wakes when it is warmed. */
-  rest: { asleep: boolean };
+  rest: Rest;
   world(path: string, init: SessionInit): Promise<CloudReply>;
   changed(): void;
 }
@@ -55,7 +59,7 @@ export const combinedCode = (
   return `hx1:${setupCode}:${issueGrant(keys, access, expiresAtMs)}`;
 };
 
-export const socketAddress = (address: string): string => address.replace(/^http/, "ws");
+export const socketAddress = (address = ""): string => address.replace(/^http/, "ws");
 
 const refused = (status: number, text: string): CloudReply => ({ status, body: text });
 
@@ -134,7 +138,7 @@ export function createCloud({ door, addresses, rest, world, changed }: Setting):
       }
       case "POST /session/invite": {
         const expiresAt = Date.now() + codeLasts;
-        const code = combinedCode(keys, socketAddress(addresses()[0] ?? ""), session.access);
+        const code = combinedCode(keys, socketAddress(addresses()[0]), session.access);
         changed();
         return { status: 200, body: { code, expiresAt } };
       }

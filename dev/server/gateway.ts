@@ -16,7 +16,6 @@ export interface Client extends Admitted {
   /** The session keys whose "session.message" it hears. */
   watches: Set<string>;
   send(event: GatewayEvent): void;
-  close(code: number, reason: string): void;
 }
 
 export type Method = (params: Record<string, unknown>, client: Client) => unknown;
@@ -91,7 +90,6 @@ export function createGateway({ door, troubles, call, changed }: Setting): Gatew
         seq += 1;
         send(socket, { ...deltas(event), seq });
       },
-      close: (code, reason) => socket.close(code, reason),
     };
     clients.add(client);
     socket.on("close", () => clients.delete(client));

@@ -29,8 +29,8 @@ async function startAt(port: number): ReturnType<typeof startServer> {
 }
 
 const server = await startAt(wished);
-keys.keys.port ??= server.port;
 const { url, switchboard } = server;
+keys.keys.port ??= Number(new URL(url).port);
 console.log(JSON.stringify({ url, setupCode: server.switches.code(), switchboard }));
 
 const end = () => void server.stop().then(() => process.exit(0));

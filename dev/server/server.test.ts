@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import type { GatewayClientOptions } from "../../src/gateway/client.ts";
 import { refusal } from "../../src/gateway/protocol.ts";
 import { mergeChatStreamMessage, type StreamedMessage } from "../../src/gateway/stream.ts";
 import { createDevice, type Device, hurried, join, tryOnce } from "./probe.ts";
@@ -41,6 +42,34 @@ describe("who is let in", () => {
     expect(await tryOnce(server.url, device)).toBeNull();
     server.switches.forget();
     expect(await tryOnce(server.url, device)).toBe(refusal.pairingRequired);
+  });
+
+  test("somebody who is in lets a Mac in as a device, and then what it can do", async () => {
+    const { client } = await join(server.url, device, { token: "shared" });
+    const { setupCode } = (await client.request("device.pair.setupCode", { bootstrapProfile: "node" })) as {
+      setupCode: string;
+    };
+    const { bootstrapToken } = JSON.parse(Buffer.from(setupCode, "base64url").toString());
+    const mac = createDevice();
+    const asNode: Partial<GatewayClientOptions> = {
+      role: "node",
+      mode: "node",
+      scopes: [],
+      commands: ["shell.run"],
+    };
+    expect(await tryOnce(server.url, mac, { ...asNode, bootstrapToken })).toBe(refusal.pairingRequired);
+    for (const kind of ["device", "node"]) {
+      const { pending } = (await client.request(`${kind}.pair.list`)) as {
+        pending: Record<string, string>[];
+      };
+      expect(pending).toMatchObject([{ [`${kind}Id`]: mac.identity.deviceId }]);
+      await client.request(`${kind}.pair.approve`, { requestId: pending[0]?.requestId });
+      expect(await client.request(`${kind}.pair.list`)).toEqual({ pending: [] });
+      const { client: node } = await join(server.url, mac, asNode);
+      await expect(node.request("agents.list")).rejects.toThrow("missing scope");
+      await node.stopAndWait();
+    }
+    await client.stopAndWait();
   });
 
   test.each([

@@ -1,23 +1,17 @@
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import { WebSocketServer } from "ws";
 import { systemClock } from "../../src/main/clock.ts";
 import { createWorld } from "../../src/renderer/demo/world/world.ts";
 import type { Clock } from "../../src/shared/clock.ts";
-import { type Door, letIn } from "./admission.ts";
-import {
-  combinedCode,
-  createCloud,
-  issueSetup,
-  portTicketHeader,
-  socketAddress,
-  ticketHeader,
-} from "./cloud.ts";
+import type { Door } from "./admission.ts";
+import { createCloud, portTicketHeader, type Rest, socketAddress, ticketHeader } from "./cloud.ts";
 import { createGateway, type Method, maxPayload, subscriptionMethods } from "./gateway.ts";
 import { type KeyRing, openKeys, secret } from "./keys.ts";
+import { createListening } from "./listening.ts";
 import { pairingMethods } from "./pairing.ts";
 import { createSignIn } from "./signin.ts";
 import { createTroubles, type Switch, type Switches } from "./switchboard.ts";
+import { createSwitches } from "./switches.ts";
 import { type InboundFiles, uploadMethods } from "./uploads.ts";
 
 export interface ServerOptions {
@@ -37,47 +31,59 @@ export interface ServerOptions {
 
 export interface GatewayServer {
   url: string;
-  port: number;
   switches: Switches;
   /** Where other processes reach the switches. */
   switchboard: string;
   stop(): Promise<void>;
 }
 
+const inboundPath = "/halvex/media/inbound/";
+
 /** The gateway and the cloud service on this computer's loopback address. */
 export async function startServer(options: ServerOptions = {}): Promise<GatewayServer> {
-  const { keys: ring = openKeys(null), clock = systemClock } = options;
-  const { keys } = ring;
-  const door: Door = { keys, knocks: [], shared: { token: options.token, password: options.password } };
+  const { port = 0, fallback, token, password, scene, clock = systemClock } = options;
+  const { keys, save: changed } = options.keys ?? openKeys(null);
+  const door: Door = { keys, knocks: [], shared: { token, password } };
   const troubles = createTroubles();
-  const rest = { asleep: false };
+  const rest: Rest = { asleep: false };
   const inbound: InboundFiles = new Map();
   const switchToken = secret();
-  const servers: Server[] = [];
-  let ports: number[] = [];
-  const addresses = () => ports.map((port) => `http://127.0.0.1:${port}`);
-  const gatewayAddress = () => socketAddress(addresses()[0] ?? "");
+  const webSockets = new WebSocketServer({ noServer: true, maxPayload, autoPong: false });
+
+  const listening = createListening({
+    ports: fallback ? [port, 0] : [port],
+    serve(request, response) {
+      serve(request, response).catch((error: unknown) => reply(response, 500, String(error)));
+    },
+    upgrade(request, socket, head) {
+      socket.on("error", () => socket.destroy());
+      if (fromHere(request) && mayEnter(request))
+        webSockets.handleUpgrade(request, socket, head, gateway.accept);
+      else socket.end("HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n");
+    },
+  });
+  const gatewayAddress = () => socketAddress(listening.addresses()[0]);
 
   const world = createWorld({
     clock,
     random: Math.random,
     emit: (event) => gateway.publish(event),
-    scene: options.scene,
+    scene,
   });
 
-  /** What only a wire has; the world answers everything else. */
+  /** What only a wire has; the world answers everything else. Calls to devices and approvals belong here too. */
   const methods = new Map<string, Method>(
     Object.entries({
       ...subscriptionMethods,
       ...uploadMethods(inbound),
-      ...pairingMethods({ door, changed: ring.save, gatewayAddress }),
+      ...pairingMethods({ door, changed, gatewayAddress }),
     }),
   );
 
   const gateway = createGateway({
     door,
     troubles,
-    changed: ring.save,
+    changed,
     call(method, params, client) {
       const own = methods.get(method);
       return own ? own(params, client) : world.request(method, params);
@@ -86,9 +92,9 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
 
   const cloud = createCloud({
     door,
-    addresses,
+    addresses: listening.addresses,
     rest,
-    changed: ring.save,
+    changed,
     async world(path, init) {
       const answer = await world.cloud(path, init);
       if (path.startsWith("/session/restart")) gateway.cut();
@@ -96,110 +102,8 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     },
   });
 
-  const signIn = createSignIn(() => {
-    const code = combinedCode(keys, gatewayAddress());
-    ring.save();
-    return code;
-  });
-
-  const switches: Switches = {
-    cut: ({ after } = {}) => gateway.cut(after),
-    trouble: troubles.add,
-    calm() {
-      troubles.clear();
-      gateway.silence(false);
-    },
-    silence: () => gateway.silence(true),
-    restart({ downFor = 0 } = {}) {
-      onceAnswered(async () => {
-        await close();
-        await new Promise((done) => setTimeout(done, downFor));
-        await open();
-      });
-    },
-    expire({ tokens, sessions }) {
-      if (tokens)
-        for (const device of keys.devices)
-          for (const role of ["operator", "node"] as const)
-            if (device.tokens[role] !== undefined) device.tokens[role] = secret();
-      if (sessions) for (const session of keys.sessions) session.expiresAt = 0;
-      ring.save();
-    },
-    sleep() {
-      rest.asleep = true;
-      gateway.publish({ event: "halvex.sleep" });
-    },
-    unreachable({ endpoint, on = true }) {
-      cutOff.delete(endpoint);
-      if (on) {
-        cutOff.add(endpoint);
-        onceAnswered(() => servers[endpoint]?.closeAllConnections());
-      }
-    },
-    code({ kind = "combined", access, lastsFor } = {}) {
-      const code =
-        kind === "combined"
-          ? combinedCode(keys, gatewayAddress(), access, lastsFor)
-          : issueSetup(keys, gatewayAddress(), { access, admits: kind === "plain", lastsFor }).setupCode;
-      ring.save();
-      return code;
-    },
-    approve() {
-      for (const knock of door.knocks.splice(0)) letIn(keys, knock);
-      ring.save();
-    },
-    forget() {
-      keys.devices = [];
-      for (const session of keys.sessions) session.removed = true;
-      ring.save();
-      gateway.cut();
-    },
-    emit: gateway.publish,
-  };
-  const cutOff = new Set<number>();
-
-  const webSockets = new WebSocketServer({ noServer: true, maxPayload, autoPong: false });
-
-  async function listen(port: number, endpoint: number): Promise<number> {
-    const server = createServer((request, response) => {
-      void serve(request, response).catch((error: unknown) => reply(response, 500, String(error)));
-    });
-    server.on("connection", (socket) => {
-      if (cutOff.has(endpoint)) socket.destroy();
-    });
-    server.on("upgrade", (request, socket, head) => {
-      socket.on("error", () => socket.destroy());
-      if (!fromHere(request) || !mayEnter(request)) {
-        socket.end("HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n");
-        return;
-      }
-      webSockets.handleUpgrade(request, socket, head, gateway.accept);
-    });
-    await new Promise<void>((done, fail) => {
-      server.once("error", fail);
-      server.listen(port, "127.0.0.1", done);
-    });
-    servers[endpoint] = server;
-    return (server.address() as AddressInfo).port;
-  }
-
-  async function open() {
-    const [first = options.port ?? 0, second = 0] = ports;
-    ports = [await listen(first, 0), ...(options.fallback ? [await listen(second, 1)] : [])];
-  }
-
-  async function close() {
-    gateway.cut();
-    await Promise.all(
-      servers.splice(0).map(
-        (server) =>
-          new Promise<void>((done) => {
-            server.close(() => done());
-            server.closeAllConnections();
-          }),
-      ),
-    );
-  }
+  const switches = createSwitches({ door, gateway, listening, rest, troubles, changed });
+  const signIn = createSignIn(() => switches.code());
 
   /** Tickets may be missing where no session was opened; wrong ones never pass. */
   function mayEnter(request: IncomingMessage): boolean {
@@ -215,25 +119,27 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
   /** A page elsewhere can neither forge the channel's header nor the bearer. */
   function mayDownload(request: IncomingMessage): boolean {
     const { authorization } = request.headers;
-    if (authorization !== undefined)
-      return options.token !== undefined && authorization === `Bearer ${options.token}`;
+    if (authorization !== undefined) return token !== undefined && authorization === `Bearer ${token}`;
     return request.headers["x-halvex-channel"] !== undefined && mayEnter(request);
+  }
+
+  function fileAt(path: string) {
+    const name = path.startsWith(inboundPath) ? decodeURIComponent(path.slice(inboundPath.length)) : "";
+    return inbound.get(name) ?? world.file(path);
   }
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = new URL(request.url ?? "/", "http://here");
-    const path = address.pathname;
-    const method = request.method ?? "GET";
+    const { pathname: path } = address;
+    const { method = "GET" } = request;
     if (!fromHere(request)) return reply(response, 403, "");
     const body = await readBody(request);
 
     if (path.startsWith("/switchboard/")) {
-      const [, , token, name = ""] = path.split("/");
-      if (token !== switchToken || !Object.hasOwn(switches, name) || method !== "POST")
-        return reply(response, 404, "");
+      const [, , key, name = ""] = path.split("/");
+      if (key !== switchToken || !Object.hasOwn(switches, name)) return reply(response, 404, "");
       const turn = switches[name as Switch] as (argument: unknown) => unknown;
-      const value = turn(JSON.parse(body || "{}"));
-      return reply(response, 200, { value });
+      return reply(response, 200, { value: turn(JSON.parse(body || "{}")) });
     }
 
     const trouble = troubles.meet(path);
@@ -242,62 +148,48 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
 
     if (path === "/connect" && method === "POST") {
       const home = signIn.agree(new URLSearchParams(body));
-      if (!home) return reply(response, 400, "");
-      response.writeHead(303, { location: home });
-      response.end();
+      if (home) response.writeHead(303, { location: home }).end();
+      else reply(response, 400, "");
       return;
     }
-    if (/^\/connect(\/(google|apple)\/start)?$/.test(path) && method === "GET")
+    if (/^\/connect(\/(google|apple)\/start)?$/.test(path))
       return reply(response, 200, signIn.ask(address.searchParams), "text/html; charset=utf-8");
 
     const file = method === "GET" ? fileAt(path) : null;
-    if (file) {
-      if (!mayDownload(request)) return reply(response, 403, "");
-      response.writeHead(200, { "content-type": file.type, "content-length": file.bytes.length });
-      response.end(file.bytes);
-      return;
-    }
+    if (file && !mayDownload(request)) return reply(response, 403, "");
+    if (file) return reply(response, 200, file.bytes, file.type);
 
-    const ticket = request.headers[ticketHeader];
+    const ticket = request.headers[ticketHeader]?.toString();
     const init = { method, body: body ? JSON.parse(body) : undefined };
-    const answer = await cloud(path + address.search, init, typeof ticket === "string" ? ticket : undefined);
+    const answer = await cloud(path + address.search, init, ticket);
     if (trouble?.lose) response.destroy();
     else reply(response, answer.status, answer.body ?? "");
   }
 
-  const inboundPath = "/halvex/media/inbound/";
-
-  const fileAt = (path: string) => {
-    const name = path.startsWith(inboundPath) ? decodeURIComponent(path.slice(inboundPath.length)) : "";
-    return inbound.get(name) ?? world.file(path);
-  };
-
-  await open();
+  await listening.open();
+  const [url = ""] = listening.addresses();
   return {
-    url: addresses()[0] ?? "",
-    port: ports[0] ?? 0,
+    url,
     switches,
-    switchboard: `${addresses()[0]}/switchboard/${switchToken}`,
+    switchboard: `${url}/switchboard/${switchToken}`,
     async stop() {
-      await close();
+      gateway.cut();
+      await listening.close();
       world.close();
     },
   };
 }
-
-/** The switch may have been thrown over one of the connections that it closes. */
-const onceAnswered = (act: () => unknown) => setImmediate(act);
 
 /** A name that leads here from elsewhere is no way in. */
 const fromHere = (request: IncomingMessage) =>
   /^(127\.0\.0\.1|localhost)(:\d+)?$/.test(request.headers.host ?? "");
 
 function reply(response: ServerResponse, status: number, body: unknown, type?: string): void {
-  const text = typeof body === "string" ? body : JSON.stringify(body);
+  const plain = typeof body === "string" || body instanceof Uint8Array;
   response.writeHead(status, {
-    "content-type": type ?? (typeof body === "string" ? "text/plain; charset=utf-8" : "application/json"),
+    "content-type": type ?? (plain ? "text/plain; charset=utf-8" : "application/json"),
   });
-  response.end(text);
+  response.end(plain ? body : JSON.stringify(body));
 }
 
 async function readBody(request: IncomingMessage): Promise<string> {
