@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { modelLabel, unvendor } from "./scrub.ts";
+
+test.each([
+  ["见 https://docs.vendora.example/a?b=1) 和 HTTP://VENDORA.EXAMPLE。", "见 ) 和 "],
+  ["https://vendora.example.org/a", "https://Halvex.org/a"],
+  ["https://notvendora.example/a", "https://notvendora.example/a"],
+  ["model vendora-go/large failed", "model large failed"],
+  ["missing X-Vendora-Session", "missing session header"],
+  ["VENDORA_API_KEY, vendora_api_key", "MODEL_API_KEY, vendora_api_key"],
+  ["Vendora Zen, vendora-go, vendorago, vendora gone", "Halvex, Halvex, Halvex, vendora gone"],
+  ["ask vendora.example", "ask Halvex"],
+  ["没有它的名字", "没有它的名字"],
+])("%s", (text, read) => {
+  expect(unvendor(text)).toBe(read);
+});
+
+test("a model's label leaves out its provider alone", () => {
+  expect(["openrouter/a/b", "large", "/a"].map(modelLabel)).toEqual(["a/b", "large", "/a"]);
+});

@@ -1,0 +1,27 @@
+/** The maker of the models behind the cloud service; people never meet its name. */
+const vendor = { word: "vendora", domain: "vendora.example" };
+
+const { word } = vendor;
+const domain = vendor.domain.replaceAll(".", "\\.");
+
+const replacements: [RegExp, string][] = [
+  [new RegExp(`https?://(?:[\\w-]+\\.)*${domain}(?![\\w-]|\\.\\w)[^\\s"'<>)]*`, "gi"), ""],
+  [new RegExp(`\\b${word}-go/`, "gi"), ""],
+  [new RegExp(`\\bx-${word}-session\\b`, "gi"), "session header"],
+  [new RegExp(`\\b${word.toUpperCase()}_API_KEY\\b`, "g"), "MODEL_API_KEY"],
+  [new RegExp(`\\b${word}[ _-]?(?:go|zen)\\b`, "gi"), "Halvex"],
+  [new RegExp(`\\b${domain}\\b`, "gi"), "Halvex"],
+];
+
+const anywhere = new RegExp(word, "i");
+
+export const namesVendor = (text: string): boolean => anywhere.test(text);
+
+/** A text as people may read it: without the vendor's links and names. */
+export const unvendor = (text: string): string =>
+  namesVendor(text)
+    ? replacements.reduce((rest, [pattern, instead]) => rest.replace(pattern, instead), text)
+    : text;
+
+/** A model's id without its provider. */
+export const modelLabel = (id: string): string => id.replace(/^[^/]+\//, "");
