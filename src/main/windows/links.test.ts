@@ -16,10 +16,13 @@ function stand(accepts: boolean) {
   const links = new DeepLinks(desktop as unknown as Desktop, main as unknown as MainWindow, {
     accept(link) {
       if (link.includes("challenge=old")) return { refused: "refused" };
-      return { code: new URL(link).searchParams.get("code") ?? link };
+      return {
+        code: new URL(link).searchParams.get("code") ?? link,
+        matched: link.includes("challenge=mine"),
+      };
     },
     hostOf: (code) => (code.startsWith("good") ? "gate.example" : null),
-    pair: async (code) => void did.push(`pair ${code}`),
+    pair: (code) => did.push(`pair ${code}`),
     note: (reason) => did.push(`note ${reason}`),
   });
   const connect = async () => void did.push("connect");

@@ -12,11 +12,11 @@ export const isPageLink = (link: string) =>
   URL.canParse(link) && pages.has(new URL(link).hostname.toLowerCase());
 
 export interface Joining {
-  /** Takes what a sign-in in the browser or a setup link brought. */
-  accept(link: string): { code: string } | { refused: string };
+  /** Takes what a sign-in in the browser or a setup link brought; `matched` when that sign-in was begun here. */
+  accept(link: string): { code: string; matched: boolean } | { refused: string };
   /** The host that a code leads to; null when it leads nowhere. */
   hostOf(code: string): string | null;
-  pair(code: string): Promise<void>;
+  pair(code: string): void;
   /** Shows why nothing was joined. */
   note(reason: string): void;
 }
@@ -64,8 +64,8 @@ export class DeepLinks {
       await otherwise();
       return this.#joining.note(taken.refused);
     }
-    // A sign-in that was begun here carries its challenge back. Any web page can make any other link.
-    if (!URL.canParse(link) || !new URL(link).searchParams.has("challenge")) {
+    // Any web page can make a link that no sign-in of ours has asked for.
+    if (!taken.matched) {
       const host = this.#joining.hostOf(taken.code);
       if (!host) {
         await otherwise();

@@ -1,0 +1,50 @@
+import type { Handlers } from "../shared/channels.ts";
+import { looksLikeCode } from "../shared/setup.ts";
+import type { Desktop } from "./desktop/desktop.ts";
+import type { Connection } from "./link/connection.ts";
+
+interface Shell {
+  desktop: Desktop;
+  connection: Connection;
+  version: string;
+  /** This computer's name. */
+  deviceName(): Promise<string>;
+  /** Joins a gateway with a code that the person gave. */
+  join(code: string): void;
+}
+
+/** What the shell answers out of its connection and the desktop. */
+export function shellHandlers({ desktop, connection, version, deviceName, join }: Shell): Partial<Handlers> {
+  const { link, signIn } = connection;
+  return {
+    state: () => link.state,
+    pair: join,
+    peek: async () => {
+      const text = (await desktop.clipboard.readText()).trim();
+      return looksLikeCode(text, Date.now()) ? text : null;
+    },
+    signIn: async (address, via) => {
+      const begun = await signIn.begin(address, via);
+      if (!begun) return null;
+      link.note();
+      await desktop.browse(begun.url);
+      return begun;
+    },
+    reopen: async () => {
+      if (signIn.pending) await desktop.browse(signIn.pending.url);
+    },
+    cancelSignIn: () => signIn.cancel(),
+    copy: (text) => desktop.clipboard.writeText(text),
+    unpair: () => link.unpair(),
+    reconnect: () => link.reconnect(),
+    call: (method, params = {}) => link.call(method, params),
+    session: (path, init = {}) => link.request(path, init),
+    info: async () => ({
+      version,
+      platform: process.platform,
+      shellVersion: desktop.version,
+      packaged: desktop.packaged,
+      device: await deviceName(),
+    }),
+  };
+}
