@@ -10,8 +10,18 @@ import {
 } from "node:fs";
 import { dirname } from "node:path";
 
+/** Files that could neither be understood nor moved aside; nothing may be written over them. */
+const stuck = new Set<string>();
+
+function setAside(path: string, now: number): void {
+  stuck.add(path);
+  renameSync(path, `${path}.unreadable-${now}`);
+  stuck.delete(path);
+}
+
 /** Writes a file whole or not at all, for its owner's eyes alone. */
 export function writeStored(path: string, content: string | Uint8Array, mode = 0o600): void {
+  if (stuck.has(path)) setAside(path, Date.now());
   const beside = `${path}.tmp`;
   mkdirSync(dirname(path), { recursive: true });
   rmSync(beside, { force: true });
@@ -25,10 +35,7 @@ export function writeStored(path: string, content: string | Uint8Array, mode = 0
   renameSync(beside, path);
 }
 
-/**
- * Reads what a file holds; null when there is none. A file that can't be read or understood is told, set aside
- * under another name and counts as none. Fails only when it can't be moved, for it must not be written over.
- */
+/** Reads what a file holds; null when there is none. One that can't be read or understood is told and set aside. */
 export function readStored<T>(
   path: string,
   understand: (content: Buffer) => T,
@@ -40,7 +47,11 @@ export function readStored<T>(
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
     tell(error as Error);
-    renameSync(path, `${path}.unreadable-${now}`);
+    try {
+      setAside(path, now);
+    } catch {
+      // the next write tries again
+    }
     return null;
   }
 }
