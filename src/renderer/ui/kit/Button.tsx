@@ -1,17 +1,26 @@
 import type { ComponentProps } from "react";
-import type { IconName } from "./Icon.tsx";
+import styles from "./Button.module.css";
+import { classes } from "./classes.ts";
+import { Hint, type Side } from "./Hint.tsx";
+import { Icon, type IconName } from "./Icon.tsx";
 
 export interface ButtonProps extends ComponentProps<"button"> {
-  /** The dark one leads and stands once per view; danger deletes; bare has no ground until the pointer comes. */
+  /** The main one leads and stands once per view; danger deletes; bare has no ground until the pointer comes. */
   tone?: "main" | "quiet" | "danger" | "bare";
   /** Height: 28, 32 (the usual one) or 36. */
   size?: 28 | 32 | 36;
   icon?: IconName;
 }
 
-export function Button({ tone = "quiet", size = 32, icon, children, ...rest }: ButtonProps) {
+export function Button({ tone = "quiet", size = 32, icon, className, children, ...rest }: ButtonProps) {
   return (
-    <button type="button" data-tone={tone} data-size={size} data-icon={icon} {...rest}>
+    <button
+      type="button"
+      className={classes(styles.button, styles[tone], className)}
+      data-size={size}
+      {...rest}
+    >
+      {icon && <Icon name={icon} size={15} />}
       {children}
     </button>
   );
@@ -25,11 +34,32 @@ export interface IconButtonProps extends Omit<ComponentProps<"button">, "childre
   size?: number;
   iconSize?: number;
   stroke?: number;
-  side?: "top" | "right" | "bottom" | "left";
+  /** Where the tooltip stands. */
+  side?: Side;
 }
 
-export function IconButton({ name, label, size = 28, iconSize, stroke, side, ...rest }: IconButtonProps) {
+export function IconButton({
+  name,
+  label,
+  size = 28,
+  iconSize = 16,
+  stroke,
+  side = "bottom",
+  className,
+  style,
+  ...rest
+}: IconButtonProps) {
   return (
-    <button type="button" aria-label={label} data-all={[name, size, iconSize, stroke, side]} {...rest} />
+    <Hint label={label} side={side}>
+      <button
+        type="button"
+        className={classes(styles.icon, className)}
+        aria-label={label}
+        style={{ width: size, height: size, ...style }}
+        {...rest}
+      >
+        <Icon name={name} size={iconSize} stroke={stroke} />
+      </button>
+    </Hint>
   );
 }

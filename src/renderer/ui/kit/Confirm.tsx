@@ -1,4 +1,9 @@
-import type { ReactNode } from "react";
+import { AlertDialog } from "@base-ui/react/alert-dialog";
+import { type ReactNode, useRef } from "react";
+import { Button } from "./Button.tsx";
+import styles from "./Confirm.module.css";
+import { useLayer } from "./layers.ts";
+import { leaving } from "./leave.ts";
 
 export interface ConfirmProps {
   title?: string;
@@ -15,6 +20,44 @@ export interface ConfirmProps {
   onCancel(): void;
 }
 
-export function Confirm({ children }: ConfirmProps) {
-  return children;
+const fade = leaving(150);
+
+export function Confirm({ title, children, action, danger, busy, onConfirm, onCancel }: ConfirmProps) {
+  const takes = useLayer();
+  const cancel = useRef<HTMLButtonElement>(null);
+  const confirm = useRef<HTMLButtonElement>(null);
+  const dismiss = (wanted: boolean, details: AlertDialog.Root.ChangeEventDetails) => {
+    if (wanted) return;
+    if (details.reason !== "escape-key" || takes(details.event)) onCancel();
+    else details.cancel();
+  };
+  return (
+    <AlertDialog.Root open onOpenChange={dismiss}>
+      <AlertDialog.Portal>
+        <AlertDialog.Backdrop className={styles.dim} ref={fade} forceRender />
+        <AlertDialog.Viewport className={styles.place} ref={fade}>
+          <AlertDialog.Popup
+            className={styles.dialog}
+            initialFocus={danger || busy ? cancel : confirm}
+            aria-label={title === undefined ? action : undefined}
+          >
+            {title !== undefined && <AlertDialog.Title className={styles.title}>{title}</AlertDialog.Title>}
+            {children && (
+              <AlertDialog.Description className={styles.text} render={<div />}>
+                {children}
+              </AlertDialog.Description>
+            )}
+            <div className={styles.buttons}>
+              <Button ref={cancel} onClick={onCancel}>
+                取消
+              </Button>
+              <Button ref={confirm} tone={danger ? "danger" : "main"} disabled={busy} onClick={onConfirm}>
+                {action}
+              </Button>
+            </div>
+          </AlertDialog.Popup>
+        </AlertDialog.Viewport>
+      </AlertDialog.Portal>
+    </AlertDialog.Root>
+  );
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
-import type { IconName } from "./Icon.tsx";
+import styles from "./Empty.module.css";
+import { Icon, type IconName } from "./Icon.tsx";
 
 export interface EmptyProps {
   icon?: IconName;
@@ -10,6 +11,13 @@ export interface EmptyProps {
 }
 
 /** What stands where there is nothing yet, nothing found, or nothing to be had. */
-export function Empty({ title }: EmptyProps) {
-  return title;
+export function Empty({ icon, title, note, children }: EmptyProps) {
+  return (
+    <div className={styles.empty}>
+      {icon && <Icon name={icon} size={28} stroke={1} />}
+      <p className={styles.title}>{title}</p>
+      {note && <p className={styles.note}>{note}</p>}
+      {children && <div className={styles.action}>{children}</div>}
+    </div>
+  );
 }

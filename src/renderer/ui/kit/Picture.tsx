@@ -1,4 +1,15 @@
-import { type ComponentProps, type CSSProperties, createContext } from "react";
+import {
+  type ComponentProps,
+  type CSSProperties,
+  createContext,
+  use,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { classes } from "./classes.ts";
+import styles from "./Picture.module.css";
+import { shimmer } from "./Skeleton.tsx";
 
 /** The tiny pictures that stand in for a picture until it has loaded; the page hands them to the kit. */
 export interface ThumbStore {
@@ -14,9 +25,34 @@ export interface FadeImgProps extends ComponentProps<"img"> {
   thumb?: string;
 }
 
-/** A picture that clears from a blur when it is ready. */
-export function FadeImg({ thumb, ...rest }: FadeImgProps) {
-  return <img alt="" data-thumb={thumb} {...rest} />;
+/** A picture that clears from a blur when it is ready, and at once when it was there already. */
+export function FadeImg({ thumb, className, onLoad, ...rest }: FadeImgProps) {
+  const { keepThumb } = use(Thumbs);
+  const image = useRef<HTMLImageElement>(null);
+  const shown = `${thumb} ${rest.src}`;
+  const [ready, setReady] = useState<string>();
+
+  useLayoutEffect(() => {
+    const picture = image.current;
+    if (!picture?.complete || picture.naturalWidth === 0) return;
+    setReady(shown);
+    if (thumb) keepThumb(thumb, picture);
+  }, [shown, thumb, keepThumb]);
+
+  return (
+    <img
+      alt=""
+      {...rest}
+      ref={image}
+      className={classes(styles.fade, className)}
+      data-ready={ready === shown || undefined}
+      onLoad={(event) => {
+        setReady(shown);
+        if (thumb) keepThumb(thumb, event.currentTarget);
+        onLoad?.(event);
+      }}
+    />
+  );
 }
 
 export interface BlurHoldProps {
@@ -26,6 +62,11 @@ export interface BlurHoldProps {
 }
 
 /** What stands where a picture is still loading; a `FadeImg` of the same picture goes over it. */
-export function BlurHold({ className, style }: BlurHoldProps) {
-  return <span className={className} style={style} />;
+export function BlurHold({ thumb, className, style }: BlurHoldProps) {
+  const tiny = use(Thumbs).thumbOf(thumb);
+  return (
+    <span className={classes(styles.hold, !tiny && shimmer, className)} style={style} aria-hidden="true">
+      {tiny && <img src={tiny} alt="" draggable={false} />}
+    </span>
+  );
 }

@@ -1,3 +1,9 @@
+import { Select as Base } from "@base-ui/react/select";
+import { useState } from "react";
+import { Icon } from "./Icon.tsx";
+import { useLayer } from "./layers.ts";
+import styles from "./Select.module.css";
+
 export interface Option {
   value: string;
   label: string;
@@ -11,6 +17,50 @@ export interface SelectProps {
   disabled?: boolean;
 }
 
-export function Select({ label }: SelectProps) {
-  return label;
+export function Select({ value, options, onChange, label, disabled }: SelectProps) {
+  const [open, setOpen] = useState(false);
+  const takes = useLayer(open);
+  return (
+    <Base.Root
+      items={options}
+      value={value}
+      onValueChange={(next) => next && onChange(next)}
+      open={open}
+      onOpenChange={(wanted, details) => {
+        if (details.reason !== "escape-key" || takes(details.event)) setOpen(wanted);
+        else details.cancel();
+      }}
+      modal={false}
+      disabled={disabled}
+    >
+      <Base.Trigger className={styles.trigger} aria-label={label}>
+        <Base.Value className={styles.value} />
+        <Icon name="down" size={12} />
+      </Base.Trigger>
+      <Base.Portal>
+        <Base.Positioner
+          className={styles.place}
+          positionMethod="fixed"
+          side="bottom"
+          align="end"
+          sideOffset={7}
+          collisionPadding={8}
+          alignItemWithTrigger={false}
+        >
+          <Base.Popup className={styles.popup}>
+            <Base.List className={styles.list}>
+              {options.map((option) => (
+                <Base.Item key={option.value} value={option.value} className={styles.row}>
+                  <Base.ItemText className={styles.value}>{option.label}</Base.ItemText>
+                  <Base.ItemIndicator>
+                    <Icon name="check" size={13} />
+                  </Base.ItemIndicator>
+                </Base.Item>
+              ))}
+            </Base.List>
+          </Base.Popup>
+        </Base.Positioner>
+      </Base.Portal>
+    </Base.Root>
+  );
 }

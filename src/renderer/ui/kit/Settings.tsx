@@ -1,4 +1,6 @@
 import type { ReactNode } from "react";
+import styles from "./Settings.module.css";
+import { SkeletonBar } from "./Skeleton.tsx";
 
 export { Select as Choice } from "./Select.tsx";
 export { Switch } from "./Switch.tsx";
@@ -13,8 +15,15 @@ export interface GroupProps {
   children: ReactNode;
 }
 
-export function Group({ id, children }: GroupProps) {
-  return <section data-section={id}>{children}</section>;
+/** A titled card of rows on a settings page. */
+export function Group({ title, note, id, children }: GroupProps) {
+  return (
+    <section className={styles.group} data-section={id}>
+      {title && <h3 className={styles.heading}>{title}</h3>}
+      <div className={styles.card}>{children}</div>
+      {note && <p className={styles.below}>{note}</p>}
+    </section>
+  );
 }
 
 export interface RowProps {
@@ -25,8 +34,16 @@ export interface RowProps {
   children?: ReactNode;
 }
 
-export function Row({ title }: RowProps) {
-  return title;
+export function Row({ title, note, tone, children }: RowProps) {
+  return (
+    <div className={styles.row} data-tone={tone}>
+      <div className={styles.words}>
+        <div className={styles.title}>{title}</div>
+        {note && <div className={styles.note}>{note}</div>}
+      </div>
+      {children && <div className={styles.end}>{children}</div>}
+    </div>
+  );
 }
 
 export interface LoadingGroupProps {
@@ -34,6 +51,17 @@ export interface LoadingGroupProps {
   rows?: number;
 }
 
-export function LoadingGroup({ title }: LoadingGroupProps) {
-  return <Group title={title}>{null}</Group>;
+const widths = ["38%", "52%", "30%", "46%"];
+
+export function LoadingGroup({ title, rows = 3 }: LoadingGroupProps) {
+  return (
+    <Group title={title}>
+      {Array.from({ length: rows }, (_, row) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows are alike
+        <Row key={row} title={<SkeletonBar width={widths[row % 4]!} />}>
+          <SkeletonBar width={56} />
+        </Row>
+      ))}
+    </Group>
+  );
 }

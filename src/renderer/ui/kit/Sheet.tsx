@@ -1,4 +1,9 @@
-import type { ComponentProps, ReactNode } from "react";
+import { Dialog } from "@base-ui/react/dialog";
+import type { ComponentProps, CSSProperties, ReactNode } from "react";
+import { classes } from "./classes.ts";
+import { useLayer } from "./layers.ts";
+import { leaving } from "./leave.ts";
+import styles from "./Sheet.module.css";
 
 export interface SheetProps {
   /** Every dismissal: Escape, a press outside the children. */
@@ -10,9 +15,29 @@ export interface SheetProps {
   children: ReactNode;
 }
 
+const fade = leaving(150);
+
 /** A modal dialog over the dimmed window, open as long as it is drawn. The children bring their frame. */
-export function Sheet({ children }: SheetProps) {
-  return children;
+export function Sheet({ onClose, onEscape, label, children }: SheetProps) {
+  const takes = useLayer();
+  const dismiss = (wanted: boolean, details: Dialog.Root.ChangeEventDetails) => {
+    if (wanted) return;
+    if (details.reason !== "escape-key") onClose();
+    else if (takes(details.event)) (onEscape ?? onClose)();
+    else details.cancel();
+  };
+  return (
+    <Dialog.Root open onOpenChange={dismiss} modal="trap-focus">
+      <Dialog.Portal>
+        <Dialog.Backdrop className={styles.dim} ref={fade} forceRender />
+        <Dialog.Viewport className={styles.place} ref={fade}>
+          <Dialog.Popup className={styles.holder} aria-label={label}>
+            {children}
+          </Dialog.Popup>
+        </Dialog.Viewport>
+      </Dialog.Portal>
+    </Dialog.Root>
+  );
 }
 
 export interface SheetFrameProps extends ComponentProps<"div"> {
@@ -20,6 +45,7 @@ export interface SheetFrameProps extends ComponentProps<"div"> {
 }
 
 /** The common frame of a sheet: scrolls, rises into place, and fills the lower edge of a narrow window. */
-export function SheetFrame({ width, ...rest }: SheetFrameProps) {
-  return <div style={{ width }} {...rest} />;
+export function SheetFrame({ width, className, style, ...rest }: SheetFrameProps) {
+  const measured = { "--width": width && `${width}px`, ...style } as CSSProperties;
+  return <div className={classes(styles.frame, className)} style={measured} {...rest} />;
 }

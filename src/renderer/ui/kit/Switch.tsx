@@ -1,3 +1,7 @@
+import { Switch as Base } from "@base-ui/react/switch";
+import type { CSSProperties } from "react";
+import styles from "./Switch.module.css";
+
 export interface SwitchProps {
   checked: boolean;
   onChange(checked: boolean): void;
@@ -7,6 +11,17 @@ export interface SwitchProps {
   color?: string;
 }
 
-export function Switch({ label }: SwitchProps) {
-  return label;
+export function Switch({ checked, onChange, disabled, label, color }: SwitchProps) {
+  return (
+    <Base.Root
+      className={styles.track}
+      checked={checked}
+      onCheckedChange={(next) => onChange(next)}
+      disabled={disabled}
+      aria-label={label}
+      style={color ? ({ "--on": color } as CSSProperties) : undefined}
+    >
+      <Base.Thumb className={styles.knob} />
+    </Base.Root>
+  );
 }
