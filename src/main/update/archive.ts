@@ -1,0 +1,124 @@
+import { execFile } from "node:child_process";
+import { createHash } from "node:crypto";
+import { createReadStream, createWriteStream, existsSync, statSync } from "node:fs";
+import { mkdir, readdir, rename, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { identify } from "./bundle.ts";
+import type { Release } from "./release.ts";
+
+export const unreachable = "连不上更新服务器，过一会儿再试";
+export const unproven = "下载的更新无法校验，因此没有安装";
+
+const toolTime = 600_000;
+
+/** Where updates lie until they take the application's place. */
+export interface Store {
+  folder: string;
+  /** The folder name of the running bundle. */
+  name: string;
+  /** The bundle identifier that an update must carry. */
+  app: string;
+}
+
+/** Asks for a path under the origin of updates. */
+export type Get = (path: string, headers: Record<string, string>) => Promise<Response>;
+
+/** The unpacked update of this build; null unless it is whole. */
+export function stagedBundle({ folder, name, app }: Store, build: string): string | null {
+  const bundle = join(folder, `staged-${build}`, name);
+  const found = identify(bundle);
+  return found.app === app && found.build === build ? bundle : null;
+}
+
+/** Brings the archive into the folder, going on where an earlier transfer broke off. */
+export async function fetchArchive(
+  { folder }: Store,
+  { build, zip }: Release,
+  get: Get,
+  progress: (share: number) => void,
+  signal: AbortSignal,
+): Promise<string> {
+  const archive = join(folder, `${build}.zip`);
+  const part = `${archive}.part`;
+  await mkdir(folder, { recursive: true });
+  if (existsSync(archive)) return archive;
+  let have = existsSync(part) ? statSync(part).size : 0;
+  if (have !== zip.size) {
+    const rest = have > 0 && have < zip.size;
+    const response = await get(zip.path, rest ? { range: `bytes=${have}-` } : {});
+    const { ok, body, status } = response;
+    if (!ok || !body) throw new Error(`下载失败（${status}）`);
+    const resumed = rest && status === 206;
+    if (!resumed) have = 0;
+    const pieces = async function* () {
+      for await (const piece of received(body)) {
+        have += piece.length;
+        if (have > zip.size) throw new Error(unproven);
+        progress(have / zip.size);
+        yield piece;
+      }
+    };
+    await pipeline(pieces, createWriteStream(part, { flags: resumed ? "a" : "w" }), { signal });
+  }
+  await rename(part, archive);
+  return archive;
+}
+
+/** Fails and removes the archive unless it holds the very bytes that the release names. */
+export async function proveArchive(archive: string, { zip }: Release, signal: AbortSignal): Promise<void> {
+  const hash = createHash("sha256");
+  await pipeline(createReadStream(archive), hash, { signal });
+  if (statSync(archive).size === zip.size && hash.digest("hex") === zip.sha256) return;
+  await rm(archive);
+  throw new Error(unproven);
+}
+
+async function* received(body: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array> {
+  try {
+    yield* body;
+  } catch {
+    throw new Error(unreachable);
+  }
+}
+
+/** Unpacks beside the place of finished updates and moves there only what proved whole. */
+export async function unpack(
+  store: Store,
+  archive: string,
+  build: string,
+  tools: { ditto: string; xattr: string },
+  signal: AbortSignal,
+): Promise<void> {
+  const beside = join(store.folder, `unpacking-${build}`);
+  const bundle = join(beside, store.name);
+  await rm(beside, { recursive: true, force: true });
+  await runTool(tools.ditto, ["-x", "-k", archive, beside], signal);
+  const found = identify(bundle);
+  if (found.app !== store.app || found.build !== build) {
+    await rm(beside, { recursive: true, force: true });
+    throw new Error(unproven);
+  }
+  await runTool(tools.xattr, ["-dr", "com.apple.quarantine", bundle], signal).catch(() => {});
+  signal.throwIfAborted();
+  const staged = join(store.folder, `staged-${build}`);
+  await rm(staged, { recursive: true, force: true });
+  await rename(beside, staged);
+  await rm(archive);
+}
+
+/** Removes every other build's archive and unpacked update. */
+export async function keepOnly({ folder }: Store, build: string): Promise<void> {
+  for (const entry of await readdir(folder)) {
+    const ours = /^(staged-|unpacking-|\d{6}\.\d{4}\.zip)/.test(entry);
+    if (ours && !entry.includes(build)) await rm(join(folder, entry), { recursive: true, force: true });
+  }
+}
+
+const runTool = (program: string, args: string[], signal: AbortSignal): Promise<void> =>
+  new Promise((done, fail) => {
+    execFile(program, args, { signal, timeout: toolTime }, (error, _, said) => {
+      if (error) fail(new Error(said.trim() || "没能解开下载的更新"));
+      else done();
+    });
+  });
