@@ -1,32 +1,64 @@
-import type { SignIn as PendingSignIn } from "../../shared/records.ts";
+import type { GatewayPlatform } from "../../gateway/client.ts";
+import type { Clock } from "../../shared/clock.ts";
+import { cloudService } from "../../shared/defaults.ts";
+import { canonical, parseSetup, secure, unwrap } from "../../shared/setup.ts";
+import { systemClock } from "../clock.ts";
 import type { Desktop } from "../desktop/desktop.ts";
-import type { Link, LinkHooks } from "./link.ts";
+import { introduction } from "./device.ts";
+import { type Dial, dialer } from "./dial.ts";
+import { createHttp, type Http } from "./http.ts";
+import { Link, type LinkHooks } from "./link.ts";
 import type { LocalGateway } from "./local.ts";
+import { BrowserSignIn } from "./signin.ts";
+import { gatewaySockets } from "./socket.ts";
+import { Vault } from "./vault.ts";
 
 export interface ConnectionSetting extends LinkHooks {
   /** The application data folder of this person. */
   data: string;
+  /** The application's version. */
   version: string;
   local: LocalGateway;
-}
-
-/** The sign-in in the person's browser. */
-export interface SignIn {
-  /** What `begin` opened last, until it comes home or is given up. */
-  readonly pending: PendingSignIn | null;
-  /** Makes the address to open in the browser; an address that the person typed names the cloud service. */
-  begin(address?: string, via?: string): Promise<PendingSignIn | null>;
-  /** Takes an app link or a code; `matched` when it answers a sign-in that was begun here. */
-  accept(link: string): { code: string; matched: boolean } | { refused: string };
-  cancel(): void;
+  clock?: Clock;
 }
 
 export interface Connection {
   link: Link;
-  signIn: SignIn;
+  signIn: BrowserSignIn;
+  vault: Vault;
+  /** The ways out of this computer, by the system's proxies. */
+  dial: Dial;
+  http: Http;
+  gateway: GatewayPlatform;
   /** The host that a code leads to; null when it leads nowhere. */
   hostOf(code: string): string | null;
 }
 
 /** Everything that the shell needs to reach a gateway and the cloud service. */
-export type OpenConnection = (desktop: Desktop, setting: ConnectionSetting) => Connection;
+export function openConnection(
+  desktop: Pick<Desktop, "ready" | "sealing" | "proxyFor">,
+  { data, version, local, clock = systemClock, state, event }: ConnectionSetting,
+): Connection {
+  const vault = new Vault(data, desktop);
+  const dial = dialer((url) => desktop.proxyFor(url));
+  const http = createHttp(dial, clock);
+  const gateway = { openSocket: gatewaySockets(dial), clock, random: Math.random };
+  const link = new Link(
+    { vault, http, gateway, local, introduction: introduction(version) },
+    { state, event },
+  );
+  return {
+    link,
+    signIn: new BrowserSignIn(vault),
+    vault,
+    dial,
+    http,
+    gateway,
+    hostOf(code) {
+      const { setup, grant } = unwrap(code);
+      if (!setup && grant) return new URL(vault.read().cloud ?? cloudService).host;
+      const url = canonical(parseSetup(setup, clock.now())?.url ?? "");
+      return secure(url) ? new URL(url).host : null;
+    },
+  };
+}

@@ -3,7 +3,7 @@ export interface SessionDescriptor {
   baseUrl?: string;
   /** A second address of the same gateway. */
   fallbackUrl?: string;
-  /** Where the requests to the cloud service go first. */
+  /** Where requests to the cloud service go first. */
   controlUrl?: string;
   /** The tickets that the cloud's edge wants to see. */
   headers: Record<string, string>;
@@ -12,9 +12,38 @@ export interface SessionDescriptor {
   receivedAt: number;
   /** Opens the next session. */
   refresh?: string;
-  failuresBeforeRefresh?: number;
+  tuning?: Record<string, unknown>;
   /** "limited" for a member of somebody else's cloud computer. */
   access?: string;
   capabilities?: unknown;
   cloud?: unknown;
+}
+
+const record = (value: unknown): Record<string, unknown> =>
+  typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
+const text = (value: unknown) => (typeof value === "string" && value !== "" ? value : undefined);
+const number = (value: unknown) => (typeof value === "number" ? value : undefined);
+
+/** Reads the cloud service's answer; null when it holds no session. */
+export function readDescriptor(answer: unknown, now: number): SessionDescriptor | null {
+  const { headers, tuning, capabilities, cloud, ...rest } = record(answer);
+  if (text(rest.baseUrl) === undefined && headers === undefined) return null;
+  return {
+    baseUrl: text(rest.baseUrl),
+    fallbackUrl: text(rest.fallbackUrl),
+    controlUrl: text(rest.controlUrl),
+    headers: Object.fromEntries(
+      Object.entries(record(headers)).filter(
+        (entry): entry is [string, string] => typeof entry[1] === "string",
+      ),
+    ),
+    expiresAt: number(rest.expiresAt),
+    credentialsRefreshAfterSeconds: number(rest.credentialsRefreshAfterSeconds),
+    receivedAt: now,
+    refresh: text(rest.refresh),
+    tuning: record(tuning),
+    access: text(rest.access),
+    capabilities,
+    cloud,
+  };
 }

@@ -1,5 +1,10 @@
+import type { Clock } from "../../shared/clock.ts";
 import type { SessionInit } from "../../shared/records.ts";
-import type { SessionDescriptor } from "./descriptor.ts";
+import { canonical } from "../../shared/setup.ts";
+import { readDescriptor, type SessionDescriptor } from "./descriptor.ts";
+import { type Answer, type Ask, guarded, type Http, within } from "./http.ts";
+import type { Vault } from "./vault.ts";
+import { messageOf } from "./words.ts";
 
 /** A refusal of the cloud service, or no answer at all: then the status is 0. */
 export class SessionError extends Error {
@@ -12,19 +17,204 @@ export class SessionError extends Error {
   }
 }
 
+/** Which connection the headers are for. */
 export type Channel = "chat" | "node";
 
-/** The cloud session of one gateway. */
-export interface Session {
-  /** The gateway's address that the session was made for. */
+export interface SessionTools {
+  vault: Vault;
+  http: Http;
+  clock: Clock;
+}
+
+export const channelHeader = "x-halvex-channel";
+
+const limit = 90_000;
+const expiring = 5 * 60_000;
+
+const address = (text: string | undefined): URL | null =>
+  text !== undefined && URL.canParse(canonical(text)) ? new URL(canonical(text)) : null;
+
+/** An HTTP address in WebSocket form. */
+function toSocket(text: string | undefined): string | null {
+  const url = address(text);
+  if (!url) return null;
+  const plain = url.protocol === "http:" || url.protocol === "ws:";
+  return url.href.replace(/^[^:]+:/, plain ? "ws:" : "wss:").replace(/\/$/, "");
+}
+
+/** The HTTP side of a gateway. */
+export function httpOrigin(gateway: string): string {
+  const { protocol, host } = new URL(canonical(gateway));
+  return `${protocol === "ws:" ? "http" : "https"}://${host}`;
+}
+
+/** The cloud session of one gateway. Its descriptor lives in the vault for as long as the session is the link's. */
+export class Session {
   readonly gateway: string;
-  readonly descriptor: SessionDescriptor | undefined;
+  readonly origin: string;
+  readonly #tools: SessionTools;
+  /** Attempts to connect since the last success. */
+  readonly #attempts: Record<Channel, number> = { chat: 0, node: 0 };
+  #renewal: Promise<boolean> | null = null;
+  #ended = false;
+
+  constructor(gateway: string, tools: SessionTools) {
+    this.gateway = gateway;
+    this.origin = httpOrigin(gateway);
+    this.#tools = tools;
+  }
+
+  get descriptor(): SessionDescriptor | undefined {
+    return this.#ended ? undefined : this.#tools.vault.read().descriptor;
+  }
+
+  /** Another session took its place: what it still hears changes nothing any more. */
+  end(): void {
+    this.#ended = true;
+  }
+
+  async redeem(grant: string): Promise<void> {
+    this.#adopt(await this.#exchange({ grant }));
+  }
+
   /** The gateway's WebSocket addresses, the best one first. */
-  endpoints(): string[];
-  /** The headers of a connection, with fresh credentials where the old ones run out. */
-  headers(channel: Channel, counting?: boolean): Promise<Record<string, string>>;
+  endpoints(): string[] {
+    const { baseUrl, fallbackUrl } = this.descriptor ?? {};
+    const named = [toSocket(baseUrl), toSocket(fallbackUrl)].filter((url) => url !== null);
+    return named.length ? [...new Set(named)] : [canonical(this.gateway)];
+  }
+
+  /** The headers of a connection, with fresh credentials where the old ones run out or don't help. */
+  async headers(channel: Channel, counting = true): Promise<Record<string, string>> {
+    if (this.descriptor && this.#due(this.descriptor, counting ? this.#attempts[channel] : 0)) {
+      this.#attempts[channel] = 0;
+      await this.renew();
+    }
+    if (counting) this.#attempts[channel] += 1;
+    return { ...this.descriptor?.headers, [channelHeader]: channel };
+  }
+
   /** A counted connection was let in. */
-  connected(channel: Channel): void;
+  connected(channel: Channel): void {
+    this.#attempts[channel] = 0;
+  }
+
   /** Asks the cloud service; the answer is its JSON, null when it is empty. */
-  send(path: string, init?: SessionInit): Promise<unknown>;
+  async send(path: string, init: SessionInit = {}, patience = limit): Promise<unknown> {
+    const ask = async () => {
+      const { descriptor } = this;
+      if (!descriptor) throw new SessionError("这台设备需要重新连接一次");
+      return this.#deliver(path, { ...init, tickets: descriptor.headers, limit: patience });
+    };
+    let answer = await ask();
+    if (answer.status === 401 && (await this.renew())) answer = await ask();
+    return readAnswer(answer);
+  }
+
+  /** Exchanges the session for a fresh one; callers at the same time share one exchange. */
+  renew(): Promise<boolean> {
+    this.#renewal ??= this.#renew().finally(() => {
+      this.#renewal = null;
+    });
+    return this.#renewal;
+  }
+
+  #due(descriptor: SessionDescriptor, attempts: number): boolean {
+    const { expiresAt, receivedAt, credentialsRefreshAfterSeconds: seconds, tuning } = descriptor;
+    const now = this.#tools.clock.now();
+    const most = Number(tuning?.["reconnect.failuresBeforeRefresh"] ?? 3);
+    return (
+      (expiresAt !== undefined && expiresAt - now < expiring) ||
+      (!!seconds && now >= receivedAt + seconds * 1000) ||
+      (attempts > 0 && attempts >= most)
+    );
+  }
+
+  async #renew(): Promise<boolean> {
+    const refresh = this.descriptor?.refresh;
+    if (!refresh) return false;
+    try {
+      this.#adopt(await this.#exchange({ refresh }));
+      return !this.#ended;
+    } catch (error) {
+      if (error instanceof SessionError && error.status === 401 && this.descriptor?.refresh === refresh)
+        this.#tools.vault.write(({ descriptor: _, ...keys }) => keys);
+      return false;
+    }
+  }
+
+  #adopt(descriptor: SessionDescriptor): void {
+    if (!this.#ended) this.#tools.vault.write((keys) => ({ ...keys, descriptor }));
+  }
+
+  async #exchange(body: { grant: string } | { refresh: string }): Promise<SessionDescriptor> {
+    const answer = await this.#deliver("/session", { method: "POST", body, limit });
+    const { status, ok, text } = answer;
+    if (status === 401) throw new SessionError(text || "连接码已经用过或过期了", status);
+    const descriptor = ok ? readDescriptor(readJson(answer), this.#tools.clock.now()) : null;
+    if (!descriptor) throw new SessionError((!ok && text) || `云端返回 ${status}`, status);
+    return descriptor;
+  }
+
+  /** Where requests to the cloud service go, one after another. */
+  #controls(): string[] {
+    const control = address(this.descriptor?.controlUrl);
+    const own = new URL(this.origin);
+    const trusted = control && (control.protocol === "https:" || control.host === own.host);
+    return [...new Set([...(trusted ? [control.origin] : []), this.origin])];
+  }
+
+  /** The first answer of any status counts; only without one the next origin is asked. */
+  async #deliver(
+    path: string,
+    { tickets, method, body, limit }: SessionInit & { tickets?: Record<string, string>; limit: number },
+  ): Promise<Answer> {
+    let failure: unknown;
+    for (const origin of this.#controls()) {
+      const url = within(origin, path);
+      if (!url) throw new SessionError("这个地址不在云端，没有去问");
+      const headers = {
+        ...(guarded(url) && tickets),
+        ...(body !== undefined && { "content-type": "application/json" }),
+      };
+      const ask: Ask = { method, headers, limit };
+      if (body !== undefined) ask.body = JSON.stringify(body);
+      try {
+        return await this.#tools.http(url, ask);
+      } catch (error) {
+        failure = error;
+      }
+    }
+    throw new SessionError(`连不上云端：${messageOf(failure)}`);
+  }
+}
+
+function readJson({ text, status }: Answer): unknown {
+  if (text === "") return null;
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new SessionError(`云端返回 ${status}`, status);
+  }
+}
+
+function readAnswer(answer: Answer): unknown {
+  const { status, ok, text } = answer;
+  if (ok) return readJson(answer);
+  const refused = (message: string) => new SessionError(message, status);
+  if (status === 404) throw refused("云端还不支持这个操作");
+  if (status === 410) throw refused("这台设备已经被移除了");
+  if (status === 402) throw refused(reasonIn(text) || "这是付费功能");
+  if (status === 403)
+    throw refused(text.includes("member") ? "你在这台云电脑上是成员，这件事要让主人来做" : "没有权限");
+  throw refused(text || `云端返回 ${status}`);
+}
+
+function reasonIn(text: string): string {
+  try {
+    const { reason } = JSON.parse(text) ?? {};
+    return typeof reason === "string" ? reason : "";
+  } catch {
+    return "";
+  }
 }

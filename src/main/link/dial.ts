@@ -1,0 +1,87 @@
+import { request } from "node:http";
+import { connect, isIP, isIPv6, type Socket } from "node:net";
+import { connect as encrypt } from "node:tls";
+import { isLoopback } from "../../shared/setup.ts";
+
+export interface Target {
+  secure: boolean;
+  /** A name or an address, without brackets. */
+  host: string;
+  port: number;
+}
+
+/** Opens a connection to where a request or a WebSocket goes, by the way that the system wants. */
+export type Dial = (target: Target) => Promise<Socket>;
+
+export function targetOf({ protocol, hostname, port }: Pick<URL, "protocol" | "hostname" | "port">): Target {
+  const secure = protocol === "https:" || protocol === "wss:";
+  return { secure, host: hostname.replace(/^\[|\]$/g, ""), port: Number(port) || (secure ? 443 : 80) };
+}
+
+const patience = 15_000;
+
+/** The proxy that a system's answer, such as "PROXY host:port; DIRECT", names first. */
+export function firstProxy(answer: string): string | null {
+  const [, word, host] = /^\s*(PROXY|HTTPS)\s+([^\s;]+:\d+)\s*(?:;|$)/i.exec(answer) ?? [];
+  return word ? `${word.toUpperCase() === "HTTPS" ? "https" : "http"}://${host}` : null;
+}
+
+/** The system's proxy for an http or https address; null where there is none, or it can't be asked. */
+export async function systemProxy(
+  proxyFor: (url: string) => Promise<string>,
+  url: string,
+): Promise<string | null> {
+  return firstProxy(await proxyFor(url).catch(() => "DIRECT"));
+}
+
+const opened = (socket: Socket, event: "connect" | "secureConnect"): Promise<Socket> =>
+  new Promise((done, fail) => {
+    socket.setTimeout(patience, () => socket.destroy(new Error("ETIMEDOUT")));
+    socket.on("error", fail);
+    socket.once(event, () => {
+      socket.setTimeout(0);
+      done(socket);
+    });
+  });
+
+const bracketed = (host: string) => (isIPv6(host) ? `[${host}]` : host);
+
+async function wrap(socket: Socket, { secure, host }: Target): Promise<Socket> {
+  if (!secure) return socket;
+  return opened(encrypt({ socket, host, servername: isIP(host) ? "" : host }), "secureConnect");
+}
+
+async function direct(target: Target): Promise<Socket> {
+  return wrap(await opened(connect({ host: target.host, port: target.port }), "connect"), target);
+}
+
+async function through(proxy: URL, target: Target): Promise<Socket> {
+  const road = await direct(targetOf(proxy));
+  const path = `${bracketed(target.host)}:${target.port}`;
+  await new Promise<void>((done, fail) => {
+    const asked = request({ method: "CONNECT", path, headers: { host: path }, createConnection: () => road });
+    asked.setTimeout(patience, () => asked.destroy(new Error("ETIMEDOUT")));
+    asked.once("error", fail);
+    asked.once("connect", ({ statusCode }) => {
+      road.setTimeout(0);
+      if (statusCode === 200) done();
+      else {
+        road.destroy();
+        fail(new Error(`the proxy answered ${statusCode}`));
+      }
+    });
+    asked.end();
+  });
+  return wrap(road, target);
+}
+
+/** Follows the system's proxies as they are at each connection; what stays on this computer goes there directly. */
+export function dialer(proxyFor: (url: string) => Promise<string>): Dial {
+  return async (target) => {
+    const name = bracketed(target.host);
+    if (isLoopback(name)) return direct(target);
+    const address = `${target.secure ? "https" : "http"}://${name}:${target.port}`;
+    const proxy = await systemProxy(proxyFor, address);
+    return proxy ? through(new URL(proxy), target) : direct(target);
+  };
+}

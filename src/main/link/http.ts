@@ -1,0 +1,94 @@
+import { Agent, request } from "undici";
+import type { Clock } from "../../shared/clock.ts";
+import { isLoopback } from "../../shared/setup.ts";
+import { type Dial, targetOf } from "./dial.ts";
+
+export interface Ask {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string;
+  /** How long the whole answer may take, in milliseconds. */
+  limit: number;
+  /** How many bytes it may have. */
+  most?: number;
+}
+
+export interface Answer {
+  status: number;
+  ok: boolean;
+  bytes: Uint8Array;
+  text: string;
+}
+
+/** Asks one address. A redirect is followed within its origin alone; one that leads elsewhere is the answer. */
+export type Http = (url: URL, ask: Ask) => Promise<Answer>;
+
+export class TooLarge extends Error {}
+
+/** Where credentials may travel: encrypted, or within this computer. */
+export const guarded = ({ protocol, hostname }: URL): boolean =>
+  protocol === "https:" || (protocol === "http:" && isLoopback(hostname));
+
+/** Where a path leads on an origin; null when it leads off it, as "//elsewhere" does. */
+export function within(origin: string, path: string): URL | null {
+  const url = URL.canParse(path, origin) ? new URL(path, origin) : null;
+  return url?.origin === new URL(origin).origin ? url : null;
+}
+
+const redirects = 5;
+
+export function createHttp(dial: Dial, clock: Clock): Http {
+  const agent = new Agent({
+    connect(address, done) {
+      dial(targetOf(address)).then(
+        (socket) => done(null, socket),
+        (error: Error) => done(error, null),
+      );
+    },
+  });
+
+  async function follow(url: URL, ask: Ask, signal: AbortSignal, left = redirects): Promise<Answer> {
+    const { method = "GET", headers, body, most = Number.POSITIVE_INFINITY } = ask;
+    const answer = await request(url.href, { method, headers, body, signal, dispatcher: agent });
+    const { statusCode: status } = answer;
+    const location = answer.headers.location?.toString();
+    if (method === "GET" && status >= 300 && status < 400 && location && left > 0) {
+      const next = within(url.href, location);
+      if (next) {
+        await answer.body.dump();
+        return follow(next, ask, signal, left - 1);
+      }
+    }
+    const chunks: Uint8Array[] = [];
+    let size = 0;
+    for await (const chunk of answer.body) {
+      size += chunk.length;
+      if (size > most) throw new TooLarge("more bytes than wanted");
+      chunks.push(chunk);
+    }
+    const bytes = Buffer.concat(chunks);
+    return {
+      status,
+      ok: status >= 200 && status < 300,
+      bytes,
+      get text() {
+        return bytes.toString("utf8");
+      },
+    };
+  }
+
+  return async (url, ask) => {
+    const giveUp = new AbortController();
+    const late = new Error(`ETIMEDOUT（${Math.round(ask.limit / 1000)} 秒）`);
+    const cancel = clock.after(ask.limit, () => giveUp.abort(late));
+    try {
+      return await follow(url, ask, giveUp.signal);
+    } catch (error) {
+      const { message, code } = error as NodeJS.ErrnoException;
+      if (!message && code) throw new Error(code);
+      throw error;
+    } finally {
+      cancel();
+    }
+  };
+}

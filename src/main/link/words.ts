@@ -1,0 +1,21 @@
+import { namesVendor, unvendor } from "../../shared/scrub.ts";
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** A text under the names that people know. */
+export const unbrand = (text: string): string => unvendor(text.replace(/\bVezuZido\b/g, "Halvex Bot"));
+
+/** The same error, worded for people. */
+export function unbranded(error: unknown): unknown {
+  if (error instanceof Error && (/\bvezuzido\b/i.test(error.message) || namesVendor(error.message)))
+    error.message = unbrand(error.message);
+  return error;
+}
+
+/** Why a join failed. */
+export function plain(error: unknown): string {
+  const message = messageOf(error);
+  return /ENOTFOUND|ECONNREFUSED|ETIMEDOUT|network/i.test(message)
+    ? "连不上云端，检查一下网络"
+    : unbrand(message);
+}
