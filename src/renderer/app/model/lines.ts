@@ -1,0 +1,237 @@
+import type { Card } from "./cards.ts";
+import type { Board, Form, TurnNote } from "./fences.ts";
+import { list, number, type Raw, record, text } from "./read.ts";
+import type { DeviceUse, Step } from "./steps.ts";
+
+/** A file that a Bot's message carries or names. */
+export interface Asset {
+  name: string;
+  image: boolean;
+  video?: true;
+  /** The gateway's artifact that holds the bytes. */
+  artifactId?: string;
+  /** In bytes. */
+  size?: number;
+  /** In pixels; both or neither. */
+  width?: number;
+  height?: number;
+}
+
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
+/** A question with answers to pick from. */
+export interface Ask {
+  question: string;
+  options: { label: string; description?: string }[];
+  /** Several answers may be picked. */
+  multi: boolean;
+  /** The person may write an answer of their own. */
+  allowCustom: boolean;
+}
+
+/** The road of a message that the gateway's transcript does not hold yet. */
+export interface SendState {
+  state: "sending" | "queued" | "failed";
+  /** When the state began; infinite once a message that was written offline is accepted. */
+  since: number;
+  /** When the message was written while the link was down. */
+  offlineAt?: number;
+  error?: string;
+}
+
+/** A run that ended without a reply. */
+export interface RunFailure {
+  raw: string;
+  /** The gateway's word for why it gave up on the model. */
+  reason?: string;
+}
+
+interface Line {
+  /** Unique within a chat, and the same from one load to the next. */
+  id: string;
+  /** When the message was written that the line comes from. */
+  at?: number;
+}
+
+export interface UserLine extends Line {
+  role: "user";
+  text: string;
+  /** Display names. */
+  files: string[];
+  /** The text that the message answers. */
+  quote?: string;
+  /** References under which the gateway keeps the files that came with the message. */
+  inbound?: string[];
+  /** Picture sizes by such a reference. */
+  sizes?: Record<string, PictureSize>;
+  /** The idempotency key that the message was sent with. */
+  nonce?: string;
+  /** The Bot's emoji. */
+  reaction?: string;
+  /** Absent once the message is delivered. */
+  send?: SendState;
+}
+
+export interface BotLine extends Line {
+  role: "bot";
+  text: string;
+  /** The names of the assets. */
+  files: string[];
+  /** Never empty. */
+  assets?: Asset[];
+  speaker?: string;
+  /** The routine whose run wrote it. */
+  routine?: string;
+  /** The person's emoji. */
+  reaction?: string;
+}
+
+export interface NoticeLine extends Line {
+  role: "notice";
+  text: string;
+  /** The notice tells of changed skills, which the Bot can take back. */
+  undo: boolean;
+}
+
+export interface StepsLine extends Line {
+  role: "steps";
+  steps: Step[];
+}
+
+export interface CardLine extends Line {
+  role: "card";
+  card: Card;
+  speaker?: string;
+  /** The card belongs after the Bot's written answer. */
+  attach?: true;
+}
+
+/** A background task that the Bot started. */
+export interface ThreadLine extends Line {
+  role: "thread";
+  title: string;
+  brief?: string;
+  speaker?: string;
+  /** The task's session. */
+  key?: string;
+}
+
+export interface AskLine extends Line {
+  role: "ask";
+  ask: Ask;
+  answer?: string;
+  speaker?: string;
+}
+
+export interface DeviceLine extends Line {
+  role: "device";
+  use: DeviceUse;
+}
+
+export interface FormLine extends Line {
+  role: "form";
+  form: Form;
+  answered: boolean;
+  speaker?: string;
+}
+
+export interface SessionsLine extends Line {
+  role: "sessions";
+  board: Board;
+}
+
+export interface TurnLine extends Line {
+  role: "turn";
+  note: TurnNote;
+}
+
+/** One entry of a chat as a person reads it; never changed, only replaced. */
+export type ChatLine =
+  | UserLine
+  | BotLine
+  | NoticeLine
+  | StepsLine
+  | CardLine
+  | ThreadLine
+  | AskLine
+  | DeviceLine
+  | FormLine
+  | SessionsLine
+  | TurnLine;
+
+/** The question that a call's input asks; nothing when a person could not answer it. */
+export function askOf(input: Raw): Ask | undefined {
+  const question = text(input.question, 200);
+  const options = new Map<string, Ask["options"][number]>();
+  for (const entry of list(input.options)) {
+    const option = typeof entry === "string" ? { label: entry } : record(entry);
+    const label = text(option.label, Number.POSITIVE_INFINITY);
+    if (label === "" || label.length > 40 || options.has(label)) continue;
+    const description = text(option.description, 80);
+    options.set(label, description ? { label, description } : { label });
+  }
+  if (question === "" || options.size < 2 || options.size > 6) return undefined;
+  return {
+    question,
+    options: [...options.values()],
+    multi: input.multi === true,
+    allowCustom: input.allowCustom !== false,
+  };
+}
+
+const fileTypes = new Set([
+  "image",
+  "input_image",
+  "image_url",
+  "audio",
+  "video",
+  "file",
+  "attachment",
+  "input_file",
+]);
+
+const videoName = /\.(?:mp4|m4v|mov|webm|ogv)$/i;
+const pictureName = /\.(?:png|jpe?g|gif|webp|heic)$/i;
+
+/** The file that a part of a message's content stands for. */
+export function assetOf(part: Raw): Asset | undefined {
+  const type = part.type;
+  if (typeof type !== "string" || !fileTypes.has(type)) return undefined;
+  const inner = record(part.attachment);
+  const name =
+    first(part.title, part.fileName, part.filename, part.alt, inner.label, inner.fileName) ??
+    (type === "image" || type === "input_image" ? "图片" : "文件");
+  const kind = [part.mimeType, inner.mimeType].find((value) => typeof value === "string") ?? "";
+  const artifactId = first(part.artifactId, inner.artifactId, inner.id);
+  const size = [part.sizeBytes, part.size, inner.sizeBytes, inner.size].find(
+    (value) => number(value) !== undefined,
+  ) as number | undefined;
+  const video = type.includes("video") || kind.startsWith("video/") || videoName.test(name);
+  return {
+    name,
+    image: !video && (type.includes("image") || kind.startsWith("image/") || pictureName.test(name)),
+    ...(video && { video }),
+    ...(artifactId !== undefined && { artifactId }),
+    ...(size !== undefined && { size }),
+    ...(sizeOf(part) ?? sizeOf(inner)),
+  };
+}
+
+/** The file that a Bot's text names without carrying it. */
+export const namedAsset = (name: string): Asset => ({
+  name,
+  image: pictureName.test(name),
+  ...(videoName.test(name) && { video: true }),
+});
+
+export function sizeOf(raw: Raw): PictureSize | undefined {
+  const width = number(raw.width) ?? 0;
+  const height = number(raw.height) ?? 0;
+  return width > 0 && height > 0 ? { width, height } : undefined;
+}
+
+const first = (...values: unknown[]): string | undefined =>
+  values.find((value): value is string => typeof value === "string" && value !== "");
