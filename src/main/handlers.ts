@@ -2,19 +2,18 @@ import type { Handlers } from "../shared/channels.ts";
 import { looksLikeCode } from "../shared/setup.ts";
 import type { Desktop } from "./desktop/desktop.ts";
 import type { Connection } from "./link/connection.ts";
+import { deviceName } from "./link/device.ts";
 
 interface Shell {
   desktop: Desktop;
   connection: Connection;
   version: string;
-  /** This computer's name. */
-  deviceName(): Promise<string>;
   /** Joins a gateway with a code that the person gave. */
   join(code: string): void;
 }
 
 /** What the shell answers out of its connection and the desktop. */
-export function shellHandlers({ desktop, connection, version, deviceName, join }: Shell): Partial<Handlers> {
+export function shellHandlers({ desktop, connection, version, join }: Shell): Partial<Handlers> {
   const { link, signIn } = connection;
   return {
     state: () => link.state,

@@ -3,52 +3,101 @@ import { fileURLToPath } from "node:url";
 import { systemClock } from "./clock.ts";
 import { startDesktop } from "./desktop/start.ts";
 import { dataFolder } from "./folders.ts";
-import { handle } from "./handle.ts";
+import { broadcast, handle } from "./handle.ts";
+import { shellHandlers } from "./handlers.ts";
+import { openConnection } from "./link/connection.ts";
+import { absentGateway } from "./place/absent.ts";
 import { readVariant } from "./variant.ts";
-import { hopper } from "./windows/dock.ts";
+import { dockPicture, hopper } from "./windows/dock.ts";
 import { appIcons } from "./windows/icons.ts";
-import { isAppLink, scheme } from "./windows/links.ts";
+import { DeepLinks, isAppLink, scheme } from "./windows/links.ts";
 import { MainWindow } from "./windows/main.ts";
 import { appMenu } from "./windows/menu.ts";
 import { popOuts } from "./windows/popouts.ts";
 
 const folder = fileURLToPath(new URL("../..", import.meta.url));
-const variant = readVariant(folder);
+const { brand, demoBuild, version } = readVariant(folder);
+const data = dataFolder(brand);
+
+// Nothing here may wait for the desktop to be ready: it becomes so only when this file has run to its end.
 const desktop = await startDesktop({
-  name: variant.brand,
-  data: dataFolder(variant.brand),
+  name: brand,
+  data,
   resources: join(folder, "resources"),
   pages: process.env.HALVEX_PAGES || join(folder, ".build/pages"),
   schemes: ["halvex-favicon"],
 });
 
+const connection = openConnection(desktop, {
+  data,
+  version,
+  local: absentGateway,
+  state: (state) => broadcast(desktop, "stateChanged", state),
+  event: (event) => broadcast(desktop, "event", event),
+});
+const { link, signIn, vault } = connection;
+
+const failed = (error: Error): void => link.fail(error.message);
+const joinGateway = (code: string): void => void link.pair(code).catch(failed);
+
 const main = new MainWindow(desktop, systemClock);
-const popOut = popOuts(desktop);
+const links = new DeepLinks(desktop, main, {
+  accept: (text) => signIn.accept(text),
+  hostOf: connection.hostOf,
+  pair: joinGateway,
+  note: (reason) => link.note(reason),
+});
 const hop = hopper(desktop, systemClock);
-const iconOf = appIcons();
 
 handle(desktop, {
-  copy: (text) => desktop.clipboard.writeText(text),
-  popOut,
-  appIcon: iconOf,
+  ...shellHandlers({ desktop, connection, version, join: joinGateway }),
+  popOut: popOuts(desktop),
+  appIcon: appIcons(),
 });
 
-if (await desktop.claim()) {
-  if (!variant.demoBuild) desktop.takeLinks(scheme);
+if (process.argv.includes("--gateway")) void desktop.ready.then(tellGateway);
+else if (await desktop.claim()) {
+  if (!demoBuild) desktop.takeLinks(scheme);
+  desktop.on("link", (url) => links.arrive(url));
   desktop.on("again", (args) => {
     main.focus();
-    const link = args.find(isAppLink);
-    if (link) main.reveal(link);
+    links.arrive(args.find(isAppLink) ?? "");
   });
   desktop.on("activate", () => {
     hop();
-    if (!main.window) main.open();
+    if (links.ready && !main.window) main.open();
   });
   desktop.on("allClosed", () => {
     if (process.platform !== "darwin") desktop.quit();
   });
-  void desktop.ready.then(() => {
-    desktop.setMenu(appMenu(variant.brand, { reveal: (link) => main.reveal(link) }));
-    main.open();
-  });
+  desktop.on("quitting", stop);
+  void desktop.ready.then(start);
 } else desktop.quit();
+
+async function start(): Promise<void> {
+  link.restore();
+  if (!desktop.packaged) desktop.dock?.setIcon(dockPicture(desktop.resources, "rest"));
+  desktop.setMenu(appMenu(brand, { reveal: (url) => main.reveal(url) }));
+  main.open();
+  await links.begin(process.argv, connect);
+}
+
+/** Nothing that runs by itself ends with the application; only what it holds of the system is given back. */
+function stop(): void {
+  desktop.shortcuts.unregisterAll();
+}
+
+/** Takes up the joined gateway, or joins the one whose code came with the start. */
+async function connect(): Promise<void> {
+  const { gateway, place } = vault.read();
+  const code = process.env.HALVEX_JOIN;
+  if (code && !gateway && !place) joinGateway(code);
+  else await link.start().catch(failed);
+}
+
+/** Says which gateway this person has joined, for whoever wants to start one beside the application. */
+function tellGateway(): void {
+  const { gateway = "", place } = vault.read();
+  console.log(`gateway ${place === "local" ? place : gateway}`);
+  desktop.quit();
+}

@@ -26,7 +26,8 @@ export class DeepLinks {
   #desktop: Desktop;
   #main: MainWindow;
   #joining: Joining;
-  #ready = false;
+  /** The start is over: links act at once. */
+  ready = false;
   #waiting: string | undefined;
   #asking = false;
 
@@ -38,7 +39,7 @@ export class DeepLinks {
 
   arrive(link: string): void {
     if (!isAppLink(link)) return;
-    if (!this.#ready) {
+    if (!this.ready) {
       this.#waiting = link;
       return;
     }
@@ -48,7 +49,7 @@ export class DeepLinks {
 
   /** Takes the link with which the application was started; `connect` runs unless that link joins a gateway. */
   async begin(args: string[], connect: () => Promise<void>): Promise<void> {
-    this.#ready = true;
+    this.ready = true;
     const link = this.#waiting ?? args.find(isAppLink);
     this.#waiting = undefined;
     await (link ? this.deliver(link, connect) : connect());

@@ -1,0 +1,131 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { setTimeout as wait } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import { afterEach, expect, test, vi } from "vitest";
+import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import type { Host } from "../src/shared/channels.ts";
+import { startShell, stopShells } from "./shell.ts";
+
+declare const halvex: Host;
+
+let gateway: GatewayServer | undefined;
+
+afterEach(async () => {
+  await stopShells();
+  await gateway?.stop();
+  gateway = undefined;
+});
+
+const phase = (page: Page) => page.evaluate(async () => (await halvex.state()).phase);
+const isReady = (page: Page) => vi.waitFor(async () => expect(await phase(page)).toBe("ready"), 20_000);
+
+/** Collects what the page hears as links of the application. */
+async function hearLinks(page: Page): Promise<() => Promise<string[]>> {
+  const heard = await page.evaluateHandle(() => {
+    const links: string[] = [];
+    halvex.onOpen((link) => links.push(link));
+    return links;
+  });
+  return () => heard.jsonValue();
+}
+
+/** The browser's processes that still belong to this run. */
+const remains = (data: string) =>
+  readdirSync("/proc")
+    .filter((entry) => /^\d+$/.test(entry))
+    .filter((pid) => {
+      try {
+        return readFileSync(`/proc/${pid}/cmdline`, "utf8").includes(`--user-data-dir=${data}`);
+      } catch {
+        return false;
+      }
+    });
+
+test("two windows call the gateway and hear it, also after it was gone for a while", async () => {
+  gateway = await startServer();
+  const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
+  const first = await shell.page();
+  await isReady(first);
+  await first.evaluate(() => halvex.popOut("main"));
+  const pages = [first, await shell.page("?solo=main")];
+  const heard = await Promise.all(
+    pages.map((page) =>
+      page.evaluateHandle(() => {
+        const heard: unknown[] = [];
+        halvex.onEvent(({ event, payload }) => event === "probe" && heard.push(payload));
+        halvex.onState(({ phase }) => heard.push(phase));
+        return heard;
+      }),
+    ),
+  );
+
+  expect(await pages[1]?.evaluate(() => halvex.call("agents.list"))).toHaveProperty("agents");
+  const refused = first.evaluate(() => halvex.call("no.such.method"));
+  await expect(refused).rejects.toThrow("no.such.method");
+  gateway.switches.emit({ event: "probe", payload: 1 });
+  gateway.switches.restart({ downFor: 2000 });
+  await vi.waitFor(async () => expect(await phase(first)).toBe("connecting"));
+  await isReady(first);
+  gateway.switches.emit({ event: "probe", payload: 2 });
+  for (const list of heard)
+    await vi.waitFor(async () => expect(await list.jsonValue()).toEqual([1, "connecting", "ready", 2]));
+  expect(shell.output).toBe("");
+});
+
+test("a further start hands its link to the first and ends", async () => {
+  const shell = startShell({ args: ["halvexbot://apps"] });
+  const page = await shell.page();
+  const links = await hearLinks(page);
+  await vi.waitFor(async () => expect(await links()).toEqual(["halvexbot://apps"]));
+  const second = startShell({ data: shell.data, args: ["--x", "HALVEXBOT://bot?id=main"] });
+  expect(await second.exited).toBe(0);
+  await vi.waitFor(async () =>
+    expect(await links()).toEqual(["halvexbot://apps", "HALVEXBOT://bot?id=main"]),
+  );
+  expect((await shell.look()).windows).toHaveLength(1);
+});
+
+test("a page stays where it is, whatever it is asked to open", async () => {
+  const shell = startShell();
+  const page = await shell.page();
+  const home = page.url();
+  for (const address of [
+    "https://a.example/1",
+    "mailto:a@example.com",
+    "halvexbot://setup?code=x",
+    "file:///",
+  ])
+    await page.evaluate((url) => {
+      window.open(url);
+      const link = Object.assign(document.createElement("a"), { href: url });
+      document.body.append(link);
+      link.click();
+      location.href = `${url}#now`;
+    }, address);
+  await vi.waitFor(async () =>
+    expect((await shell.look()).browsed).toEqual([
+      "https://a.example/1",
+      "https://a.example/1",
+      "https://a.example/1#now",
+    ]),
+  );
+  expect(page.url()).toBe(home);
+  expect((await shell.look()).windows).toHaveLength(1);
+});
+
+test("the windows come back when the browser dies, and none stays when the shell does", async () => {
+  const shell = startShell();
+  const page = await shell.page();
+  await page.evaluate(() => halvex.popOut("main"));
+  await shell.page("?solo=main");
+  await wait(1000); // a browser that dies right after its start is not started again
+  const { browser } = await shell.look();
+  void page.evaluate(() => halvex.copy("a")).catch(() => {});
+  process.kill(browser, "SIGKILL");
+  await vi.waitFor(async () => expect((await shell.look()).browser).not.toBe(browser));
+  const { windows } = await shell.look();
+  expect(windows.map(({ query }) => query)).toEqual([{}, { solo: "main" }]);
+  expect(shell.output).toBe("");
+  process.kill(shell.pid, "SIGKILL");
+  await vi.waitFor(() => expect(remains(shell.data)).toEqual([]), 5000);
+});
