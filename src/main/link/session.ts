@@ -101,13 +101,14 @@ export class Session {
 
   /** Asks the cloud service; the answer is its JSON, null when it is empty. */
   async send(path: string, init: SessionInit = {}, patience = limit): Promise<unknown> {
-    const ask = async () => {
-      const { descriptor } = this;
+    const ask = (descriptor = this.descriptor) => {
       if (!descriptor) throw new SessionError("这台设备需要重新连接一次");
       return this.#deliver(path, { ...init, tickets: descriptor.headers, limit: patience });
     };
-    let answer = await ask();
-    if (answer.status === 401 && (await this.renew())) answer = await ask();
+    const used = this.descriptor;
+    let answer = await ask(used);
+    // Somebody else may have renewed it meanwhile; once more would make that one's credentials worthless.
+    if (answer.status === 401 && (this.descriptor !== used || (await this.renew()))) answer = await ask();
     return readAnswer(answer);
   }
 

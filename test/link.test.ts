@@ -1,0 +1,240 @@
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { hurried } from "../dev/server/probe.ts";
+import { type GatewayServer, type ServerOptions, startServer } from "../dev/server/server.ts";
+import { type Connection, openConnection } from "../src/main/link/connection.ts";
+import type { LocalGateway } from "../src/main/link/local.ts";
+import type { GatewayEvent, LinkState } from "../src/shared/records.ts";
+
+const nothingInstalled: LocalGateway = {
+  socket: "ws://localhost:1",
+  http: "http://localhost:1",
+  state: "",
+  token: () => Promise.reject(new Error("nothing installed")),
+  running: async () => false,
+  control: () => Promise.reject(new Error("nothing installed")),
+  start: async () => {},
+};
+
+let server: GatewayServer;
+let data: string;
+const open: Connection[] = [];
+
+beforeEach(() => {
+  data = mkdtempSync(join(tmpdir(), "halvex-link-"));
+});
+
+afterEach(async () => {
+  for (const { link } of open.splice(0)) await link.unpair();
+  await server.stop();
+  rmSync(data, { recursive: true });
+});
+
+const serve = async (options: ServerOptions = {}) => {
+  server = await startServer(options);
+};
+
+/** The connection as the shell opens it, on a clock that runs so many times as fast. */
+async function connect(times = 20) {
+  const states: LinkState[] = [];
+  const events: GatewayEvent[] = [];
+  const connection = openConnection(
+    { ready: Promise.resolve(), sealing: null, proxyFor: async () => "DIRECT" },
+    {
+      data,
+      version: "1",
+      local: nothingInstalled,
+      clock: hurried(times),
+      state: (state) => states.push(state),
+      event: (event) => events.push(event),
+    },
+  );
+  await Promise.resolve();
+  open.push(connection);
+  const phase = (wanted: LinkState["phase"]) =>
+    vi.waitFor(() => expect(connection.link.state.phase).toBe(wanted), { timeout: 20_000, interval: 5 });
+  return { ...connection, states, events, phase };
+}
+
+const phases = (states: LinkState[]) => states.map(({ phase, pairing }) => (pairing ? `${phase}*` : phase));
+
+test("a code with a grant joins, the cloud vouches for the device, and the next start knows all that", async () => {
+  await serve();
+  const { link, states, phase } = await connect();
+  link.restore();
+  await link.start();
+  expect(link.state).toEqual({ phase: "unpaired", place: "cloud" });
+  await link.pair(server.switches.code());
+  await phase("ready");
+  expect(phases(states)).toEqual(["unpaired", "connecting*", "connecting", "ready"]);
+  expect(await link.call("agents.list")).toHaveProperty("agents");
+  expect(await link.request("/session/status")).toMatchObject({ runState: "running" });
+
+  const again = await connect();
+  again.link.restore();
+  await again.link.start();
+  await again.phase("ready");
+  expect(again.vault.read()).toEqual(JSON.parse(readFileSync(join(data, "vault.bin"), "utf8").slice(4)));
+});
+
+test("without a grant somebody has to let the device in", async () => {
+  await serve();
+  const { link, phase } = await connect();
+  const joined = link.pair(server.switches.code({ kind: "slow" }));
+  await phase("approval");
+  await expect(link.call("agents.list")).rejects.toThrow("还没连上云电脑");
+  server.switches.approve();
+  await joined;
+  await phase("ready");
+});
+
+test("a member waits for the owner from the start, and stays a member", async () => {
+  await serve();
+  const { link, states, phase } = await connect();
+  const joined = link.pair(server.switches.code({ access: "limited" }));
+  await phase("approval");
+  expect(phases(states)).toEqual(["connecting*", "approval*"]);
+  server.switches.approve();
+  await joined;
+  await phase("ready");
+  expect(link.state.access).toBe("limited");
+  await expect(link.request("/session/pair", { method: "POST", body: {} })).rejects.toThrow(
+    "你在这台云电脑上是成员",
+  );
+});
+
+test("credentials that ran out are renewed once for all who need them", async () => {
+  await serve();
+  const { link, vault, phase } = await connect();
+  await link.pair(server.switches.code());
+  await phase("ready");
+  const before = vault.read().descriptor?.headers;
+  server.switches.expire({ sessions: true, tokens: true });
+  await Promise.all(Array.from({ length: 5 }, () => link.request("/session/bots")));
+  expect(vault.read().descriptor?.headers).not.toEqual(before);
+  server.switches.cut();
+  await phase("connecting");
+  await phase("ready");
+  expect(await link.call("agents.list")).toHaveProperty("agents");
+  server.switches.forget();
+  await phase("offline");
+  expect(link.state.reason).toBe("这台设备被移出了，需要重新连接");
+  await expect(link.request("/session/bots")).rejects.toThrow("这台设备已经被移除了");
+});
+
+test("the renewal of a session that was replaced leaves the new one alone", async () => {
+  await serve();
+  const { link, vault, phase } = await connect();
+  await link.pair(server.switches.code());
+  await phase("ready");
+  server.switches.trouble({ at: "/session", delay: 300, times: 1 });
+  const renewal = link.session?.renew();
+  await link.pair(server.switches.code());
+  const joined = vault.read().descriptor;
+  expect(await renewal).toBe(false);
+  expect(vault.read().descriptor).toBe(joined);
+  await phase("ready");
+});
+
+test("every call is answered or fails with its sentence, whenever the link is cut", async () => {
+  await serve();
+  const { link, phase } = await connect(50);
+  await link.pair(server.switches.code());
+  let seed = 7;
+  const random = (below: number) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % below;
+  };
+  let answered = 0;
+  for (let round = 0; round < 50; round++) {
+    await phase("ready");
+    server.switches.cut({ after: 1 + random(60) });
+    const calls = Array.from({ length: 30 }, async (_, index) => {
+      await new Promise((done) => setTimeout(done, random(10)));
+      return index % 5 ? link.call("agents.list") : link.callAside("agents.list");
+    });
+    for (const outcome of await Promise.allSettled(calls))
+      if (outcome.status === "fulfilled") {
+        expect(outcome.value).toHaveProperty("agents");
+        answered += 1;
+      } else expect(outcome.reason.message).toMatch(/^(还没连上(云电脑|网关)|连接断了，没有等到回答)$/);
+    server.switches.cut();
+    await phase("connecting");
+  }
+  expect(answered).toBeGreaterThan(100);
+});
+
+test("two endpoints are tried in turn, twice each, and the link stays away after that", async () => {
+  await serve({ fallback: true });
+  const { link, gateway, vault, phase } = await connect(50);
+  const tried: string[] = [];
+  const { openSocket } = gateway;
+  gateway.openSocket = (url, ...rest) => {
+    tried.push(url);
+    return openSocket(url, ...rest);
+  };
+  await link.pair(server.switches.code());
+  await phase("ready");
+  const { baseUrl = "", fallbackUrl = "" } = vault.read().descriptor ?? {};
+  const [first, second] = [baseUrl, fallbackUrl].map((url) => url.replace("http", "ws"));
+
+  server.switches.unreachable({ endpoint: 0 });
+  server.switches.cut();
+  await phase("connecting");
+  await phase("ready");
+  expect(tried.at(-1)).toBe(second);
+
+  server.switches.unreachable({ endpoint: 1 });
+  server.switches.cut();
+  await phase("offline");
+  expect(link.state.reason).toBe("连不上云端");
+  tried.length = 0;
+  await link.reconnect();
+  await phase("offline");
+  const thrice = (url = "") => [url, url, url];
+  expect(tried).toEqual([first, second, first, second].flatMap(thrice));
+
+  server.switches.unreachable({ endpoint: 1, on: false });
+  await link.reconnect();
+  await phase("ready");
+});
+
+test("when the cloud computer goes to rest the link hangs up, until somebody needs it", async () => {
+  await serve();
+  const { link, states, events, phase } = await connect();
+  await link.pair(server.switches.code());
+  await phase("ready");
+  await link.callAside("agents.list");
+  server.switches.sleep();
+  await phase("resting");
+  await expect(link.call("agents.list")).rejects.toThrow("还没连上云电脑");
+  expect(events.map(({ event }) => event)).not.toContain("halvex.sleep");
+  states.length = 0;
+  await link.reconnect();
+  await phase("ready");
+  expect(states.map(({ phase, waking }) => [phase, waking])).toEqual([
+    ["connecting", undefined],
+    ["connecting", true],
+    ["ready", undefined],
+  ]);
+});
+
+test.each([
+  ["没有意义", "连接码不对，请回到连接页重新点一次"],
+  [JSON.stringify({ url: "ws://gate.example" }), "连接码的地址不安全"],
+  [JSON.stringify({ url: "ws://127.0.0.1:1", token: "t" }), "连不上云端，检查一下网络"],
+])("the code %s leads nowhere", async (code, reason) => {
+  await serve();
+  const { link } = await connect();
+  await link.pair(code);
+  expect(link.state).toEqual({ phase: "unpaired", reason, place: "cloud" });
+});
+
+test("a code that runs out while somebody thinks it over says so", async () => {
+  await serve();
+  const { link } = await connect(50);
+  await link.pair(server.switches.code({ kind: "slow", lastsFor: 20_000 }));
+  expect(link.state.reason).toBe("连接码过期了，请回到连接页刷新一下再点");
+});
