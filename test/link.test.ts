@@ -1,9 +1,10 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { hurried } from "../dev/server/probe.ts";
 import { type GatewayServer, type ServerOptions, startServer } from "../dev/server/server.ts";
+import { fileRequests } from "../src/main/files/files.ts";
 import { type Connection, openConnection } from "../src/main/link/connection.ts";
 import type { LocalGateway } from "../src/main/link/local.ts";
 import type { GatewayEvent, LinkState } from "../src/shared/records.ts";
@@ -219,6 +220,70 @@ test("when the cloud computer goes to rest the link hangs up, until somebody nee
     ["connecting", true],
     ["ready", undefined],
   ]);
+});
+
+test("files are saved or shown, unless they are too large or lie behind a foreign address", async () => {
+  await serve();
+  const { link, phase } = await connect(1);
+  await link.pair(server.switches.code());
+  await phase("ready");
+  const upload = async (name: string, bytes: Buffer) => {
+    const { id, chunkBytes } = (await link.call("halvex.upload.start", { name, size: bytes.length })) as {
+      id: string;
+      chunkBytes: number;
+    };
+    for (let index = 0; index * chunkBytes < bytes.length; index++) {
+      const data = bytes.subarray(index * chunkBytes, (index + 1) * chunkBytes).toString("base64");
+      await link.call("halvex.upload.chunk", { id, index, data });
+    }
+    const { ref } = (await link.call("halvex.upload.finish", { id })) as { ref: string };
+    return ref;
+  };
+  const browsed: string[] = [];
+  let answer: unknown;
+  const files = fileRequests({
+    desktop: {
+      downloads: data,
+      saveDialog: async ({ path }) => path,
+      browse: async (url) => void browsed.push(url),
+      reveal() {},
+      clipboard: { readText: async () => "", writeText: async () => {}, writePicture: async () => false },
+    },
+    link: {
+      place: "cloud",
+      fetch: link.fetch.bind(link),
+      call: async (method, params) => answer ?? link.call(method, params),
+    },
+    state: "",
+    window: () => null,
+  });
+  const limit = 20 * 1024 * 1024;
+  const picture = Buffer.alloc(limit, "图");
+  const ref = await upload("图 1.png", picture);
+  expect(Buffer.from(await files.inbound(ref), "base64").equals(picture)).toBe(true);
+  const large = await upload("图 2.png", Buffer.alloc(limit + 1));
+  await expect(files.inbound(large)).rejects.toThrow("图片太大");
+  for (const name of [".hidden", "a", large.toUpperCase()])
+    await expect(files.inbound(name)).rejects.toThrow("图片名不对");
+
+  expect(await files.save("agent:main:main", "a1", '议程: "周二".md')).toBe("saved");
+  expect(readFileSync(join(data, "议程_ _周二_.md"), "utf8")).toContain("设计评审");
+  await expect(files.save("agent:main:main", "none", "x")).rejects.toThrow();
+
+  const inbound = `/halvex/media/inbound/${encodeURIComponent(large.slice("media://inbound/".length))}`;
+  answer = { url: inbound };
+  await expect(files.read("s", "a")).rejects.toThrow("文件太大，存下来再看吧");
+  expect(await files.workspaceSave("s", "a", "..")).toBe("saved");
+  expect(statSync(join(data, "文件")).size).toBe(limit + 1);
+  for (const url of ["//gate.example/x", "/\\gate.example/x"]) {
+    answer = { url };
+    await expect(files.read("s", "a")).rejects.toThrow("这个文件的地址不在网关上，没有去取");
+  }
+  answer = { url: "https://gate.example/x" };
+  await expect(files.read("s", "a")).rejects.toThrow("这个文件只能在浏览器里打开");
+  expect(await files.save("s", "a", "x")).toBe("opened");
+  expect(browsed).toEqual(["https://gate.example/x"]);
+  await expect(files.copyImage("")).rejects.toThrow("图片是空的");
 });
 
 test.each([

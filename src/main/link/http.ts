@@ -30,7 +30,7 @@ export const guarded = ({ protocol, hostname }: URL): boolean =>
   protocol === "https:" || (protocol === "http:" && isLoopback(hostname));
 
 /** Where a path leads on an origin; null when it leads off it, as "//elsewhere" does. */
-export function within(origin: string, path: string): URL | null {
+export function onOrigin(origin: string, path: string): URL | null {
   const url = URL.canParse(path, origin) ? new URL(path, origin) : null;
   return url?.origin === new URL(origin).origin ? url : null;
 }
@@ -53,7 +53,7 @@ export function createHttp(dial: Dial, clock: Clock): Http {
     const { statusCode: status } = answer;
     const location = answer.headers.location?.toString();
     if (method === "GET" && status >= 300 && status < 400 && location && left > 0) {
-      const next = within(url.href, location);
+      const next = onOrigin(url.href, location);
       if (next) {
         await answer.body.dump();
         return follow(next, ask, signal, left - 1);

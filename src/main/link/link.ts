@@ -6,7 +6,7 @@ import { cloudService } from "../../shared/defaults.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
 import { canonical, cloudOrigin, parseSetup, type SetupInfo, secure, unwrap } from "../../shared/setup.ts";
 import { Aside } from "./aside.ts";
-import { guarded, type Http, within } from "./http.ts";
+import { guarded, type Http, onOrigin } from "./http.ts";
 import { deviceHooks, identityOf } from "./identity.ts";
 import { approveSelf, attempt, type Outcome, refusedText } from "./join.ts";
 import { liveText } from "./live.ts";
@@ -347,7 +347,7 @@ export class Link {
     const near = this.place === "local";
     if (!near && !session) throw new Error("还没连接云电脑");
     const origin = near ? local.http : httpOrigin(session?.endpoints()[0] ?? "");
-    const url = within(origin, path);
+    const url = onOrigin(origin, path);
     if (!url) throw new Error("这个文件的地址不在网关上，没有去取");
     const headers: Record<string, string> = near
       ? { authorization: `Bearer ${await local.token()}` }

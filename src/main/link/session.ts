@@ -2,7 +2,7 @@ import type { Clock } from "../../shared/clock.ts";
 import type { SessionInit } from "../../shared/records.ts";
 import { canonical } from "../../shared/setup.ts";
 import { readDescriptor, type SessionDescriptor } from "./descriptor.ts";
-import { type Answer, type Ask, guarded, type Http, within } from "./http.ts";
+import { type Answer, type Ask, guarded, type Http, onOrigin } from "./http.ts";
 import type { Vault } from "./vault.ts";
 import { messageOf } from "./words.ts";
 
@@ -172,7 +172,7 @@ export class Session {
   ): Promise<Answer> {
     let failure: unknown;
     for (const origin of this.#controls()) {
-      const url = within(origin, path);
+      const url = onOrigin(origin, path);
       if (!url) throw new SessionError("这个地址不在云端，没有去问");
       const headers = {
         ...(guarded(url) && tickets),
