@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { liveText } from "./live.ts";
+
+const delta = (runId: string, content: string, more = {}) => ({
+  event: "chat",
+  payload: { runId, state: "delta", message: { id: "m", role: "assistant", content }, ...more },
+});
+
+test("deltas become the message so far, until the run ends or too many run at once", () => {
+  const merge = liveText();
+  const said = (event: ReturnType<typeof delta>) =>
+    (merge(event)?.payload as { message: { content: string } } | undefined)?.message.content;
+  expect([said(delta("a", "你")), said(delta("b", "x")), said(delta("a", "好"))]).toEqual([
+    "你",
+    "x",
+    "你好",
+  ]);
+  expect(said(delta("a", "别处", { sessionKey: "s" }))).toBe("别处");
+  expect(merge({ event: "chat", payload: { runId: "a", state: "delta" } })).toBeNull();
+  const end = { event: "chat", payload: { runId: "a", state: "final" } };
+  expect(merge(end)?.payload).toBe(end.payload);
+  expect(said(delta("a", "新"))).toBe("新");
+  for (let run = 0; run < 62; run++) said(delta(`${run}`, "…"));
+  expect([said(delta("a", "的")), said(delta("b", "y"))]).toEqual(["新的", "y"]);
+  expect(merge({ event: "agent", payload: null })).toEqual({ event: "agent", payload: null });
+});
