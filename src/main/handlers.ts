@@ -3,17 +3,19 @@ import { looksLikeCode } from "../shared/setup.ts";
 import type { Desktop } from "./desktop/desktop.ts";
 import type { Connection } from "./link/connection.ts";
 import { deviceName } from "./link/device.ts";
+import type { Updates } from "./update/updates.ts";
 
 interface Shell {
   desktop: Desktop;
   connection: Connection;
   version: string;
+  updates: Updates;
   /** Joins a gateway with a code that the person gave. */
   join(code: string): void;
 }
 
 /** What the shell answers out of its connection and the desktop. */
-export function shellHandlers({ desktop, connection, version, join }: Shell): Partial<Handlers> {
+export function shellHandlers({ desktop, connection, version, updates, join }: Shell): Partial<Handlers> {
   const { link, signIn } = connection;
   return {
     state: () => link.state,
@@ -44,6 +46,7 @@ export function shellHandlers({ desktop, connection, version, join }: Shell): Pa
       shellVersion: desktop.version,
       packaged: desktop.packaged,
       device: await deviceName(),
+      build: updates.updateState().build,
     }),
   };
 }

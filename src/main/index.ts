@@ -2,21 +2,24 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { systemClock } from "./clock.ts";
 import { startDesktop } from "./desktop/start.ts";
+import { fileRequests } from "./files/files.ts";
 import { dataFolder } from "./folders.ts";
 import { broadcast, handle } from "./handle.ts";
 import { shellHandlers } from "./handlers.ts";
 import { openConnection } from "./link/connection.ts";
 import { absentGateway } from "./place/absent.ts";
+import { createUpdates } from "./update/updates.ts";
 import { readVariant } from "./variant.ts";
 import { dockPicture, hopper } from "./windows/dock.ts";
 import { appIcons } from "./windows/icons.ts";
 import { DeepLinks, isAppLink, scheme } from "./windows/links.ts";
 import { MainWindow } from "./windows/main.ts";
-import { appMenu } from "./windows/menu.ts";
+import { startMenu } from "./windows/menu.ts";
 import { popOuts } from "./windows/popouts.ts";
 
 const folder = fileURLToPath(new URL("../..", import.meta.url));
-const { brand, demoBuild, version } = readVariant(folder);
+const variant = readVariant(folder);
+const { brand, demoBuild, version } = variant;
 const data = dataFolder(brand);
 
 // Nothing here may wait for the desktop to be ready: it becomes so only when this file has run to its end.
@@ -28,10 +31,11 @@ const desktop = await startDesktop({
   schemes: ["halvex-favicon"],
 });
 
+const place = absentGateway;
 const connection = openConnection(desktop, {
   data,
   version,
-  local: absentGateway,
+  local: place,
   state: (state) => broadcast(desktop, "stateChanged", state),
   event: (event) => broadcast(desktop, "event", event),
 });
@@ -39,6 +43,15 @@ const { link, signIn, vault } = connection;
 
 const failed = (error: Error): void => link.fail(error.message);
 const joinGateway = (code: string): void => void link.pair(code).catch(failed);
+
+const updates = createUpdates({
+  data,
+  variant,
+  packaged: desktop.packaged,
+  clock: systemClock,
+  quit: () => desktop.quit(),
+});
+updates.onUpdate((state) => broadcast(desktop, "updateChanged", state));
 
 const main = new MainWindow(desktop, systemClock);
 const links = new DeepLinks(desktop, main, {
@@ -50,7 +63,9 @@ const links = new DeepLinks(desktop, main, {
 const hop = hopper(desktop, systemClock);
 
 handle(desktop, {
-  ...shellHandlers({ desktop, connection, version, join: joinGateway }),
+  ...shellHandlers({ desktop, connection, version, updates, join: joinGateway }),
+  ...fileRequests({ desktop, link, state: place.state, window: () => main.window }),
+  ...updates.handlers,
   popOut: popOuts(desktop),
   appIcon: appIcons(),
 });
@@ -75,29 +90,31 @@ else if (await desktop.claim()) {
 } else desktop.quit();
 
 async function start(): Promise<void> {
+  if (!demoBuild) updates.startUpdates();
   link.restore();
   if (!desktop.packaged) desktop.dock?.setIcon(dockPicture(desktop.resources, "rest"));
-  desktop.setMenu(appMenu(brand, { reveal: (url) => main.reveal(url) }));
-  main.open();
+  startMenu(desktop, brand, (url) => main.reveal(url), demoBuild ? null : updates);
+  if (!main.window) main.open();
   await links.begin(process.argv, connect);
 }
 
-/** Nothing that runs by itself ends with the application; only what it holds of the system is given back. */
+/** What runs by itself, such as the gateway on this computer, outlives the application. */
 function stop(): void {
+  updates.finishOnQuit();
   desktop.shortcuts.unregisterAll();
 }
 
 /** Takes up the joined gateway, or joins the one whose code came with the start. */
 async function connect(): Promise<void> {
-  const { gateway, place } = vault.read();
+  const stored = vault.read();
   const code = process.env.HALVEX_JOIN;
-  if (code && !gateway && !place) joinGateway(code);
+  if (code && !stored.gateway && !stored.place) joinGateway(code);
   else await link.start().catch(failed);
 }
 
 /** Says which gateway this person has joined, for whoever wants to start one beside the application. */
 function tellGateway(): void {
-  const { gateway = "", place } = vault.read();
-  console.log(`gateway ${place === "local" ? place : gateway}`);
+  const stored = vault.read();
+  console.log(`gateway ${stored.place === "local" ? "local" : (stored.gateway ?? "")}`);
   desktop.quit();
 }

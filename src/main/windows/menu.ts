@@ -1,35 +1,30 @@
-import type { UpdateState } from "../../shared/records.ts";
-import type { MenuItem, MenuRole } from "../desktop/desktop.ts";
-
-export interface MenuActions {
-  reveal(link: string): void;
-  /** Absent where the application doesn't update itself. */
-  update?: { state: UpdateState; install(): void; check(): void };
-}
+import type { Desktop, MenuItem, MenuRole } from "../desktop/desktop.ts";
+import type { Updates } from "../update/updates.ts";
 
 const roles = (...items: ([label: string, role: MenuRole, keys?: string] | "separator")[]): MenuItem[] =>
   items.map((item) => (item === "separator" ? item : { label: item[0], role: item[1], keys: item[2] }));
 
-function updateItem(
-  { state, install, check }: NonNullable<MenuActions["update"]>,
-  reveal: (link: string) => void,
-) {
-  if (state.phase === "ready")
-    return { label: `重启以安装更新（${state.next?.version ?? "新版本"}）…`, run: install };
+function updateItem(updates: Updates, reveal: (link: string) => void): MenuItem {
+  const { phase, next } = updates.updateState();
+  if (phase === "ready")
+    return {
+      label: `重启以安装更新（${next?.version ?? "新版本"}）…`,
+      run: () => updates.installUpdate(),
+    };
   const run = () => {
     reveal("halvexbot://settings?id=updates");
-    check();
+    void updates.checkUpdate(true);
   };
   return { label: "检查更新…", run };
 }
 
-export function appMenu(name: string, { reveal, update }: MenuActions): MenuItem[] {
+function appMenu(name: string, reveal: (link: string) => void, updates: Updates | null): MenuItem[] {
   return [
     {
       label: name,
       items: [
         ...roles(["关于 Halvex Bot", "about"]),
-        ...(update ? [updateItem(update, reveal)] : []),
+        ...(updates ? [updateItem(updates, reveal)] : []),
         "separator",
         { label: "设置…", keys: "Command+,", run: () => reveal("halvexbot://settings") },
         { label: "连接应用…", run: () => reveal("halvexbot://apps") },
@@ -75,4 +70,21 @@ export function appMenu(name: string, { reveal, update }: MenuActions): MenuItem
       items: roles(["最小化", "minimize"], ["缩放", "zoom"], "separator", ["前置全部窗口", "front"]),
     },
   ];
+}
+
+/** Sets the application menu and keeps its update item true. */
+export function startMenu(
+  desktop: Pick<Desktop, "setMenu">,
+  name: string,
+  reveal: (link: string) => void,
+  updates: Updates | null,
+): void {
+  let waiting = false;
+  const show = () => desktop.setMenu(appMenu(name, reveal, updates));
+  updates?.onUpdate(({ phase }) => {
+    if ((phase === "ready") === waiting) return;
+    waiting = !waiting;
+    show();
+  });
+  show();
 }
