@@ -129,3 +129,24 @@ test("the windows come back when the browser dies, and none stays when the shell
   process.kill(shell.pid, "SIGKILL");
   await vi.waitFor(() => expect(remains(shell.data)).toEqual([]), 5000);
 });
+
+test("a link from outside joins a gateway only when the person agrees", async () => {
+  gateway = await startServer();
+  const link = `halvexbot://setup?code=${encodeURIComponent(gateway.switches.code())}`;
+  const shell = startShell({ args: [link] });
+  const question = async () => {
+    const { dialogs } = await shell.look();
+    expect(dialogs).toHaveLength(1);
+    expect(dialogs[0]?.options).toHaveProperty(
+      "message",
+      expect.stringContaining(new URL(gateway!.url).host),
+    );
+    return dialogs[0];
+  };
+  (await vi.waitFor(question))?.answer(false);
+  const page = await shell.page();
+  await vi.waitFor(async () => expect(await phase(page)).toBe("unpaired"));
+  await (await shell.look()).openLink(link);
+  (await vi.waitFor(question))?.answer(true);
+  await isReady(page);
+});
