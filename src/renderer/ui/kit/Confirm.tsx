@@ -2,7 +2,7 @@ import { AlertDialog } from "@base-ui/react/alert-dialog";
 import { type ReactNode, useRef } from "react";
 import { Button } from "./Button.tsx";
 import styles from "./Confirm.module.css";
-import { useLayer } from "./layers.ts";
+import { keepFocus, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 
 export interface ConfirmProps {
@@ -28,14 +28,14 @@ export function Confirm({ title, children, action, danger, busy, onConfirm, onCa
   const confirm = useRef<HTMLButtonElement>(null);
   const dismiss = (wanted: boolean, details: AlertDialog.Root.ChangeEventDetails) => {
     if (wanted) return;
-    if (details.reason !== "escape-key" || takes(details.event)) onCancel();
+    if (takes(details)) onCancel();
     else details.cancel();
   };
   return (
     <AlertDialog.Root open onOpenChange={dismiss}>
       <AlertDialog.Portal>
         <AlertDialog.Backdrop className={styles.dim} ref={fade} forceRender />
-        <AlertDialog.Viewport className={styles.place} ref={fade}>
+        <AlertDialog.Viewport className={styles.place} ref={fade} onMouseDown={keepFocus}>
           <AlertDialog.Popup
             className={styles.dialog}
             initialFocus={danger || busy ? cancel : confirm}

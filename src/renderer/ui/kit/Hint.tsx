@@ -1,6 +1,7 @@
 import { Tooltip } from "@base-ui/react/tooltip";
 import type { ReactElement } from "react";
 import styles from "./Hint.module.css";
+import { useShyOpen } from "./layers.ts";
 
 export type Side = "top" | "right" | "bottom" | "left";
 
@@ -13,8 +14,9 @@ export interface HintProps {
 
 /** A tooltip. */
 export function Hint({ label, children, side = "top" }: HintProps) {
+  const [open, setOpen] = useShyOpen();
   return (
-    <Tooltip.Root disableHoverablePopup>
+    <Tooltip.Root open={open} onOpenChange={setOpen} disableHoverablePopup>
       <Tooltip.Trigger delay={400} render={children} />
       <Tooltip.Portal>
         <Tooltip.Positioner className={styles.place} side={side} sideOffset={6} collisionPadding={8}>

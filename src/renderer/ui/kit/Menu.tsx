@@ -1,5 +1,5 @@
 import { Menu } from "@base-ui/react/menu";
-import { type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
 import type { Side } from "./Hint.tsx";
 import { Icon, type IconName } from "./Icon.tsx";
 import { useLayer } from "./layers.ts";
@@ -45,6 +45,11 @@ const fade = leaving(150);
 
 const point = ({ x, y }: Point) => ({ getBoundingClientRect: () => new DOMRect(x, y) });
 
+/** There is nowhere to go from a menu by Tab. */
+const stay = (event: KeyboardEvent) => {
+  if (event.key === "Tab") event.preventDefault();
+};
+
 /** A menu at a point, open as long as it is drawn. */
 export function PopMenu({ at, items, onClose, side = "bottom", align = "start", head, label }: PopMenuProps) {
   const { x, y } = at;
@@ -53,7 +58,7 @@ export function PopMenu({ at, items, onClose, side = "bottom", align = "start", 
   useFocusBack();
   const dismiss = (wanted: boolean, details: Menu.Root.ChangeEventDetails) => {
     if (wanted) return;
-    if (details.reason !== "escape-key" || takes(details.event)) onClose();
+    if (takes(details)) onClose();
     else details.cancel();
   };
   return (
@@ -69,7 +74,7 @@ export function PopMenu({ at, items, onClose, side = "bottom", align = "start", 
           sideOffset={4}
           collisionPadding={8}
         >
-          <Menu.Popup className={styles.menu} aria-label={label} finalFocus={false}>
+          <Menu.Popup className={styles.menu} aria-label={label} finalFocus={false} onKeyDown={stay}>
             {head}
             <Rows items={items} onClose={onClose} />
           </Menu.Popup>

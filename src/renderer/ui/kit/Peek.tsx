@@ -1,6 +1,7 @@
 import { PreviewCard } from "@base-ui/react/preview-card";
-import { type ReactElement, type ReactNode, useState } from "react";
+import type { ReactElement, ReactNode } from "react";
 import type { Side } from "./Hint.tsx";
+import { useShyOpen } from "./layers.ts";
 import styles from "./Peek.module.css";
 
 export interface PeekProps {
@@ -18,7 +19,7 @@ const card = { width: 260, padding: "10px 12px" };
 
 /** A card that shows more about what the pointer rests on. */
 export function Peek({ children, content, side = "right", disabled = false, frame = card }: PeekProps) {
-  const [wanted, setWanted] = useState(false);
+  const [wanted, setWanted] = useShyOpen();
   if (disabled && wanted) setWanted(false);
   return (
     <PreviewCard.Root open={wanted && !disabled} onOpenChange={(open) => setWanted(open && !disabled)}>

@@ -27,7 +27,7 @@ export function Select({ value, options, onChange, label, disabled }: SelectProp
       onValueChange={(next) => next && onChange(next)}
       open={open}
       onOpenChange={(wanted, details) => {
-        if (details.reason !== "escape-key" || takes(details.event)) setOpen(wanted);
+        if (wanted || takes(details)) setOpen(wanted);
         else details.cancel();
       }}
       modal={false}

@@ -1,7 +1,7 @@
 import { Dialog } from "@base-ui/react/dialog";
-import type { ComponentProps, CSSProperties, ReactNode } from "react";
+import { type ComponentProps, type CSSProperties, type ReactNode, useRef } from "react";
 import { classes } from "./classes.ts";
-import { useLayer } from "./layers.ts";
+import { keepFocus, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 import styles from "./Sheet.module.css";
 
@@ -20,18 +20,19 @@ const fade = leaving(150);
 /** A modal dialog over the dimmed window, open as long as it is drawn. The children bring their frame. */
 export function Sheet({ onClose, onEscape, label, children }: SheetProps) {
   const takes = useLayer();
+  const holder = useRef<HTMLDivElement>(null);
   const dismiss = (wanted: boolean, details: Dialog.Root.ChangeEventDetails) => {
     if (wanted) return;
-    if (details.reason !== "escape-key") onClose();
-    else if (takes(details.event)) (onEscape ?? onClose)();
-    else details.cancel();
+    if (!takes(details)) details.cancel();
+    else if (details.reason === "escape-key" && onEscape) onEscape();
+    else onClose();
   };
   return (
     <Dialog.Root open onOpenChange={dismiss} modal="trap-focus">
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.dim} ref={fade} forceRender />
-        <Dialog.Viewport className={styles.place} ref={fade}>
-          <Dialog.Popup className={styles.holder} aria-label={label}>
+        <Dialog.Viewport className={styles.place} ref={fade} onMouseDown={keepFocus}>
+          <Dialog.Popup className={styles.holder} ref={holder} initialFocus={holder} aria-label={label}>
             {children}
           </Dialog.Popup>
         </Dialog.Viewport>

@@ -1,29 +1,65 @@
-import { useCallback, useLayoutEffect, useRef } from "react";
+import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { composing } from "./keys.ts";
 
 const open: object[] = [];
 let spent: Event | undefined;
+let pressed: object | undefined;
+
+const notePress = () => {
+  pressed = open.at(-1);
+};
+
+/** What the base components tell about a wish to close. */
+export interface Dismissal {
+  reason: string;
+  event: Event;
+}
 
 /**
- * Puts what is open into the pile of layers. The answer tells whether an Escape is this layer's own: one press
- * closes the topmost layer alone, wherever the layers stand in the page.
+ * Puts what is open into the pile of layers. The answer tells whether a dismissal is this layer's own: one
+ * Escape, or one press outside, closes the topmost layer alone, wherever the layers stand in the page.
  */
-export function useLayer(shown = true): (pressed: KeyboardEvent) => boolean {
+export function useLayer(shown = true): (dismissal: Dismissal) => boolean {
   const layer = useRef({}).current;
   useLayoutEffect(() => {
     if (!shown) return;
     open.push(layer);
+    // Layers close at different moments of a press: what counts is the pile as the press found it.
+    addEventListener("pointerdown", notePress, true);
     return () => {
       open.splice(open.indexOf(layer), 1);
     };
   }, [shown, layer]);
 
   return useCallback(
-    (pressed) => {
-      if (pressed === spent || composing(pressed) || open.at(-1) !== layer) return false;
-      spent = pressed;
+    ({ reason, event }) => {
+      if (reason === "outside-press") return pressed === layer;
+      if (reason !== "escape-key") return true;
+      if (event === spent || composing(event as KeyboardEvent) || open.at(-1) !== layer) return false;
+      spent = event;
       return true;
     },
     [layer],
   );
+}
+
+/** For the ground around a dialog: a press there leaves the focus inside. */
+export const keepFocus = (event: MouseEvent) => {
+  if (event.target === event.currentTarget) event.preventDefault();
+};
+
+/**
+ * The open state of what only the resting pointer shows. It goes at any key, before anybody else hears of the key,
+ * so that Escape closes the dialog below at once.
+ */
+export function useShyOpen(): [boolean, (open: boolean) => void] {
+  const [open, setOpen] = useState(false);
+  useEffect(() => {
+    if (!open) return;
+    const hide = () => flushSync(() => setOpen(false));
+    addEventListener("keydown", hide, true);
+    return () => removeEventListener("keydown", hide, true);
+  }, [open]);
+  return [open, setOpen];
 }

@@ -167,7 +167,10 @@ function Layers() {
           onEscape={inner ? () => setInner(false) : undefined}
         >
           <SheetFrame width={480} className={styles.sheet}>
-            <h2>{inner ? "里面一层" : "示例面板"}</h2>
+            <header>
+              <h2>{inner ? "里面一层" : "示例面板"}</h2>
+              <IconButton name="close" label="关闭" onClick={() => setOpen(null)} />
+            </header>
             <Field id="name" placeholder="给它起个名字" />
             <Controls />
             <div className={styles.end}>
@@ -234,6 +237,7 @@ const picture =
 
 function Pane() {
   const [stored, store] = useState<number>();
+  const [closed, close] = useState(false);
   const { width, handle } = usePaneResize({
     stored,
     onStore: store,
@@ -241,13 +245,13 @@ function Pane() {
     base: 320,
     min: 280,
     collapseBelow: 244,
-    onCollapse: () => store(undefined),
+    onCollapse: () => close(true),
     label: "调整详情面板大小",
   });
   return (
     <aside className={styles.pane} style={{ width }}>
       {handle}
-      {width}
+      {closed ? "关上了" : width}
     </aside>
   );
 }

@@ -1,0 +1,135 @@
+import { type Browser, chromium, type Page } from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+
+// The kit's pieces as the specimen page shows them, in a real browser.
+let server: ViteDevServer;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  server = await createServer({ logLevel: "error", server: { port: 0, hmr: false, watch: null } });
+  await server.listen();
+  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+beforeEach(async () => {
+  await page?.close();
+  page = await browser.newPage({ viewport: { width: 1000, height: 700 } });
+  await page.goto(`${server.resolvedUrls?.local[0]}specimen.html`);
+});
+
+const focused = () => page.evaluate(() => document.activeElement?.id);
+const opened = (role: "menu" | "listbox" | "dialog" | "alertdialog") => page.getByRole(role).count();
+
+test("a menu gives the focus back, but not while something that it opened holds it", async () => {
+  await page.click("#menu");
+  await expect.poll(() => opened("menu")).toBe(1);
+  await page.keyboard.press("Escape");
+  await expect.poll(focused).toBe("menu");
+
+  await page.click("#menu");
+  await page.getByRole("menuitem", { name: "重命名" }).click();
+  await page.waitForTimeout(300);
+  expect(await focused()).toBe("rename");
+  expect(await opened("menu")).toBe(0);
+
+  await page.locator("#menu").focus();
+  await page.keyboard.press("Enter");
+  await page.getByRole("menuitem", { name: "删除" }).click();
+  await page.waitForTimeout(300);
+  expect(await page.evaluate(() => document.activeElement?.closest("[role=alertdialog]") !== null)).toBe(
+    true,
+  );
+  await page.keyboard.press("Escape");
+  await expect.poll(focused).toBe("menu");
+});
+
+test("one Escape closes one layer, the topmost", async () => {
+  await page.click("#sheet");
+  await page.getByRole("button", { name: "关闭" }).last().hover();
+  await expect.poll(() => page.getByText("关闭", { exact: true }).count()).toBe(1);
+  await page.keyboard.press("Escape");
+  await expect.poll(() => opened("dialog")).toBe(0);
+
+  await page.click("#sheet");
+  await page.click("#inner");
+  await page.getByRole("dialog").getByRole("combobox").click();
+  await expect.poll(() => opened("listbox")).toBe(1);
+  await page.keyboard.press("Escape");
+  await expect.poll(() => opened("listbox")).toBe(0);
+
+  await page.click("#sheet-menu");
+  await expect.poll(() => opened("menu")).toBe(1);
+  await page.keyboard.press("Escape");
+  await expect.poll(() => opened("menu")).toBe(0);
+
+  await expect(page.getByRole("heading", { name: "里面一层" }).count()).resolves.toBe(1);
+  await page.keyboard.press("Escape");
+  await expect.poll(() => page.getByRole("heading", { name: "里面一层" }).count()).toBe(0);
+  expect(await opened("dialog")).toBe(1);
+  await page.keyboard.press("Escape");
+  await expect.poll(() => opened("dialog")).toBe(0);
+  await expect.poll(focused).toBe("sheet");
+});
+
+test("a press beside a menu leaves the dialog below open, a press beside the dialog closes it", async () => {
+  await page.click("#sheet");
+  await page.click("#sheet-menu");
+  await expect.poll(() => opened("menu")).toBe(1);
+  await page.mouse.click(5, 5);
+  await expect.poll(() => opened("menu")).toBe(0);
+  expect(await opened("dialog")).toBe(1);
+  await page.mouse.click(5, 5);
+  await expect.poll(() => opened("dialog")).toBe(0);
+});
+
+test("Enter that belongs to the input method submits nothing", async () => {
+  await page.click("#menu");
+  await page.getByRole("menuitem", { name: "重命名" }).click();
+  const enter = (more: KeyboardEventInit) =>
+    page.locator("#rename").evaluate((field, init) => {
+      field.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, ...init }));
+    }, more);
+  await enter({ isComposing: true });
+  await enter({ keyCode: 229 });
+  expect(await page.locator("#rename").count()).toBe(1);
+  await enter({});
+  await expect.poll(() => page.locator("#said").textContent()).toBe("改名");
+});
+
+test("a side pane is as wide as it is dragged, within what the window allows", async () => {
+  await page.setViewportSize({ width: 1280, height: 700 });
+  const handle = page.getByRole("separator", { name: "调整详情面板大小" });
+  const width = () => handle.getAttribute("aria-valuenow").then(Number);
+  const drag = async (by: number) => {
+    await handle.scrollIntoViewIfNeeded();
+    const box = (await handle.boundingBox())!;
+    await page.mouse.move(box.x + 5, box.y + 10);
+    await page.mouse.down();
+    await page.mouse.move(box.x + 5 + by, box.y + 10, { steps: 3 });
+    const shown = await width();
+    await page.mouse.up();
+    return shown;
+  };
+  expect(await drag(-100)).toBe(420);
+  await handle.press("ArrowLeft");
+  expect(await width()).toBe(436);
+  await handle.press("Home");
+  expect(await width()).toBe(1280 - 424 - 264);
+  await page.setViewportSize({ width: 1000, height: 700 });
+  await expect.poll(width).toBe(312);
+  await handle.click();
+  await page.setViewportSize({ width: 1280, height: 700 });
+  await expect.poll(width).toBe(592);
+  await handle.dblclick();
+  expect(await width()).toBe(320);
+  expect(await drag(90)).toBe(280);
+  await expect.poll(() => page.locator("aside").textContent()).toBe("关上了");
+  expect(await width()).toBe(320);
+});
