@@ -9,6 +9,7 @@ import { createGateway, type Method, maxPayload, subscriptionMethods } from "./g
 import { type KeyRing, openKeys, secret } from "./keys.ts";
 import { createListening } from "./listening.ts";
 import { pairingMethods } from "./pairing.ts";
+import { createReleases, type Releases } from "./releases.ts";
 import { createSignIn } from "./signin.ts";
 import { createTroubles, type Switch, type Switches } from "./switchboard.ts";
 import { createSwitches } from "./switches.ts";
@@ -34,6 +35,7 @@ export interface GatewayServer {
   switches: Switches;
   /** Where other processes reach the switches. */
   switchboard: string;
+  releases: Releases;
   stop(): Promise<void>;
 }
 
@@ -46,6 +48,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
   const door: Door = { keys, knocks: [], shared: { token, password } };
   const troubles = createTroubles();
   const rest: Rest = { asleep: false };
+  const releases = createReleases();
   const inbound: InboundFiles = new Map();
   const switchToken = secret();
   const webSockets = new WebSocketServer({ noServer: true, maxPayload, autoPong: false });
@@ -146,6 +149,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     if (trouble?.delay) await new Promise((done) => setTimeout(done, trouble.delay));
     if (trouble?.refuse !== undefined) return reply(response, trouble.status ?? 500, trouble.refuse);
 
+    if (releases.serve(request, response)) return;
     if (path === "/connect" && method === "POST") {
       const home = signIn.agree(new URLSearchParams(body));
       if (home) response.writeHead(303, { location: home }).end();
@@ -172,6 +176,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     url,
     switches,
     switchboard: `${url}/switchboard/${switchToken}`,
+    releases,
     async stop() {
       gateway.cut();
       await listening.close();

@@ -248,7 +248,6 @@ export function createUpdates({
       return;
     }
     tidy(places());
-    process.on("SIGTERM", () => quit());
     clock.after(firstCheck, () => void checkUpdate(false));
     const again = () => {
       clock.after(checkInterval, again);

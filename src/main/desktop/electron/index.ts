@@ -79,6 +79,7 @@ export class ElectronDesktop implements Desktop {
     app.on("activate", () => this.#listeners.tell("activate"));
     app.on("window-all-closed", () => this.#listeners.tell("allClosed"));
     app.on("will-quit", () => this.#listeners.tell("quitting"));
+    process.on("SIGTERM", () => app.quit()); // the default would skip what is done at the end
     this.ready = app.whenReady().then(() => {
       if (!developed) this.serve(pages, (url) => readPage(setting.pages, url));
       const own = (url: string) => new URL(url).origin === new URL(this.#page).origin;
