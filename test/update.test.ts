@@ -53,7 +53,7 @@ function mac(owner: string, volume: string) {
     },
     /** Runs the application until it ends; true when it was killed. */
     run(dieAt?: number): Promise<boolean> {
-      const setting: Omit<UpdateSetting, "clock" | "quit"> & { dieAt?: number } = {
+      const setting: Omit<UpdateSetting, "clock" | "fetch" | "quit"> & { dieAt?: number } = {
         data,
         variant: { demoBuild: false, version: "1.0", bundleId: app, updateKey: server.releases.publicKey },
         packaged: true,

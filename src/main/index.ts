@@ -7,7 +7,10 @@ import { dataFolder } from "./folders.ts";
 import { broadcast, handle } from "./handle.ts";
 import { shellHandlers } from "./handlers.ts";
 import { openConnection } from "./link/connection.ts";
+import { createFetch } from "./link/fetch.ts";
 import { absentGateway } from "./place/absent.ts";
+import { installContextMenu } from "./quick/context.ts";
+import { createQuick } from "./quick/quick.ts";
 import { createUpdates } from "./update/updates.ts";
 import { readVariant } from "./variant.ts";
 import { dockPicture, hopper } from "./windows/dock.ts";
@@ -44,11 +47,15 @@ const { link, signIn, vault } = connection;
 const failed = (error: Error): void => link.fail(error.message);
 const joinGateway = (code: string): void => void link.pair(code).catch(failed);
 
+const fetch = createFetch(connection.dial);
+installContextMenu(desktop, fetch);
+
 const updates = createUpdates({
   data,
   variant,
   packaged: desktop.packaged,
   clock: systemClock,
+  fetch,
   quit: () => desktop.quit(),
 });
 updates.onUpdate((state) => broadcast(desktop, "updateChanged", state));
@@ -60,12 +67,14 @@ const links = new DeepLinks(desktop, main, {
   pair: joinGateway,
   note: (reason) => link.note(reason),
 });
+const quick = createQuick(desktop, main, data);
 const hop = hopper(desktop, systemClock);
 
 handle(desktop, {
   ...shellHandlers({ desktop, connection, version, updates, join: joinGateway }),
   ...fileRequests({ desktop, link, state: place.state, window: () => main.window }),
   ...updates.handlers,
+  ...(!demoBuild && quick.handlers),
   popOut: popOuts(desktop),
   appIcon: appIcons(),
 });
@@ -94,7 +103,8 @@ async function start(): Promise<void> {
   link.restore();
   if (!desktop.packaged) desktop.dock?.setIcon(dockPicture(desktop.resources, "rest"));
   startMenu(desktop, brand, (url) => main.reveal(url), demoBuild ? null : updates);
-  if (!main.window) main.open();
+  if (!demoBuild) quick.startQuick();
+  if (!main.window && !quick.startedHidden()) main.open();
   await links.begin(process.argv, connect);
 }
 

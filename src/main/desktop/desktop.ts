@@ -96,6 +96,8 @@ export interface DesktopEvents {
   again: [args: string[]];
   /** The person turned to the application, as with a click on its dock icon. */
   activate: [];
+  /** A window was made. */
+  opened: [window: Window];
   allClosed: [];
   /** The last moment to tidy up; nothing is waited for. */
   quitting: [];

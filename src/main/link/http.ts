@@ -37,8 +37,8 @@ export function onOrigin(origin: string, path: string): URL | null {
 
 const redirects = 5;
 
-export function createHttp(dial: Dial, clock: Clock): Http {
-  const agent = new Agent({
+export const agentFor = (dial: Dial): Agent =>
+  new Agent({
     connect(address, done) {
       dial(targetOf(address)).then(
         (socket) => done(null, socket),
@@ -46,6 +46,9 @@ export function createHttp(dial: Dial, clock: Clock): Http {
       );
     },
   });
+
+export function createHttp(dial: Dial, clock: Clock): Http {
+  const agent = agentFor(dial);
 
   async function follow(url: URL, ask: Ask, signal: AbortSignal, left = redirects): Promise<Answer> {
     const { method = "GET", headers, body, most = Number.POSITIVE_INFINITY } = ask;

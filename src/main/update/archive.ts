@@ -4,6 +4,7 @@ import { createReadStream, createWriteStream, existsSync, statSync } from "node:
 import { mkdir, readdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
+import type { Fetch } from "../link/fetch.ts";
 import { identify } from "./bundle.ts";
 import type { Release } from "./release.ts";
 
@@ -22,7 +23,7 @@ export interface Store {
 }
 
 /** Asks for a path under the origin of updates. */
-export type Get = (path: string, headers: Record<string, string>) => Promise<Response>;
+export type Get = (path: string, headers: Record<string, string>) => ReturnType<Fetch>;
 
 /** The unpacked update of this build; null unless it is whole. */
 export function stagedBundle({ folder, name, app }: Store, build: string): string | null {
@@ -74,7 +75,7 @@ export async function proveArchive(archive: string, { zip }: Release, signal: Ab
   throw new Error(unproven);
 }
 
-async function* received(body: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array> {
+async function* received(body: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
   try {
     yield* body;
   } catch {

@@ -53,6 +53,7 @@ function install(setting: Partial<UpdateSetting> = {}) {
     variant: { demoBuild: false, version: "1.0", bundleId: app, updateKey: server.releases.publicKey },
     packaged: true,
     clock,
+    fetch,
     quit: vi.fn(),
     origin: server.url,
     program: join(bundle, "Contents/MacOS/Halvex Bot"),

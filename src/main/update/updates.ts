@@ -5,6 +5,7 @@ import type { Handlers } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { cloudService } from "../../shared/defaults.ts";
 import type { UpdateChange, UpdateState } from "../../shared/records.ts";
+import type { Fetch } from "../link/fetch.ts";
 import type { Variant } from "../variant.ts";
 import {
   fetchArchive,
@@ -36,7 +37,7 @@ export interface UpdateSetting {
   clock: Clock;
   /** Ends the application the ordinary way, so that `finishOnQuit` runs. */
   quit(): void;
-  fetch?: typeof fetch;
+  fetch: Fetch;
   /** Where releases are published. */
   origin?: string;
   /** The running executable. */
@@ -75,7 +76,7 @@ export function createUpdates({
   packaged,
   clock,
   quit,
-  fetch: request = fetch,
+  fetch,
   origin = process.env.HALVEX_UPDATE_ORIGIN || cloudService,
   program = process.execPath,
   platform = process.platform,
@@ -116,9 +117,9 @@ export function createUpdates({
     return null;
   }
 
-  async function ask(path: string, headers: Record<string, string>, signal: AbortSignal): Promise<Response> {
+  async function ask(path: string, headers: Record<string, string>, signal: AbortSignal): ReturnType<Fetch> {
     try {
-      return await request(`${origin}/${path}`, { headers, signal });
+      return await fetch(`${origin}/${path}`, { headers, signal });
     } catch {
       throw new Error(unreachable);
     }

@@ -129,6 +129,7 @@ export class ChromiumDesktop implements Desktop {
         if (this.windows.length === 0 && !this.#quitting) this.tell("allClosed");
       });
     });
+    this.tell("opened", window);
     return window;
   }
 

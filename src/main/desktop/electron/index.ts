@@ -125,6 +125,7 @@ export class ElectronDesktop implements Desktop {
     window.on("closed", () => {
       this.windows = this.windows.filter((other) => other !== window);
     });
+    this.#listeners.tell("opened", window);
     return window;
   }
   async workArea(near?: Bounds): Promise<Bounds> {
