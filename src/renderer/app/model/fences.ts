@@ -1,0 +1,252 @@
+import { cut, isRecord, list, type Raw, record, records, text, worded } from "./read.ts";
+
+// Fenced blocks with which a Bot writes a form, a board of coding sessions or a note on one of them.
+
+export interface FormField {
+  id: string;
+  label: string;
+  kind: "text" | "longtext" | "choice" | "multi" | "confirm";
+  options: string[];
+  optional: boolean;
+  placeholder?: string;
+}
+
+export interface Form {
+  title: string;
+  /** The words on the button. */
+  submit: string;
+  fields: FormField[];
+  note?: string;
+}
+
+/** What the person filled in, by field id. */
+export interface FormValues {
+  /** Typed texts, and the option picked of a choice. */
+  text: Readonly<Record<string, string>>;
+  picks: Readonly<Record<string, readonly string[]>>;
+  flags: Readonly<Record<string, boolean>>;
+}
+
+export interface BoardItem {
+  /** Four hexadecimal digits, by which the Bot knows the session. */
+  tag: string;
+  project: string;
+  title?: string;
+  ago: string;
+  line?: string;
+  /** The session waits for a permission. */
+  approve: boolean;
+}
+
+export interface Board {
+  waiting: BoardItem[];
+  running: BoardItem[];
+  /** Where a new session can be started. */
+  projects: string[];
+}
+
+/** What a session did in its last turn, or what it asks. */
+export interface TurnNote {
+  kind: "done" | "ask" | "perm" | "error";
+  tag: string;
+  project: string;
+  title?: string;
+  summary: string;
+  question?: string;
+  options: string[];
+  /** Markdown. */
+  body: string;
+}
+
+const openers = { form: "```halvex-form", sessions: "```halvex-sessions", turn: "```halvex-turn" };
+
+/** A text without the first block of a kind, and what the block said. An unfinished block ends the text. */
+function extract<T>(text: string, opener: string, parse: (body: string) => T | undefined): [string, T?] {
+  const start = blockStart(text, opener);
+  if (start < 0) return [text];
+  const before = text.slice(0, start);
+  const end = text.indexOf("\n```", start + opener.length);
+  if (end < 0) return [before.trim()];
+  const found = parse(text.slice(start + opener.length, end));
+  if (!found) return [text];
+  return [(before + text.slice(end + 4).replace(/^\n/, "")).trim(), found];
+}
+
+/** An opener inside other code, or before anything but JSON, only speaks of a block. */
+function blockStart(text: string, opener: string): number {
+  for (let at = text.indexOf(opener); at >= 0; at = text.indexOf(opener, at + opener.length)) {
+    const opens = /^\s*(?:[{[]|$)/.test(text.slice(at + opener.length));
+    if (opens && text[at - 1] !== "`" && !endsInCode(text.slice(0, text.lastIndexOf("\n", at) + 1)))
+      return at;
+  }
+  return -1;
+}
+
+function endsInCode(lines: string): boolean {
+  let open = "";
+  for (const [, fence = "", rest = ""] of lines.matchAll(/^[ \t]*(`{3,}|~{3,})(.*)$/gm)) {
+    if (open === "") open = rest.includes("`") ? "" : fence;
+    else if (fence.startsWith(open) && rest.trim() === "") open = "";
+  }
+  return open !== "";
+}
+
+export function extractForm(text: string): { text: string; form?: Form } {
+  const [rest, form] = extract(text, openers.form, parseForm);
+  return form ? { text: rest, form } : { text: rest };
+}
+
+export function extractSessions(text: string): { text: string; board?: Board } {
+  const [rest, board] = extract(text, openers.sessions, parseSessions);
+  return board ? { text: rest, board } : { text: rest };
+}
+
+export function extractTurn(text: string): { text: string; note?: TurnNote } {
+  const [rest, note] = extract(text, openers.turn, parseTurn);
+  return note ? { text: rest, note } : { text: rest };
+}
+
+export const stripForm = (text: string): string => extractForm(text).text;
+export const stripSessions = (text: string): string => extractTurn(extractSessions(text).text).text;
+
+function parsed(body: string): unknown {
+  try {
+    return JSON.parse(body);
+  } catch {
+    return undefined;
+  }
+}
+
+/** A text as it stands, cut. */
+const short = (value: unknown, length: number): string =>
+  typeof value === "string" ? cut(value, length) : "";
+
+const texts = (value: unknown, most: number, length: number): string[] =>
+  list(value)
+    .filter((entry) => typeof entry === "string")
+    .slice(0, most)
+    .map((entry) => cut(entry, length));
+
+/** One bad field rejects the whole form. */
+export function parseForm(body: string): Form | undefined {
+  const raw = record(parsed(body));
+  const entries = list(raw.fields);
+  const fields = entries.slice(0, 8).map((entry, index) => fieldOf(record(entry), index));
+  if (fields.length === 0 || entries.length > 8 || !fields.every((field) => field !== undefined))
+    return undefined;
+  if (new Set(fields.map(({ id }) => id)).size < fields.length) return undefined;
+  const note = short(raw.note, 240);
+  return {
+    title: short(raw.title, 80) || "需要你填一下",
+    submit: short(raw.submit, 12) || "提交",
+    fields,
+    ...(note && { note }),
+  };
+}
+
+const kinds: readonly string[] = [
+  "text",
+  "longtext",
+  "choice",
+  "multi",
+  "confirm",
+] satisfies FormField["kind"][];
+
+function fieldOf(raw: Raw, index: number): FormField | undefined {
+  const label = text(raw.label, 80);
+  const kind = typeof raw.type === "string" ? raw.type : "text";
+  const options = list(raw.options)
+    .filter((option) => typeof option === "string" || typeof option === "number")
+    .map((option) => cut(String(option), 60));
+  const picked = kind === "choice" || kind === "multi";
+  if (label === "" || !kinds.includes(kind)) return undefined;
+  if (picked && (options.length === 0 || options.length > 12)) return undefined;
+  return {
+    id: typeof raw.id === "string" && raw.id !== "" ? raw.id : `f${index}`,
+    label,
+    kind: kind as FormField["kind"],
+    options,
+    optional: raw.optional === true,
+    ...(typeof raw.placeholder === "string" && { placeholder: raw.placeholder }),
+  };
+}
+
+export function parseSessions(body: string): Board | undefined {
+  const value = parsed(body);
+  if (typeof value !== "object" || value === null) return undefined;
+  const raw = record(value);
+  return {
+    waiting: records(raw.waiting, 20).flatMap(itemOf),
+    running: records(raw.running, 20).flatMap(itemOf),
+    projects: texts(raw.projects, 6, 40),
+  };
+}
+
+const isTag = (tag: string): boolean => /^[\da-f]{4}$/.test(tag);
+
+function itemOf(raw: Raw): BoardItem[] {
+  const tag = worded(raw.tag);
+  if (!isTag(tag)) return [];
+  const title = short(raw.title, 60);
+  const line = short(raw.line, 160);
+  return [
+    {
+      tag,
+      project: short(raw.project, 40),
+      ago: short(raw.ago, 16),
+      approve: raw.approve === true,
+      ...(title && { title }),
+      ...(line && { line }),
+    },
+  ];
+}
+
+const stateWords = { done: "做完了", ask: "在问你", perm: "等你批准", error: "出错了" };
+
+export function parseTurn(body: string): TurnNote | undefined {
+  const raw = parsed(body);
+  if (!isRecord(raw)) return undefined;
+  const tag = worded(raw.tag);
+  if (!isTag(tag)) return undefined;
+  const title = text(raw.title, 80);
+  const question = text(raw.question, 240);
+  return {
+    kind: Object.hasOwn(stateWords, worded(raw.kind)) ? (raw.kind as TurnNote["kind"]) : "done",
+    tag,
+    project: text(raw.project, 40),
+    summary: text(raw.summary, 200),
+    options: texts(raw.options, 6, 40),
+    body: text(raw.body, 40_000),
+    ...(title && { title }),
+    ...(question && { question }),
+  };
+}
+
+/** Field ids come from outside and may be the name of anything that every object has. */
+const own = <T>(values: Readonly<Record<string, T>>, id: string): T | undefined =>
+  Object.hasOwn(values, id) ? values[id] : undefined;
+
+/** The message that answers a form. */
+export function formAnswer({ title, fields }: Form, values: FormValues): string {
+  const answers = fields.map((field) => `${field.label}：${answerTo(field, values) || "（没填）"}`);
+  return [`【${title}】`, ...answers].join("\n");
+}
+
+function answerTo({ id, kind, options }: FormField, { text, picks, flags }: FormValues): string {
+  if (kind === "confirm") return own(flags, id) ? "是" : "否";
+  if (kind === "multi") return options.filter((option) => own(picks, id)?.includes(option)).join("、");
+  return own(text, id)?.trim() ?? "";
+}
+
+/** A required answer is missing. */
+export const formMissing = ({ fields }: Form, values: FormValues): boolean =>
+  fields.some((field) => !field.optional && field.kind !== "confirm" && !answerTo(field, values));
+
+/** By this quote the Bot knows which session a message is for. */
+export const sessionQuote = ({ tag, project }: Pick<BoardItem, "tag" | "project">): string =>
+  `${tag} · ${project}`;
+
+export const turnState = ({ kind }: TurnNote): string => stateWords[kind];
+
+export const turnPreview = (note: TurnNote): string =>
+  `${note.title ?? note.project}：${note.question || note.summary || turnState(note)}`;
