@@ -153,7 +153,11 @@ export class ChromiumDesktop implements Desktop {
       return resource && answered(200, resource);
     }
     if (url.origin !== this.browser.origin) return fetchOutside(request);
-    const page = await readPage(this.#setting.pages, url);
+    // The icon of a window is its page's.
+    const page =
+      url.pathname === "/favicon.ico"
+        ? await readPage(this.resources, new URL("/icon.png", url))
+        : await readPage(this.#setting.pages, url);
     if (page) return answered(200, page);
     return answered(404, { type: "text/plain", body: Buffer.from("There is no such page.") });
   }
