@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { GatewayEvent } from "../../../shared/records.ts";
+import { envelope, roomKey } from "../../app/model/rooms.ts";
 import type { WorldOptions } from "./contract.ts";
 import { heldClock } from "./held-clock.ts";
 import type { Message, Stored } from "./message.ts";
@@ -130,6 +131,27 @@ describe("a conversation", () => {
     });
   });
 
+  test.each([
+    "你好",
+    "谢谢",
+    "后台查一下机票",
+    "发布网页",
+    "改一下网页",
+    "调研三个笔记软件",
+    "实测一下，慢一点",
+    "[halvex-kickoff]",
+    "[reaction: 👎 id=main-5 | no]",
+  ])("whatever is read while %s is answered stands in the transcript at the end", async (message) => {
+    const { clock, send, history, chats } = begin();
+    await send(message);
+    clock.pass(60_000);
+    expect(chats().at(-1)?.state).toBe("final");
+    const { messages, inFlightRun } = await history();
+    expect(inFlightRun).toBeUndefined();
+    const last = chats().findLast(({ state, message }) => state === "delta" && message?.content);
+    if (last) expect(messages.map(textOf)).toContain(last.message?.content);
+  });
+
   test("a first delivery that is lost leaves nothing behind, the second goes through", async () => {
     const { send, history } = begin();
     const before = (await history()).messages.length;
@@ -185,18 +207,18 @@ describe("a conversation", () => {
 
 test("in a room only those speak whom a message concerns", async () => {
   const { clock, ask } = begin();
-  const say = async (agentId: string, message: string) => {
-    const sessionKey = `agent:${agentId}:group-gweekly`;
-    await ask("chat.send", { sessionKey, agentId, message, idempotencyKey: message });
+  const room = { gid: "gweekly", name: "周会小组", members: ["main", "analyst", "digest"] };
+  const say = async (me: string, text: string, address: "open" | "named" = "open") => {
+    const chat = { sessionKey: roomKey(me, room.gid), agentId: me };
+    const message = envelope({ text, room, me, names: {}, context: [], address });
+    await ask("chat.send", { ...chat, message, idempotencyKey: message });
     clock.pass(10_000);
-    return textOf((await ask<History>("chat.history", { sessionKey, agentId })).messages.at(-1)!);
+    return textOf((await ask<History>("chat.history", chat)).messages.at(-1)!);
   };
   expect(await say("main", "大家下周有空吗")).toContain("「大家下周有空吗」");
   expect(await say("digest", "大家下周有空吗")).toBe("[[pass]]");
+  expect(await say("digest", "你呢", "named")).toContain("「你呢」");
   expect(await say("analyst", "订单的报表谁来做")).toContain("数据这块我来");
-  expect(await say("digest", "你呢\n[group-turn: The user @-mentioned you, so answer.]")).toContain(
-    "「你呢」",
-  );
 });
 
 describe("what several devices change", () => {

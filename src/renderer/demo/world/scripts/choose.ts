@@ -1,3 +1,4 @@
+import { cleanUser } from "../../../app/model/text.ts";
 import type { Realm } from "../realm.ts";
 import type { Script } from "../runs.ts";
 import type { Session } from "../sessions.ts";
@@ -9,16 +10,6 @@ import { research } from "./research.ts";
 import { roomReply } from "./room.ts";
 import { echo, greet, notice, onReaction, thanked } from "./small-talk.ts";
 import { followUp, spawnTask } from "./task.ts";
-
-/** Lines that the application adds around the person's words. */
-const added = /^\[(回复：|mentions: |group[a-z-]*: )/;
-
-export const spoken = (message: string): string =>
-  message
-    .split("\n")
-    .filter((line) => !added.test(line.trim()))
-    .join("\n")
-    .trim();
 
 /** The words that call up a script; the first that occur win. */
 const triggers: [words: RegExp, script: (text: string) => Script][] = [
@@ -39,7 +30,7 @@ export function scriptFor(realm: Realm, session: Session, message: string): Scri
   if (/^\s*\[halvex-event\]/.test(message)) return notice;
   if (/^\s*\[halvex-kickoff\]/.test(message)) return greet;
 
-  const text = spoken(message) || "你发来的文件";
+  const text = cleanUser(message).text || "你发来的文件";
   if (session.parentSessionKey && !session.category) return followUp(text);
   const script = triggers.find(([words]) => words.test(text))?.[1](text);
   // Without anybody to ask, nothing on the person's computer can be touched.

@@ -1,7 +1,6 @@
+import { pass } from "../../../app/model/text.ts";
 import { type Script, said } from "../runs.ts";
 import { names } from "../seeds/names.ts";
-
-const pass = "[[pass]]";
 
 const addressed =
   /\[group-turn: (The user @-mentioned you|The user replied to your message|.*handed this over to you)/;

@@ -1,9 +1,8 @@
+import { greeting } from "../../../app/model/looks.ts";
+import { pass } from "../../../app/model/text.ts";
 import { textPart, toolCall, toolResult } from "../message.ts";
 import { mark } from "../reactions.ts";
 import { type Script, said } from "../runs.ts";
-import { greeting } from "../seeds/build.ts";
-
-const pass = "[[pass]]";
 
 const explanation =
   "现在是演示模式，我不会真的去做事。连上云电脑以后，我会在自己的电脑上查资料、开网页；要动你电脑上的东西，我会先问你。";

@@ -45,6 +45,3 @@ export const file = (
   artifactId: string,
   more?: { sizeBytes?: number; mimeType?: string; width?: number; height?: number },
 ): Part => ({ type: "attachment", attachment: { label, artifactId, ...more } });
-
-/** The first words of a new Bot. */
-export const greeting = (name: string): string => `嗨，我是 ${name}。想让我负责什么，直接告诉我就行。`;

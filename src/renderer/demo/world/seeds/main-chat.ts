@@ -1,5 +1,6 @@
+import { greeting } from "../../../app/model/looks.ts";
 import { type Message, textPart, toolCall, toolResult } from "../message.ts";
-import { bot, file, greeting, person } from "./build.ts";
+import { bot, file, person } from "./build.ts";
 import { hour, minute, names, second } from "./names.ts";
 
 const [first, another, last] = names.designers;

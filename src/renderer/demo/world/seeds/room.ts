@@ -1,3 +1,4 @@
+import { roomKey, roomLabel } from "../../../app/model/rooms.ts";
 import type { Message } from "../message.ts";
 import { append, newSession, type Session } from "../sessions.ts";
 import { bot, card, person } from "./build.ts";
@@ -18,9 +19,9 @@ export function seedRooms(now: number): Map<string, Session> {
   const request = toRoom(next, `@${names.analyst} 周四的评审要看数据，你来盯一下。`);
 
   const seat = (member: string, updatedAt: number, messages: Message[]): [string, Session] => {
-    const key = `agent:${member}:group-${gid}`;
+    const key = roomKey(member, gid);
     const session = newSession(key, updatedAt, {
-      label: `halvex-group|${JSON.stringify({ name, members })}`,
+      label: roomLabel({ name, members }),
       displayName: name,
     });
     append(session, ...messages);

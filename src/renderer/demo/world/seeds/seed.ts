@@ -1,8 +1,9 @@
+import { brandLook, greeting, type Look, lookToAvatar } from "../../../app/model/looks.ts";
 import type { Message } from "../message.ts";
 import type { Bot } from "../realm.ts";
 import { append, mainKey, newSession, type Session } from "../sessions.ts";
 import { aboutFile } from "./about.ts";
-import { bot, greeting } from "./build.ts";
+import { bot } from "./build.ts";
 import { digestChat } from "./digest-chat.ts";
 import { galleryChat } from "./gallery-chat.ts";
 import { mainChat } from "./main-chat.ts";
@@ -13,7 +14,7 @@ import { sceneMessages } from "./scenes.ts";
 interface SeededBot {
   id: string;
   name: string;
-  look: { shape: string; color: string };
+  look: Look;
   about: string;
   chat(now: number): Message[];
 }
@@ -30,7 +31,7 @@ const seededBots: SeededBot[] = [
   {
     id: "main",
     name: names.main,
-    look: { shape: "halvex", color: "ink" },
+    look: brandLook,
     about: "帮我管日程、查资料、盯着几个网站有没有更新。",
     chat: mainChat,
   },
@@ -64,7 +65,7 @@ export function seed(scene: string, now: number): { bots: Bot[]; sessions: Map<s
     return {
       id,
       name,
-      avatar: avatarOf(look),
+      avatar: lookToAvatar(look),
       files: new Map(about ? [["AGENTS.md", aboutFile(about)]] : []),
     };
   });
@@ -78,9 +79,3 @@ function together(chat: Message[], more: Message[]): Message[] {
   const place = later < 0 || more.length === 0 ? chat.length : later;
   return [...chat.slice(0, place), ...more, ...chat.slice(place)];
 }
-
-/** Clients read a look back from these attributes and draw the figure themselves. */
-const avatarOf = ({ shape, color }: SeededBot["look"]): string =>
-  `data:image/svg+xml;base64,${btoa(
-    `<svg xmlns="http://www.w3.org/2000/svg" data-halvex-shape="${shape}" data-halvex-color="${color}"/>`,
-  )}`;
