@@ -1,0 +1,92 @@
+import type { Host } from "../../../shared/channels.ts";
+import type { Clock } from "../../../shared/clock.ts";
+import type { ChatLine } from "../model/lines.ts";
+import type { Room } from "../model/rooms.ts";
+import type { StoreState } from "./state.ts";
+
+/** The part of a browser's local storage that the store uses. */
+export type Storage = Pick<globalThis.Storage, "getItem" | "setItem" | "removeItem">;
+
+export interface CoreOptions {
+  host: Host;
+  clock: Clock;
+  storage: Storage;
+  random(): number;
+  uuid(): string;
+}
+
+/** What more than one concern of the store keeps beside the state; no screen reads it. */
+export interface Work {
+  /** Room id to room, from the snapshot and then from each listing. */
+  rooms: Map<string, Room>;
+  /** Run id to session key, for events that name only a run. */
+  runs: Map<string, string>;
+  /** Live subscriptions on the gateway: "*", Bot ids, thread keys. */
+  subscribed: Set<string>;
+  /** Session key to the time of the last gateway event for it. */
+  heard: Map<string, number>;
+  /** Session key to the run ids that the gateway last reported as active. */
+  activeRuns: Map<string, readonly string[]>;
+  /** Member session key to the signal that its reply has ended. */
+  waiting: Map<string, () => void>;
+  /** "<member session key>|<transcript line id>" to the room line that shows it. */
+  roomLines: Map<string, string>;
+  /** Chat id to the room message that is being sent. */
+  echo: Map<string, ChatLine>;
+  /** Chat id to when the person last typed there. */
+  typedAt: Map<string, number>;
+}
+
+/** The record, who listens to it, and what the concerns share. */
+export interface Core extends CoreOptions {
+  /** Set by the page: only the main window shows desktop notices. */
+  quiet: boolean;
+  readonly work: Work;
+  snapshot(): StoreState;
+  patch(change: Partial<StoreState> | ((state: StoreState) => Partial<StoreState>)): void;
+  /** Answers the function that ends the subscription. */
+  subscribe(listener: () => void): () => void;
+}
+
+export function createCore(options: CoreOptions, first: StoreState): Core {
+  let state = first;
+  const listeners = new Set<() => void>();
+  return {
+    ...options,
+    quiet: false,
+    work: {
+      rooms: new Map(),
+      runs: new Map(),
+      subscribed: new Set(),
+      heard: new Map(),
+      activeRuns: new Map(),
+      waiting: new Map(),
+      roomLines: new Map(),
+      echo: new Map(),
+      typedAt: new Map(),
+    },
+    snapshot: () => state,
+    patch(change) {
+      const next = typeof change === "function" ? change(state) : change;
+      state = { ...state, ...next };
+      for (const listener of [...listeners]) listener();
+    },
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+}
+
+/** Calls a gateway method whose failure counts as no answer. */
+export async function ask<T>(
+  core: Core,
+  method: string,
+  params: Record<string, unknown>,
+): Promise<T | undefined> {
+  try {
+    return (await core.host.call(method, params)) as T;
+  } catch {
+    return undefined;
+  }
+}

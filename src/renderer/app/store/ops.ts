@@ -1,0 +1,255 @@
+import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
+import type { Attachment } from "../model/attachments.ts";
+import type { ChatLine, SendState } from "../model/lines.ts";
+import type { LiveTurn } from "../model/live.ts";
+import type { Look } from "../model/looks.ts";
+import type { Room } from "../model/rooms.ts";
+import type { Artifact, CheckIn, RoutineRun } from "../model/routines.ts";
+import type { Core } from "./core.ts";
+import type { ReactionSummary } from "./reactions.ts";
+import type { Layout, Pin, Prefs, PreviewSource, Quote, SidebarGroup, ThreadInfo } from "./state.ts";
+import type { Blueprint } from "./templates.ts";
+
+type Payload = Record<string, unknown>;
+
+/** Start, listing, selection, preferences and the cloud computer: `listing.ts`. */
+export interface Listing {
+  /** True while a reply is in progress in that chat. */
+  busy(id: string): boolean;
+  select(id: string): void;
+  /** Pages back until the line is there; true when it is. */
+  seek(chat: string, line: string): Promise<boolean>;
+  reveal(chat: string, line: string, thread?: string): Promise<void>;
+  endReveal(at: number): void;
+  forward(target: string, blocks: { from: string; text: string }[]): void;
+  setPrefs(change: Partial<Prefs>): void;
+  settlePlace(onStep?: (step: string) => void): Promise<void>;
+  loadCloud(): Promise<void>;
+  restartCloud(mode: "reset" | "update"): Promise<void>;
+  kickoff(id: string, facts: { role: string; connected: string[] }): Promise<void>;
+  watch(id: string, teach?: boolean): void;
+  unwatch(): void;
+  peek(bot: string, source: PreviewSource): void;
+  patchPeek(): void;
+  refresh(): Promise<void>;
+  /** Refreshes soon, once for many calls. */
+  relist(): void;
+  prime(id: string): void;
+}
+
+/** A Bot's main chat: pages, pulls and what stands on screen: `history.ts`. */
+export interface History {
+  load(id: string): Promise<unknown[] | undefined>;
+  loadEarlier(id: string): Promise<number>;
+  hasEarlier(id: string): boolean;
+  pull(id: string): Promise<unknown[]>;
+  nudge(id: string): void;
+  forget(id: string): void;
+  render(id: string, messages: readonly unknown[]): void;
+  reactionsOf(sessionKey: string, agentId: string): Promise<Record<string, ReactionSummary[]> | undefined>;
+}
+
+/** Replies in progress, whoever started them: `runs.ts`. */
+export interface Runs {
+  chat(id: string, key: string, data: Payload): void;
+  finish(id: string, key: string, fault: string, ended?: string): Promise<void>;
+  settle(id: string, active: boolean): void;
+  running(id: string, active: boolean): void;
+  hydrate(id: string): Promise<void>;
+  resume(id: string, raw: unknown): void;
+  checkLive(all?: boolean): Promise<void>;
+  tool(key: string, data: Payload): void;
+  stage(key: string, data: Payload): void;
+  feed(key: string, event: "chat" | "agent" | "session.tool", data: Payload): void;
+  remind(turn: LiveTurn): void;
+  claim(key: string, runId: string): void;
+  turn(key: string): LiveTurn;
+}
+
+export interface SendExtra {
+  attachments?: Attachment[];
+  quote?: Quote;
+  mentions?: { id: string; name: string }[];
+  /** A room member asked directly. */
+  to?: string;
+}
+
+/** A message on its way. */
+export interface OutboxItem {
+  line: Extract<ChatLine, { role: "user" }>;
+  message: string;
+  attachments: Attachment[];
+  /** The line's id and the idempotency key of every attempt. */
+  nonce: string;
+  accepted?: boolean;
+  /** Attachment id to upload reference. */
+  uploaded?: Record<string, string>;
+}
+
+/** The road of a message to a Bot's main chat: `sending.ts`. */
+export interface Sending {
+  send(id: string, text: string, extra?: SendExtra): Promise<void>;
+  resend(id: string, nonce: string): Promise<void>;
+  discard(id: string, nonce: string): void;
+  mark(id: string, nonce: string, send?: SendState): void;
+  deliver(id: string, item: OutboxItem): Promise<void>;
+  upload(file: Attachment): Promise<string>;
+  mergeOutbox(id: string, lines: ChatLine[]): ChatLine[];
+  keepOutbox(): void;
+  flushOutbox(): Promise<void>;
+}
+
+/** Group chats: `rooms.ts`. */
+export interface Rooms {
+  room(id: string): Room | undefined;
+  names(): Record<string, string>;
+  crew(id: string, member: string, on: boolean): void;
+  loadRoom(id: string): Promise<void>;
+  sendRoom(id: string, text: string, extra?: SendExtra): Promise<void>;
+  createRoom(name: string, members: string[]): Promise<string>;
+  renameRoom(id: string, name: string): Promise<void>;
+  setRoomMembers(id: string, members: string[]): Promise<void>;
+  removeRoom(id: string): Promise<void>;
+}
+
+/** Background tasks and reply threads: `threads.ts`. */
+export interface Threads {
+  loadThreads(): Promise<void>;
+  soonThreads(): void;
+  previewThread(thread: ThreadInfo): Promise<void>;
+  openThread(key?: string): Promise<void>;
+  loadThread(key: string): Promise<void>;
+  nudgeThread(key: string): void;
+  watchThread(key: string): void;
+  threadEvent(key: string, event: string, data: Payload): void;
+  sendThread(key: string, text: string): Promise<void>;
+  replyInThread(bot: string, source: ChatLine, text: string): Promise<void>;
+  stopThread(key: string): Promise<void>;
+  closeThread(key: string): Promise<void>;
+}
+
+export interface Branch {
+  leafEntryId: string;
+  headline: string;
+  messageCount: number;
+  updatedAt: string;
+  active: boolean;
+}
+
+export interface Rewound {
+  editorText: string;
+  editorAttachments: { mimeType: string; data: string }[];
+}
+
+/** Versions of a conversation, starting afresh, stopping and export: `branches.ts`. */
+export interface Branches {
+  cut(bot: string, entry: string): Promise<{ leaf: string; got: Rewound }>;
+  rewrite(bot: string, entry: string): Promise<void>;
+  cancelRewrite(bot: string): Promise<void>;
+  regenerate(bot: string, entry: string): Promise<void>;
+  branches(bot: string): Promise<Branch[]>;
+  switchBranch(bot: string, leaf: string): Promise<void>;
+  fresh(bot: string, carry?: boolean): Promise<void>;
+  stop(id: string): Promise<void>;
+  talkDays(bot: string): Promise<Set<string>>;
+  transcript(bot: string): Promise<string>;
+  seed(id: string, files: Attachment[]): void;
+  takeSeeds(id: string): Attachment[];
+}
+
+/** What follows the person from one computer to the next, per chat: `sync.ts`. */
+export interface Sync {
+  syncChats(): Promise<void>;
+  adoptChat(chat: string, entry: unknown): void;
+  tellChat(chat: string, change: Payload): Promise<void>;
+  queueDraft(chat: string): void;
+  reply(chat: string, quote?: Quote): void;
+  hideLine(chat: string, line: string, on?: boolean): void;
+  pinLine(chat: string, line: ChatLine | Pin, text: string, on?: boolean): void;
+  markSeen(chat: string): void;
+  markUnread(chat: string): void;
+  applySeen(chat: string): void;
+}
+
+export type Zone = "pins" | "loose" | (string & {});
+
+/** The sidebar's arrangement: `layout.ts`. */
+export interface Arranging {
+  syncLayout(): Promise<void>;
+  pushLayout(): Promise<void>;
+  queueLayout(delay?: number): void;
+  layoutBody(): Layout;
+  pinned(): string[];
+  togglePin(bot: string): void;
+  place(bot: string, zone: Zone, before?: string): void;
+  arrange<T extends { id: string }>(list: readonly T[]): T[];
+  groups(): SidebarGroup[];
+  groupOf(bot: string): SidebarGroup | undefined;
+  sections(): string[];
+  shiftSection(section: string, delta: number): void;
+  newGroup(bot?: string): string;
+  moveTo(bot: string, group?: string): void;
+  renameGroup(group: string, name: string): void;
+  foldGroup(group: string): void;
+  deleteGroup(group: string): void;
+  hide(bot: string): void;
+  setPrimary(bot: string): Promise<void>;
+}
+
+/** Approval cards, the person's answers and the trail: `approvals.ts`. */
+export interface Approvals {
+  decide(card: Approval, decision: Decision): Promise<void>;
+  pass(card: Approval): Promise<void>;
+  decideAll(cards: Approval[]): Promise<void>;
+  granted(card: Approval): boolean;
+  trail(card: Approval, outcome: TrailEntry["outcome"]): void;
+  addTrail(entry: TrailEntry): void;
+  ownerOf(sessionKey?: string): string | undefined;
+}
+
+/** Everything else that a Bot has: `bots.ts`. */
+export interface BotCare {
+  draft(chat: string, text: string): void;
+  fault(chat: string, text: string): void;
+  loadRoutines(bot: string): Promise<void>;
+  setCheckIn(bot: string, cadence: CheckIn["cadence"]): Promise<void>;
+  toggleRoutine(bot: string, routine: string, enabled: boolean): Promise<void>;
+  runRoutine(bot: string, routine: string): Promise<void>;
+  removeRoutine(bot: string, routine: string): Promise<void>;
+  routineRuns(routine: string): Promise<RoutineRun[]>;
+  loadArtifacts(bot: string): Promise<void>;
+  artifactNamed(bot: string, name: string): Promise<Artifact | undefined>;
+  saveArtifact(bot: string, artifact: Artifact): Promise<string>;
+  react(chat: string, line: ChatLine, emoji?: string): Promise<void>;
+  create(name: string, look: Look): Promise<string>;
+  update(bot: string, change: { name?: string; look?: Look }): Promise<void>;
+  remove(bot: string): Promise<void>;
+  publishTemplate(bot: string): Promise<string>;
+  fetchTemplate(code: string): Promise<Blueprint>;
+  installTemplate(template: Blueprint): Promise<{ id: string; problems: string[] }>;
+  loadProfile(bot: string): Promise<void>;
+  saveAbout(bot: string, about: string): Promise<void>;
+}
+
+/** The gateway's events, handed to whom they concern: `events.ts`. */
+export interface Events {
+  handle(event: string, payload: unknown): void;
+}
+
+/** The one object through which a window page holds and changes conversation state. */
+export type Store = Core &
+  Listing &
+  History &
+  Runs &
+  Sending &
+  Rooms &
+  Threads &
+  Branches &
+  Sync &
+  Arranging &
+  Approvals &
+  BotCare &
+  Events;
+
+/** A concern of the store: it may call all others through the store once everything stands. */
+export type Concern<T> = (store: Store) => T;

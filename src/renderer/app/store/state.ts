@@ -1,0 +1,130 @@
+import type { Approval, LinkState, NodeStatus, TrailEntry } from "../../../shared/records.ts";
+import type { Attachment } from "../model/attachments.ts";
+import type { ChatLine, RunFailure } from "../model/lines.ts";
+import type { LiveTurn } from "../model/live.ts";
+import type { Look } from "../model/looks.ts";
+import type { Profile } from "../model/profile.ts";
+import type { Artifact, CheckIn, Routine } from "../model/routines.ts";
+
+/** One entry of the sidebar: an agent of the gateway, or a room with the id "room:<gid>". */
+export interface Bot {
+  id: string;
+  name: string;
+  look: Look;
+  members?: string[];
+  room?: true;
+}
+
+export interface SidebarGroup {
+  id: string;
+  name: string;
+  bots: string[];
+  /** Kept on this device. */
+  folded?: boolean;
+}
+
+/** How the sidebar is arranged; it follows the person from one computer to the next. */
+export interface Layout {
+  pins?: string[];
+  hidden?: string[];
+  groups?: SidebarGroup[];
+  order?: string[];
+  looseAt?: number;
+}
+
+export interface Prefs extends Layout {
+  theme: "system" | "light" | "dark";
+  notify: boolean;
+  compact: boolean;
+  sendOnMod: boolean;
+  sideWidth?: number;
+  asideWidth?: number;
+  threadWidth?: number;
+}
+
+export interface CloudStatus {
+  state: "running" | "asleep" | "preparing" | "unknown";
+  image?: string;
+  latest?: string;
+  vezuzido?: string;
+}
+
+/** The line that a draft answers; the id may be empty. */
+export interface Quote {
+  id: string;
+  text: string;
+}
+
+export interface Pin {
+  id: string;
+  text: string;
+  at?: number;
+  /** When it was pinned. */
+  t: number;
+}
+
+export interface ThreadInfo {
+  key: string;
+  bot: string;
+  title: string;
+  status: "running" | "done" | "failed";
+  updatedAt: number;
+  preview?: string;
+  /** The line under which a reply thread was opened. */
+  from?: string;
+}
+
+/** What a file preview shows; it carries rows, text or load. */
+export interface PreviewSource {
+  name: string;
+  label?: string;
+  rows?: string[][];
+  text?: string;
+  load?(): Promise<string>;
+  save?(): Promise<unknown>;
+  reveal?(): Promise<boolean>;
+}
+
+type PerChat<T> = Readonly<Record<string, T>>;
+
+/**
+ * All that a window page knows, replaced at each change. Tables are by chat id (a Bot's id or "room:<gid>"),
+ * `live`, `threads` and `threadLines` by session key.
+ */
+export interface StoreState {
+  link: LinkState;
+  bots: Bot[];
+  defaultId?: string;
+  selection?: string;
+  listed: boolean;
+  lines: PerChat<ChatLine[]>;
+  loaded: PerChat<true>;
+  live: PerChat<LiveTurn>;
+  faults: PerChat<string>;
+  failures: PerChat<RunFailure | undefined>;
+  settled: PerChat<{ at: number; ok: boolean }>;
+  profiles: PerChat<Profile>;
+  replying: PerChat<Quote | undefined>;
+  drafts: PerChat<string>;
+  hiddenLines: PerChat<string[]>;
+  pinned: PerChat<Pin[]>;
+  rewriting: PerChat<{ leaf: string } | undefined>;
+  seeds: PerChat<Attachment[] | undefined>;
+  routines: PerChat<Routine[]>;
+  checkIns: PerChat<CheckIn | null>;
+  artifacts: PerChat<Artifact[]>;
+  cloud: CloudStatus;
+  /** The last line seen, or "start". */
+  seen: PerChat<string>;
+  threads: PerChat<ThreadInfo>;
+  threadLines: PerChat<ChatLine[]>;
+  thread?: string;
+  approvals: Approval[];
+  trails: TrailEntry[];
+  node: NodeStatus;
+  prefs: Prefs;
+  entry?: { id: string; seen?: string };
+  watching?: { id: string; teach: boolean };
+  reveal?: { chat: string; line: string; at: number };
+  peeking?: { bot: string; source: PreviewSource; at: number };
+}
