@@ -1,0 +1,202 @@
+import { useSyncExternalStore } from "react";
+import { list, number, record, records, text } from "../model/read.ts";
+import { equal } from "../model/same.ts";
+import { createSignal, type Page, readJson, thisPage, write } from "./page.ts";
+
+/** One emoji on a line, and who put it there. */
+export interface ReactionSummary {
+  emoji: string;
+  count: number;
+  identities: { id: string; label?: string }[];
+}
+
+/** What the bar under a line shows. */
+export interface ReactionChip {
+  emoji: string;
+  count: number;
+  mine: boolean;
+  /** "你" for the person. */
+  names: string[];
+}
+
+const tableKey = "halvex.reactions.native";
+/** The form of earlier versions: the person's emojis alone. */
+const olderKey = "halvex.reactions";
+const recentKey = "halvex.reactions.recent";
+const pinnedKey = "halvex.reactions.pinned";
+const restMs = 400;
+const popMs = 2000;
+const usual = ["👍", "👎", "\u2764\uFE0F", "😂", "🎉"];
+
+type Table = Readonly<Record<string, ReactionSummary[]>>;
+
+const isBot = (id: string): boolean => id.startsWith("agent:");
+const isPerson = ({ id }: { id: string }): boolean => !isBot(id);
+
+export const reactionKey = (chat: string, line: string): string => `${chat}|${line}`;
+
+/** A list of summaries from outside. */
+export const summariesOf = (value: unknown): ReactionSummary[] =>
+  records(value).flatMap((raw) => {
+    const emoji = text(raw.emoji);
+    const identities = records(raw.identities).flatMap(({ id, label }) =>
+      typeof id === "string" ? { id, ...(typeof label === "string" && { label }) } : [],
+    );
+    return emoji ? { emoji, count: number(raw.count) ?? identities.length, identities } : [];
+  });
+
+/** The list once the person's emoji is this one, or none. */
+export function withMine(summaries: readonly ReactionSummary[], emoji?: string): ReactionSummary[] {
+  const me = { id: "me", label: "你" };
+  const next = summaries.map((summary) => {
+    const others = summary.identities.filter(({ id }) => isBot(id));
+    return { ...summary, identities: summary.emoji === emoji ? [...others, me] : others };
+  });
+  if (emoji && !next.some((summary) => summary.emoji === emoji)) {
+    next.push({ emoji, count: 1, identities: [me] });
+  }
+  return next
+    .filter(({ identities }) => identities.length > 0)
+    .map((summary) => ({ ...summary, count: summary.identities.length }));
+}
+
+const texts = (value: unknown): string[] => list(value).filter((entry) => typeof entry === "string");
+
+export function createReactions({ storage, clock }: Page) {
+  const signal = createSignal();
+  let version = 0;
+  let table: Table = Object.fromEntries(
+    Object.entries(record(readJson(storage, tableKey))).map(([key, value]) => [key, summariesOf(value)]),
+  );
+  let older: Readonly<Record<string, string[]>> = Object.fromEntries(
+    Object.entries(record(readJson(storage, olderKey))).map(([key, value]) => [key, texts(value)]),
+  );
+  const landed = new Map<string, number>();
+  let writing: (() => void) | undefined;
+  // Read anew each time, for other windows write them too; what a full storage refuses lives here.
+  const favorites = new Map<string, string[]>();
+  const favoritesIn = (key: string) => favorites.get(key) ?? texts(readJson(storage, key));
+
+  function tell() {
+    version++;
+    signal.tell();
+  }
+
+  function setTable(next: Table) {
+    table = next;
+    writing?.();
+    writing = clock.after(restMs, () => write(storage, tableKey, JSON.stringify(table)));
+    tell();
+  }
+
+  function setFavorites(key: string, next: string[]) {
+    if (write(storage, key, JSON.stringify(next))) favorites.delete(key);
+    else favorites.set(key, next);
+    tell();
+  }
+
+  const summaries = (key: string): ReactionSummary[] => table[key] ?? [];
+  const recentList = () => favoritesIn(recentKey);
+  const pinnedList = () => favoritesIn(pinnedKey);
+
+  return {
+    subscribe: signal.subscribe,
+    version: () => version,
+    summaries,
+    recentList,
+    pinnedList,
+
+    /** What a line shows, for comparing. */
+    shown: (key: string): unknown => table[key] ?? older[key],
+
+    /** `live`: the person or the gateway changed it just now. */
+    put(key: string, next: ReactionSummary[], live = false) {
+      if (live) {
+        const before = new Map(summaries(key).map(({ emoji, count }) => [emoji, count]));
+        for (const { emoji, count } of next) {
+          if (count > (before.get(emoji) ?? 0)) landed.set(`${key}|${emoji}`, clock.now());
+        }
+      }
+      if (older[key]) {
+        const { [key]: _, ...rest } = older;
+        older = rest;
+        write(storage, olderKey, JSON.stringify(older));
+      }
+      setTable({ ...table, [key]: next });
+    },
+
+    /** Replaces what a chat's lines show; a line whose reactions were taken away stays without. */
+    putChat(chat: string, entries: Readonly<Record<string, ReactionSummary[]>>) {
+      const kept = Object.entries(table).filter(
+        ([key, value]) => value.length === 0 || !key.startsWith(reactionKey(chat, "")),
+      );
+      const loaded = Object.entries(entries)
+        .filter(([, value]) => value.length > 0)
+        .map(([line, value]): [string, ReactionSummary[]] => {
+          const key = reactionKey(chat, line);
+          const before = summaries(key);
+          return [key, equal(before, value) ? before : value];
+        });
+      const next = Object.fromEntries([...kept, ...loaded]);
+      if (!equal(table, next)) setTable(next);
+    },
+
+    /** The person's emoji on a line; `fallback` is the one that the transcript told of. */
+    mineOf(key: string, fallback?: string): string | undefined {
+      const own = table[key];
+      if (own) return own.find(({ identities }) => identities.some(isPerson))?.emoji;
+      return older[key]?.[0] ?? fallback;
+    },
+
+    groups(key: string, fallback?: { emoji: string; mine: boolean }): ReactionChip[] {
+      const known = table[key];
+      if (known) {
+        return known.map(({ emoji, count, identities }) => ({
+          emoji,
+          count,
+          mine: identities.some(isPerson),
+          names: identities.map(({ id, label }) => (isBot(id) ? (label ?? id.slice("agent:".length)) : "你")),
+        }));
+      }
+      const earlier = older[key]?.[0];
+      const single = earlier ? { emoji: earlier, mine: true } : fallback;
+      return single ? [{ ...single, count: 1, names: [single.mine ? "你" : "Bot"] }] : [];
+    },
+
+    justLanded: (key: string, emoji: string): boolean =>
+      clock.now() - (landed.get(`${key}|${emoji}`) ?? Number.NEGATIVE_INFINITY) < popMs,
+
+    remember(emoji: string) {
+      setFavorites(recentKey, [emoji, ...recentList().filter((other) => other !== emoji)].slice(0, 50));
+    },
+
+    togglePin(emoji: string) {
+      const pins = pinnedList();
+      const rest = pins.filter((other) => other !== emoji);
+      setFavorites(pinnedKey, rest.length < pins.length ? rest : [emoji, ...pins].slice(0, 64));
+    },
+
+    /** The emojis of the quick bar. */
+    barEmojis: (): string[] => [...new Set([...pinnedList(), ...recentList(), ...usual])].slice(0, 5),
+  };
+}
+
+const page = createReactions(thisPage);
+
+export const {
+  summaries,
+  put,
+  putChat,
+  mineOf,
+  groups,
+  justLanded,
+  remember,
+  recentList,
+  pinnedList,
+  togglePin,
+  barEmojis,
+} = page;
+
+/** Redraws when this line's reactions change; without a key, when anything here does. */
+export const useReactions = (key?: string): unknown =>
+  useSyncExternalStore(page.subscribe, () => (key === undefined ? page.version() : page.shown(key)));
