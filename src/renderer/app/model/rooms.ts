@@ -1,0 +1,168 @@
+import type { ChatLine } from "./lines.ts";
+import { cut, isRecord, jsonRecord, list, number, record } from "./read.ts";
+import { keepUnchanged } from "./same.ts";
+import { pass, said } from "./text.ts";
+
+/** A chat with several Bots; the gateway knows it only as one session per member. */
+export interface Room {
+  gid: string;
+  name: string;
+  /** Bot ids, in order. */
+  members: string[];
+}
+
+export const roomId = (gid: string): string => `room:${gid}`;
+
+export const isRoom = (chat: string): boolean => chat.startsWith("room:");
+
+export const gidOf = (chat: string): string => chat.slice(5);
+
+export const roomKey = (member: string, gid: string): string => `agent:${member}:group-${gid}`;
+
+const memberKey = /^agent:([^:]+):group-([a-z\d]+)$/;
+
+export function parseRoomKey(key: string): { member: string; gid: string } | undefined {
+  const [, member, gid] = memberKey.exec(key) ?? [];
+  return member && gid ? { member, gid } : undefined;
+}
+
+const labelMark = "halvex-group|";
+
+/** The session label that carries the room; each member's session has the same. */
+export const roomLabel = ({ name, members, gid }: Omit<Room, "gid"> & { gid?: string }): string =>
+  labelMark + JSON.stringify({ name, members, gid });
+
+export const newGid = (now = Date.now(), random = Math.random): string =>
+  `g${now.toString(36)}${random().toString(36).slice(2, 6)}`;
+
+/** The rooms that a session list holds, newest first; of a room's labels the newest counts. */
+export function roomsFrom(sessions: readonly unknown[]): Room[] {
+  const found = new Map<string, { room: Room; at: number }>();
+  for (const session of sessions) {
+    const { key, label, updatedAt } = record(session);
+    const gid = typeof key === "string" ? parseRoomKey(key)?.gid : undefined;
+    const at = number(updatedAt) ?? 0;
+    if (!gid || (found.get(gid)?.at ?? Number.NEGATIVE_INFINITY) >= at) continue;
+    const told = typeof label === "string" && label.startsWith(labelMark) && jsonRecord(label.slice(13));
+    if (!isRecord(told)) continue;
+    const name = typeof told.name === "string" ? told.name : "群聊";
+    const members = list(told.members).filter((member) => typeof member === "string");
+    found.set(gid, { room: { gid, name, members }, at });
+  }
+  return [...found.values()].sort((a, b) => b.at - a.at).map(({ room }) => room);
+}
+
+/** A room's lines of one member, as its own session tells them. */
+export interface RoomPart {
+  member: string;
+  lines: readonly ChatLine[];
+}
+
+/** Copies of one message to several members are less than this apart. */
+const sameMessage = 180_000;
+
+/**
+ * The room's one timeline: each of the person's messages once, and what the members said and showed. Lines that
+ * say what they said `before` keep their identity.
+ */
+export function mergeRoom(parts: readonly RoomPart[], before: ChatLine[] = []): ChatLine[] {
+  const asked: Timed[] = [];
+  const answers: Timed[] = [];
+  const sentAt = new Map<string, number[]>();
+  for (const { member, lines } of parts) {
+    let time = 0;
+    for (const line of lines) {
+      time = line.at || time;
+      if (line.role !== "user") {
+        const answer = answerOf(line, member);
+        if (answer) answers.push({ line: answer, time });
+        continue;
+      }
+      const own = line.at ?? 0;
+      const others = sentAt.get(line.text) ?? [];
+      if (others.some((other) => Math.abs(other - own) < sameMessage)) continue;
+      sentAt.set(line.text, [...others, own]);
+      asked.push({ line, time });
+    }
+  }
+  const merged = [...asked, ...answers].sort((a, b) => a.time - b.time);
+  return keepUnchanged(
+    before,
+    merged.map(({ line }) => line),
+  );
+}
+
+interface Timed {
+  line: ChatLine;
+  time: number;
+}
+
+function answerOf(line: ChatLine, speaker: string): ChatLine | undefined {
+  const id = `${speaker}-${line.id}`;
+  switch (line.role) {
+    case "bot": {
+      const text = said(line.text);
+      return text || line.files.length > 0 ? { ...line, id, text, speaker } : undefined;
+    }
+    case "card":
+    case "ask":
+    case "form":
+      return { ...line, id, speaker };
+  }
+}
+
+export interface EnvelopeInput {
+  /** The message as this member is to read it. */
+  text: string;
+  room: Room;
+  /** The member who gets it. */
+  me: string;
+  /** Bot id to display name. */
+  names: Readonly<Record<string, string>>;
+  /** What was said since this member last spoke, oldest first. */
+  context: readonly { who: string; text: string }[];
+  address: "named" | "reply" | "handoff" | "open";
+  /** Who handed the message over. */
+  from?: string;
+}
+
+const rule =
+  "[group-rule: This is a group chat: your reply goes straight to the group and everyone can see it. " +
+  "Say only what you need to, in one or two sentences, in the user's language; do not repeat what others " +
+  "already said; no first-meeting introductions. Keep your reply in the group; don't message the user " +
+  "privately about it. To hand over to another member, write @their name in your reply. Things that need " +
+  "only the user (passwords, logins, API keys, payment details, approving a command, private email or " +
+  "messages) don't belong in the group: say in one sentence that you'll handle it in your own chat with the " +
+  "user, and don't open secure forms or secret cards here. If the user wants you to do something in this " +
+  "group on a schedule, create the scheduled task with sessionTarget set to session: plus the group session " +
+  `above, so the result lands in the group. If this message does not need a reply from you, answer only ${pass}.]`;
+
+/** What one member of a room gets to read: the message, and lines that say how to answer in a group. */
+export function envelope({ text, room, me, names, context, address, from }: EnvelopeInput): string {
+  const nameOf = (bot: string) => names[bot] || bot;
+  const reasons = {
+    named: () => "The user @-mentioned you, so this message is for you: answer it.",
+    reply: () => "The user replied to your message, so this is for you: answer it.",
+    handoff: () =>
+      `${from ? nameOf(from) : "Another member"} handed this over to you with an @-mention in the group: ` +
+      "pick it up and answer in the group.",
+    open: () =>
+      "Every member got this message at the same time and decides for themselves. Answer only if it falls " +
+      `within your role or you have something the others won't cover; otherwise answer only ${pass}. ` +
+      "Silence is normal: most messages are for one or two members.",
+  };
+  return [
+    text,
+    ...(address === "handoff" ? [`[group-handoff: ${from ?? ""}]`] : []),
+    `[group: "${room.name}" | members: ${room.members.map(nameOf).join(", ")} | you are: ${nameOf(me)}` +
+      ` | your session for this group: ${roomKey(me, room.gid)}]`,
+    ...context.slice(-10).map(({ who, text: words }) => `[group-context: ${who}: ${flat(words)}]`),
+    `[group-turn: ${reasons[address]()}]`,
+    rule,
+  ].join("\n");
+}
+
+function flat(text: string): string {
+  const line = text.replace(/\s+/g, " ").trim();
+  return line.length > 300 ? `${cut(line, 300)}…` : line;
+}

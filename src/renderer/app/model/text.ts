@@ -1,0 +1,147 @@
+import { unvendor } from "../../../shared/scrub.ts";
+import { stripForm, stripSessions } from "./fences.ts";
+import { cut, isRecord, list, record } from "./read.ts";
+import { clockText, daysAhead, localTimes } from "./time.ts";
+
+/** The text of a transcript's message. */
+export function textOf(message: unknown): string {
+  const { content } = record(message);
+  if (typeof content === "string") return content;
+  let text: string | undefined;
+  for (const part of list(content)) {
+    if (!isRecord(part) || part.type !== "text" || typeof part.text !== "string") continue;
+    text = text === undefined ? part.text : `${text}\n${part.text}`;
+  }
+  return text ?? "";
+}
+
+const envelopeLine =
+  /^\[(?:group|group-context|group-rule|group-turn|group-handoff|reaction|reaction-rule): .*\]$/;
+const mediaAttached =
+  /^\[media attached: media:\/\/inbound\/(.+?)---[\da-f-]+(\.[^\]\s]+)?(?: \([^)]*\))?\]$/i;
+
+/** What a person wrote, without the lines that were added for the Bot. */
+export function cleanUser(text: string): { text: string; files: string[]; quote?: string } {
+  if (!text.includes("[")) return { text: text.trim(), files: [] };
+  const lines = text.split("\n");
+  const quote = /^\[回复：(.+)\]$/.exec(lines[0]!.trim())?.[1];
+  if (quote !== undefined) lines.shift();
+  const files: string[] = [];
+  const written = lines.filter((line) => {
+    const words = line.trim();
+    if (!words.startsWith("[") || !words.endsWith("]")) return true;
+    const [, name, ending = ""] = (words.length < 2000 && mediaAttached.exec(words)) || [];
+    if (name !== undefined) files.push(name + ending);
+    return name === undefined && !envelopeLine.test(words);
+  });
+  while (/^\[mentions: .*\]$/.test(written.at(-1)?.trim() ?? "")) written.pop();
+  return { text: written.join("\n").trim(), files, ...(quote !== undefined && { quote }) };
+}
+
+/** Where a Bot's answer says only this, the Bot has nothing to say. */
+export const pass = "[[pass]]";
+
+/** What remains of a Bot's text without its first pass. */
+export const said = (text: string): string => text.replace(pass, "").trim();
+
+const blockMark = "```halvex-";
+
+export const hasBlock = (text: string): boolean => text.includes(blockMark);
+
+/** What a Bot wrote, as a person reads it; its time markers stay. */
+export const cleanBot = (text: string): string =>
+  folded(withoutMarks(hasBlock(text) ? stripSessions(stripForm(text)) : text)).trim();
+
+const reactionMark = /\[\[react:[^\]]+\]\]/g;
+const media = /media:/i;
+const mediaLine = /^[ \t]*MEDIA:(.*)$/gim;
+
+/** Takes out what is meant for the application; line by line, but for a reaction that spans lines. */
+export function withoutMarks(text: string): string {
+  const told = unvendor(text);
+  const words = told.includes("[[react:") ? told.replace(reactionMark, "") : told;
+  if (!media.test(words)) return words;
+  return words.replace(mediaLine, (line, rest: string) => (mediaPath(rest) === undefined ? line : ""));
+}
+
+export const folded = (text: string): string => text.replace(/\n{3,}/g, "\n\n");
+
+/** The emoji with which a Bot answers the person's message. */
+export const reactionIn = (text: string): string =>
+  text.includes("[[react:") ? (/\[\[react:([^\]]+)\]\]/.exec(text)?.[1]?.trim() ?? "") : "";
+
+/** The names of the files that a Bot's text hands over. */
+export function mediaNames(text: string): string[] {
+  if (!media.test(text)) return [];
+  const names = Array.from(text.matchAll(mediaLine), ([, rest]) => nameIn(mediaPath(rest!) ?? ""));
+  return names.filter((name) => name !== "");
+}
+
+/** The path of a media line, which may stand between backticks. */
+function mediaPath(rest: string): string | undefined {
+  const path = rest.trim().replace(/^`/, "").replace(/`$/, "");
+  return path === "" || path.includes("`") ? undefined : path.trim();
+}
+
+const nameIn = (path: string): string => path.replace(/^file:\/\//i, "").replace(/^.*[/\\]/, "");
+
+const fencedCode = /```[\s\S]*?```/g;
+const ruleLine = /^[^\S\n]*(?:\|[^\S\n]*)?:?---.*$/gm;
+
+/** A Markdown text as one plain line. */
+export const plain = (text: string): string =>
+  localTimes(text)
+    .replace(fencedCode, " ")
+    .replace(ruleLine, " ")
+    .replace(/!?\[([^[\]]*)\]\([^)\n]*\)/g, "$1")
+    .replace(/[*_~`#>|]+/g, " ")
+    .replace(/\s+/g, " ")
+    .trim();
+
+/** A line's text as another message quotes it. */
+export function quoteOf(text: string): string {
+  const line = plain(text);
+  return line.length > 80 ? `${cut(line, 79)}…` : line;
+}
+
+/** A Markdown text as people paste it elsewhere; code stays as it is written. */
+export function readable(text: string): string {
+  const code: string[] = [];
+  const keep = (_: string, inner: string) => `\uE000${code.push(inner) - 1}\uE000`;
+  return localTimes(text)
+    .replace(/```[^\n`]*\n([\s\S]*?)```/g, keep)
+    .replace(/`([^`\n]+)`/g, keep)
+    .replace(/^[ \t]*(?:\|[ \t]*)?:?---[-|: \t]*(?:\n|$)/gm, "")
+    .replace(/^[ \t]*\|(.*)\|[ \t]*$/gm, (_, cells: string) =>
+      cells
+        .split("|")
+        .map((cell) => cell.trim())
+        .join("\t"),
+    )
+    .replace(/!\[([^[\]]*)\]\([^)\n]*\)/g, "$1")
+    .replace(/\[([^[\]]*)\]\(([^)\s]*)[^)\n]*\)/g, (_, label: string, address: string) =>
+      label === address ? address : `${label}（${address}）`,
+    )
+    .replace(/^#{1,6}[ \t]+/gm, "")
+    .replace(/^> ?/gm, "")
+    .replace(/\*\*(.+?)\*\*/g, "$1")
+    .replace(/__(.+?)__/g, "$1")
+    .replace(/(^|[^*\w])\*(?!\s)([^*\n]+)\*/gm, "$1$2")
+    .replace(/\n{3,}/g, "\n\n")
+    .replace(/\uE000(\d+)\uE000/g, (mark, place: string) => code[Number(place)] ?? mark)
+    .trim();
+}
+
+const weekdays = ["周日", "周一", "周二", "周三", "周四", "周五", "周六"];
+
+/** The time words that stand between lines. */
+export function stamp(at: number, now = Date.now()): string {
+  const then = new Date(at);
+  const time = clockText(at).padStart(5, "0");
+  const days = -daysAhead(at, now);
+  if (days === 0) return `今天 ${time}`;
+  if (days === 1) return `昨天 ${time}`;
+  if (days < 7) return `${weekdays[then.getDay()]} ${time}`;
+  const day = `${then.getMonth() + 1}月${then.getDate()}日 ${time}`;
+  return then.getFullYear() === new Date(now).getFullYear() ? day : `${then.getFullYear()}年${day}`;
+}
