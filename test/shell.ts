@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import type { Answered, Asked } from "../src/main/desktop/chromium/remote.ts";
 import type { Stage } from "../src/main/desktop/chromium/stage.ts";
@@ -38,7 +38,7 @@ export class Shell {
   #heard: (message: object) => void = () => {};
 
   constructor({ args, data, environment }: { args: string[]; data: string; environment: object }) {
-    this.#process = fork(join(import.meta.dirname, "../.build/shell/main.js"), args, {
+    this.#process = fork(resolve(".build/shell/main.js"), args, {
       silent: true,
       env: {
         ...process.env,
