@@ -1,0 +1,53 @@
+import type { ScreenCapture } from "../../../shared/records.ts";
+import {
+  type Attachment,
+  base64,
+  type FileBytes,
+  fromBase64,
+  inlineLimit,
+  jpegName,
+  mustReencode,
+  uploadLimit,
+} from "../model/attachments.ts";
+import { toJpeg } from "./pictures.ts";
+
+const longest = 2560;
+const quality = 0.86;
+
+/** Makes a file ready to go with a message; fails with a message for the person. */
+export async function prepare(
+  file: File,
+  origin: string,
+  encode = toJpeg,
+  uuid: () => string = () => crypto.randomUUID(),
+): Promise<Attachment> {
+  const image = file.type.startsWith("image/");
+  const name = file.name || (image ? "图片.png" : "文件");
+  const mimeType = file.type || "application/octet-stream";
+  const known = { id: uuid(), name, type: image ? "image" : "file", mimeType, origin } as const;
+  if (!image && file.size > uploadLimit) throw new Error(`「${name}」超过 100 MB 了，传不上去`);
+  if (!image && file.size > inlineLimit) return { ...known, content: "", size: file.size, blob: file };
+  if (!image || !mustReencode(mimeType, file.size)) {
+    const content = await chunkBase64(file, 0, file.size).catch(() => {
+      throw new Error(`「${name}」读不出来`);
+    });
+    return { ...known, content, size: file.size };
+  }
+  const jpeg = await encode(file, longest, quality);
+  if (!jpeg) throw new Error(`「${name}」太大了，也没法压缩`);
+  return {
+    ...known,
+    name: jpegName(name),
+    mimeType: "image/jpeg",
+    content: base64(jpeg.bytes),
+    size: jpeg.bytes.length,
+  };
+}
+
+/** The base64 of a file's bytes from one offset up to another. */
+export const chunkBase64 = async (file: FileBytes, from: number, to: number): Promise<string> =>
+  base64(new Uint8Array(await file.slice(from, to).arrayBuffer()));
+
+/** A screen capture as a file, for `prepare`. */
+export const captureFile = ({ content, name, mimeType }: ScreenCapture): File =>
+  new File([fromBase64(content)], name, { type: mimeType });

@@ -1,0 +1,102 @@
+import { expect, test } from "vitest";
+import { blocker, decide, loadPending, preview, type RuleChange } from "./profiles.ts";
+
+/** A host that answers from a table and notes what it was asked. */
+function hostOf(answers: Record<string, unknown>) {
+  const asked: unknown[][] = [];
+  const answer = async (name: string, ...rest: unknown[]) => {
+    asked.push([name, ...rest]);
+    if (answers[name] instanceof Error) throw answers[name];
+    return answers[name];
+  };
+  return { asked, call: answer, session: answer };
+}
+
+const rule = (change: Partial<RuleChange>): RuleChange => ({
+  kind: "rule",
+  id: "r/1",
+  owner: "a",
+  file: "SOUL.md",
+  title: "改规则",
+  createdAt: 0,
+  ...change,
+});
+
+test("pending changes come from both sources, newest first", async () => {
+  const workshop = {
+    skills: [{ name: "周报" }],
+    drafts: [
+      { id: "d1", skillName: "周报", createdAtMs: 2 },
+      { id: "d2", skillName: "翻译" },
+      { id: "d3" },
+      null,
+    ],
+  };
+  const proposals = [
+    { id: "p1", status: "pending", owner: "Writer", file: "SOUL.md", createdAt: 3, content: "新", reason: 7 },
+    { id: "p2", status: "approved", owner: "writer" },
+    { id: "p3", status: "pending", owner: "other" },
+    "x",
+  ];
+  const found = [
+    {
+      kind: "rule",
+      id: "p1",
+      owner: "Writer",
+      file: "SOUL.md",
+      title: "SOUL.md",
+      createdAt: 3,
+      content: "新",
+    },
+    { kind: "skill", id: "d1", name: "周报", summary: "", replaces: true, at: 2 },
+    { kind: "skill", id: "d2", name: "翻译", summary: "", replaces: false, at: 0 },
+  ];
+  const pending = (skills: unknown, rules: unknown) =>
+    loadPending(hostOf({ "skills.workshop.list": skills, "/session/proposals": rules }), "writer");
+  expect(await pending(workshop, proposals)).toEqual(found);
+  expect(await pending(new Error("没有"), { proposals })).toEqual(found.slice(0, 1));
+  expect(await pending(workshop, new Error("没登录"))).toEqual(found.slice(1));
+});
+
+test.each([
+  [{ appliedBy: "cloud", problem: "文件太大", result: "新" }, "文件太大"],
+  [{ appliedBy: "cloud", content: "新" }, "云电脑醒来后才能看改了什么"],
+  [{ appliedBy: "cloud", file: "TOOLS.md", result: "" }, undefined],
+  [{ file: "TOOLS.md", content: "新" }, "这份文件要由云电脑代写，先在「电脑」页更新一次云电脑"],
+  [{}, "云电脑醒来后才能看改了什么"],
+  [{ content: "" }, undefined],
+])("the change %j is blocked by %s", async (change, reason) => {
+  expect(blocker(rule(change))).toBe(reason);
+  const host = hostOf({});
+  if (reason) await expect(decide(host, "a", rule(change), true)).rejects.toThrow(reason);
+  expect(host.asked).toEqual([]);
+});
+
+test.each([
+  [{ content: "旧", hash: "h1" }, { expectedHash: "h1" }],
+  [{ missing: true }, { expectedMissing: true }],
+  [{ content: "旧" }, {}],
+])("an approved change is written over what was read: %j", async (file, guard) => {
+  const host = hostOf({ "agents.files.get": { file } });
+  const item = rule({ content: "新" });
+  expect(await preview(host, "a", item)).toEqual({ before: file.content ?? "", after: "新\n" });
+  host.asked.length = 0;
+  await decide(host, "a", item, true);
+  expect(host.asked).toEqual([
+    ["agents.files.get", { agentId: "a", name: "SOUL.md" }],
+    ["agents.files.set", { agentId: "a", name: "SOUL.md", content: "新\n", ...guard }],
+    ["/session/proposals/r%2F1", { method: "POST", body: { status: "approved" } }],
+  ]);
+});
+
+test("a change stays pending until it is really written", async () => {
+  const refused = hostOf({ "agents.files.set": new Error("文件刚刚改过了") });
+  await expect(decide(refused, "a", rule({ content: "新" }), true)).rejects.toThrow("文件刚刚改过了");
+  expect(refused.asked).toHaveLength(2);
+  const cloud = rule({ appliedBy: "cloud", result: "新" });
+  const path = "/session/proposals/r%2F1";
+  await expect(decide(hostOf({ [path]: { ok: true } }), "a", cloud, true)).rejects.toThrow(
+    "云电脑没确认写进去了",
+  );
+  await decide(hostOf({ [path]: { proposal: { applied: true } } }), "a", cloud, true);
+});

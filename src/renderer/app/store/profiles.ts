@@ -1,0 +1,161 @@
+import type { Host } from "../../../shared/channels.ts";
+import { merge } from "../model/profile.ts";
+import { isRecord, list, number, type Raw, record, records } from "../model/read.ts";
+
+// What Bots want to change about themselves, until the person has decided.
+
+export interface SkillChange {
+  kind: "skill";
+  id: string;
+  name: string;
+  summary: string;
+  /** A skill of that name exists already. */
+  replaces: boolean;
+  at: number;
+}
+
+export interface RuleChange {
+  kind: "rule";
+  id: string;
+  /** The Bot. */
+  owner: string;
+  /** In the Bot's workspace. */
+  file: string;
+  title: string;
+  createdAt: number;
+  reason?: string;
+  /** The proposed text of the file. */
+  content?: string;
+  /** "cloud" when the cloud computer writes the file itself; the last three come with it. */
+  appliedBy?: string;
+  current?: string;
+  result?: string;
+  problem?: string;
+}
+
+export type PendingChange = SkillChange | RuleChange;
+
+type Remote = Pick<Host, "call" | "session">;
+
+const string = (value: unknown): string => (typeof value === "string" ? value : "");
+const timeOf = (item: PendingChange): number => (item.kind === "skill" ? item.at : item.createdAt);
+
+/** A Bot's pending changes, newest first; a source that can't be read has none. */
+export async function loadPending(host: Remote, botId: string): Promise<PendingChange[]> {
+  const none = () => undefined;
+  const [workshop, proposals] = await Promise.all([
+    host.call("skills.workshop.list", { agentId: botId }).catch(none),
+    host.session("/session/proposals").catch(none),
+  ]);
+  return [...skillChanges(record(workshop)), ...ruleChanges(proposals, botId)].sort(
+    (one, other) => timeOf(other) - timeOf(one),
+  );
+}
+
+function skillChanges({ skills, drafts }: Raw): SkillChange[] {
+  const known = new Set(records(skills).map(({ name }) => name));
+  return records(drafts).flatMap(({ id, skillName, summary, createdAtMs }): SkillChange[] => {
+    if (typeof id !== "string" || typeof skillName !== "string") return [];
+    return [
+      {
+        kind: "skill",
+        id,
+        name: skillName,
+        summary: string(summary),
+        replaces: known.has(skillName),
+        at: number(createdAtMs) ?? 0,
+      },
+    ];
+  });
+}
+
+const ruleTexts = ["reason", "content", "appliedBy", "current", "result", "problem"] as const;
+
+const ruleChanges = (answer: unknown, botId: string): RuleChange[] =>
+  list(Array.isArray(answer) ? answer : record(answer).proposals)
+    .filter(isRecord)
+    .filter(({ id, status, owner }) => {
+      const mine = String(owner).toLowerCase() === botId.toLowerCase();
+      return mine && status === "pending" && typeof id === "string";
+    })
+    .map((raw) => ({
+      kind: "rule",
+      id: string(raw.id),
+      owner: String(raw.owner),
+      file: string(raw.file),
+      title: string(raw.title) || string(raw.file) || "改规则",
+      createdAt: number(raw.createdAt) ?? 0,
+      ...Object.fromEntries(
+        ruleTexts.filter((name) => typeof raw[name] === "string").map((name) => [name, raw[name]]),
+      ),
+    }));
+
+async function currentFile(
+  host: Remote,
+  agentId: string,
+  name: string,
+): Promise<{ content: string; hash: string; missing: boolean }> {
+  const file = record(record(await host.call("agents.files.get", { agentId, name })).file);
+  return { content: string(file.content), hash: string(file.hash), missing: file.missing === true };
+}
+
+/** The texts before and after a change. A skill draft has no text before it. */
+export async function preview(
+  host: Remote,
+  botId: string,
+  item: PendingChange,
+): Promise<{ before: string; after: string }> {
+  if (item.kind === "skill") {
+    const params = { agentId: botId, name: item.name, draftId: item.id };
+    return { before: "", after: string(record(await host.call("skills.workshop.read", params)).content) };
+  }
+  if (item.appliedBy === "cloud") return { before: item.current ?? "", after: item.result ?? "" };
+  const { content } = await currentFile(host, botId, item.file);
+  return { before: content, after: merge(item.content ?? "", content, item.file) };
+}
+
+const writable = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "MEMORY.md"];
+const asleep = "云电脑醒来后才能看改了什么";
+
+/** Why a rule change can't be approved here yet. */
+export function blocker({ appliedBy, problem, result, file, content }: RuleChange): string | undefined {
+  if (appliedBy === "cloud") return problem || (result === undefined ? asleep : undefined);
+  if (!writable.includes(file)) return "这份文件要由云电脑代写，先在「电脑」页更新一次云电脑";
+  return content === undefined ? asleep : undefined;
+}
+
+/** Fails with a message for the person; the change is then still pending. */
+export async function decide(
+  host: Remote,
+  botId: string,
+  item: PendingChange,
+  approve: boolean,
+): Promise<void> {
+  if (item.kind === "skill") {
+    const method = approve ? "skills.workshop.applyDraft" : "skills.workshop.discardDraft";
+    await host.call(method, { agentId: botId, name: item.name, draftId: item.id });
+    return;
+  }
+  const answer = (body: Raw) =>
+    host.session(`/session/proposals/${encodeURIComponent(item.id)}`, { method: "POST", body });
+  if (!approve) {
+    await answer({ status: "rejected" });
+    return;
+  }
+  const reason = blocker(item);
+  if (reason) throw new Error(reason);
+  if (item.appliedBy === "cloud") {
+    const told = record(await answer({ status: "approved", apply: true }));
+    const { applied } = isRecord(told.proposal) ? told.proposal : told;
+    if (applied !== true) throw new Error("云电脑没确认写进去了");
+    return;
+  }
+  const { content, hash, missing } = await currentFile(host, botId, item.file);
+  await host.call("agents.files.set", {
+    agentId: botId,
+    name: item.file,
+    content: merge(item.content ?? "", content, item.file),
+    ...(hash ? { expectedHash: hash } : missing && { expectedMissing: true }),
+  });
+  await answer({ status: "approved" });
+}
