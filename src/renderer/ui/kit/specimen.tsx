@@ -2,6 +2,7 @@ import { createRoot } from "react-dom/client";
 import "./tokens.css";
 import "./base.css";
 import { type ReactNode, useState } from "react";
+import { Avatars } from "./AvatarSpecimen.tsx";
 import { Button, IconButton } from "./Button.tsx";
 import { Confirm } from "./Confirm.tsx";
 import { Empty } from "./Empty.tsx";
@@ -302,6 +303,9 @@ function Specimen() {
             <MacIcon key={id} id={id} size={20} />
           ))}
         </div>
+      </Section>
+      <Section title="头像">
+        <Avatars />
       </Section>
       <Section title="图标">
         <Icons size={16} />

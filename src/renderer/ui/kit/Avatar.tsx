@@ -1,0 +1,201 @@
+import { type CSSProperties, memo, useEffect, useRef, useState } from "react";
+import {
+  type Color,
+  colors,
+  eyeColor,
+  ink,
+  type Layer,
+  type Legs,
+  type Look,
+  layerPath,
+  outlinePath,
+  type Part,
+  partPath,
+  type Shape,
+  scarf,
+  shade,
+  silhouettePath,
+  sizeOf,
+  skin,
+} from "../../app/model/looks.ts";
+import { active, type Cue, type Mood } from "../../app/model/mood.ts";
+import "./Avatar.css";
+import { useHeld } from "./held.ts";
+
+export interface AvatarProps {
+  look: Look;
+  /** 14 to 120. */
+  size?: number;
+  /** Stands for the mood "working". */
+  busy?: boolean;
+  mood?: Mood | Cue;
+}
+
+/** A Bot's face, which shows what the Bot is doing. */
+export const Avatar = memo(function Avatar({ look, size = 32, busy = false, mood }: AvatarProps) {
+  const held = useHeld(mood ?? (busy ? "working" : "idle"));
+  const marks = {
+    "data-shape": look.shape,
+    "data-busy": active.has(held) ? "" : undefined,
+  };
+  if (!look.photo) return <Figure look={look} size={size} mood={held} marks={marks} />;
+  return (
+    <span className="avatar" {...marks} style={{ width: size, height: size }}>
+      <img className="photo" src={`data:image/jpeg;base64,${look.photo}`} alt="" draggable={false} />
+    </span>
+  );
+});
+
+/** Smaller figures are flat. */
+const leastSolid = 22;
+/** Smaller ones turn solid when they first move: at rest nobody sees their depth. */
+const alwaysSolid = 48;
+const pokeMs = 1400;
+
+interface FigureProps {
+  look: Look;
+  size: number;
+  mood: Mood | Cue;
+  marks: object;
+}
+
+function Figure({ look, size, mood, marks }: FigureProps) {
+  const [poked, setPoked] = useState(false);
+  const [moved, setMoved] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  if (!moved && (poked || mood !== "idle")) setMoved(true);
+
+  const poke = () => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => setPoked(false), pokeMs);
+    setPoked(true);
+  };
+
+  const flat = size < leastSolid;
+  const solid = !flat && (moved || size >= alwaysSolid);
+  const depth = 0.16 * size;
+  const box = {
+    "--size": `${size}px`,
+    "--depth": `${flat ? 0 : depth}px`,
+    "--offset": `${-offsetOf(look)}s`,
+  } as CSSProperties;
+  return (
+    <span
+      className="avatar figure"
+      {...marks}
+      data-mood={mood}
+      data-flat={flat ? "" : undefined}
+      data-solid={solid ? "" : undefined}
+      data-poked={poked ? "" : undefined}
+      style={box}
+      onPointerDown={poke}
+    >
+      <span className="body">
+        {solid && <Slices look={look} depth={depth} />}
+        <svg className="face" viewBox={grid(look)} aria-hidden="true">
+          {faceOf(`${look.shape} ${look.color}`)}
+        </svg>
+      </span>
+    </span>
+  );
+}
+
+const grid = ({ shape }: Look) => `0 0 ${sizeOf(shape)} ${sizeOf(shape)}`;
+
+/** Figures of different looks don't move in step. */
+const offsetOf = ({ shape, color }: Look): number =>
+  ([...shape, ...color].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 37) / 5;
+
+function Slices({ look, depth }: { look: Look; depth: number }) {
+  const count = Math.min(24, Math.max(4, Math.ceil(1.5 * depth)));
+  const front = colors[look.color];
+  const side = shade(front, look.color === "ink" || look.color === "slate" ? -0.2 : 0.38);
+  const path = silhouettePath(look.shape);
+  return Array.from({ length: count }, (_, slice) => (
+    <svg
+      // biome-ignore lint/suspicious/noArrayIndexKey: the slices are alike
+      key={slice}
+      viewBox={grid(look)}
+      style={{ transform: `translateZ(${(-depth * (slice + 1)) / count}px)` }}
+      aria-hidden="true"
+    >
+      <path d={path} fill={slice === count - 1 ? front : side} />
+    </svg>
+  ));
+}
+
+const bodyLayers: readonly Layer[] = ["body", "skin", "deep", "nose", "white", "scarf", "tails"];
+const bodyParts: readonly Part[] = ["main", "top", "legsLeft", "legsRight"];
+
+const fillsOf = (color: Color): Partial<Record<Layer, string>> => ({
+  body: colors[color],
+  skin,
+  deep: shade(colors[color], 0.4),
+  nose: ink,
+  white: "#ffffff",
+  scarf,
+  tails: scarf,
+});
+
+/** What a shape's front is made of, worked out once. */
+const pathsOf = once((shape: Shape) =>
+  bodyParts.map((part) => ({
+    part,
+    layers: bodyLayers
+      .map((layer) => ({ layer, path: partPath(shape, layer, part) }))
+      .filter(({ path }) => path !== ""),
+  })),
+);
+
+/** A figure's front, made once per look. */
+const faceOf = once((key: `${Shape} ${Color}`) => {
+  const [shape, color] = key.split(" ") as [Shape, Color];
+  const fills = fillsOf(color);
+  return (
+    <>
+      {(color === "snow" || color === "ink") && <path className={`rim ${color}`} d={silhouettePath(shape)} />}
+      {pathsOf(shape).map(({ part, layers }) => (
+        <g key={part} className={part}>
+          {layers.map(({ layer, path }) => (
+            <path key={layer} className={layer} d={path} fill={fills[layer]} />
+          ))}
+        </g>
+      ))}
+      <g className="gaze">
+        <g className="eyes">
+          <path d={layerPath(shape, "eyes")} fill={eyeColor(color)} />
+          <path d={layerPath(shape, "skinEyes")} fill={ink} />
+        </g>
+      </g>
+    </>
+  );
+});
+
+/** Remembers the answer for each key. */
+function once<K, V>(make: (key: K) => V): (key: K) => V {
+  const known = new Map<K, V>();
+  return (key) => {
+    const value = known.get(key) ?? make(key);
+    known.set(key, value);
+    return value;
+  };
+}
+
+export interface LayersProps {
+  look: Look;
+  /** A walking frame; only the brand figure has them. */
+  legs?: Legs;
+}
+
+/** The flat figure of a look with its outline, for a drawing on the figure's grid. */
+export function Layers({ look, legs }: LayersProps) {
+  return (
+    <>
+      <path className="edge" d={outlinePath(look.shape, legs)} />
+      {bodyLayers.map((layer) => (
+        <path key={layer} d={layerPath(look.shape, layer, legs)} fill={fillsOf(look.color)[layer]} />
+      ))}
+    </>
+  );
+}
