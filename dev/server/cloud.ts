@@ -130,6 +130,8 @@ export function createCloud({ door, addresses, rest, world, changed }: Setting):
         return { status: 200, body: {} };
       case "POST /session/pair":
         return pair(session, body);
+      case "POST /session/host":
+        return { status: 200, body: { credential: secret(), relay: `${addresses()[0]}/relay` } };
       case "POST /session/grant": {
         const expiresAt = Date.now() + codeLasts;
         const grant = issueGrant(keys, session.access, expiresAt);

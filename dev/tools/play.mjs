@@ -10,6 +10,9 @@ const read = (file) => (existsSync(file) ? readFileSync(file, "utf8") : "");
 
 export const args = rest;
 
+/** The folder of the link, for tools that remember something. */
+export const folder = dirname(path);
+
 appendFileSync(calls, `${JSON.stringify([tool, ...args])}\n`);
 const told = JSON.parse(read(join(dirname(path), `${tool}.play`)) || "{}");
 const run = read(calls)

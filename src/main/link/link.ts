@@ -199,35 +199,36 @@ export class Link {
     this.#client.start();
   }
 
-  /** Joins a gateway with a code. */
-  async pair(code: string): Promise<void> {
+  /** Joins a gateway with a code; false when that failed or something newer took its place. */
+  async pair(code: string): Promise<boolean> {
     const { vault, gateway: platform } = this.#tools;
     const { clock } = platform;
     const current = await this.#begin();
-    if (!current()) return;
+    if (!current()) return false;
     const { setup, grant } = unwrap(code);
     if (!setup && grant) return this.#redeemOnly(grant, current);
     const info = parseSetup(setup, clock.now());
-    if (!info) return this.fail("连接码不对，请回到连接页重新点一次");
+    if (!info) return this.#refuse("连接码不对，请回到连接页重新点一次");
     const url = canonical(info.url);
-    if (!secure(url)) return this.fail("连接码的地址不安全");
+    if (!secure(url)) return this.#refuse("连接码的地址不安全");
 
     const session = this.#join(url);
-    if (grant && !(await this.#redeem(session, grant, current))) return;
+    if (grant && !(await this.#redeem(session, grant, current))) return false;
     const began = clock.now();
     const deadline = info.expiresAtMs ?? began + joining.lasts;
     let vouched = true;
     let waiting = false;
     while (current()) {
       const result = await this.#try(session, url, info);
-      if (!current()) return;
+      if (!current()) return false;
       if (result === "ok") {
         vault.write((keys) => ({ ...keys, gateway: url, cloud: cloudOrigin(url) ?? keys.cloud }));
-        return this.start();
+        await this.start();
+        return true;
       }
-      if (clock.now() > deadline) return this.fail("连接码过期了，请回到连接页刷新一下再点");
+      if (clock.now() > deadline) return this.#refuse("连接码过期了，请回到连接页刷新一下再点");
       if (result !== "pairing") {
-        if (!waiting) return this.fail(plain(result));
+        if (!waiting) return this.#refuse(plain(result));
         await wait(clock, joining.troubled);
         continue;
       }
@@ -235,13 +236,19 @@ export class Link {
       const outcome: Outcome = vouched
         ? await approveSelf(session, identityOf(vault, "identity").deviceId)
         : "unsupported";
-      if (!current()) return;
+      if (!current()) return false;
       if (outcome === "approved") continue;
       vouched = outcome === "later";
       const patient = vouched && clock.now() - began < joining.patient;
       this.#set({ phase: patient ? "connecting" : "approval", pairing: true });
       await wait(clock, vouched ? joining.vouched : joining.unvouched);
     }
+    return false;
+  }
+
+  #refuse(reason: string): false {
+    this.fail(reason);
+    return false;
   }
 
   async #try(session: Session, url: string, credentials: SetupInfo): Promise<"ok" | "pairing" | Error> {
@@ -250,13 +257,14 @@ export class Link {
   }
 
   /** Without a gateway of its own a grant opens the account alone; the caller decides where the Bots live. */
-  async #redeemOnly(grant: string, current: () => boolean): Promise<void> {
+  async #redeemOnly(grant: string, current: () => boolean): Promise<boolean> {
     const { vault } = this.#tools;
     const cloud = vault.read().cloud ?? cloudService;
     const gateway = cloud.replace(/^http/, "ws");
-    if (!(await this.#redeem(this.#join(gateway), grant, current))) return;
+    if (!(await this.#redeem(this.#join(gateway), grant, current))) return false;
     vault.write((keys) => ({ ...keys, gateway, cloud }));
     this.#set({ phase: "connecting", pairing: false });
+    return true;
   }
 
   /** Lets go of the session before, with all that opened it, and begins one for this gateway. */

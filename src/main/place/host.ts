@@ -1,0 +1,251 @@
+import { randomBytes } from "node:crypto";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { type Clock, wait } from "../../shared/clock.ts";
+import type { Place, PlaceStatus, SessionInit } from "../../shared/records.ts";
+import { writeStored } from "../disk.ts";
+import { dialer, systemProxy } from "../link/dial.ts";
+import { createHttp } from "../link/http.ts";
+import type { LocalGateway } from "../link/local.ts";
+import { detach, launchAgent, run } from "./agent.ts";
+import { exchange } from "./exchange.ts";
+import { type HostLayout, macTools, type Tools } from "./layout.ts";
+import { assemble, copyFolder, findBundle } from "./program.ts";
+import { agentDescription, runnerScript } from "./texts.ts";
+
+export interface HostSetting {
+  layout: HostLayout;
+  clock: Clock;
+  /** Folders in which the gateway may have come with the application, the best one first. */
+  bundles: (string | undefined)[];
+  /** The folder of the gateway's program during development. */
+  source: string;
+  /** The system's answer, such as "PROXY host:port". */
+  proxyFor(url: string): Promise<string>;
+  platform?: string;
+  tools?: Tools;
+  uid?: number;
+}
+
+/** What the cloud service gives this computer, so that its gateway may use models and connectors. */
+export interface Credential {
+  credential: string;
+  /** The relay's address, which ends in "/relay". */
+  relay: string;
+}
+
+const limits = { control: 8_000, ready: 2_000 };
+
+const readText = (path: string): string | null => {
+  try {
+    return readFileSync(path, "utf8").trim();
+  } catch {
+    return null;
+  }
+};
+
+/** The gateway on this computer: installed, refreshed, started and watched. */
+export class Host implements LocalGateway {
+  readonly socket: string;
+  readonly http: string;
+  readonly state: string;
+  readonly #setting: Required<HostSetting>;
+  readonly #layout: HostLayout;
+  readonly #agent;
+  readonly #exchange;
+  readonly #ask;
+
+  constructor(setting: HostSetting) {
+    const { layout, clock } = setting;
+    this.#setting = {
+      platform: process.platform,
+      tools: macTools,
+      uid: process.getuid?.() ?? 501,
+      ...setting,
+    };
+    this.#layout = layout;
+    this.socket = layout.socket;
+    this.http = layout.http;
+    this.state = layout.state;
+    this.#agent = launchAgent(layout, { ...this.#setting, launchctl: this.#setting.tools.launchctl });
+    this.#exchange = exchange(layout.folder);
+    this.#ask = createHttp(
+      dialer(async () => "DIRECT"),
+      clock,
+    );
+  }
+
+  async token(): Promise<string> {
+    return (await readFile(this.#layout.token, "utf8")).trim();
+  }
+
+  async control(path: string, init: SessionInit = {}, limit = limits.control): Promise<unknown> {
+    const { method, body } = init;
+    const answer = await this.#ask(new URL(path, this.#layout.control), {
+      method,
+      limit,
+      ...(body !== undefined && {
+        headers: { "content-type": "application/json" },
+        body: JSON.stringify(body),
+      }),
+    }).catch(() => {
+      throw new Error("本机网关没有回应");
+    });
+    const { ok, status, text } = answer;
+    if (!ok) throw new Error(`本机网关回了 ${status}：${text.slice(0, 200)}`);
+    try {
+      return text === "" ? null : JSON.parse(text);
+    } catch {
+      throw new Error(`本机网关回了 ${status}：${text.slice(0, 200)}`);
+    }
+  }
+
+  running(): Promise<boolean> {
+    return this.#ask(new URL("/ready", this.#layout.control), { limit: limits.ready }).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+  }
+
+  async status(place: Place): Promise<PlaceStatus> {
+    return { place, installed: this.installed, running: await this.running(), awake: this.awake };
+  }
+
+  /** The person wants this computer kept awake. */
+  get awake(): boolean {
+    return existsSync(this.#layout.awake);
+  }
+
+  get installed(): boolean {
+    const { runner, token, command, plist } = this.#layout;
+    return [runner, token, command, plist].every((file) => existsSync(file));
+  }
+
+  /** This computer can run a gateway, for one came with the application. */
+  get possible(): boolean {
+    return this.#setting.platform === "darwin" && this.#bundle !== null;
+  }
+
+  get #bundle() {
+    return findBundle(this.#setting.bundles);
+  }
+
+  /** The system knows the background agent as this version describes it. */
+  get #described(): boolean {
+    return readText(this.#layout.plist) === agentDescription(this.#layout).trim();
+  }
+
+  /** What is installed is not what came with this version, or an interrupted refresh left it standing still. */
+  async outdated(): Promise<boolean> {
+    const { stamp } = this.#layout;
+    const bundle = this.#bundle;
+    if (this.#setting.platform !== "darwin") return false;
+    if (!this.installed) return bundle !== null;
+    if (bundle && bundle.stamp !== readText(stamp)) return true;
+    return !this.#described || !(await this.#agent.loaded());
+  }
+
+  /** Installs or refreshes the gateway and waits until it runs. When that fails, the one before runs on. */
+  async install(credential: () => Promise<Credential>, progress: (step: string) => void): Promise<void> {
+    if (this.#setting.platform !== "darwin") throw new Error("只有在 Mac 上，Bot 才能住在这台电脑里");
+    progress("准备目录");
+    const { folder, state, log, app } = this.#layout;
+    for (const one of [folder, state, dirname(log)]) mkdirSync(one, { recursive: true, mode: 0o700 });
+    this.#exchange.settle();
+    mkdirSync(app, { recursive: true, mode: 0o700 });
+    try {
+      await this.#refresh(credential, progress);
+    } catch (error) {
+      await this.#restore();
+      throw error;
+    }
+    this.#exchange.accept();
+  }
+
+  async #refresh(credential: () => Promise<Credential>, progress: (step: string) => void): Promise<void> {
+    const { layout, tools, proxyFor } = this.#setting;
+    const making = this.#exchange.begin();
+    const { runtime, fresh } = await this.#makeProgram(making, progress);
+    if (!existsSync(layout.token)) writeStored(layout.token, randomBytes(32).toString("hex"));
+
+    progress("向云端领本机凭据");
+    const issued = await credential();
+    writeStored(layout.credential, issued.credential);
+    const { origin } = new URL(issued.relay);
+    const proxy = await systemProxy(proxyFor, origin);
+    writeStored(join(making, "run.sh"), runnerScript(layout, { runtime, origin, proxy }, tools), 0o700);
+
+    const described = this.#described;
+    if (fresh || !described) await this.#agent.stop();
+    this.#exchange.commit();
+    if (!described) writeStored(layout.plist, agentDescription(layout));
+
+    progress("启动本机网关");
+    await this.#agent.start();
+    progress("等网关准备好（第一次约半分钟）");
+    await this.#ready(90, "本机网关没起来");
+  }
+
+  async #makeProgram(making: string, progress: (step: string) => void) {
+    const { layout, source, proxyFor, tools } = this.#setting;
+    const bundle = this.#bundle;
+    if (!bundle) {
+      const ways = { source, progress, proxyFor: (url: string) => systemProxy(proxyFor, url) };
+      return { runtime: await assemble(layout, ways), fresh: false };
+    }
+    const { runtime, command, stamp } = layout;
+    const fresh = readText(stamp) !== bundle.stamp || !existsSync(runtime) || !existsSync(command);
+    if (fresh) {
+      progress("准备本机网关的程序");
+      for (const part of ["node", "app"])
+        await copyFolder(tools.cp, join(bundle.root, part), join(making, part));
+      writeStored(join(making, "bundle.stamp"), bundle.stamp);
+    }
+    return { runtime, fresh };
+  }
+
+  /** After a failure: the gateway that ran before runs again. */
+  async #restore(): Promise<void> {
+    try {
+      const reverted = this.#exchange.revert();
+      if (reverted) await this.#agent.stop();
+      if (this.installed && !(await this.#agent.loaded())) await this.#agent.start();
+    } catch (error) {
+      console.error("[host] could not restore:", (error as Error).message);
+    }
+  }
+
+  start(): Promise<void> {
+    return this.#agent.start();
+  }
+
+  async restart(): Promise<void> {
+    await this.#agent.start();
+    await wait(this.#setting.clock, 3000);
+    await this.#ready(60, "重启后本机网关没起来");
+  }
+
+  async #ready(tries: number, failure: string): Promise<void> {
+    const { clock, layout } = this.#setting;
+    for (let left = tries; left > 0; left--) {
+      if (await this.running()) return;
+      await wait(clock, 2000);
+    }
+    throw new Error(`${failure}，日志在 ${layout.log.replace(layout.home, "~")}`);
+  }
+
+  /** Keeps this computer awake while the gateway runs, or no longer. */
+  async setAwake(on: boolean): Promise<boolean> {
+    const { awake } = this.#layout;
+    const { caffeinate, pkill } = this.#setting.tools;
+    const pid = await this.#agent.pid();
+    if (on) writeFileSync(awake, "");
+    else rmSync(awake, { force: true });
+    if (pid !== null) {
+      await run(pkill, ["-f", `^${caffeinate} -i -w ${pid}$`]).catch(() => {});
+      if (on) detach(caffeinate, ["-i", "-w", String(pid)]);
+    }
+    return this.awake;
+  }
+}

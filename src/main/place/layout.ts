@@ -1,0 +1,54 @@
+import { homedir } from "node:os";
+import { join } from "node:path";
+import type { Variant } from "../variant.ts";
+
+/** Begins the names under which the system knows this maker's background agents. */
+const maker = "example.halvex";
+
+const ports = { gateway: 18800, control: 18790 };
+
+/** Where the gateway on this computer lives, and where it answers. */
+export function hostLayout(
+  { brand, demoBuild, portShift }: Pick<Variant, "brand" | "demoBuild" | "portShift">,
+  home = homedir(),
+) {
+  const folder = join(home, "Library/Application Support", brand, "host");
+  const label = `${maker}.bot.${demoBuild ? "demo." : ""}host`;
+  const gateway = `localhost:${ports.gateway + portShift}`;
+  return {
+    folder,
+    home,
+    label,
+    demoBuild,
+    portShift,
+    socket: `ws://${gateway}`,
+    http: `http://${gateway}`,
+    control: `http://127.0.0.1:${ports.control + portShift}`,
+    /** Describes the background agent to the system. */
+    plist: join(home, "Library/LaunchAgents", `${label}.plist`),
+    state: join(folder, "state"),
+    log: join(folder, "logs/host.log"),
+    token: join(folder, "gateway.token"),
+    credential: join(folder, "relay.credential"),
+    runner: join(folder, "run.sh"),
+    /** Is there while the person wants this computer kept awake. */
+    awake: join(folder, "keep-awake"),
+    stamp: join(folder, "bundle.stamp"),
+    runtime: join(folder, "node/bin/node"),
+    app: join(folder, "app"),
+    command: join(folder, "app/node_modules/.bin/vezuzido"),
+  };
+}
+
+export type HostLayout = ReturnType<typeof hostLayout>;
+
+/** The system's tools that the gateway on this computer needs. */
+export const macTools = {
+  launchctl: "/bin/launchctl",
+  caffeinate: "/usr/bin/caffeinate",
+  pkill: "/usr/bin/pkill",
+  cp: "/bin/cp",
+  bash: "/bin/bash",
+};
+
+export type Tools = typeof macTools;

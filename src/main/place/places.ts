@@ -1,0 +1,144 @@
+import type { Handlers } from "../../shared/channels.ts";
+import type { HostAction, Place, PlaceStatus } from "../../shared/records.ts";
+import { unwrap } from "../../shared/setup.ts";
+import type { Link } from "../link/link.ts";
+import type { Vault } from "../link/vault.ts";
+import { messageOf } from "../link/words.ts";
+import type { Credential, Host } from "./host.ts";
+
+export interface PlacesSetting {
+  host: Host;
+  link: Link;
+  vault: Vault;
+  /** Tells the windows. */
+  announce(status: PlaceStatus): void;
+  /** Takes this computer out of the Bots' hands before they move. */
+  detachDevice(): void;
+  /** Shows a folder in the file manager. */
+  reveal(path: string): void;
+}
+
+function readCredential(answer: unknown): Credential {
+  const { credential, relay } = (answer ?? {}) as Record<string, unknown>;
+  if (typeof credential !== "string" || typeof relay !== "string" || !/^https?:\/\/./.test(relay))
+    throw new Error("云端没给出本机凭据");
+  return { credential, relay };
+}
+
+/** Where the Bots live, on this computer or on one in the cloud, and how they move. */
+export class Places {
+  readonly #setting: PlacesSetting;
+  #move: Promise<PlaceStatus> | null = null;
+  #step: string | undefined;
+
+  constructor(setting: PlacesSetting) {
+    this.#setting = setting;
+  }
+
+  readonly handlers: Pick<Handlers, "place" | "usePlace" | "hostAction"> = {
+    place: async () => ({ ...(await this.#status()), ...(this.#step !== undefined && { step: this.#step }) }),
+    usePlace: (place) => this.movePlace(place),
+    hostAction: async (action) => {
+      let status: PlaceStatus;
+      try {
+        await this.#act(action);
+      } finally {
+        status = this.#tell(await this.#status());
+      }
+      return status;
+    },
+  };
+
+  /** One move at a time: who asks for another meanwhile gets this one's outcome. */
+  movePlace(place: Place): Promise<PlaceStatus> {
+    this.#move ??= this.#moveTo(place).finally(() => {
+      this.#move = null;
+    });
+    return this.#move;
+  }
+
+  /** Joins a gateway with a code, and at first settles where the Bots live. */
+  async pairThenSettle(code: string): Promise<void> {
+    const { host, link, vault } = this.#setting;
+    if (!(await link.pair(code))) return;
+    const { setup, grant } = unwrap(code);
+    if (!setup && grant) {
+      if (!host.possible)
+        return link.fail("这个账号还没有电脑在跑 Bot。在 Mac 上装好 Halvex Bot、用同一个账号登录，再回来。");
+      await this.movePlace("local").catch((error) =>
+        link.fail(`没能在这台 Mac 上装好 Bot：${messageOf(error)}`),
+      );
+      return;
+    }
+    if (vault.read().place || !host.possible) return;
+    const answer = await link.request("/session/place").catch(() => null);
+    const { place, online } = (answer ?? {}) as Record<string, unknown>;
+    if (place === "local" && online === true) vault.write((keys) => ({ ...keys, place: "cloud" }));
+    else
+      await this.movePlace("local").catch((error) =>
+        console.warn("[place] first setup failed", messageOf(error)),
+      );
+  }
+
+  /** At start: moves where the environment says, or refreshes the gateway on this computer. */
+  async settle(environment = process.env): Promise<void> {
+    const { host, link } = this.#setting;
+    const forced = environment.HALVEX_PLACE;
+    if (forced === "local" || forced === "cloud")
+      await this.movePlace(forced).then(
+        (status) => console.log("[place]", JSON.stringify(status)),
+        (error) => console.error("[place] failed", messageOf(error)),
+      );
+    else if (link.place === "local" && (await host.outdated()))
+      await this.movePlace("local").catch((error) => console.error("[host] update failed", messageOf(error)));
+  }
+
+  async #act(action: HostAction): Promise<void> {
+    const { host, reveal } = this.#setting;
+    if (action === "reveal") return reveal(host.state);
+    if (action === "restart") {
+      this.#tell({ ...(await this.#status()), running: false, step: "正在重启…" });
+      return host.restart();
+    }
+    await host.setAwake(action === "awake");
+  }
+
+  async #moveTo(place: Place): Promise<PlaceStatus> {
+    const { host, link, detachDevice } = this.#setting;
+    const cloud = (there: Place) =>
+      link.session?.descriptor
+        ? link.session.send("/session/place", { method: "POST", body: { place: there } })
+        : Promise.resolve(null);
+    try {
+      if (place === "local") {
+        const { installed } = host;
+        await host.install(
+          async () => readCredential(await link.request("/session/host", { method: "POST" })),
+          (step) => this.#tell({ place: link.place, installed, running: false, awake: host.awake, step }),
+        );
+        await cloud("local").catch(() => {});
+      } else {
+        const answer = (await cloud("cloud")) as { place?: unknown } | null;
+        if (answer?.place !== undefined && answer.place !== "cloud")
+          throw new Error("云电脑没开成，Bot 还在这台 Mac 上");
+      }
+      detachDevice();
+      // biome-ignore lint/correctness/useHookAtTopLevel: a link is no component
+      await link.usePlace(place);
+      return this.#tell(await host.status(place));
+    } catch (error) {
+      this.#tell({ ...(await this.#status()), error: messageOf(error) });
+      throw error;
+    }
+  }
+
+  #status(): Promise<PlaceStatus> {
+    return this.#setting.host.status(this.#setting.link.place);
+  }
+
+  #tell(status: PlaceStatus): PlaceStatus {
+    this.#step = status.step;
+    this.#setting.announce(status);
+    return status;
+  }
+}

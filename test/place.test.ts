@@ -1,0 +1,103 @@
+import { spawn, spawnSync } from "node:child_process";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { rolldown } from "rolldown";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { standIns } from "../dev/tools/tools.ts";
+import { hostLayout } from "../src/main/place/layout.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "halvex-place-"));
+const script = join(folder, "place.mjs");
+
+beforeAll(async () => {
+  const made = await rolldown({ input: join(import.meta.dirname, "fixtures/place.ts"), platform: "node" });
+  await made.write({ file: script });
+});
+const ends: (() => void)[] = [];
+afterAll(() => {
+  for (const end of ends) end();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** A gateway that says of which version its program and its runtime are. */
+function bundle(version: string): string {
+  const root = join(folder, `bundle-${version}`);
+  const files = {
+    stamp: `${version}\n`,
+    "node/bin/node": `#!/bin/sh\nRUNTIME=${version} exec '${process.execPath}' "$@"\n`,
+    "app/node_modules/.bin/vezuzido": "",
+    "app/boot.mjs": `import { createServer } from "node:http";
+createServer((_, answer) => answer.end("${version}/" + process.env.RUNTIME))
+  .listen(18790 + Number(process.env.HALVEX_PORT_SHIFT), "127.0.0.1");`,
+  };
+  for (const [file, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(root, file)), { recursive: true });
+    writeFileSync(join(root, file), content, { mode: 0o755 });
+  }
+  return root;
+}
+const [older, newer, broken] = [bundle("1"), bundle("2"), bundle("3")];
+rmSync(join(broken, "node/bin/node"));
+writeFileSync(join(broken, "node/bin/node"), "#!/bin/sh\nexit 1\n", { mode: 0o755 });
+
+/** A Mac whose person lets the Bots live there. */
+function mac(number: number) {
+  const home = join(folder, `home ${number}`);
+  const layout = hostLayout({ brand: "Halvex Bot", demoBuild: true, portShift: 3000 + 20 * number }, home);
+  const stands = standIns(join(folder, `tools-${number}`));
+  const path = stands.path;
+  const tools = {
+    launchctl: path("launchctl"),
+    caffeinate: path("caffeinate"),
+    pkill: path("pkill"),
+    cp: "/bin/cp",
+    bash: "/bin/bash",
+  };
+  ends.push(() => spawnSync(tools.launchctl, ["bootout", `gui/7/${layout.label}`]));
+  return {
+    layout,
+    /** Starts the application; true when it was killed. */
+    start(root: string, how: { step?: number; offline?: boolean } = {}): Promise<boolean> {
+      const setting = { layout, bundles: [root], source: "", platform: "darwin", tools, uid: 7, ...how };
+      const run = spawn(process.execPath, [script, JSON.stringify(setting)], { stdio: "inherit" });
+      return new Promise((done) => run.once("exit", (_, signal) => done(signal === "SIGKILL")));
+    },
+    answer: async () => (await fetch(`${layout.control}/ready`)).text(),
+  };
+}
+
+test("a gateway is installed and refreshed, and a new one that doesn't run gives way to the one before", async () => {
+  const { start, answer, layout } = mac(0);
+  await start(older);
+  expect(await answer()).toBe("1/1");
+  const token = readFileSync(layout.token, "utf8");
+  expect(token).toMatch(/^[\da-f]{64}$/);
+  await start(newer);
+  expect(await answer()).toBe("2/2");
+  expect(readFileSync(layout.token, "utf8")).toBe(token);
+  await start(broken);
+  await vi.waitFor(async () => expect(await answer()).toBe("2/2"), 5000);
+});
+
+test("the next start works after a kill before any step of a refresh, without the cloud too", async () => {
+  let next = 0;
+  let last = Number.POSITIVE_INFINITY;
+  /** Refreshes one Mac's gateway over and over, to and fro, and each time kills the application a step later. */
+  async function work(number: number): Promise<void> {
+    const { start, answer } = mac(number);
+    await start(older);
+    for (let [version, step] = [2, next++]; step < last; [version, step] = [3 - version, next++]) {
+      const bundle = version === 2 ? newer : older;
+      const killed = await start(bundle, { step });
+      if (!killed) last = Math.min(last, step);
+      await start(bundle, { offline: true });
+      const whole = async () => expect(["1/1", "2/2"], `killed at ${step}`).toContain(await answer());
+      await vi.waitFor(whole, 5000);
+      await start(bundle);
+      expect(await answer(), `killed at ${step}`).toBe(`${version}/${version}`);
+    }
+  }
+  await Promise.all([1, 2, 3, 4, 5, 6, 7, 8].map(work));
+  expect(last).toBeGreaterThan(30);
+}, 120_000);
