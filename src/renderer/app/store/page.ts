@@ -1,6 +1,7 @@
 import type { Clock } from "../../../shared/clock.ts";
 
-export type PageStorage = Pick<Storage, "getItem" | "setItem" | "removeItem" | "key" | "length">;
+export type KeyStorage = Pick<Storage, "getItem" | "setItem" | "removeItem">;
+export type PageStorage = KeyStorage & Pick<Storage, "key" | "length">;
 
 /** What the small stores of a page take from it. */
 export interface Page {

@@ -1,0 +1,137 @@
+import type { Clock } from "../../../shared/clock.ts";
+import type { Place } from "../../../shared/records.ts";
+import type { ChatLine } from "../model/lines.ts";
+import { fallbackLook, lookOf } from "../model/looks.ts";
+import { isRecord, list, number, record } from "../model/read.ts";
+import type { Room } from "../model/rooms.ts";
+import { type KeyStorage, readJson, thisPage, write } from "./page.ts";
+import type { Bot } from "./state.ts";
+
+/** The last listing and the ends of the chats, for a window's first paint. */
+export interface Snapshot {
+  place?: Place;
+  defaultId?: string;
+  selection?: string;
+  bots: Bot[];
+  rooms: Room[];
+  lines: Readonly<Record<string, ChatLine[]>>;
+  /** When it was written. */
+  at: number;
+}
+
+interface Surroundings {
+  storage: KeyStorage;
+  clock: Pick<Clock, "now">;
+}
+
+const key = "halvex.snapshot";
+const mostLines = 40;
+const fewestLines = 6;
+const longestChat = 160_000;
+/** In characters; a browser keeps some five million for all keys of a page together. */
+const longest = 2_000_000;
+
+const textIn = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
+
+export function readSnapshot({ storage }: Pick<Surroundings, "storage"> = thisPage): Snapshot | undefined {
+  const raw = record(readJson(storage, key));
+  const defaultId = textIn(raw.defaultId);
+  const selection = textIn(raw.selection);
+  const bots = list(raw.bots).flatMap((entry) => {
+    const bot = entry as Bot;
+    if (!isRecord(entry) || typeof bot.id !== "string" || typeof bot.name !== "string") return [];
+    return { ...bot, look: lookOf(bot.look) ?? fallbackLook(bot.id, bot.id === defaultId) };
+  });
+  if (bots.length === 0) return undefined;
+  return {
+    bots,
+    rooms: list(raw.rooms).filter(isRoomRecord),
+    lines: Object.fromEntries(
+      Object.entries(record(raw.lines)).map(([id, lines]) => [id, list(lines).filter(isLine)]),
+    ),
+    at: number(raw.at) ?? 0,
+    ...((raw.place === "local" || raw.place === "cloud") && { place: raw.place }),
+    ...(defaultId !== undefined && { defaultId }),
+    ...(selection !== undefined && { selection }),
+  };
+}
+
+const isRoomRecord = (value: unknown): value is Room =>
+  isRecord(value) && typeof value.gid === "string" && Array.isArray(value.members);
+
+const isLine = (value: unknown): value is ChatLine =>
+  isRecord(value) && typeof value.id === "string" && typeof value.role === "string";
+
+export const dropSnapshot = ({ storage }: Pick<Surroundings, "storage"> = thisPage): void =>
+  storage.removeItem(key);
+
+/** Keeps as many chats as fit, the latest first; what did not change is not serialised again. */
+export function writeSnapshot(
+  { bots, rooms, lines, ...marks }: Omit<Snapshot, "at">,
+  { storage, clock }: Surroundings = thisPage,
+): void {
+  const head = [
+    JSON.stringify({ ...marks, at: clock.now() }).slice(0, -1),
+    `"bots":${textOf(bots)}`,
+    `"rooms":${textOf(rooms)}`,
+    '"lines":{',
+  ].join(",");
+  const latest = ({ id, at }: { id: string; at: number }) => (id === marks.selection ? clock.now() : at);
+  const chats = Object.entries(lines)
+    .filter(([, chat]) => chat.length > 0)
+    .map(([id, chat]) => ({ id, ...endOf(chat) }))
+    .sort((one, other) => latest(other) - latest(one));
+
+  let left = longest - head.length;
+  const kept: string[] = [];
+  for (const { id, text } of chats) {
+    const entry = `${JSON.stringify(id)}:${text}`;
+    left -= entry.length + 1;
+    if (left < 0) break;
+    kept.push(entry);
+  }
+  while (!write(storage, key, `${head}${kept.join(",")}}}`)) {
+    if (kept.length === 0) {
+      dropSnapshot({ storage });
+      return;
+    }
+    kept.length = Math.floor(kept.length / 2);
+  }
+}
+
+const texts = new WeakMap<object, string>();
+
+function textOf(value: object): string {
+  const text = texts.get(value) ?? JSON.stringify(value);
+  texts.set(value, text);
+  return text;
+}
+
+interface End {
+  text: string;
+  /** When the last line was written. */
+  at: number;
+}
+
+const ends = new WeakMap<readonly ChatLine[], End>();
+
+function endOf(lines: readonly ChatLine[]): End {
+  const known = ends.get(lines);
+  if (known) return known;
+  const kept: string[] = [];
+  let length = 2;
+  for (let at = lines.length - 1; at >= 0 && kept.length < mostLines; at--) {
+    const line = lines[at]!;
+    if (line.role === "steps") continue;
+    const text = JSON.stringify(line.role === "user" && line.send ? { ...line, send: undefined } : line);
+    length += text.length + 1;
+    if (kept.length >= fewestLines && length - 1 > longestChat) break;
+    kept.unshift(text);
+  }
+  const end = {
+    text: `[${kept.join(",")}]`,
+    at: lines.findLast((line) => line.at !== undefined)?.at ?? 0,
+  };
+  ends.set(lines, end);
+  return end;
+}
