@@ -4,8 +4,14 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { rolldown } from "rolldown";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { hurried } from "../dev/server/probe.ts";
+import { startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
+import { openConnection } from "../src/main/link/connection.ts";
+import { Host } from "../src/main/place/host.ts";
 import { hostLayout } from "../src/main/place/layout.ts";
+import { Places } from "../src/main/place/places.ts";
+import type { Place } from "../src/shared/records.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "halvex-place-"));
 const script = join(folder, "place.mjs");
@@ -21,13 +27,15 @@ afterAll(() => {
 });
 
 /** A gateway that says of which version its program and its runtime are. */
-function bundle(version: string): string {
+function bundle(version: string, boot?: string): string {
   const root = join(folder, `bundle-${version}`);
   const files = {
     stamp: `${version}\n`,
     "node/bin/node": `#!/bin/sh\nRUNTIME=${version} exec '${process.execPath}' "$@"\n`,
     "app/node_modules/.bin/vezuzido": "",
-    "app/boot.mjs": `import { createServer } from "node:http";
+    "app/boot.mjs":
+      boot ??
+      `import { createServer } from "node:http";
 createServer((_, answer) => answer.end("${version}/" + process.env.RUNTIME))
   .listen(18790 + Number(process.env.HALVEX_PORT_SHIFT), "127.0.0.1");`,
   };
@@ -57,6 +65,7 @@ function mac(number: number) {
   ends.push(() => spawnSync(tools.launchctl, ["bootout", `gui/7/${layout.label}`]));
   return {
     layout,
+    tools,
     /** Starts the application; true when it was killed. */
     start(root: string, how: { step?: number; offline?: boolean } = {}): Promise<boolean> {
       const setting = { layout, bundles: [root], source: "", platform: "darwin", tools, uid: 7, ...how };
@@ -78,6 +87,71 @@ test("a gateway is installed and refreshed, and a new one that doesn't run gives
   expect(readFileSync(layout.token, "utf8")).toBe(token);
   await start(broken);
   await vi.waitFor(async () => expect(await answer()).toBe("2/2"), 5000);
+});
+
+test("the Bots move from the cloud to this Mac and back", async () => {
+  const made = await rolldown({ input: join(import.meta.dirname, "../dev/host/boot.ts"), platform: "node" });
+  const { output } = await made.generate();
+  const practice = bundle("practice", output[0].code);
+  const cloud = await startServer();
+  const { layout, tools } = mac(9);
+  const clock = hurried(20);
+  const host = new Host({
+    ...{ layout, tools, clock, bundles: [practice], source: "", platform: "darwin", uid: 7 },
+    proxyFor: async () => "DIRECT",
+  });
+  const did: string[] = [];
+  const connection = openConnection(
+    { ready: Promise.resolve(), sealing: null, proxyFor: async () => "DIRECT" },
+    { data: join(layout.home, "data"), version: "1", local: host, clock, state() {}, event() {} },
+  );
+  const { link, vault } = connection;
+  const places = new Places({
+    host,
+    link,
+    vault,
+    announce: ({ place, running, step, error }) => did.push(error ?? step ?? `${place} ${running}`),
+    detachDevice: () => did.push("detached"),
+    reveal: (path) => did.push(path),
+  });
+  const ready = (place: Place) =>
+    vi.waitFor(() => expect(link.state).toMatchObject({ phase: "ready", place }), 10_000);
+
+  await places.pairThenSettle(cloud.switches.code());
+  await ready("local");
+  expect(did).toEqual([
+    "准备目录",
+    "准备本机网关的程序",
+    "向云端领本机凭据",
+    "启动本机网关",
+    "等网关准备好（第一次约半分钟）",
+    "detached",
+    "local true",
+  ]);
+  expect(await link.call("agents.list")).toHaveProperty("agents");
+  expect(await link.callAside("agents.list")).toHaveProperty("agents");
+  expect(await link.request("/session/status")).toMatchObject({ place: "local", runState: "running" });
+  expect(await link.request("/session/bots")).toBeInstanceOf(Array);
+  expect(await link.request("/session/plan")).toHaveProperty("percent");
+  expect(await places.handlers.hostAction("awake")).toMatchObject({ awake: true, running: true });
+  expect(await places.handlers.hostAction("restart")).toMatchObject({ awake: true, running: true });
+  await ready("local");
+
+  did.length = 0;
+  const [moved, same] = await Promise.all([places.movePlace("cloud"), places.movePlace("local")]);
+  expect(same).toBe(moved);
+  await ready("cloud");
+  expect(did).toEqual(["detached", "cloud true"]);
+  expect(await link.call("agents.list")).toHaveProperty("agents");
+
+  cloud.switches.trouble({ at: "/session/host", refuse: "今天不行" });
+  await expect(places.movePlace("local")).rejects.toThrow("今天不行");
+  expect([did.at(-1), link.state.phase]).toEqual(["今天不行", "ready"]);
+  cloud.switches.calm();
+  await places.movePlace("local");
+  await ready("local");
+  await link.unpair();
+  await cloud.stop();
 });
 
 test("the next start works after a kill before any step of a refresh, without the cloud too", async () => {

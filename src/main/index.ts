@@ -8,7 +8,10 @@ import { broadcast, handle } from "./handle.ts";
 import { shellHandlers } from "./handlers.ts";
 import { openConnection } from "./link/connection.ts";
 import { createFetch } from "./link/fetch.ts";
-import { absentGateway } from "./place/absent.ts";
+import { startDemo } from "./place/demo.ts";
+import { Host } from "./place/host.ts";
+import { hostLayout } from "./place/layout.ts";
+import { Places } from "./place/places.ts";
 import { installContextMenu } from "./quick/context.ts";
 import { createQuick } from "./quick/quick.ts";
 import { createUpdates } from "./update/updates.ts";
@@ -34,18 +37,32 @@ const desktop = await startDesktop({
   schemes: ["halvex-favicon"],
 });
 
-const place = absentGateway;
+const host = new Host({
+  layout: hostLayout(variant),
+  clock: systemClock,
+  bundles: [desktop.packaged ? join(desktop.resources, "host") : undefined, process.env.HALVEX_HOST_BUNDLE],
+  source: join(folder, "../cloud/container"),
+  proxyFor: (url) => desktop.proxyFor(url),
+});
 const connection = openConnection(desktop, {
   data,
   version,
-  local: place,
+  local: host,
   state: (state) => broadcast(desktop, "stateChanged", state),
   event: (event) => broadcast(desktop, "event", event),
 });
 const { link, signIn, vault } = connection;
 
 const failed = (error: Error): void => link.fail(error.message);
-const joinGateway = (code: string): void => void link.pair(code).catch(failed);
+const places = new Places({
+  host,
+  link,
+  vault,
+  announce: (status) => broadcast(desktop, "placeChanged", status),
+  detachDevice() {},
+  reveal: (path) => desktop.reveal(path),
+});
+const joinGateway = (code: string): void => void places.pairThenSettle(code).catch(failed);
 
 const fetch = createFetch(connection.dial);
 installContextMenu(desktop, fetch);
@@ -72,7 +89,8 @@ const hop = hopper(desktop, systemClock);
 
 handle(desktop, {
   ...shellHandlers({ desktop, connection, version, updates, join: joinGateway }),
-  ...fileRequests({ desktop, link, state: place.state, window: () => main.window }),
+  ...fileRequests({ desktop, link, state: host.state, window: () => main.window }),
+  ...places.handlers,
   ...updates.handlers,
   ...(!demoBuild && quick.handlers),
   popOut: popOuts(desktop),
@@ -101,11 +119,12 @@ else if (await desktop.claim()) {
 async function start(): Promise<void> {
   if (!demoBuild) updates.startUpdates();
   link.restore();
+  if (!demoBuild) void places.settle();
   if (!desktop.packaged) desktop.dock?.setIcon(dockPicture(desktop.resources, "rest"));
   startMenu(desktop, brand, (url) => main.reveal(url), demoBuild ? null : updates);
   if (!demoBuild) quick.startQuick();
   if (!main.window && !quick.startedHidden()) main.open();
-  await links.begin(process.argv, connect);
+  await links.begin(demoBuild ? [] : process.argv, connect);
 }
 
 /** What runs by itself, such as the gateway on this computer, outlives the application. */
@@ -116,6 +135,7 @@ function stop(): void {
 
 /** Takes up the joined gateway, or joins the one whose code came with the start. */
 async function connect(): Promise<void> {
+  if (demoBuild) return startDemo(host, link);
   const stored = vault.read();
   const code = process.env.HALVEX_JOIN;
   if (code && !stored.gateway && !stored.place) joinGateway(code);

@@ -50,6 +50,8 @@ export class Host implements LocalGateway {
   readonly socket: string;
   readonly http: string;
   readonly state: string;
+  /** The file of the relay credential. */
+  readonly credential: string;
   readonly #setting: Required<HostSetting>;
   readonly #layout: HostLayout;
   readonly #agent;
@@ -68,6 +70,7 @@ export class Host implements LocalGateway {
     this.socket = layout.socket;
     this.http = layout.http;
     this.state = layout.state;
+    this.credential = layout.credential;
     this.#agent = launchAgent(layout, { ...this.#setting, launchctl: this.#setting.tools.launchctl });
     this.#exchange = exchange(layout.folder);
     this.#ask = createHttp(

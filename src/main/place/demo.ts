@@ -1,0 +1,23 @@
+import { readFile } from "node:fs/promises";
+import { cloudService } from "../../shared/defaults.ts";
+import type { Link } from "../link/link.ts";
+import { messageOf } from "../link/words.ts";
+import type { Host } from "./host.ts";
+
+/** The demo build brings its own gateway, whose credential for the relay was laid down beside it. */
+export async function startDemo(host: Host, link: Link): Promise<void> {
+  try {
+    if (!host.installed || (await host.outdated()))
+      await host.install(
+        async () => ({
+          credential: (await readFile(host.credential, "utf8")).trim(),
+          relay: `${cloudService}/relay`,
+        }),
+        (step) => console.log("[demo host]", step),
+      );
+    // biome-ignore lint/correctness/useHookAtTopLevel: a link is no component
+    await (link.place === "local" ? link.start() : link.usePlace("local"));
+  } catch (error) {
+    link.fail(`演示版的本机网关没装好：${messageOf(error)}`);
+  }
+}
