@@ -74,12 +74,12 @@ test.each([
 
 test.each([
   [{ content: "旧", hash: "h1" }, { expectedHash: "h1" }],
-  [{ missing: true }, { expectedMissing: true }],
+  [{ content: "", missing: true }, { expectedMissing: true }],
   [{ content: "旧" }, {}],
 ])("an approved change is written over what was read: %j", async (file, guard) => {
   const host = hostOf({ "agents.files.get": { file } });
   const item = rule({ content: "新" });
-  expect(await preview(host, "a", item)).toEqual({ before: file.content ?? "", after: "新\n" });
+  expect(await preview(host, "a", item)).toEqual({ before: file.content, after: "新\n" });
   host.asked.length = 0;
   await decide(host, "a", item, true);
   expect(host.asked).toEqual([

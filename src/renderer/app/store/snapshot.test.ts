@@ -26,10 +26,8 @@ test("a chat keeps its end, without steps and without the road of a message", ()
     send: { state: "queued", since: 1 },
   };
   const bots = [bot("a"), bot("b")];
-  const lines = {
-    a: [...chat(50), sent, { id: "s", role: "steps", steps: [] } as const],
-    b: chat(10, 30_000),
-  };
+  const steps: ChatLine = { id: "s", role: "steps", steps: [] };
+  const lines = { a: [...chat(50), sent, steps], b: chat(10, 30_000) };
   writeSnapshot({ place: "cloud", selection: "a", bots, rooms: [], lines }, { storage, clock });
   const read = readSnapshot({ storage });
   expect(read).toMatchObject({ place: "cloud", selection: "a", bots, at: 1000 });
@@ -63,7 +61,7 @@ test("the oldest chats go first when all don't fit, never the open one", () => {
 
 test("only a chat that changed is serialised again", () => {
   let read = 0;
-  const watched = (id: number): ChatLine => ({ ...said(id), toJSON: () => ++read && said(id) }) as ChatLine;
+  const watched = (id: number) => Object.assign(said(id), { toJSON: () => ++read });
   const a = [watched(1), watched(2)];
   const snapshot = (b: ChatLine[]) => ({ bots: [bot("a")], rooms: [], lines: { a, b } });
   const page = { storage: memoryStorage(), clock };

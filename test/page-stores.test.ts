@@ -1,0 +1,166 @@
+import { type Browser, chromium, type Page } from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type {} from "./fixtures/page-stores.tsx";
+
+// A page's small stores where they live: with a real database, real pictures and a real pointer.
+let server: ViteDevServer;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  server = await createServer({
+    logLevel: "error",
+    server: { port: 0, hmr: false, watch: null, fs: { strict: false } },
+  });
+  await server.listen();
+  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+const fixture = new URL("./fixtures/page-stores.tsx", import.meta.url).pathname;
+
+beforeEach(async () => {
+  await page?.close();
+  page = await browser.newPage();
+  await page.route("**/blank", (route) =>
+    route.fulfill({
+      contentType: "text/html",
+      body: `<div id="root"></div><script type="module" src="/@fs${fixture}"></script>`,
+    }),
+  );
+  await open();
+});
+
+async function open(): Promise<void> {
+  await page.goto(`${server.resolvedUrls?.local[0]}blank`);
+  await page.waitForFunction(() => "stores" in window);
+}
+
+const shown = (id: string) => expect.poll(() => page.locator(`#${id}`).textContent());
+
+test("screens with one key share its data, its loads and its changes", async () => {
+  await page.evaluate(() => stores.show("k"));
+  await shown("one").toBe("一 好");
+  await shown("two").toBe("一 好");
+  expect(await page.evaluate(() => stores.loads)).toEqual({ k: 1 });
+
+  await page.evaluate(() => stores.remotes.one?.update((data) => `${data}二`));
+  await shown("two").toBe("一二 好");
+
+  await page.evaluate(() => {
+    stores.setAnswer(() => Promise.reject(new Error()));
+    return stores.remotes.two?.reload();
+  });
+  await shown("two").toBe("一二 没读到");
+  await shown("one").toBe("一二 好");
+
+  await page.evaluate(() => {
+    stores.setAnswer(() => new Promise(() => {}));
+    stores.show("other");
+  });
+  await shown("one").toBe("- 在读");
+  await shown("two").toBe("一二 在读");
+  await page.evaluate(() => stores.show());
+  await shown("two").toBe("- 好");
+
+  await open();
+  await page.evaluate(() => {
+    stores.setAnswer(() => new Promise(() => {}));
+    stores.show("k");
+  });
+  await shown("one").toBe("一二 在读");
+});
+
+test("a picture is made smaller, kept with its message, and shown blurred after a restart", async () => {
+  const sent = await page.evaluate(async () => {
+    const file = await stores.prepare(await stores.picture(4000, 1000), "paste");
+    await stores.remember("a", "看看", Date.now(), [file]);
+    const address = `data:image/jpeg;base64,${file.content}`;
+    stores.keepThumb("p1", await stores.loaded(address));
+    stores.keepThumb("p2", new Image());
+    return { name: file.name, mimeType: file.mimeType, ...(await stores.colors(address)) };
+  });
+  expect(sent).toMatchObject({
+    name: "a.jpg",
+    mimeType: "image/jpeg",
+    size: [2560, 640],
+    right: [255, 255, 255],
+  });
+  expect(sent.left[0]).toBeGreaterThan(240);
+  expect(
+    await page.evaluate(() =>
+      stores
+        .prepare(new File(["x"], "b.heic", { type: "image/heic" }), "file")
+        .catch((error) => error.message),
+    ),
+  ).toBe("「b.heic」太大了，也没法压缩");
+  await page.waitForFunction(() => localStorage.getItem("halvex.thumbs"));
+
+  await open();
+  await page.evaluate(() => stores.show());
+  await shown("sent").toBe("有图");
+  const thumbs = await page.evaluate(async () => [
+    (await stores.colors(stores.thumbOf("p1")!)).size,
+    stores.thumbOf("p2"),
+  ]);
+  expect(thumbs).toEqual([[16, 4], undefined]);
+});
+
+test("a cue plays for its chat and its time", async () => {
+  await page.evaluate(() => stores.show());
+  await shown("cue").toBe("-");
+  await page.evaluate(() => {
+    stores.cue("b", "cheer");
+    stores.cue("a", "cheer");
+    stores.cue("a", "oops");
+  });
+  await shown("cue").toBe("oops");
+  await shown("cue").toBe("-");
+  await page.evaluate(() => {
+    stores.cue("a", "cheer");
+    stores.show(undefined, "b");
+  });
+  await shown("cue").toBe("-");
+});
+
+test("one figure at a time follows the pointer", async () => {
+  await page.evaluate(() => {
+    stores.installFollow();
+    const figure = (id: string, mark = "") =>
+      `<div class="bot-row" style="height:40px"><span class="avatar" id="${id}" ${mark} style="display:block;width:24px;height:24px"></span></div>`;
+    document.body.style.margin = "0";
+    document.body.innerHTML = figure("a") + figure("b", 'data-shape="halvex"') + figure("c", "data-busy");
+  });
+  const following = () =>
+    page.evaluate(() =>
+      Array.from(document.querySelectorAll("[data-follow]"), ({ id, attributes }) => [
+        id,
+        attributes.getNamedItem("style")?.value.replace(/^.*?(?=--)/, ""),
+      ]),
+    );
+  await page.mouse.move(52, 12);
+  await expect.poll(following).toEqual([["a", "--look-x: 1px; --look-y: 0px; --tilt: 2.9deg;"]]);
+  await page.mouse.move(12, 78);
+  await expect.poll(following).toEqual([["b", "--look-x: 0px; --look-y: 0px; --tilt: 0.0deg;"]]);
+  await page.mouse.move(12, 90);
+  await expect.poll(following).toEqual([]);
+  await page.mouse.move(12, 12);
+  await expect.poll(following).toHaveLength(1);
+  await page.evaluate(() => dispatchEvent(new Event("blur")));
+  expect(await following()).toEqual([]);
+
+  await open();
+  await page.emulateMedia({ reducedMotion: "reduce" });
+  await page.evaluate(() => {
+    stores.installFollow();
+    document.body.innerHTML = '<div class="bot-row"><span class="avatar">·</span></div>';
+  });
+  await page.mouse.move(12, 12);
+  await page.waitForTimeout(100);
+  expect(await following()).toEqual([]);
+});
