@@ -39,7 +39,7 @@ test("a chat keeps its end, without steps and without the road of a message", ()
 test("the oldest chats go first when all don't fit, never the open one", () => {
   const bots = [bot("a")];
   const lines = Object.fromEntries(
-    Array.from({ length: 30 }, (_, index) => [`c${index}`, [said(index, 100_000, index)]]),
+    Array.from({ length: 30 }, (_, index) => [`c${index}`, [said(index, 40_000, index)]]),
   );
   const storage = memoryStorage();
   writeSnapshot({ selection: "c0", bots, rooms: [], lines }, { storage, clock });
@@ -53,7 +53,7 @@ test("the oldest chats go first when all don't fit, never the open one", () => {
       storage.setItem(key, value);
     },
   });
-  writeSnapshot({ selection: "c0", bots, rooms: [], lines }, { storage: full(500_000), clock });
+  writeSnapshot({ selection: "c0", bots, rooms: [], lines }, { storage: full(200_000), clock });
   expect(Object.keys(readSnapshot({ storage })!.lines)).toEqual(["c0", "c29", "c28", "c27"]);
   writeSnapshot({ bots, rooms: [], lines }, { storage: full(0), clock });
   expect(readSnapshot({ storage })).toBeUndefined();

@@ -28,8 +28,8 @@ const key = "halvex.snapshot";
 const mostLines = 40;
 const fewestLines = 6;
 const longestChat = 160_000;
-/** In characters; a browser keeps some five million for all keys of a page together. */
-const longest = 2_000_000;
+/** In characters. A browser keeps some five million for all of a page's keys, and a million take it 10 ms. */
+const longest = 800_000;
 
 const textIn = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
 
@@ -76,16 +76,17 @@ export function writeSnapshot(
     `"rooms":${textOf(rooms)}`,
     '"lines":{',
   ].join(",");
-  const latest = ({ id, at }: { id: string; at: number }) => (id === marks.selection ? clock.now() : at);
+  const latest = (id: string, chat: readonly ChatLine[]) =>
+    id === marks.selection ? clock.now() : (chat.findLast(({ at }) => at !== undefined)?.at ?? 0);
   const chats = Object.entries(lines)
     .filter(([, chat]) => chat.length > 0)
-    .map(([id, chat]) => ({ id, ...endOf(chat) }))
-    .sort((one, other) => latest(other) - latest(one));
+    .map(([id, chat]) => ({ id, chat, at: latest(id, chat) }))
+    .sort((one, other) => other.at - one.at);
 
   let left = longest - head.length;
   const kept: string[] = [];
-  for (const { id, text } of chats) {
-    const entry = `${JSON.stringify(id)}:${text}`;
+  for (const { id, chat } of chats) {
+    const entry = `${JSON.stringify(id)}:${textOf(chat, endText)}`;
     left -= entry.length + 1;
     if (left < 0) break;
     kept.push(entry);
@@ -101,37 +102,23 @@ export function writeSnapshot(
 
 const texts = new WeakMap<object, string>();
 
-function textOf(value: object): string {
-  const text = texts.get(value) ?? JSON.stringify(value);
+function textOf<T extends object>(value: T, make: (value: T) => string = JSON.stringify): string {
+  const text = texts.get(value) ?? make(value);
   texts.set(value, text);
   return text;
 }
 
-interface End {
-  text: string;
-  /** When the last line was written. */
-  at: number;
-}
-
-const ends = new WeakMap<readonly ChatLine[], End>();
-
-function endOf(lines: readonly ChatLine[]): End {
-  const known = ends.get(lines);
-  if (known) return known;
+/** The end of a chat, as JSON. */
+function endText(lines: readonly ChatLine[]): string {
   const kept: string[] = [];
-  let length = 2;
+  let length = 1;
   for (let at = lines.length - 1; at >= 0 && kept.length < mostLines; at--) {
     const line = lines[at]!;
     if (line.role === "steps") continue;
     const text = JSON.stringify(line.role === "user" && line.send ? { ...line, send: undefined } : line);
     length += text.length + 1;
-    if (kept.length >= fewestLines && length - 1 > longestChat) break;
+    if (kept.length >= fewestLines && length > longestChat) break;
     kept.unshift(text);
   }
-  const end = {
-    text: `[${kept.join(",")}]`,
-    at: lines.findLast((line) => line.at !== undefined)?.at ?? 0,
-  };
-  ends.set(lines, end);
-  return end;
+  return `[${kept.join(",")}]`;
 }
