@@ -20,7 +20,7 @@ afterAll(async () => {
 
 beforeEach(async () => {
   await page?.close();
-  page = await browser.newPage({ viewport: { width: 1000, height: 700 } });
+  page = await browser.newPage({ viewport: { width: 1000, height: 700 }, reducedMotion: "reduce" });
   await page.goto(`${server.resolvedUrls?.local[0]}specimen.html`);
 });
 
@@ -92,7 +92,7 @@ test("a press beside a menu leaves the dialog below open, a press beside the dia
 test("Enter that belongs to the input method submits nothing", async () => {
   await page.click("#menu");
   await page.getByRole("menuitem", { name: "重命名" }).click();
-  const enter = (more: KeyboardEventInit) =>
+  const enter = (more: { isComposing?: boolean; keyCode?: number }) =>
     page.locator("#rename").evaluate((field, init) => {
       field.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, ...init }));
     }, more);
@@ -132,4 +132,29 @@ test("a side pane is as wide as it is dragged, within what the window allows", a
   expect(await drag(90)).toBe(280);
   await expect.poll(() => page.locator("aside").textContent()).toBe("关上了");
   expect(await width()).toBe(320);
+});
+
+test("a Bot at work does not flicker from one mood to the next", async () => {
+  await page.clock.install({ time: 0 });
+  await page.reload();
+  await page.clock.pauseAt(10_000);
+  const want = (mood: string) => page.getByLabel("心情").selectOption(mood);
+  const after = async (ms: number) => {
+    await page.clock.runFor(ms);
+    return page.locator("#acting .avatar").getAttribute("data-mood");
+  };
+  await want("thinking");
+  expect(await after(500)).toBe("thinking");
+  await want("searching");
+  expect(await after(1299)).toBe("thinking");
+  expect(await after(1)).toBe("searching");
+  await want("reading");
+  await after(200);
+  await want("idle");
+  expect(await after(1199)).toBe("searching");
+  expect(await after(1)).toBe("idle");
+  await want("typing");
+  await after(100);
+  await want("done");
+  expect(await after(0)).toBe("done");
 });

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { colorNames, shapes } from "../../app/model/looks.ts";
 import type { Cue, Mood } from "../../app/model/mood.ts";
 import { Avatar } from "./Avatar.tsx";
@@ -22,10 +23,26 @@ const moods: (Mood | Cue)[] = [
   "oops",
 ];
 
+/** One figure whose wishes change. */
+function Acting() {
+  const [mood, setMood] = useState<Mood | Cue>("idle");
+  return (
+    <div className={styles.faces} id="acting">
+      <Avatar look={{ shape: "pebble", color: "amber" }} size={88} mood={mood} />
+      <select aria-label="心情" value={mood} onChange={(event) => setMood(event.target.value as Mood)}>
+        {moods.map((each) => (
+          <option key={each}>{each}</option>
+        ))}
+      </select>
+    </div>
+  );
+}
+
 /** Every shape in every colour, and every mood. */
 export function Avatars() {
   return (
     <>
+      <Acting />
       {colorNames.map((color) => (
         <div key={color} className={styles.faces}>
           {shapes.map((shape) => (

@@ -2,6 +2,7 @@ import { createRoot } from "react-dom/client";
 import "./tokens.css";
 import "./base.css";
 import { type ReactNode, useState } from "react";
+import { AvatarLab } from "./AvatarLab.tsx";
 import { Avatars } from "./AvatarSpecimen.tsx";
 import { Button, IconButton } from "./Button.tsx";
 import { Confirm } from "./Confirm.tsx";
@@ -258,6 +259,7 @@ function Pane() {
 }
 
 function Specimen() {
+  if (query.has("lab")) return <AvatarLab />;
   if (query.has("icon"))
     return (
       <main className={styles.page}>
