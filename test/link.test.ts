@@ -28,6 +28,8 @@ beforeEach(() => {
 });
 
 afterEach(async () => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
   for (const { link } of open.splice(0)) await link.unpair();
   await server.stop();
   rmSync(data, { recursive: true });
@@ -63,7 +65,9 @@ const phases = (states: LinkState[]) => states.map(({ phase, pairing }) => (pair
 
 test("a code with a grant joins, the cloud vouches for the device, and the next start knows all that", async () => {
   await serve();
-  const { link, states, phase } = await connect();
+  vi.stubEnv("HALVEX_DEBUG", "1");
+  const log = vi.spyOn(console, "log").mockImplementation(() => {});
+  const { link, states, vault, phase } = await connect();
   link.restore();
   await link.start();
   expect(link.state).toEqual({ phase: "unpaired", place: "cloud" });
@@ -72,6 +76,13 @@ test("a code with a grant joins, the cloud vouches for the device, and the next 
   expect(phases(states)).toEqual(["unpaired", "connecting*", "connecting", "ready"]);
   expect(await link.call("agents.list")).toHaveProperty("agents");
   expect(await link.request("/session/status")).toMatchObject({ runState: "running" });
+
+  const told = log.mock.calls.join("\n");
+  const { identity, tokens = {}, descriptor } = vault.read();
+  const secrets = [identity?.privateKeyPem, descriptor?.refresh, ...Object.values(descriptor?.headers ?? {})];
+  for (const secret of [...secrets, ...Object.values(tokens).map(({ token }) => token)])
+    expect(told).not.toContain(secret);
+  expect(told).toContain('{"phase":"ready"');
 
   const again = await connect();
   again.link.restore();

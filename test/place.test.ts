@@ -1,5 +1,5 @@
 import { spawn, spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { rolldown } from "rolldown";
@@ -51,7 +51,7 @@ writeFileSync(join(broken, "node/bin/node"), "#!/bin/sh\nexit 1\n", { mode: 0o75
 
 /** A Mac whose person lets the Bots live there. */
 function mac(number: number) {
-  const home = join(folder, `home ${number}`);
+  const home = join(folder, `${number} it's <home> & "hearth"`);
   const layout = hostLayout({ brand: "Halvex Bot", demoBuild: true, portShift: 3000 + 20 * number }, home);
   const stands = standIns(join(folder, `tools-${number}`));
   const path = stands.path;
@@ -60,7 +60,6 @@ function mac(number: number) {
     caffeinate: path("caffeinate"),
     pkill: path("pkill"),
     cp: "/bin/cp",
-    bash: "/bin/bash",
   };
   ends.push(() => spawnSync(tools.launchctl, ["bootout", `gui/7/${layout.label}`]));
   return {
@@ -87,6 +86,41 @@ test("a gateway is installed and refreshed, and a new one that doesn't run gives
   expect(readFileSync(layout.token, "utf8")).toBe(token);
   await start(broken);
   await vi.waitFor(async () => expect(await answer()).toBe("2/2"), 5000);
+});
+
+test("without a bundle the program comes from its folder and its packages from the registry", async () => {
+  const { layout, tools } = mac(10);
+  const runtimes = join(layout.home, ".nvm/versions/node");
+  const source = join(folder, "source");
+  const files = {
+    [join(runtimes, "v24.1.0/bin/node")]: "#!/bin/sh\nexit 1",
+    [join(runtimes, "v24.0.9/bin/node")]: `#!/bin/sh
+[ "$1" = -v ] && echo v24.0.9 || exec '${process.execPath}' "$@"`,
+    [join(runtimes, "v24.0.9/bin/npm")]: `#!/bin/sh
+echo "$*" >> "calls" && mkdir -p node_modules/.bin && touch node_modules/.bin/vezuzido`,
+    [join(source, "boot.mjs")]: readFileSync(join(older, "app/boot.mjs"), "utf8"),
+    [join(source, "node_modules/left/x")]: "",
+  };
+  for (const [file, content] of Object.entries(files)) {
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, content, { mode: 0o755 });
+  }
+  const host = new Host({
+    ...{ layout, tools, source, clock: hurried(50), bundles: [], platform: "darwin", uid: 7 },
+    proxyFor: async () => "PROXY proxy.example:1",
+  });
+  const credential = async () => ({ credential: "c", relay: "https://cloud.example/relay" });
+  await host.install(credential, () => {});
+  expect(await host.running()).toBe(true);
+  expect(readFileSync(join(layout.app, "calls"), "utf8").split("\n")).toEqual([
+    "config get registry",
+    "install --no-audit --no-fund --save-exact vezuzido@2026.11.10 ws@8.23.0",
+    "install-scripts approve vezuzido esbuild protobufjs",
+    "rebuild",
+    "",
+  ]);
+  expect(existsSync(join(layout.app, "node_modules/left"))).toBe(false);
+  expect(readFileSync(layout.runner, "utf8")).toContain("export HTTPS_PROXY='http://proxy.example:1'");
 });
 
 test("the Bots move from the cloud to this Mac and back", async () => {
@@ -136,6 +170,11 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   expect(await places.handlers.hostAction("awake")).toMatchObject({ awake: true, running: true });
   expect(await places.handlers.hostAction("restart")).toMatchObject({ awake: true, running: true });
   await ready("local");
+  const awake = () =>
+    spawnSync("ps", ["-axo", "command="]).stdout.toString().split(tools.caffeinate).length - 1;
+  await vi.waitFor(() => expect(awake()).toBe(1));
+  expect(await places.handlers.hostAction("sleep")).toMatchObject({ awake: false, running: true });
+  expect(awake()).toBe(0);
 
   did.length = 0;
   const [moved, same] = await Promise.all([places.movePlace("cloud"), places.movePlace("local")]);

@@ -3,21 +3,12 @@
 import { spawn } from "node:child_process";
 import { existsSync, openSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
-import { args, fail, folder, midway } from "./play.mjs";
+import { alive, args, fail, folder, midway } from "./play.mjs";
 
 const [command] = args;
 const label = basename(args.at(-1)).replace(/\.plist$/, "");
 const memory = join(folder, `${label}.agent`);
 const agent = existsSync(memory) ? JSON.parse(readFileSync(memory, "utf8")) : null;
-
-function alive(pid) {
-  try {
-    process.kill(pid, 0);
-    return !(existsSync("/proc") && /\) Z /.test(readFileSync(`/proc/${pid}/stat`, "utf8")));
-  } catch {
-    return false;
-  }
-}
 
 async function end({ pid }) {
   for (let left = 100; alive(pid); left--) {
@@ -27,14 +18,13 @@ async function end({ pid }) {
 }
 
 function begin(plist) {
-  const [, program = "", log] =
-    /<array>(.*?)<\/array>.*?<key>StandardOutPath<\/key><string>(.*?)</s.exec(readFileSync(plist, "utf8")) ??
-    [];
-  const [tool, ...rest] = [...program.matchAll(/<string>(.*?)</g)].map(([, text]) =>
+  const description = readFileSync(plist, "utf8");
+  const texts = [...description.matchAll(/<string>(.*?)</g)].map(([, text]) =>
     text.replaceAll("&lt;", "<").replaceAll("&amp;", "&"),
   );
-  const output = openSync(log, "a");
-  const { pid } = spawn(tool, rest, { detached: true, stdio: ["ignore", output, output] });
+  const [, tool, script] = texts;
+  const output = openSync(texts.at(-1), "a");
+  const { pid } = spawn(tool, [script], { detached: true, stdio: ["ignore", output, output] });
   writeFileSync(memory, JSON.stringify({ plist, pid }));
 }
 

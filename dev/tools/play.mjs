@@ -20,6 +20,16 @@ const run = read(calls)
   .filter((line) => line.startsWith(`["${tool}"`)).length;
 const part = told.run === undefined || told.run === run ? told : {};
 
+/** A process that has ended may still stand in the list until somebody asks for its end. */
+export function alive(pid) {
+  try {
+    process.kill(pid, 0);
+    return !(existsSync("/proc") && /\) Z /.test(readFileSync(`/proc/${pid}/stat`, "utf8")));
+  } catch {
+    return false;
+  }
+}
+
 /** Ends the tool the way the real one reports a failure. */
 export function fail(text, code = 1) {
   process.stderr.write(`${text}\n`);

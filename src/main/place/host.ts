@@ -175,7 +175,7 @@ export class Host implements LocalGateway {
     progress("向云端领本机凭据");
     const issued = await credential();
     writeStored(layout.credential, issued.credential);
-    const { origin } = new URL(issued.relay);
+    const origin = issued.relay.replace(/\/relay\/?$/, "");
     const proxy = await systemProxy(proxyFor, origin);
     writeStored(join(making, "run.sh"), runnerScript(layout, { runtime, origin, proxy }, tools), 0o700);
 

@@ -48,7 +48,6 @@ export const macTools = {
   caffeinate: "/usr/bin/caffeinate",
   pkill: "/usr/bin/pkill",
   cp: "/bin/cp",
-  bash: "/bin/bash",
 };
 
 export type Tools = typeof macTools;

@@ -8,7 +8,7 @@ const quoted = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
 export interface Road {
   /** The runtime that runs the gateway. */
   runtime: string;
-  /** The origin of the cloud service, which relays models and connectors. */
+  /** The cloud service, which relays models and connectors. */
   origin: string;
   proxy: string | null;
 }
