@@ -21,8 +21,11 @@ afterAll(async () => {
 beforeEach(async () => {
   await page?.close();
   page = await browser.newPage({ viewport: { width: 1000, height: 700 }, reducedMotion: "reduce" });
-  await page.goto(`${server.resolvedUrls?.local[0]}specimen.html`);
+  await show("浮层");
 });
+
+const show = (section: string) =>
+  page.goto(`${server.resolvedUrls?.local[0]}specimen.html?only=${encodeURIComponent(section)}`);
 
 const focused = () => page.evaluate(() => document.activeElement?.id);
 const opened = (role: "menu" | "listbox" | "dialog" | "alertdialog") => page.getByRole(role).count();
@@ -136,7 +139,7 @@ test("a side pane is as wide as it is dragged, within what the window allows", a
 
 test("a Bot at work does not flicker from one mood to the next", async () => {
   await page.clock.install({ time: 0 });
-  await page.reload();
+  await show("头像");
   await page.clock.pauseAt(10_000);
   const want = (mood: string) => page.getByLabel("心情").selectOption(mood);
   const after = async (ms: number) => {

@@ -1,5 +1,6 @@
 import { Menu } from "@base-ui/react/menu";
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
+import { flushSync } from "react-dom";
 import type { Side } from "./Hint.tsx";
 import { Icon, type IconName } from "./Icon.tsx";
 import { useLayer } from "./layers.ts";
@@ -135,7 +136,7 @@ function Rows({ items, onClose }: Pick<PopMenuProps, "items" | "onClose">) {
         disabled={disabled}
         closeOnClick={false}
         onClick={() => {
-          onClose();
+          flushSync(onClose);
           run?.();
         }}
       >

@@ -24,7 +24,7 @@ export function Select({ value, options, onChange, label, disabled }: SelectProp
     <Base.Root
       items={options}
       value={value}
-      onValueChange={(next) => next && onChange(next)}
+      onValueChange={(next) => next !== null && onChange(next)}
       open={open}
       onOpenChange={(wanted, details) => {
         if (wanted || takes(details)) setOpen(wanted);

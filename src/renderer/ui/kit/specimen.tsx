@@ -24,7 +24,9 @@ import styles from "./specimen.module.css";
 const query = new URLSearchParams(location.search);
 document.documentElement.dataset.theme = query.get("theme") ?? "system";
 
+/** With "?only=浮层", one section alone. */
 function Section({ title, children }: { title: string; children: ReactNode }) {
+  if ((query.get("only") ?? title) !== title) return null;
   return (
     <section className={styles.section} id={title}>
       <h2>{title}</h2>
