@@ -197,6 +197,7 @@ test("two endpoints are tried in turn, twice each, and the link stays away after
   await phase("connecting");
   await phase("ready");
   expect(tried.at(-1)).toBe(second);
+  expect(await link.callAside("agents.list")).toHaveProperty("agents");
 
   server.switches.unreachable({ endpoint: 1 });
   server.switches.cut();

@@ -19,8 +19,7 @@ function setAside(path: string, now: number): void {
   stuck.delete(path);
 }
 
-/** Writes a file whole or not at all, for its owner's eyes alone. */
-export function writeStored(path: string, content: string | Uint8Array, mode = 0o600): void {
+function writeWhole(path: string, content: string | Uint8Array, mode: number): void {
   if (stuck.has(path)) setAside(path, Date.now());
   const beside = `${path}.tmp`;
   mkdirSync(dirname(path), { recursive: true });
@@ -33,6 +32,18 @@ export function writeStored(path: string, content: string | Uint8Array, mode = 0
     closeSync(file);
   }
   renameSync(beside, path);
+}
+
+/** Writes a file whole or not at all, for its owner's eyes alone. */
+export function writeStored(path: string, content: string | Uint8Array, mode = 0o600): void {
+  try {
+    writeWhole(path, content, mode);
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    throw new Error(code === "ENOSPC" ? "磁盘满了，没能保存" : `没能保存到这台电脑上（${code}）`, {
+      cause: error,
+    });
+  }
 }
 
 /** Reads what a file holds; null when there is none. One that can't be read or understood is told and set aside. */

@@ -93,5 +93,5 @@ test("a redirect is followed at home and not elsewhere, and an answer has its li
   expect(reached).toEqual([]);
   await expect(get("/x", { most: 9 })).rejects.toThrow(TooLarge);
   expect((await get("/x", { most: 10 })).bytes).toHaveLength(10);
-  await expect(get("/silent", { limit: 50 })).rejects.toThrow("ETIMEDOUT");
+  await expect(get("/silent", { limit: 50 })).rejects.toThrow("没有回答");
 });

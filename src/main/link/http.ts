@@ -82,7 +82,7 @@ export function createHttp(dial: Dial, clock: Clock): Http {
 
   return async (url, ask) => {
     const giveUp = new AbortController();
-    const late = new Error(`ETIMEDOUT（${Math.round(ask.limit / 1000)} 秒）`);
+    const late = new Error(`等了 ${Math.round(ask.limit / 1000)} 秒没有回答`);
     const cancel = clock.after(ask.limit, () => giveUp.abort(late));
     try {
       return await follow(url, ask, giveUp.signal);

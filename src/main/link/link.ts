@@ -6,7 +6,7 @@ import { cloudService } from "../../shared/defaults.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
 import { canonical, cloudOrigin, parseSetup, type SetupInfo, secure, unwrap } from "../../shared/setup.ts";
 import { Aside } from "./aside.ts";
-import { guarded, type Http, onOrigin } from "./http.ts";
+import { guarded, type Http, onOrigin, TooLarge } from "./http.ts";
 import { deviceHooks, identityOf } from "./identity.ts";
 import { approveSelf, attempt, type Outcome, refusedText } from "./join.ts";
 import { liveText } from "./live.ts";
@@ -54,6 +54,8 @@ export class Link {
   #state: LinkState = { phase: "connecting" };
   #session: Session | undefined;
   #client: GatewayClient | null = null;
+  /** The address of the cloud gateway that answers now, or is tried. */
+  #endpoint: string | undefined;
   #aside: Aside | null = null;
   /** Counts what was begun: only the newest may go on. */
   #run = 0;
@@ -124,8 +126,9 @@ export class Link {
     let merge = liveText();
     let opened = false;
     let failures = 0;
+    const url = endpoints[turn % endpoints.length] ?? "";
     const client = this.#open(
-      { url: endpoints[turn % endpoints.length] ?? "", headers },
+      { url, headers },
       {
         onHelloOk: () => {
           if (!current()) return;
@@ -153,8 +156,11 @@ export class Link {
           failures += 1;
           if (failures < failuresPerEndpoint) return;
           client.stop();
-          if (turn + 1 < 2 * endpoints.length) void this.#connect(session, current, endpoints, turn + 1);
-          else this.#giveUp("连不上云端");
+          if (turn + 1 === 2 * endpoints.length) this.#giveUp("连不上云端");
+          else
+            this.#connect(session, current, endpoints, turn + 1).catch((error) => {
+              if (current()) this.#giveUp(plain(error));
+            });
         },
         onReconnectPaused: ({ detailCode, reason }) => {
           if (!current()) return;
@@ -164,6 +170,7 @@ export class Link {
       },
     );
     this.#client = client;
+    this.#endpoint = url;
     client.start();
   }
 
@@ -331,7 +338,7 @@ export class Link {
     const { local } = this.#tools;
     if (this.place === "local")
       return this.#options({ url: local.socket, credentials: { token: await local.token() }, caps: [] });
-    const [url] = this.#session?.endpoints() ?? [];
+    const url = this.#endpoint;
     if (!url) throw new Error("还没连上云电脑");
     return this.#options({ url, headers: await this.#session?.headers("chat"), caps: [] });
   };
@@ -354,7 +361,7 @@ export class Link {
     const session = this.#session;
     const near = this.place === "local";
     if (!near && !session) throw new Error("还没连接云电脑");
-    const origin = near ? local.http : httpOrigin(session?.endpoints()[0] ?? "");
+    const origin = near ? local.http : httpOrigin(this.#endpoint ?? session?.endpoints()[0] ?? "");
     const url = onOrigin(origin, path);
     if (!url) throw new Error("这个文件的地址不在网关上，没有去取");
     const headers: Record<string, string> = near
@@ -364,6 +371,8 @@ export class Link {
       headers: guarded(url) ? headers : { [channelHeader]: "chat" },
       limit: limits.file,
       most,
+    }).catch((error) => {
+      throw error instanceof TooLarge ? error : new Error("下载没成功，检查一下网络");
     });
     if (!answer.ok) throw new Error(`下载没成功（${answer.status}）`);
     return answer.bytes;
@@ -380,6 +389,7 @@ export class Link {
   async #drop(): Promise<void> {
     const client = this.#client;
     this.#client = null;
+    this.#endpoint = undefined;
     this.#aside?.close();
     this.#aside = null;
     await client?.stopAndWait();
