@@ -7,7 +7,7 @@ import { createHost } from "../../../shared/host.ts";
 /** What the isolated world tells the shell through its binding. */
 export type Told =
   | { kind: "started"; focused: boolean }
-  | { kind: "bounds"; bounds: [x: number, y: number, width: number, height: number] }
+  | { kind: "bounds" }
   | { kind: "focus"; on: boolean }
   | { kind: "away"; url: string }
   | { kind: "request"; id: number; channel: string; args: unknown[] };
@@ -18,7 +18,6 @@ export const binding = "__tell";
 export const guardScript = (secret: string, origin: string) => `
 if (top === self && location.origin === ${JSON.stringify(origin)}) {
   const tell = (what) => ${binding}(JSON.stringify(what));
-  const bounds = () => [screenX, screenY, outerWidth, outerHeight];
   addEventListener("${secret}>", (event) => ${binding}(event.detail));
   globalThis.__take = (detail) => dispatchEvent(new CustomEvent("${secret}<", { detail }));
   navigation.addEventListener("navigate", (event) => {
@@ -27,11 +26,11 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
     event.preventDefault();
     if (event.downloadRequest === null) tell({ kind: "away", url });
   });
-  for (const type of ["load", "resize"]) addEventListener(type, () => tell({ kind: "bounds", bounds: bounds() }));
+  for (const type of ["load", "resize"]) addEventListener(type, () => tell({ kind: "bounds" }));
   for (const type of ["focus", "blur"])
     addEventListener(type, (event) => {
       if (event.target !== window) return;
-      tell({ kind: "bounds", bounds: bounds() });
+      tell({ kind: "bounds" });
       tell({ kind: "focus", on: type === "focus" });
     });
   tell({ kind: "started", focused: document.hasFocus() });

@@ -9,6 +9,11 @@ export interface Target {
   world?: number;
 }
 
+interface Place {
+  windowId: number;
+  bounds: { left: number; top: number; width: number; height: number };
+}
+
 /** A window of the browser. What a browser can't do to its windows is kept as plain data. */
 export class ChromiumWindow implements Window {
   closed = false;
@@ -54,11 +59,7 @@ export class ChromiumWindow implements Window {
   /** Takes what the window reports of itself; a request is none of its business. */
   hear(told: Told): void {
     if (told.kind === "away") this.tell("away", told.url);
-    if (told.kind === "bounds") {
-      const [x, y, width, height] = told.bounds;
-      this.bounds = { x, y, width, height };
-      if (this.wanted !== "full") this.wanted = this.bounds;
-    }
+    if (told.kind === "bounds") void this.#measure();
     if (told.kind === "started") this.focused = told.focused;
     if (told.kind === "focus" && told.on !== this.focused) {
       this.focused = told.on;
@@ -158,10 +159,20 @@ export class ChromiumWindow implements Window {
     const target = this.target;
     if (!target) return;
     try {
-      const { windowId } = await target.send<{ windowId: number }>("Browser.getWindowForTarget");
+      const { windowId } = await target.send<Place>("Browser.getWindowForTarget");
       await target.send("Browser.setWindowBounds", { windowId, bounds });
+      await this.#measure();
     } catch {
       // the window has just closed
     }
+  }
+
+  /** Asks the browser: what a page knows of its own window comes late. */
+  async #measure(): Promise<void> {
+    const place = await this.target?.send<Place>("Browser.getWindowForTarget").catch(() => null);
+    if (!place) return;
+    const { left, top, width, height } = place.bounds;
+    this.bounds = { x: left, y: top, width, height };
+    if (this.wanted !== "full") this.wanted = this.bounds;
   }
 }

@@ -1,0 +1,149 @@
+import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterEach, expect, test, vi } from "vitest";
+import type { MenuItem } from "../src/main/desktop/desktop.ts";
+import type { Host } from "../src/shared/channels.ts";
+import { type Shell, startShell, stopShells } from "./shell.ts";
+
+declare const halvex: Host;
+
+afterEach(stopShells);
+
+const panel = async (shell: Shell) => (await shell.look()).windows.find(({ query }) => query.quick === "1");
+const press = async (shell: Shell, keys: string) => (await shell.look()).shortcuts[keys]?.();
+
+/** Collects what the page hears of one push. */
+const hear = (page: Page, push: "onOpen" | "onQuickShown") =>
+  page.evaluateHandle((name) => {
+    const heard: unknown[] = [];
+    halvex[name]((value: unknown) => heard.push(value ?? null));
+    return heard;
+  }, push);
+
+const lines = (items: MenuItem[]) =>
+  items.map((item) => (item === "separator" ? "-" : [item.label, item.note].filter(Boolean).join(" | ")));
+
+async function choose(items: MenuItem[], label: string): Promise<void> {
+  for (const item of items) if (item !== "separator" && item.label === label) await item.run?.();
+}
+
+test("the shortcut brings the panel up and away, and a Bot opens from there in the main window", async () => {
+  const shell = startShell();
+  const main = await shell.page();
+  const opened = await hear(main, "onOpen");
+  expect(await panel(shell)).toBeUndefined();
+  await press(shell, "Alt+Space");
+  const page = await shell.page("?quick=1");
+  const bounds = { x: 480, y: 220, width: 640, height: 120 };
+  await vi.waitFor(async () => expect(await panel(shell)).toMatchObject({ visible: true, bounds }));
+
+  for (const [asked, height] of [
+    [1000, 440],
+    [200.2, 201],
+    [10, 64],
+  ] as const) {
+    await page.evaluate((wanted) => halvex.quickSize(wanted), asked);
+    await vi.waitFor(async () => expect((await panel(shell))?.bounds.height).toBe(height));
+  }
+  const shown = await hear(page, "onQuickShown");
+  await press(shell, "Alt+Space");
+  expect((await panel(shell))?.visible).toBe(false);
+  await press(shell, "Alt+Space");
+  await vi.waitFor(async () => expect(await shown.jsonValue()).toEqual([null]));
+
+  await page.evaluate(() => halvex.quickOpen("a b"));
+  expect((await panel(shell))?.visible).toBe(false);
+  await vi.waitFor(async () => expect(await opened.jsonValue()).toEqual(["halvexbot://bot?id=a%20b"]));
+});
+
+test("the tray names the Bots that wait and those with news, and counts them", async () => {
+  const shell = startShell();
+  const page = await shell.page();
+  const opened = await hear(page, "onOpen");
+  const menu = async () => {
+    await (await shell.look()).trays[0]?.clicked();
+    return (await shell.look()).popUp;
+  };
+  expect(lines(await menu())).toEqual([
+    "快速对话（⌥Space）",
+    "-",
+    "没有新消息",
+    "-",
+    "打开 Halvex Bot",
+    "退出",
+  ]);
+  await page.evaluate(() =>
+    halvex.reportTray([
+      { id: "a", name: "小安", unread: 2, preview: "好了" },
+      { id: "b", name: "小北", unread: 0, waiting: "读取日历" },
+    ]),
+  );
+  expect(lines(await menu()).slice(2, 6)).toEqual([
+    "等你回复",
+    "小北 | 等你：读取日历",
+    "有新消息",
+    "小安 | 2 条新消息",
+  ]);
+  expect(await shell.look()).toMatchObject({
+    trays: [{ title: "2", tooltip: "Halvex Bot · 2 个对话有新消息" }],
+    dock: { badge: "2" },
+  });
+  await choose(await menu(), "小安");
+  await vi.waitFor(async () => expect(await opened.jsonValue()).toEqual(["halvexbot://bot?id=a"]));
+
+  await page.evaluate(() =>
+    halvex.reportTray(Array.from({ length: 40 }, (_, n) => ({ id: `${n}`, name: "x", unread: 1 }))),
+  );
+  expect((await shell.look()).trays[0]?.title).toBe("30");
+  await page.evaluate(() => halvex.setQuick({ tray: false }));
+  expect(await shell.look()).toMatchObject({ trays: [], dock: { badge: "" } });
+});
+
+test("the settings of quick chat last", async () => {
+  const data = mkdtempSync(join(tmpdir(), "halvex-"));
+  writeFileSync(join(data, "quick.json"), JSON.stringify({ shortcut: "Alt+Q", tray: "no", more: 1 }));
+  const shell = startShell({ data });
+  const page = await shell.page();
+  const status = { enabled: true, background: false, tray: true, devBuild: true };
+  expect(await page.evaluate(() => halvex.quick())).toEqual({ ...status, shortcut: "Alt+Q" });
+  await page.evaluate(() => halvex.setQuick({ shortcut: "Alt+W" }));
+  expect(Object.keys((await shell.look()).shortcuts)).toEqual(["Alt+W"]);
+  expect(JSON.parse(readFileSync(join(data, "quick.json"), "utf8"))).toEqual({
+    enabled: true,
+    shortcut: "Alt+W",
+    background: false,
+    tray: true,
+  });
+  await page.evaluate(() => halvex.setQuick({ enabled: false }));
+  expect((await shell.look()).shortcuts).toEqual({});
+});
+
+test("the right button stores a picture of the page where the person wants it", async () => {
+  const shell = startShell();
+  const page = await shell.page();
+  const clicked = {
+    media: "image",
+    alt: "图",
+    source: "data:image/gif;base64,R0lGODlh",
+    link: "mailto:a@b.c",
+  };
+  await (await shell.look()).windows[0]?.rightClick(clicked);
+  const { popUp } = await shell.look();
+  expect(lines(popUp)).toEqual(["打开链接", "复制链接地址", "-", "复制图片", "存储图片…"]);
+  await choose(popUp, "存储图片…");
+  const [dialog] = await vi.waitFor(async () => {
+    const { dialogs } = await shell.look();
+    expect(dialogs).toHaveLength(1);
+    return dialogs;
+  });
+  expect(dialog?.options).toMatchObject({ path: expect.stringMatching(/\/图\.gif$/) });
+  const path = join(shell.data, "stored.gif");
+  await dialog?.answer(path);
+  await vi.waitFor(() => expect(readFileSync(path, "latin1")).toBe("GIF89a"));
+  await choose(popUp, "复制链接地址");
+  await vi.waitFor(async () =>
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("a@b.c"),
+  );
+});
