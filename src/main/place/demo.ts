@@ -15,7 +15,6 @@ export async function startDemo(host: Host, link: Link): Promise<void> {
         }),
         (step) => console.log("[demo host]", step),
       );
-    // biome-ignore lint/correctness/useHookAtTopLevel: a link is no component
     await (link.place === "local" ? link.start() : link.usePlace("local"));
   } catch (error) {
     link.fail(`演示版的本机网关没装好：${messageOf(error)}`);

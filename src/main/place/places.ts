@@ -123,7 +123,6 @@ export class Places {
           throw new Error("云电脑没开成，Bot 还在这台 Mac 上");
       }
       detachDevice();
-      // biome-ignore lint/correctness/useHookAtTopLevel: a link is no component
       await link.usePlace(place);
       return this.#tell(await host.status(place));
     } catch (error) {

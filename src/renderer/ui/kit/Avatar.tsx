@@ -114,7 +114,6 @@ function Slices({ look, depth }: { look: Look; depth: number }) {
   const path = silhouettePath(look.shape);
   return Array.from({ length: count }, (_, slice) => (
     <svg
-      // biome-ignore lint/suspicious/noArrayIndexKey: the slices are alike
       key={slice}
       viewBox={grid(look)}
       style={{ transform: `translateZ(${(-depth * (slice + 1)) / count}px)` }}

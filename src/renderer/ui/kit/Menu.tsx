@@ -100,7 +100,6 @@ function useFocusBack() {
 
 function Rows({ items, onClose }: Pick<PopMenuProps, "items" | "onClose">) {
   return items.map((item, index) => {
-    // biome-ignore lint/suspicious/noArrayIndexKey: a divider has nothing else to be known by
     if (item === "divider") return <Menu.Separator key={index} className={styles.divider} />;
     const { icon, label, run, danger, disabled, hint, items: inner } = item;
     const drawing = icon && <Icon name={icon} size={15} stroke={1.25} />;

@@ -57,7 +57,6 @@ export function LoadingGroup({ title, rows = 3 }: LoadingGroupProps) {
   return (
     <Group title={title}>
       {Array.from({ length: rows }, (_, row) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the rows are alike
         <Row key={row} title={<SkeletonBar width={widths[row % 4]!} />}>
           <SkeletonBar width={56} />
         </Row>

@@ -33,7 +33,6 @@ export function SkeletonRows({ count = 2, icon = true, lines = 2, label = "æ­£åœ
   return (
     <div role="status" aria-label={label}>
       {Array.from({ length: count }, (_, row) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the rows are alike
         <div key={row} className={styles.row} aria-hidden="true">
           {icon && <span className={classes(styles.square, styles.shimmer)} />}
           <span className={styles.lines}>

@@ -46,7 +46,6 @@ export function Stack({ looks, size = 32 }: StackProps) {
         {use(Me)}
       </span>
       {shown.map((look, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: members may look alike
         <span key={index} className={styles.member} style={at(index + 1)}>
           <Avatar look={look} size={tile} />
         </span>
