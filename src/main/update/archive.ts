@@ -7,6 +7,7 @@ import { pipeline } from "node:stream/promises";
 import type { Fetch } from "../link/fetch.ts";
 import { identify } from "./bundle.ts";
 import type { Release } from "./release.ts";
+import { forgetStaged } from "./swap.ts";
 
 export const unreachable = "连不上更新服务器，过一会儿再试";
 export const unproven = "下载的更新无法校验，因此没有安装";
@@ -111,8 +112,10 @@ export async function unpack(
 /** Removes every other build's archive and unpacked update. */
 export async function keepOnly({ folder }: Store, build: string): Promise<void> {
   for (const entry of await readdir(folder)) {
-    const ours = /^(staged-|unpacking-|\d{6}\.\d{4}\.zip)/.test(entry);
-    if (ours && !entry.includes(build)) await rm(join(folder, entry), { recursive: true, force: true });
+    const [, staged, other] = entry.match(/^(staged-|unpacking-)?(\d{6}\.\d{4})/) ?? [];
+    if (!other || other === build) continue;
+    if (staged === "staged-") forgetStaged(folder, other);
+    else await rm(join(folder, entry), { recursive: true, force: true });
   }
 }
 

@@ -12,6 +12,15 @@ function detach(program: string, args: string[]): void {
 
 const discard = (path: string) => detach("/bin/rm", ["-rf", path]);
 
+/** Takes an unpacked update away in one step: a kill must not leave half of it where whole ones lie. */
+export function forgetStaged(folder: string, build: string): void {
+  const staged = join(folder, `staged-${build}`);
+  const aside = join(folder, `old-${build}-${Date.now()}`);
+  if (!existsSync(staged)) return;
+  renameSync(staged, aside);
+  discard(aside);
+}
+
 interface Places {
   /** The running application. */
   bundle: string;

@@ -183,7 +183,7 @@ test("a switch of the channel stops what the other channel had begun", async () 
     phase: "latest",
     error: "你的更新通道变了，所以它停止了安装 1.0 (261203.0900)",
   });
-  expect(readdirSync(join(root, "data/updates"))).toEqual([]);
+  await vi.waitFor(() => expect(readdirSync(join(root, "data/updates"))).toEqual([]));
 });
 
 test.each<[string, Partial<UpdateSetting>]>([

@@ -1,4 +1,4 @@
-import { accessSync, constants, rmSync } from "node:fs";
+import { accessSync, constants } from "node:fs";
 import { release as systemRelease } from "node:os";
 import { dirname, join } from "node:path";
 import type { Handlers } from "../../shared/channels.ts";
@@ -21,7 +21,7 @@ import {
 import { bundleOf, identify } from "./bundle.ts";
 import { readPrefs, writePrefs } from "./prefs.ts";
 import { isNewer, type Release, verifyRelease } from "./release.ts";
-import { swap, tidy, watchOver } from "./swap.ts";
+import { forgetStaged, swap, tidy, watchOver } from "./swap.ts";
 
 const firstCheck = 20_000;
 const checkInterval = 4 * 3_600_000;
@@ -222,8 +222,7 @@ export function createUpdates({
     running?.stop.abort();
     const { phase, next } = state;
     const stopped = ["downloading", "ready", "available"].includes(phase) ? next?.version : undefined;
-    if (phase === "ready" && next)
-      rmSync(join(folder, `staged-${next.build}`), { recursive: true, force: true });
+    if (phase === "ready" && next) forgetStaged(folder, next.build);
     set({ phase: "idle", next: undefined, progress: undefined, error: undefined });
     const begun = begin(true);
     running = begun;
