@@ -198,6 +198,8 @@ export interface Arranging {
 
 /** Approval cards, the person's answers and the trail: `approvals.ts`. */
 export interface Approvals {
+  /** A card has come: shown, unless what the person allowed for this turn covers it. */
+  raise(card: Approval): void;
   decide(card: Approval, decision: Decision): Promise<void>;
   pass(card: Approval): Promise<void>;
   decideAll(cards: Approval[]): Promise<void>;

@@ -1,0 +1,129 @@
+import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
+import { cut, number, records, text } from "../model/read.ts";
+import type { Storage } from "./core.ts";
+import { idOf } from "./keys.ts";
+import type { Approvals, Store } from "./ops.ts";
+import { readJson, write } from "./page.ts";
+
+const trailKey = "halvex.trail";
+const trailSize = 300;
+
+/** The card can be allowed for the rest of a turn: it asks for nothing but a yes. */
+export const turnable = ({ mustAsk, candidates, form }: Approval): boolean =>
+  !(mustAsk || candidates || form);
+
+/** Cards of one kind are allowed together. */
+export const grantKind = ({ exec, category, app, command }: Approval): string =>
+  exec ? "exec" : category === "screen" && app ? `screen|${app.toLowerCase()}` : command;
+
+export const loadTrails = (storage: Pick<Storage, "getItem">): TrailEntry[] =>
+  records(readJson(storage, trailKey)).filter(
+    (entry): entry is Record<string, unknown> & TrailEntry =>
+      text(entry.id) !== "" && typeof entry.title === "string" && number(entry.at) !== undefined,
+  );
+
+/** The gateway asks; any other card comes from this Mac. */
+const ofGateway = ({ exec, plugin }: Approval): boolean => exec === true || plugin !== undefined;
+
+const outcomes: Partial<Record<Decision["decision"], TrailEntry["outcome"]>> = {
+  deny: "denied",
+  never: "never",
+  turn: "turn",
+};
+
+export function createApprovals(store: Store): Approvals {
+  const { host, clock, storage } = store;
+  /** "<session key>|<kind>" to the start of the turn for which the person allowed that kind. */
+  const grants = new Map<string, number>();
+
+  const grantOf = (card: Approval): string => `${card.sessionKey}|${grantKind(card)}`;
+  const turnStart = ({ sessionKey = "" }: Approval): number | undefined =>
+    store.snapshot().live[sessionKey]?.startedAt;
+
+  const drop = (card: Approval) =>
+    store.patch(({ approvals }) => ({ approvals: approvals.filter(({ id }) => id !== card.id) }));
+
+  const show = (card: Approval) =>
+    store.patch(({ approvals }) => ({ approvals: [...approvals.filter(({ id }) => id !== card.id), card] }));
+
+  /** Takes the card away and hands on the answer; what could not be handed on is asked again. */
+  async function answer(card: Approval, decision: Decision): Promise<boolean> {
+    const told =
+      ofGateway(card) && decision.decision === "turn" ? { ...decision, decision: "once" as const } : decision;
+    drop(card);
+    try {
+      await host.decide(card.id, told);
+    } catch (error) {
+      const expired = clock.now() >= card.expiresAt || /过期|expired/i.test(String(error));
+      if (!expired) show(card);
+      return false;
+    }
+    if (ofGateway(card)) store.trail(card, outcomes[decision.decision] ?? "allowed");
+    return true;
+  }
+
+  return {
+    raise(card) {
+      if (store.granted(card)) store.pass(card);
+      else show(card);
+    },
+
+    async decide(card, decision) {
+      const start = decision.decision === "turn" ? turnStart(card) : undefined;
+      const handed = answer(card, decision);
+      if (start !== undefined) {
+        grants.set(grantOf(card), start);
+        for (const other of store.snapshot().approvals) if (store.granted(other)) store.pass(other);
+      }
+      if (!(await handed) && start !== undefined) grants.delete(grantOf(card));
+    },
+
+    async pass(card) {
+      await answer(card, { decision: "turn" });
+    },
+
+    async decideAll(cards) {
+      for (const card of cards) if (turnable(card)) await store.decide(card, { decision: "once" });
+    },
+
+    granted(card) {
+      const start = grants.get(grantOf(card));
+      return start !== undefined && turnable(card) && start === turnStart(card);
+    },
+
+    trail(card, outcome) {
+      const { id, sessionKey, command, category, title, code, detail } = card;
+      const [line = ""] = (code || detail || title).split("\n");
+      store.addTrail({
+        id: `${id}-${outcome}`,
+        ...(sessionKey !== undefined && { sessionKey }),
+        command,
+        category,
+        outcome,
+        title: card.exec ? `运行 ${cut(line, 60)}` : title,
+        at: clock.now(),
+      });
+    },
+
+    addTrail(entry) {
+      const { trails } = store.snapshot();
+      if (trails.some(({ id }) => id === entry.id)) return;
+      const added = [...trails, entry];
+      const ids = new Set(added.map(({ id }) => id));
+      // Other windows write what was decided in them under the same key.
+      const others = loadTrails(storage).filter(({ id }) => !ids.has(id));
+      const next = [...others, ...added].sort((one, other) => one.at - other.at).slice(-trailSize);
+      write(storage, trailKey, JSON.stringify(next));
+      store.patch({ trails: next });
+    },
+
+    ownerOf(sessionKey = "") {
+      const { bots, live, selection } = store.snapshot();
+      return (
+        [sessionKey, ...Object.keys(live)]
+          .map((key) => idOf(key))
+          .find((id) => bots.some((bot) => bot.id === id)) ?? selection
+      );
+    },
+  };
+}
