@@ -83,7 +83,10 @@ export function createApprovals(store: Store): Approvals {
     },
 
     async decideAll(cards) {
-      for (const card of cards) if (turnable(card)) await store.decide(card, { decision: "once" });
+      for (const card of cards.filter(turnable)) {
+        const waits = store.snapshot().approvals.some(({ id }) => id === card.id);
+        if (waits) await store.decide(card, { decision: "once" });
+      }
     },
 
     granted(card) {

@@ -1,5 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
+import { unvendor } from "../../../shared/scrub.ts";
 import type { ChatLine } from "../model/lines.ts";
 import type { Room } from "../model/rooms.ts";
 import type { StoreState } from "./state.ts";
@@ -90,3 +91,7 @@ export async function ask<T>(
     return undefined;
   }
 }
+
+/** What an error says, as people may read it. */
+export const messageOf = (error: unknown): string =>
+  unvendor(error instanceof Error ? error.message : String(error));

@@ -209,20 +209,36 @@ export interface Approvals {
   ownerOf(sessionKey?: string): string | undefined;
 }
 
-/** Everything else that a Bot has: `bots.ts`. */
-export interface BotCare {
+/** What the person types, and what went wrong in a chat: `bots.ts`. */
+export interface Typing {
   draft(chat: string, text: string): void;
   fault(chat: string, text: string): void;
+}
+
+/** Scheduled runs: `routines.ts`. */
+export interface Routines {
   loadRoutines(bot: string): Promise<void>;
   setCheckIn(bot: string, cadence: CheckIn["cadence"]): Promise<void>;
   toggleRoutine(bot: string, routine: string, enabled: boolean): Promise<void>;
   runRoutine(bot: string, routine: string): Promise<void>;
   removeRoutine(bot: string, routine: string): Promise<void>;
   routineRuns(routine: string): Promise<RoutineRun[]>;
+}
+
+/** The documents that a Bot made: `artifacts.ts`. */
+export interface Artifacts {
   loadArtifacts(bot: string): Promise<void>;
   artifactNamed(bot: string, name: string): Promise<Artifact | undefined>;
   saveArtifact(bot: string, artifact: Artifact): Promise<string>;
+}
+
+/** The person's emojis: `reacting.ts`. */
+export interface Reacting {
   react(chat: string, line: ChatLine, emoji?: string): Promise<void>;
+}
+
+/** Making Bots and changing what they are: `creation.ts`. */
+export interface Creation {
   create(name: string, look: Look): Promise<string>;
   update(bot: string, change: { name?: string; look?: Look }): Promise<void>;
   remove(bot: string): Promise<void>;
@@ -232,6 +248,9 @@ export interface BotCare {
   loadProfile(bot: string): Promise<void>;
   saveAbout(bot: string, about: string): Promise<void>;
 }
+
+/** Everything else that a Bot has: `bots.ts` puts it together. */
+export type BotCare = Typing & Routines & Artifacts & Reacting & Creation;
 
 /** The gateway's events, handed to whom they concern: `events.ts`. */
 export interface Events {

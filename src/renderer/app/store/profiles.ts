@@ -1,6 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
 import { merge } from "../model/profile.ts";
 import { isRecord, list, number, type Raw, record, records } from "../model/read.ts";
+import { readFile, setFile } from "./files.ts";
 
 // What Bots want to change about themselves, until the person has decided.
 
@@ -90,15 +91,6 @@ const ruleChanges = (answer: unknown, botId: string): RuleChange[] =>
       ),
     }));
 
-async function currentFile(
-  host: Remote,
-  agentId: string,
-  name: string,
-): Promise<{ content: string; hash: string; missing: boolean }> {
-  const file = record(record(await host.call("agents.files.get", { agentId, name })).file);
-  return { content: string(file.content), hash: string(file.hash), missing: file.missing === true };
-}
-
 /** The texts before and after a change. A skill draft has no text before it. */
 export async function preview(
   host: Remote,
@@ -110,7 +102,7 @@ export async function preview(
     return { before: "", after: string(record(await host.call("skills.workshop.read", params)).content) };
   }
   if (item.appliedBy === "cloud") return { before: item.current ?? "", after: item.result ?? "" };
-  const { content } = await currentFile(host, botId, item.file);
+  const { content } = await readFile(host, botId, item.file);
   return { before: content, after: merge(item.content ?? "", content, item.file) };
 }
 
@@ -150,12 +142,6 @@ export async function decide(
     if (applied !== true) throw new Error("云电脑没确认写进去了");
     return;
   }
-  const { content, hash, missing } = await currentFile(host, botId, item.file);
-  await host.call("agents.files.set", {
-    agentId: botId,
-    name: item.file,
-    content: merge(item.content ?? "", content, item.file),
-    ...(hash ? { expectedHash: hash } : missing && { expectedMissing: true }),
-  });
+  await setFile(host, botId, item.file, (current) => merge(item.content ?? "", current, item.file));
   await answer({ status: "approved" });
 }

@@ -3,6 +3,7 @@ import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { cut, isRecord, jsonRecord, list, type Raw, record, records } from "../model/read.ts";
 import { checkInKey } from "../model/routines.ts";
+import { readFile, setFile } from "./files.ts";
 
 export interface TemplateRoutine {
   name: string;
@@ -54,10 +55,11 @@ export async function buildBlueprint(
   host: Gateway,
   bot: { id: string; name: string; look: Look },
 ): Promise<Blueprint> {
-  const read = async (name: string) => {
-    const file = record((await answer(host, "agents.files.get", { agentId: bot.id, name })).file);
-    return file.missing === true ? "" : string(file.content);
-  };
+  const read = (name: string) =>
+    readFile(host, bot.id, name).then(
+      ({ content }) => content,
+      () => "",
+    );
   const agents = await read("AGENTS.md");
   const soul = await read("SOUL.md");
   const body = merge(agents, "", "AGENTS.md");
@@ -159,23 +161,6 @@ const textsOf = (value: unknown): Record<string, string> =>
   Object.fromEntries(
     Object.entries(record(value)).filter((entry): entry is [string, string] => typeof entry[1] === "string"),
   );
-
-/** Rewrites a file of a Bot's workspace; the gateway refuses when the file changed meanwhile. */
-export async function setFile(
-  host: Gateway,
-  agentId: string,
-  name: string,
-  next: (current: string) => string,
-): Promise<void> {
-  const file = record(record(await host.call("agents.files.get", { agentId, name })).file);
-  const hash = string(file.hash);
-  await host.call("agents.files.set", {
-    agentId,
-    name,
-    content: next(string(file.content)),
-    ...(hash ? { expectedHash: hash } : { expectedMissing: true }),
-  });
-}
 
 export function withProfile(about: string, title: string, starters: readonly string[], text: string): string {
   const parts = [

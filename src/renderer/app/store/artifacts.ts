@@ -1,0 +1,30 @@
+import { artifactsOf } from "../model/routines.ts";
+import { ask } from "./core.ts";
+import { keyOf } from "./keys.ts";
+import { createNewest } from "./newest.ts";
+import type { Artifacts, Store } from "./ops.ts";
+import { remember } from "./remote.ts";
+
+export function createArtifacts(store: Store): Artifacts {
+  const begin = createNewest();
+  const named = (bot: string, name: string) =>
+    store.snapshot().artifacts[bot]?.find((artifact) => artifact.name === name);
+
+  return {
+    async loadArtifacts(bot) {
+      const newest = begin(bot);
+      const answer = await ask(store, "artifacts.list", { sessionKey: keyOf(bot), messageRole: "assistant" });
+      if (!newest()) return;
+      const found = answer === undefined ? undefined : artifactsOf(answer);
+      if (found) remember(`artifacts:${bot}`, found);
+      store.patch(({ artifacts }) => ({ artifacts: { ...artifacts, [bot]: found ?? artifacts[bot] ?? [] } }));
+    },
+
+    async artifactNamed(bot, name) {
+      if (!named(bot, name)) await store.loadArtifacts(bot);
+      return named(bot, name);
+    },
+
+    saveArtifact: (bot, { id, name }) => store.host.save(keyOf(bot), id, name),
+  };
+}

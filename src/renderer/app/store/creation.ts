@@ -1,0 +1,96 @@
+import { greeting, lookToAvatar } from "../model/looks.ts";
+import { type Profile, readAbout, readStarters, writeAbout } from "../model/profile.ts";
+import { record, text } from "../model/read.ts";
+import { messageOf } from "./core.ts";
+import { readFile, setFile } from "./files.ts";
+import { keyOf } from "./keys.ts";
+import type { Creation, Store } from "./ops.ts";
+import { applyBlueprint, buildBlueprint, parseBlueprint } from "./templates.ts";
+
+/** The gateway makes an id of its own from such a name. */
+const givesId = (name: string): boolean => /^[\w -]*$/.test(name) && /[a-z\d]/i.test(name);
+
+const profileFile = "AGENTS.md";
+const profileIn = (content: string): Profile => ({
+  about: readAbout(content),
+  starters: readStarters(content),
+});
+
+export function createCreation(store: Store): Creation {
+  const { host } = store;
+
+  const setProfile = (bot: string, profile: Profile) =>
+    store.patch(({ profiles }) => ({ profiles: { ...profiles, [bot]: profile } }));
+
+  return {
+    async create(name, look) {
+      const answer = record(
+        await host.call("agents.create", {
+          name,
+          avatar: lookToAvatar(look),
+          ...(!givesId(name) && { agentId: `bot-${store.uuid().slice(0, 6)}` }),
+        }),
+      );
+      const agentId = text(answer.agentId) || text(answer.id);
+      if (!agentId) throw new Error("没拿到新 Bot 的编号");
+      await host
+        .session(`/session/provision?agent=${encodeURIComponent(agentId)}`, { method: "POST" })
+        .catch(() => {});
+      try {
+        await host.call("sessions.create", { key: keyOf(agentId), agentId });
+        await host.call("chat.inject", { sessionKey: keyOf(agentId), message: greeting(name) });
+      } catch (error) {
+        await store.refresh();
+        throw new Error(`「${name}」没建完（${messageOf(error)}），在左边右键可以删掉它`);
+      }
+      await store.refresh();
+      store.select(agentId);
+      return agentId;
+    },
+
+    async update(agentId, { name, look }) {
+      const change = { ...(name !== undefined && { name }), ...(look && { avatar: lookToAvatar(look) }) };
+      await host.call("agents.update", { agentId, ...change });
+      await store.refresh();
+    },
+
+    async remove(agentId) {
+      await host.call("agents.delete", { agentId, deleteFiles: true });
+      await store.refresh();
+    },
+
+    async publishTemplate(id) {
+      const bot = store.snapshot().bots.find((one) => one.id === id);
+      if (!bot) throw new Error("找不到这个 Bot");
+      const body = await buildBlueprint(host, bot);
+      const { url, reason } = record(await host.session("/session/templates", { method: "POST", body }));
+      if (!text(url)) throw new Error(text(reason) || "没发布成");
+      return text(url);
+    },
+
+    fetchTemplate: async (code) => parseBlueprint(await host.session(`/t/${encodeURIComponent(code)}.json`)),
+
+    async installTemplate(template) {
+      const taken = new Set(store.snapshot().bots.map(({ name }) => name));
+      let name = template.name;
+      for (let next = 2; taken.has(name); next++) name = `${template.name} ${next}`;
+      const id = await store.create(name, template.look);
+      const problems = await applyBlueprint(host, id, keyOf(id), template, store.uuid);
+      await store.loadProfile(id);
+      return { id, problems };
+    },
+
+    async loadProfile(bot) {
+      const known = store.snapshot().profiles[bot];
+      const profile = await readFile(host, bot, profileFile).then(
+        ({ content }) => profileIn(content),
+        () => known ?? profileIn(""),
+      );
+      setProfile(bot, profile);
+    },
+
+    async saveAbout(bot, about) {
+      setProfile(bot, profileIn(await setFile(host, bot, profileFile, (old) => writeAbout(about, old))));
+    },
+  };
+}

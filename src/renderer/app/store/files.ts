@@ -1,0 +1,38 @@
+import type { Host } from "../../../shared/channels.ts";
+import { record } from "../model/read.ts";
+
+type Gateway = Pick<Host, "call">;
+
+const string = (value: unknown): string => (typeof value === "string" ? value : "");
+
+export interface BotFile {
+  content: string;
+  /** Names this very content; empty when the gateway gave none. */
+  hash: string;
+  missing: boolean;
+}
+
+/** A file of a Bot's workspace; a missing one is empty. */
+export async function readFile(host: Gateway, agentId: string, name: string): Promise<BotFile> {
+  const file = record(record(await host.call("agents.files.get", { agentId, name })).file);
+  const missing = file.missing === true;
+  return { content: missing ? "" : string(file.content), hash: string(file.hash), missing };
+}
+
+/** Rewrites such a file and answers its new text; the gateway refuses when the file changed meanwhile. */
+export async function setFile(
+  host: Gateway,
+  agentId: string,
+  name: string,
+  next: (current: string) => string,
+): Promise<string> {
+  const { content: current, hash, missing } = await readFile(host, agentId, name);
+  const content = next(current);
+  await host.call("agents.files.set", {
+    agentId,
+    name,
+    content,
+    ...(hash ? { expectedHash: hash } : missing && { expectedMissing: true }),
+  });
+  return content;
+}

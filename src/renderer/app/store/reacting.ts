@@ -1,0 +1,139 @@
+import type { ChatLine } from "../model/lines.ts";
+import { newTurn } from "../model/live.ts";
+import { reactionMessage } from "../model/notices.ts";
+import { record } from "../model/read.ts";
+import { gidOf, isRoom, roomKey } from "../model/rooms.ts";
+import { messageOf } from "./core.ts";
+import { keyOf } from "./keys.ts";
+import { createNewest } from "./newest.ts";
+import type { Reacting, Store } from "./ops.ts";
+import {
+  mineOf,
+  put,
+  type ReactionSummary,
+  reactionKey,
+  remember,
+  summaries,
+  summariesOf,
+  withMine,
+} from "./reactions.ts";
+
+/** How long a room waits for what a member makes of a reaction. */
+const replyMs = 120_000;
+
+/** A message as the gateway knows it. */
+interface Target {
+  agentId: string;
+  sessionKey: string;
+  messageId: string;
+}
+
+/** In a room a line belongs to its speaker. */
+function targetOf(chat: string, line: ChatLine): Target | undefined {
+  if (!isRoom(chat)) return { agentId: chat, sessionKey: keyOf(chat), messageId: line.id };
+  const speaker = "speaker" in line ? line.speaker : undefined;
+  if (!speaker) return undefined;
+  return {
+    agentId: speaker,
+    sessionKey: roomKey(speaker, gidOf(chat)),
+    messageId: line.id.startsWith(`${speaker}-`) ? line.id.slice(speaker.length + 1) : line.id,
+  };
+}
+
+export function createReacting(store: Store): Reacting {
+  const { host, clock, work } = store;
+  const begin = createNewest();
+  /** A line's changes reach the gateway one after another. */
+  const changes = new Map<string, Promise<boolean>>();
+
+  /** True once the gateway holds this emoji in place of the old one. */
+  async function change(
+    chat: string,
+    key: string,
+    { agentId, sessionKey, messageId }: Target,
+    old?: string,
+    emoji?: string,
+  ): Promise<boolean> {
+    const before = summaries(key);
+    const newest = begin(key);
+    put(key, withMine(before, emoji), emoji !== undefined);
+    let held: ReactionSummary[] | undefined;
+    const set = async (emoji: string, more = {}) => {
+      const params = { sessionKey, agentId, messageId, emoji, ...more };
+      const { reactions } = record(await host.call("session.reactions.set", params));
+      if (Array.isArray(reactions)) held = summariesOf(reactions);
+    };
+    await changes.get(key);
+    try {
+      if (old) await set(old, { remove: true });
+      if (emoji) await set(emoji);
+      if (held && newest()) put(key, held);
+      return newest();
+    } catch (error) {
+      if (newest()) put(key, held ?? before);
+      store.fault(chat, `表情没点上：${messageOf(error)}`);
+      return false;
+    }
+  }
+
+  async function send({ agentId, sessionKey }: Target, message: string): Promise<string | undefined> {
+    const params = { sessionKey, agentId, message, idempotencyKey: store.uuid() };
+    const { runId } = record(await host.call("chat.send", params));
+    if (typeof runId !== "string") return undefined;
+    work.runs.set(runId, sessionKey);
+    return runId;
+  }
+
+  async function tellBot(bot: string, target: Target, message: string): Promise<void> {
+    const { sessionKey } = target;
+    const turn = newTurn(sessionKey, clock.now());
+    const begins = !store.snapshot().live[sessionKey];
+    if (begins) store.patch(({ live }) => ({ live: { ...live, [sessionKey]: turn } }));
+    try {
+      const runId = await send(target, message);
+      if (begins && runId) store.claim(sessionKey, runId);
+    } catch (error) {
+      store.patch(({ live }) => {
+        const { [sessionKey]: now, ...others } = live;
+        return begins && now?.startedAt === turn.startedAt ? { live: others } : {};
+      });
+      store.fault(bot, messageOf(error));
+    }
+  }
+
+  async function tellMember(room: string, target: Target, message: string): Promise<void> {
+    const { agentId, sessionKey } = target;
+    store.crew(room, agentId, true);
+    let cancel = () => {};
+    const replied = new Promise<void>((done) => {
+      work.waiting.set(sessionKey, done);
+      cancel = clock.after(replyMs, done);
+    });
+    try {
+      await send(target, message);
+      await replied;
+    } catch (error) {
+      store.fault(room, messageOf(error));
+    } finally {
+      cancel();
+      work.waiting.delete(sessionKey);
+      store.crew(room, agentId, false);
+    }
+    await store.loadRoom(room);
+  }
+
+  return {
+    async react(chat, line, emoji) {
+      const target = targetOf(chat, line);
+      const key = reactionKey(chat, line.id);
+      const old = mineOf(key, line.role === "bot" ? line.reaction : undefined);
+      if (!target || old === emoji) return;
+      if (emoji) remember(emoji);
+      const changed = change(chat, key, target, old, emoji);
+      changes.set(key, changed);
+      if (!(await changed) || !emoji) return;
+      const message = reactionMessage(emoji, target.messageId, "text" in line ? line.text : "");
+      await (isRoom(chat) ? tellMember : tellBot)(chat, target, message);
+    },
+  };
+}

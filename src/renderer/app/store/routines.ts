@@ -1,0 +1,94 @@
+import { number, type Raw, record } from "../model/read.ts";
+import {
+  checkInExpr,
+  checkInKey,
+  checkInName,
+  checkInOf,
+  checkInPrompt,
+  routinesOf,
+  runsOf,
+} from "../model/routines.ts";
+import { ask } from "./core.ts";
+import { keyOf } from "./keys.ts";
+import { createNewest } from "./newest.ts";
+import type { Routines, Store } from "./ops.ts";
+import { remember } from "./remote.ts";
+
+const all = { includeDisabled: true };
+/** How long a run that was asked for takes to show in the listing. */
+const runShowsMs = 1500;
+/** Runs on the half hour may begin this much later, so that they don't all begin at once. */
+const staggerMs = 600_000;
+
+/** The gateway refuses a change when the listing is no longer the latest. */
+function asListed(answer: unknown): Raw {
+  const revision = number(record(answer).configRevision);
+  return revision === undefined ? {} : { expectedConfigRevision: revision };
+}
+
+export function createRoutines(store: Store): Routines {
+  const { host, clock } = store;
+  const begin = createNewest();
+
+  return {
+    async loadRoutines(bot) {
+      const newest = begin(bot);
+      const answer = await ask(store, "cron.list", all);
+      if (answer === undefined || !newest()) return;
+      const routines = routinesOf(answer, bot);
+      const checkIn = checkInOf(answer, bot);
+      remember(`routines:${bot}`, routines);
+      remember(`checkin:${bot}`, checkIn);
+      store.patch((state) => ({
+        routines: { ...state.routines, [bot]: routines },
+        checkIns: { ...state.checkIns, [bot]: checkIn },
+      }));
+    },
+
+    async setCheckIn(bot, cadence) {
+      const listing = await host.call("cron.list", all);
+      const known = checkInOf(listing, bot);
+      const { hour, minute } = known ?? { hour: 9, minute: 0 };
+      const schedule = cadence !== "off" && {
+        kind: "cron",
+        expr: checkInExpr(cadence, hour, minute),
+        tz: Intl.DateTimeFormat().resolvedOptions().timeZone,
+        ...(minute % 30 === 0 && { staggerMs }),
+      };
+      if (known) {
+        const patch = { enabled: cadence !== "off", ...(schedule && { schedule }) };
+        await host.call("cron.update", { id: known.id, patch, ...asListed(listing) });
+      } else if (schedule) {
+        await host.call("cron.add", {
+          name: checkInName,
+          agentId: bot,
+          schedule,
+          sessionTarget: `session:${keyOf(bot)}`,
+          wakeMode: "now",
+          payload: { kind: "agentTurn", message: checkInPrompt },
+          delivery: { mode: "none" },
+          declarationKey: checkInKey + store.uuid(),
+        });
+      }
+      await store.loadRoutines(bot);
+    },
+
+    async toggleRoutine(bot, id, enabled) {
+      const listing = await ask(store, "cron.list", all);
+      await host.call("cron.update", { id, patch: { enabled }, ...asListed(listing) });
+      await store.loadRoutines(bot);
+    },
+
+    async runRoutine(bot, id) {
+      await host.call("cron.run", { id, mode: "force" });
+      clock.after(runShowsMs, () => store.loadRoutines(bot));
+    },
+
+    async removeRoutine(bot, id) {
+      await host.call("cron.remove", { id });
+      await store.loadRoutines(bot);
+    },
+
+    routineRuns: async (id) => runsOf(await host.call("cron.runs", { id, limit: 8 })),
+  };
+}
