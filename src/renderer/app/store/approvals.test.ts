@@ -1,0 +1,145 @@
+import { expect, test } from "vitest";
+import type { Host } from "../../../shared/channels.ts";
+import type { Approval, Decision } from "../../../shared/records.ts";
+import { heldClock } from "../../demo/world/held-clock.ts";
+import { newTurn } from "../model/live.ts";
+import { createApprovals } from "./approvals.ts";
+import { createCore } from "./core.ts";
+import type { Approvals, Store } from "./ops.ts";
+import { memoryStorage } from "./page.ts";
+import type { StoreState } from "./state.ts";
+
+const chat = "agent:writer:main";
+const now = Date.UTC(2026, 10, 27, 3);
+
+const card = (id: string, more: Partial<Approval> = {}): Approval => ({
+  id,
+  sessionKey: chat,
+  command: "files.read",
+  category: "files",
+  title: "读文件",
+  expiresAt: now + 120_000,
+  ...more,
+});
+const onScreen = (id: string, app: string) => card(id, { command: "screen.click", category: "screen", app });
+
+function open(storage = memoryStorage()) {
+  const clock = heldClock(now);
+  const told: [string, Decision["decision"]][] = [];
+  let refusal = "";
+  const host = {
+    async decide(id: string, { decision }: Decision) {
+      if (refusal) throw new Error(refusal);
+      told.push([id, decision]);
+    },
+  } as Host;
+  const core = createCore({ host, clock, storage, random: Math.random, uuid: () => "" }, {
+    approvals: [],
+    trails: [],
+    live: { [chat]: newTurn(chat, now) },
+    bots: [{ id: "writer" }, { id: "main" }],
+    selection: "main",
+  } as unknown as StoreState);
+  const store: typeof core & Approvals = Object.assign(core, createApprovals(core as Store));
+  return {
+    store,
+    clock,
+    told,
+    refuse: (message: string) => {
+      refusal = message;
+    },
+    shown: () => store.snapshot().approvals.map(({ id }) => id),
+    trail: () => store.snapshot().trails.map(({ id }) => id),
+  };
+}
+
+test("what is allowed for a turn covers the same kind until that turn ends", async () => {
+  const { store, clock, told, shown } = open();
+  const cards = [onScreen("1", "Safari"), onScreen("2", "safari"), onScreen("3", "Notes")];
+  for (const one of cards) store.raise(one);
+  await store.decide(cards[0]!, { decision: "turn" });
+  store.raise(onScreen("4", "SAFARI"));
+  store.raise({ ...onScreen("5", "Safari"), mustAsk: true });
+  expect(shown()).toEqual(["3", "5"]);
+
+  clock.pass(1);
+  store.patch({ live: { [chat]: newTurn(chat, clock.now()) } });
+  store.raise(onScreen("6", "Safari"));
+  expect(shown()).toEqual(["3", "5", "6"]);
+  expect(told).toEqual([
+    ["1", "turn"],
+    ["2", "turn"],
+    ["4", "turn"],
+  ]);
+});
+
+test("the gateway's cards are allowed once at a time and leave a trail", async () => {
+  const { store, told } = open();
+  const command = { command: "shell.run", exec: true, code: `ls ${"长".repeat(80)}\npwd` };
+  await store.decide(card("exec:1", command), { decision: "turn" });
+  await store.decide(card("exec:2", command), { decision: "deny" });
+  await store.decide(card("own"), { decision: "once" });
+  expect(told).toEqual([
+    ["exec:1", "once"],
+    ["exec:2", "deny"],
+    ["own", "once"],
+  ]);
+  expect(store.snapshot().trails).toMatchObject([
+    { id: "exec:1-turn", outcome: "turn", title: `运行 ls ${"长".repeat(57)}`, at: now },
+    { id: "exec:2-denied", outcome: "denied" },
+  ]);
+});
+
+test("a card that needs more than a yes waits when all are allowed", async () => {
+  const { store, told, shown } = open();
+  const cards = [
+    card("1"),
+    card("2", { candidates: [] }),
+    card("3", { form: { site: "a.example" } }),
+    card("4"),
+  ];
+  for (const one of cards) store.raise(one);
+  await store.decideAll(cards);
+  expect([told.map(([id]) => id), shown()]).toEqual([
+    ["1", "4"],
+    ["2", "3"],
+  ]);
+});
+
+test("an answer that does not arrive is asked for again, unless the card has expired", async () => {
+  const { store, clock, refuse, shown, trail } = open();
+  const [one, other] = [card("exec:1", { exec: true }), card("exec:2", { exec: true })];
+  for (const each of [one, other]) store.raise(each);
+  refuse("断线了");
+  await store.decide(one, { decision: "turn" });
+  expect([shown().sort(), trail(), store.granted(other)]).toEqual([["exec:1", "exec:2"], [], false]);
+  refuse("这个请求已经过期了");
+  await store.decide(one, { decision: "once" });
+  refuse("断线了");
+  clock.pass(120_000);
+  await store.decide(other, { decision: "once" });
+  expect([shown(), trail()]).toEqual([[], []]);
+});
+
+test("the trail keeps the last 300 entries, those of other windows too", () => {
+  const storage = memoryStorage();
+  const [here, there] = [open(storage), open(storage)];
+  const entry = (id: number) =>
+    ({ id: `${id}`, command: "", category: "", outcome: "auto", title: "", at: now + id }) as const;
+  for (let id = 0; id < 301; id++) here.store.addTrail(entry(id));
+  here.store.addTrail(entry(300));
+  there.store.addTrail(entry(301));
+  expect(here.trail()).toEqual(Array.from({ length: 300 }, (_, id) => `${id + 1}`));
+  expect(there.trail()).toEqual(Array.from({ length: 300 }, (_, id) => `${id + 2}`));
+});
+
+test("a card belongs to the Bot of its session, else to the one at work, else to the chat on screen", () => {
+  const { store } = open();
+  expect(["agent:main:group-1", "agent:gone:main", undefined].map(store.ownerOf)).toEqual([
+    "main",
+    "writer",
+    "writer",
+  ]);
+  store.patch({ live: { "agent:room:1:main": newTurn("", now) } });
+  expect(store.ownerOf()).toBe("main");
+});
