@@ -4,6 +4,7 @@ import { unvendor } from "../../../shared/scrub.ts";
 import type { ChatLine } from "../model/lines.ts";
 import type { Room } from "../model/rooms.ts";
 import type { StoreState } from "./state.ts";
+import { thisView, type View } from "./view.ts";
 
 /** The part of a browser's local storage that the store uses. */
 export type Storage = Pick<globalThis.Storage, "getItem" | "setItem" | "removeItem">;
@@ -14,6 +15,8 @@ export interface CoreOptions {
   storage: Storage;
   random(): number;
   uuid(): string;
+  /** This page's own unless told otherwise. */
+  view?: View;
 }
 
 /** What more than one concern of the store keeps beside the state; no screen reads it. */
@@ -36,10 +39,14 @@ export interface Work {
   echo: Map<string, ChatLine>;
   /** Chat id to when the person last typed there. */
   typedAt: Map<string, number>;
+  /** The revision of the sidebar layout that this window stands at: -1 none read yet, -2 the last push failed. */
+  layoutRev: number;
+  /** The revision of the chat state last adopted; -1 asks for everything. */
+  chatRev: number;
 }
 
 /** The record, who listens to it, and what the concerns share. */
-export interface Core extends CoreOptions {
+export interface Core extends Required<CoreOptions> {
   /** Set by the page: only the main window shows desktop notices. */
   quiet: boolean;
   readonly work: Work;
@@ -53,6 +60,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
   let state = first;
   const listeners = new Set<() => void>();
   return {
+    view: thisView,
     ...options,
     quiet: false,
     work: {
@@ -65,6 +73,8 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       roomLines: new Map(),
       echo: new Map(),
       typedAt: new Map(),
+      layoutRev: -1,
+      chatRev: -1,
     },
     snapshot: () => state,
     patch(change) {

@@ -12,40 +12,60 @@ import type { Blueprint } from "./templates.ts";
 
 type Payload = Record<string, unknown>;
 
-/** Start, listing, selection, preferences and the cloud computer: `listing.ts`. */
+/** Which Bots and rooms there are: `listing.ts`. */
 export interface Listing {
+  /** Asks the gateway anew; completes with a listing that began after the call. */
+  refresh(): Promise<void>;
+  /** Refreshes soon, once for many calls. */
+  relist(): void;
+  /** Warms the Bot's session before a message goes out. */
+  prime(id: string): void;
+}
+
+/** Which chat is on screen, and what of it: `navigation.ts`. */
+export interface Navigation {
   /** True while a reply is in progress in that chat. */
   busy(id: string): boolean;
   select(id: string): void;
   /** Pages back until the line is there; true when it is. */
   seek(chat: string, line: string): Promise<boolean>;
-  reveal(chat: string, line: string, thread?: string): Promise<void>;
+  reveal(chat: string, line: string, thread?: string): void;
   endReveal(at: number): void;
   forward(target: string, blocks: { from: string; text: string }[]): void;
   setPrefs(change: Partial<Prefs>): void;
-  settlePlace(onStep?: (step: string) => void): Promise<void>;
-  loadCloud(): Promise<void>;
-  restartCloud(mode: "reset" | "update"): Promise<void>;
-  kickoff(id: string, facts: { role: string; connected: string[] }): Promise<void>;
   watch(id: string, teach?: boolean): void;
   unwatch(): void;
   peek(bot: string, source: PreviewSource): void;
   patchPeek(): void;
-  refresh(): Promise<void>;
-  /** Refreshes soon, once for many calls. */
-  relist(): void;
-  prime(id: string): void;
+}
+
+/** The computer that the Bots live on, and the first word of a Bot there: `computer.ts`. */
+export interface Computer {
+  settlePlace(onStep?: (step: string) => void): Promise<void>;
+  loadCloud(): Promise<void>;
+  restartCloud(mode: "reset" | "update"): Promise<void>;
+  kickoff(id: string, facts: { role?: string; connected: string[] }): Promise<void>;
 }
 
 /** A Bot's main chat: pages, pulls and what stands on screen: `history.ts`. */
 export interface History {
-  load(id: string): Promise<unknown[] | undefined>;
+  /** Reads the chat anew and keeps the older messages that stand there; nothing when it can't be read. */
+  load(id: string): Promise<readonly unknown[] | undefined>;
+  /** The number of messages that came. */
   loadEarlier(id: string): Promise<number>;
   hasEarlier(id: string): boolean;
-  pull(id: string): Promise<unknown[]>;
+  /** Brings what is new. Whoever asks during a pull shares the one that follows it. */
+  pull(id: string): Promise<readonly unknown[]>;
+  /** A pull that nobody waits for. */
   nudge(id: string): void;
-  forget(id: string): void;
-  render(id: string, messages: readonly unknown[]): void;
+  /** Drops what is known of the chat's transcript, or of all, because it is no longer that one. */
+  forget(id?: string): void;
+  /** The link has gone: the next pull of each chat reads it anew. */
+  lapse(): void;
+  /** Lets go of whole older pages once the chat is off the screen. */
+  trim(id: string): void;
+  /** Shows the chat's messages again, with its outbox and its reply in progress as they are now. */
+  render(id: string): void;
   reactionsOf(sessionKey: string, agentId: string): Promise<Record<string, ReactionSummary[]> | undefined>;
 }
 
@@ -62,7 +82,7 @@ export interface Runs {
   stage(key: string, data: Payload): void;
   feed(key: string, event: "chat" | "agent" | "session.tool", data: Payload): void;
   remind(turn: LiveTurn): void;
-  claim(key: string, runId: string): void;
+  claim(key: string, runId?: string): void;
   turn(key: string): LiveTurn;
 }
 
@@ -97,6 +117,8 @@ export interface Sending {
   mergeOutbox(id: string, lines: ChatLine[]): ChatLine[];
   keepOutbox(): void;
   flushOutbox(): Promise<void>;
+  /** The gateway was left: what waits for the link becomes failed, so that no Bot of the next one gets it. */
+  failOutbox(): void;
 }
 
 /** Group chats: `rooms.ts`. */
@@ -260,6 +282,8 @@ export interface Events {
 /** The one object through which a window page holds and changes conversation state. */
 export type Store = Core &
   Listing &
+  Navigation &
+  Computer &
   History &
   Runs &
   Sending &

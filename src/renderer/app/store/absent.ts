@@ -1,0 +1,180 @@
+import type {
+  Arranging,
+  Branches,
+  Computer,
+  Concern,
+  Events,
+  History,
+  Listing,
+  Navigation,
+  Rooms,
+  Runs,
+  Sending,
+  Sync,
+  Threads,
+} from "./ops.ts";
+
+// Concerns that are still to come; until then their operations do nothing.
+
+const absent =
+  <T extends object>(names: Record<keyof T, 0>, some: Partial<T> = {}): Concern<T> =>
+  () =>
+    ({ ...Object.fromEntries(Object.keys(names).map((name) => [name, async () => {}])), ...some }) as T;
+
+export const createSending = absent<Sending>(
+  {
+    send: 0,
+    resend: 0,
+    discard: 0,
+    mark: 0,
+    deliver: 0,
+    upload: 0,
+    mergeOutbox: 0,
+    keepOutbox: 0,
+    flushOutbox: 0,
+    failOutbox: 0,
+  },
+  { mergeOutbox: (_, lines) => lines },
+);
+
+export const createRooms = absent<Rooms>(
+  {
+    room: 0,
+    names: 0,
+    crew: 0,
+    loadRoom: 0,
+    sendRoom: 0,
+    createRoom: 0,
+    renameRoom: 0,
+    setRoomMembers: 0,
+    removeRoom: 0,
+  },
+  { room: () => undefined, names: () => ({}) },
+);
+
+export const createThreads = absent<Threads>({
+  loadThreads: 0,
+  soonThreads: 0,
+  previewThread: 0,
+  openThread: 0,
+  loadThread: 0,
+  nudgeThread: 0,
+  watchThread: 0,
+  threadEvent: 0,
+  sendThread: 0,
+  replyInThread: 0,
+  stopThread: 0,
+  closeThread: 0,
+});
+
+export const createBranches = absent<Branches>(
+  {
+    cut: 0,
+    rewrite: 0,
+    cancelRewrite: 0,
+    regenerate: 0,
+    branches: 0,
+    switchBranch: 0,
+    fresh: 0,
+    stop: 0,
+    talkDays: 0,
+    transcript: 0,
+    seed: 0,
+    takeSeeds: 0,
+  },
+  { takeSeeds: () => [] },
+);
+
+export const createSync = absent<Sync>({
+  syncChats: 0,
+  adoptChat: 0,
+  tellChat: 0,
+  queueDraft: 0,
+  reply: 0,
+  hideLine: 0,
+  pinLine: 0,
+  markSeen: 0,
+  markUnread: 0,
+  applySeen: 0,
+});
+
+export const createArranging = absent<Arranging>(
+  {
+    syncLayout: 0,
+    pushLayout: 0,
+    queueLayout: 0,
+    layoutBody: 0,
+    pinned: 0,
+    togglePin: 0,
+    place: 0,
+    arrange: 0,
+    groups: 0,
+    groupOf: 0,
+    sections: 0,
+    shiftSection: 0,
+    newGroup: 0,
+    moveTo: 0,
+    renameGroup: 0,
+    foldGroup: 0,
+    deleteGroup: 0,
+    hide: 0,
+    setPrimary: 0,
+  },
+  {
+    layoutBody: () => ({}),
+    pinned: () => [],
+    arrange: (list) => [...list],
+    groups: () => [],
+    groupOf: () => undefined,
+    sections: () => [],
+  },
+);
+
+export const createListing = absent<Listing>({ refresh: 0, relist: 0, prime: 0 });
+
+export const createNavigation = absent<Navigation>({
+  busy: 0,
+  select: 0,
+  seek: 0,
+  reveal: 0,
+  endReveal: 0,
+  forward: 0,
+  setPrefs: 0,
+  watch: 0,
+  unwatch: 0,
+  peek: 0,
+  patchPeek: 0,
+});
+
+export const createComputer = absent<Computer>({ settlePlace: 0, loadCloud: 0, restartCloud: 0, kickoff: 0 });
+
+export const createHistory = absent<History>({
+  load: 0,
+  loadEarlier: 0,
+  hasEarlier: 0,
+  pull: 0,
+  nudge: 0,
+  forget: 0,
+  lapse: 0,
+  trim: 0,
+  render: 0,
+  reactionsOf: 0,
+});
+
+export const createRuns = absent<Runs>({
+  chat: 0,
+  finish: 0,
+  settle: 0,
+  running: 0,
+  hydrate: 0,
+  resume: 0,
+  checkLive: 0,
+  tool: 0,
+  stage: 0,
+  feed: 0,
+  remind: 0,
+  claim: 0,
+  turn: 0,
+});
+
+export const createEvents = absent<Events>({ handle: 0 });

@@ -1,0 +1,85 @@
+import { isRecord, number, type Raw, record, records, text } from "../model/read.ts";
+import type { Storage } from "./core.ts";
+import { readJson, write } from "./page.ts";
+import type { Layout, Prefs, Quote } from "./state.ts";
+
+// What the windows of this device keep together in local storage. Each writes only what it changed itself.
+
+type Readable = Pick<Storage, "getItem">;
+
+const prefsKey = "halvex.prefs";
+
+const texts = (value: unknown): string[] | undefined =>
+  Array.isArray(value) ? value.filter((entry) => typeof entry === "string") : undefined;
+
+/** The members that a record holds; absent ones stay absent. */
+const held = <T extends object>(members: T): Partial<T> =>
+  Object.fromEntries(Object.entries(members).filter(([, value]) => value !== undefined)) as Partial<T>;
+
+/** A sidebar layout from outside. */
+export const layoutOf = ({ pins, hidden, groups, order, looseAt }: Raw): Layout =>
+  held({
+    pins: texts(pins),
+    hidden: texts(hidden),
+    groups: Array.isArray(groups)
+      ? records(groups).flatMap(({ id, name, bots, folded }) =>
+          typeof id === "string"
+            ? { id, name: text(name, 24), bots: texts(bots) ?? [], ...(folded === true && { folded }) }
+            : [],
+        )
+      : undefined,
+    order: texts(order),
+    looseAt: number(looseAt),
+  });
+
+const flag = (value: unknown, usual: boolean): boolean => (typeof value === "boolean" ? value : usual);
+
+export function loadPrefs(storage: Readable): Prefs {
+  const raw = record(readJson(storage, prefsKey));
+  return {
+    theme: raw.theme === "light" || raw.theme === "dark" ? raw.theme : "system",
+    notify: flag(raw.notify, true),
+    compact: flag(raw.compact, false),
+    sendOnMod: flag(raw.sendOnMod, false),
+    ...layoutOf(raw),
+    ...held({
+      sideWidth: number(raw.sideWidth),
+      asideWidth: number(raw.asideWidth),
+      threadWidth: number(raw.threadWidth),
+    }),
+  };
+}
+
+/** Whatever else stands there stays. */
+export const keepPrefs = (storage: Pick<Storage, "getItem" | "setItem">, change: Partial<Prefs>): boolean =>
+  write(storage, prefsKey, JSON.stringify({ ...record(readJson(storage, prefsKey)), ...change }));
+
+/** Chat id to the last line seen there, or "start". */
+export const loadSeen = (storage: Readable): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(record(readJson(storage, "halvex.seen"))).filter(
+      (entry): entry is [string, string] => typeof entry[1] === "string",
+    ),
+  );
+
+export interface SavedDraft {
+  text: string;
+  reply?: Quote;
+  /** When it was written. */
+  t: number;
+}
+
+/** What stood in the composers, by chat id. */
+export const loadDrafts = (storage: Readable): Record<string, SavedDraft> =>
+  Object.fromEntries(
+    Object.entries(record(readJson(storage, "halvex.drafts"))).flatMap(([chat, raw]) => {
+      if (!isRecord(raw)) return [];
+      const { id, text: words } = record(raw.reply);
+      const draft: SavedDraft = {
+        text: typeof raw.text === "string" ? raw.text : "",
+        t: number(raw.t) ?? 0,
+        ...(typeof words === "string" && { reply: { id: typeof id === "string" ? id : "", text: words } }),
+      };
+      return [[chat, draft]];
+    }),
+  );

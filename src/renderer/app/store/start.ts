@@ -1,0 +1,130 @@
+import type { LinkState, Place } from "../../../shared/records.ts";
+import type { Store } from "./ops.ts";
+import { forgetCache } from "./remote.ts";
+import { dropSnapshot, writeSnapshot } from "./snapshot.ts";
+import { forgetThumbs } from "./thumbs.ts";
+
+const layoutEvery = 20_000;
+const chatsEvery = 5_000;
+const liveEvery = 20_000;
+const snapshotRests = 1_000;
+
+/** Ties a store to its shell and its window, for the life of the page. `from` is where the last snapshot came from. */
+export function start(store: Store, from?: Place): void {
+  const { host, clock, view, work, storage } = store;
+  /** The place that the kept snapshot shows; none when there is no snapshot. */
+  let saved = from;
+  let keeping: (() => void) | undefined;
+
+  const ready = () => store.snapshot().link.phase === "ready" && view.visible();
+  const syncLayout = () => ready() && store.syncLayout();
+  const syncChats = () => ready() && store.syncChats();
+
+  function every(ms: number, run: () => void): void {
+    clock.after(ms, () => {
+      every(ms, run);
+      run();
+    });
+  }
+
+  function keep(): void {
+    keeping?.();
+    keeping = clock.after(snapshotRests, () => {
+      const { listed, bots, link, defaultId, selection, lines } = store.snapshot();
+      if (!listed || bots.length === 0) return;
+      saved = link.place;
+      const rooms = [...work.rooms.values()];
+      writeSnapshot({ place: saved, defaultId, selection, bots, rooms, lines }, { storage, clock });
+    });
+  }
+
+  /** Nothing of the gateway that was left may stay. */
+  function wipe(): void {
+    keeping?.();
+    dropSnapshot({ storage });
+    forgetCache();
+    forgetThumbs();
+    saved = undefined;
+    work.rooms.clear();
+    store.failOutbox();
+    store.forget();
+    store.patch({
+      bots: [],
+      lines: {},
+      loaded: {},
+      live: {},
+      faults: {},
+      failures: {},
+      settled: {},
+      profiles: {},
+      replying: {},
+      hiddenLines: {},
+      pinned: {},
+      routines: {},
+      checkIns: {},
+      artifacts: {},
+      threads: {},
+      threadLines: {},
+      thread: undefined,
+      listed: false,
+      selection: undefined,
+    });
+  }
+
+  async function connected(): Promise<void> {
+    work.chatRev = -1;
+    store.syncChats();
+    store.flushOutbox();
+    await store.refresh();
+    store.syncLayout();
+    store.checkLive(true);
+  }
+
+  function adopt(link: LinkState): void {
+    const before = store.snapshot();
+    const moved = before.link.place !== undefined && link.place !== before.link.place;
+    if (moved || link.phase === "unpaired") work.layoutRev = -1;
+    store.patch({ link });
+    if (link.phase !== "ready") {
+      work.subscribed.clear();
+      store.lapse();
+    }
+    if (moved) store.forget();
+    if (link.phase === "unpaired") wipe();
+    else if (!before.listed && link.place && saved && link.place !== saved) {
+      saved = undefined;
+      work.rooms.clear();
+      store.patch({ bots: [], lines: {}, selection: undefined, defaultId: undefined });
+    }
+    if (link.phase === "ready" && before.link.phase !== "ready") connected();
+  }
+
+  let shown = store.snapshot();
+  store.subscribe(() => {
+    const { bots, lines, selection, listed } = store.snapshot();
+    const changed = bots !== shown.bots || lines !== shown.lines || selection !== shown.selection;
+    shown = store.snapshot();
+    if (listed && changed) keep();
+  });
+
+  let told = false;
+  host.onState((link) => {
+    told = true;
+    adopt(link);
+  });
+  host.onEvent(({ event, payload }) => store.handle(event, payload));
+  host.onApproval(store.raise);
+  host.onTrail(store.addTrail);
+  host.onNode((node) => store.patch({ node }));
+  host.state().then(
+    (link) => told || adopt(link),
+    () => {},
+  );
+
+  view.onFocus(syncLayout);
+  every(layoutEvery, syncLayout);
+  view.onFocus(syncChats);
+  view.onVisibility(syncChats);
+  every(chatsEvery, syncChats);
+  every(liveEvery, () => store.checkLive());
+}

@@ -1,0 +1,93 @@
+import { useRef, useSyncExternalStore } from "react";
+import {
+  createArranging,
+  createBranches,
+  createComputer,
+  createEvents,
+  createHistory,
+  createListing,
+  createNavigation,
+  createRooms,
+  createRuns,
+  createSending,
+  createSync,
+  createThreads,
+} from "./absent.ts";
+import { createApprovals } from "./approvals.ts";
+import { createBotCare } from "./bots.ts";
+import { type Core, type CoreOptions, createCore } from "./core.ts";
+import { firstState } from "./first.ts";
+import type { Store } from "./ops.ts";
+import { thisPage } from "./page.ts";
+import { readSnapshot } from "./snapshot.ts";
+import { start } from "./start.ts";
+import type { StoreState } from "./state.ts";
+
+/** The store of a page, at work from now on and as long as the page lives. */
+export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOptions>): Store {
+  const { storage = thisPage.storage } = options;
+  const last = readSnapshot({ storage });
+  const core = createCore(
+    { ...thisPage, random: Math.random, uuid: () => crypto.randomUUID(), ...options },
+    firstState(storage, last),
+  );
+  for (const room of last?.rooms ?? []) core.work.rooms.set(room.gid, room);
+  const store = core as Store;
+  const concerns: Omit<Store, keyof Core> = {
+    ...createListing(store),
+    ...createNavigation(store),
+    ...createComputer(store),
+    ...createHistory(store),
+    ...createRuns(store),
+    ...createSending(store),
+    ...createRooms(store),
+    ...createThreads(store),
+    ...createBranches(store),
+    ...createSync(store),
+    ...createArranging(store),
+    ...createApprovals(store),
+    ...createBotCare(store),
+    ...createEvents(store),
+  };
+  Object.assign(store, concerns);
+  start(store, last?.place);
+  return store;
+}
+
+let page: Store | undefined;
+
+/** Installs the page's one store. */
+export function setStore(store: Store): void {
+  page = store;
+}
+
+const whole = (state: StoreState): StoreState => state;
+
+/**
+ * What `select` takes from the state, and the store. Draws again only when that changes; a record or list that is
+ * made anew each time counts as the same while its members are.
+ */
+export function useStore(): [StoreState, Store];
+export function useStore<T>(select: (state: StoreState) => T): [T, Store];
+export function useStore(select: (state: StoreState) => unknown = whole): [unknown, Store] {
+  if (!page) throw new Error("store missing");
+  const store = page;
+  const last = useRef<unknown>(undefined);
+  const selected = useSyncExternalStore(store.subscribe, () => {
+    const next = select(store.snapshot());
+    if (!sameMembers(last.current, next)) last.current = next;
+    return last.current;
+  });
+  return [selected, store];
+}
+
+function sameMembers(one: unknown, other: unknown): boolean {
+  if (Object.is(one, other)) return true;
+  if (typeof one !== "object" || typeof other !== "object" || !one || !other) return false;
+  if (Array.isArray(one) !== Array.isArray(other)) return false;
+  const names = Object.keys(one);
+  return (
+    names.length === Object.keys(other).length &&
+    names.every((name) => Object.hasOwn(other, name) && Object.is(one[name as never], other[name as never]))
+  );
+}

@@ -1,0 +1,147 @@
+import { channels, type Host, listeners, type PushKey } from "../../../shared/channels.ts";
+import type { Clock } from "../../../shared/clock.ts";
+import { createHost } from "../../../shared/host.ts";
+import type { LinkState, SessionInit } from "../../../shared/records.ts";
+import { heldClock } from "../../demo/world/held-clock.ts";
+import { createWorld } from "../../demo/world/world.ts";
+import type { Store } from "./ops.ts";
+import { memoryStorage } from "./page.ts";
+import { createStore } from "./store.ts";
+import type { View } from "./view.ts";
+
+type Params = Record<string, unknown>;
+
+/** Answers in place of the world, which `real` asks. */
+export type Answer = (params: Params, real: () => Promise<unknown>) => unknown;
+
+interface Windowed {
+  /** Windows of one device share it. */
+  storage?: ReturnType<typeof memoryStorage>;
+  link?: LinkState;
+  /** By gateway method, cloud path or host member. */
+  answers?: Record<string, Answer>;
+}
+
+/** Lets whatever waits for no timer run to its end. */
+export async function settled(): Promise<void> {
+  for (let turn = 0; turn < 200; turn++) await Promise.resolve();
+}
+
+/** One simulated gateway for any number of windows, whose time passes when it is told to. */
+export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), latency = 0 } = {}) {
+  const clock = heldClock(start);
+  const pushes = new Set<(key: PushKey, value: unknown) => void>();
+  const push = (key: PushKey, value: unknown) => {
+    for (const one of [...pushes]) one(key, structuredClone(value));
+  };
+  let drawn = 0;
+  const random = () => {
+    drawn = (drawn + 0.618_034) % 1;
+    return drawn;
+  };
+  const world = createWorld({ clock, random, scene, latency, emit: (event) => push("event", event) });
+
+  async function askCloud(path: string, init?: SessionInit): Promise<unknown> {
+    const { status, body } = await world.cloud(path, init);
+    if (status >= 300) throw new Error(`云端出错了（${status}）`);
+    return body;
+  }
+
+  return {
+    clock,
+    world,
+    /** Tells every window. */
+    push,
+
+    async pass(ms: number): Promise<void> {
+      await settled();
+      for (let left = ms; left > 0; left -= 100) {
+        clock.pass(Math.min(left, 100));
+        await settled();
+      }
+    },
+
+    /** A window with a store of its own, connected unless told otherwise. */
+    async open({ storage = memoryStorage(), link: first, answers = {} }: Windowed = {}) {
+      let link: LinkState = first ?? { phase: "ready", place: "cloud" };
+      const seat = { focused: true, visible: true };
+      let gone = false;
+      const alive: Clock = {
+        now: clock.now,
+        after: (ms, run) => clock.after(ms, () => gone || run()),
+      };
+      const gotFocus: (() => void)[] = [];
+      const calls: { name: string; params: Params }[] = [];
+      const notices: { title: string; body: string }[] = [];
+
+      const ask = async (name: string, params: Params, real: () => Promise<unknown>) => {
+        if (gone) return new Promise(() => {});
+        calls.push({ name, params });
+        const answer = answers[name];
+        return structuredClone(await (answer ? answer(params, real) : real()));
+      };
+      const invoke = async (channel: string, args: unknown[]): Promise<unknown> => {
+        const [name, more] = structuredClone(args) as [string, Params | undefined];
+        if (channel === channels.state) return link;
+        if (channel === channels.session) return ask(name, more ?? {}, () => askCloud(name, more));
+        if (channel !== channels.call)
+          return ask(channel.slice("halvex:".length), { args }, async () => null);
+        return ask(name, more ?? {}, async () => {
+          if (link.phase !== "ready") throw new Error("还没连上云电脑");
+          return world.request(name, more ?? {});
+        });
+      };
+      const heard = new Map<string, Set<(value: unknown) => void>>();
+      const hear = (key: PushKey, value: unknown) => {
+        if (key === "event" && link.phase !== "ready") return;
+        for (const listener of [...(heard.get(channels[key]) ?? [])]) listener(value);
+      };
+      pushes.add(hear);
+      const host: Host = createHost("test", channels, listeners, {
+        invoke,
+        subscribe(channel, listener) {
+          const all = heard.get(channel) ?? new Set();
+          heard.set(channel, all.add(listener));
+          return () => all.delete(listener);
+        },
+      });
+
+      const view: View = {
+        focused: () => seat.focused,
+        visible: () => seat.visible,
+        onFocus: (listener) => gotFocus.push(listener),
+        onVisibility() {},
+        mayNotify: () => "granted",
+        askToNotify() {},
+        notify: (title, body) => notices.push({ title, body }),
+      };
+      const store: Store = createStore({ host, clock: alive, storage, random, view });
+      await settled();
+      return {
+        store,
+        host,
+        storage,
+        seat,
+        /** What the window asked for, in order. */
+        calls,
+        asked: (name: string) => calls.filter((call) => call.name === name).map(({ params }) => params),
+        notices,
+        answers,
+        focus() {
+          seat.focused = true;
+          for (const listener of gotFocus) listener();
+        },
+        async setLink(change: Partial<LinkState>) {
+          link = { ...link, ...change };
+          hear("stateChanged", link);
+          await settled();
+        },
+        /** The window is gone, whatever it was doing. */
+        close() {
+          gone = true;
+          pushes.delete(hear);
+        },
+      };
+    },
+  };
+}

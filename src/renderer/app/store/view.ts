@@ -1,0 +1,27 @@
+/** The window around a page. */
+export interface View {
+  focused(): boolean;
+  visible(): boolean;
+  /** Hears each time the window gets the focus. */
+  onFocus(listener: () => void): void;
+  /** Hears each time the page is shown or hidden. */
+  onVisibility(listener: () => void): void;
+  /** Whether the person lets the application show desktop notices; "denied" where there are none. */
+  mayNotify(): NotificationPermission;
+  askToNotify(): void;
+  notify(title: string, body: string): void;
+}
+
+export const thisView: View = {
+  focused: () => document.hasFocus(),
+  visible: () => document.visibilityState === "visible",
+  onFocus: (listener) => addEventListener("focus", listener),
+  onVisibility: (listener) => document.addEventListener("visibilitychange", listener),
+  mayNotify: () => (typeof Notification === "undefined" ? "denied" : Notification.permission),
+  askToNotify() {
+    Notification.requestPermission().catch(() => {});
+  },
+  notify(title, body) {
+    new Notification(title, { body, silent: false });
+  },
+};
