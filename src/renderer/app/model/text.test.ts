@@ -50,8 +50,8 @@ test.each([
   ["## 标题\n> 引用 **粗** __粗__ *斜* 2*3*4", "标题\n引用 粗 粗 斜 2*3*4"],
   ["| a | **b** |\n| --- | :-: |\n| 1 | 2 |", "a\tb\n1\t2"],
   [
-    "[文档](https://a.example '题') [https://b.example](https://b.example) ![图](c.png)",
-    "文档（https://a.example） https://b.example 图",
+    "[文档](https://a.example '题') [https://b.example](https://b.example) ![图](c.png) [百科](https://a.example/b_(c))",
+    "文档（https://a.example） https://b.example 图 百科（https://a.example/b_(c)）",
   ],
   [
     "看：\n```py\n# 注释\ndef __init__(self): a = [1](2)\n```\n用 `__name__`",
@@ -72,4 +72,13 @@ test.each([
     new Date(year, rest[0]!, rest[1], rest[2], rest[3]).getTime();
   const [year, ...rest] = parts;
   expect(stamp(time(year!, ...rest), time(2026, 0, 2, 20, 0))).toBe(words);
+});
+
+it("does not lose itself in marks that never close", () => {
+  for (const mark of ["[](", "[", "*a", "__a", "``` ", "| ", "- ", "[[react:", "```halvex-form\n{"]) {
+    const text = mark.repeat(20_000 / mark.length);
+    const began = performance.now();
+    for (const read of [cleanBot, cleanUser, plain, readable]) read(text);
+    expect(performance.now() - began, mark).toBeLessThan(2000);
+  }
 });

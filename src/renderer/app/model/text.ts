@@ -93,7 +93,7 @@ export const plain = (text: string): string =>
   localTimes(text)
     .replace(fencedCode, " ")
     .replace(ruleLine, " ")
-    .replace(/!?\[([^[\]]*)\]\([^)\n]*\)/g, "$1")
+    .replace(/!?\[([^[\]]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g, "$1")
     .replace(/[*_~`#>|]+/g, " ")
     .replace(/\s+/g, " ")
     .trim();
@@ -118,9 +118,10 @@ export function readable(text: string): string {
         .map((cell) => cell.trim())
         .join("\t"),
     )
-    .replace(/!\[([^[\]]*)\]\([^)\n]*\)/g, "$1")
-    .replace(/\[([^[\]]*)\]\(([^)\s]*)[^)\n]*\)/g, (_, label: string, address: string) =>
-      label === address ? address : `${label}（${address}）`,
+    .replace(/!\[([^[\]]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g, "$1")
+    .replace(
+      /\[([^[\]]*)\]\(((?:[^()\s]|\([^()\s]*\))*)(?:[ \t][^()\n]*)?\)/g,
+      (_, label: string, address: string) => (label === address ? address : `${label}（${address}）`),
     )
     .replace(/^#{1,6}[ \t]+/gm, "")
     .replace(/^> ?/gm, "")
