@@ -74,21 +74,26 @@ function extract<T>(text: string, opener: string, parse: (body: string) => T | u
 
 /** An opener inside other code, or before anything but JSON, only speaks of a block. */
 function blockStart(text: string, opener: string): number {
+  let code = "";
+  let read = 0;
   for (let at = text.indexOf(opener); at >= 0; at = text.indexOf(opener, at + opener.length)) {
-    const opens = /^\s*(?:[{[]|$)/.test(text.slice(at + opener.length));
-    if (opens && text[at - 1] !== "`" && !endsInCode(text.slice(0, text.lastIndexOf("\n", at) + 1)))
-      return at;
+    if (text[at - 1] === "`" || !/^\s*(?:[{[]|$)/.test(text.slice(at + opener.length))) continue;
+    const line = text.lastIndexOf("\n", at) + 1;
+    code = openCode(text.slice(read, line), code);
+    read = line;
+    if (code === "") return at;
   }
   return -1;
 }
 
-function endsInCode(lines: string): boolean {
-  let open = "";
+/** The fence of the code that is still open after these lines. */
+function openCode(lines: string, before: string): string {
+  let open = before;
   for (const [, fence = "", rest = ""] of lines.matchAll(/^[ \t]*(`{3,}|~{3,})(.*)$/gm)) {
     if (open === "") open = rest.includes("`") ? "" : fence;
     else if (fence.startsWith(open) && rest.trim() === "") open = "";
   }
-  return open !== "";
+  return open;
 }
 
 export function extractForm(text: string): { text: string; form?: Form } {
