@@ -1,18 +1,4 @@
-import type {
-  Arranging,
-  Branches,
-  Computer,
-  Concern,
-  Events,
-  History,
-  Listing,
-  Navigation,
-  Rooms,
-  Runs,
-  Sending,
-  Sync,
-  Threads,
-} from "./ops.ts";
+import type { Arranging, Branches, Concern, Rooms, Sending, Sync, Threads } from "./ops.ts";
 
 // Concerns that are still to come; until then their operations do nothing.
 
@@ -32,9 +18,11 @@ export const createSending = absent<Sending>(
     mergeOutbox: 0,
     keepOutbox: 0,
     flushOutbox: 0,
+    outboxHolds: 0,
+    dropAccepted: 0,
     failOutbox: 0,
   },
-  { mergeOutbox: (_, lines) => lines },
+  { mergeOutbox: (_, lines) => lines, outboxHolds: () => false },
 );
 
 export const createRooms = absent<Rooms>(
@@ -129,52 +117,3 @@ export const createArranging = absent<Arranging>(
     sections: () => [],
   },
 );
-
-export const createListing = absent<Listing>({ refresh: 0, relist: 0, prime: 0 });
-
-export const createNavigation = absent<Navigation>({
-  busy: 0,
-  select: 0,
-  seek: 0,
-  reveal: 0,
-  endReveal: 0,
-  forward: 0,
-  setPrefs: 0,
-  watch: 0,
-  unwatch: 0,
-  peek: 0,
-  patchPeek: 0,
-});
-
-export const createComputer = absent<Computer>({ settlePlace: 0, loadCloud: 0, restartCloud: 0, kickoff: 0 });
-
-export const createHistory = absent<History>({
-  load: 0,
-  loadEarlier: 0,
-  hasEarlier: 0,
-  pull: 0,
-  nudge: 0,
-  forget: 0,
-  lapse: 0,
-  trim: 0,
-  render: 0,
-  reactionsOf: 0,
-});
-
-export const createRuns = absent<Runs>({
-  chat: 0,
-  finish: 0,
-  settle: 0,
-  running: 0,
-  hydrate: 0,
-  resume: 0,
-  checkLive: 0,
-  tool: 0,
-  stage: 0,
-  feed: 0,
-  remind: 0,
-  claim: 0,
-  turn: 0,
-});
-
-export const createEvents = absent<Events>({ handle: 0 });

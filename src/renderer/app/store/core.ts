@@ -79,6 +79,8 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     snapshot: () => state,
     patch(change) {
       const next = typeof change === "function" ? change(state) : change;
+      const names = Object.keys(next) as (keyof StoreState)[];
+      if (names.every((name) => Object.is(next[name], state[name]))) return;
       state = { ...state, ...next };
       for (const listener of [...listeners]) listener();
     },

@@ -81,7 +81,8 @@ export interface Runs {
   tool(key: string, data: Payload): void;
   stage(key: string, data: Payload): void;
   feed(key: string, event: "chat" | "agent" | "session.tool", data: Payload): void;
-  remind(turn: LiveTurn): void;
+  /** Lets the screens see the session's turn again when time alone changes its face. */
+  remind(key: string): void;
   claim(key: string, runId?: string): void;
   turn(key: string): LiveTurn;
 }
@@ -117,6 +118,10 @@ export interface Sending {
   mergeOutbox(id: string, lines: ChatLine[]): ChatLine[];
   keepOutbox(): void;
   flushOutbox(): Promise<void>;
+  /** Messages of this chat are on their way. */
+  outboxHolds(id: string): boolean;
+  /** A run has ended: what the gateway accepted stands in the transcript by now. */
+  dropAccepted(id: string): void;
   /** The gateway was left: what waits for the link becomes failed, so that no Bot of the next one gets it. */
   failOutbox(): void;
 }

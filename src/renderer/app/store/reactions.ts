@@ -60,6 +60,20 @@ export function withMine(summaries: readonly ReactionSummary[], emoji?: string):
     .map((summary) => ({ ...summary, count: summary.identities.length }));
 }
 
+/** What several messages that stand for one line were given, together. */
+export function mergeSummaries(
+  one: readonly ReactionSummary[],
+  other: readonly ReactionSummary[],
+): ReactionSummary[] {
+  const merged = new Map<string, Map<string, ReactionSummary["identities"][number]>>();
+  for (const { emoji, identities } of [...one, ...other]) {
+    const known = merged.get(emoji) ?? new Map();
+    for (const identity of identities) if (!known.has(identity.id)) known.set(identity.id, identity);
+    merged.set(emoji, known);
+  }
+  return [...merged].map(([emoji, known]) => ({ emoji, count: known.size, identities: [...known.values()] }));
+}
+
 const texts = (value: unknown): string[] => list(value).filter((entry) => typeof entry === "string");
 
 export function createReactions({ storage, clock }: Page) {

@@ -2,23 +2,23 @@ import { useRef, useSyncExternalStore } from "react";
 import {
   createArranging,
   createBranches,
-  createComputer,
-  createEvents,
-  createHistory,
-  createListing,
-  createNavigation,
   createRooms,
-  createRuns,
   createSending,
   createSync,
   createThreads,
 } from "./absent.ts";
 import { createApprovals } from "./approvals.ts";
 import { createBotCare } from "./bots.ts";
+import { createComputer } from "./computer.ts";
 import { type Core, type CoreOptions, createCore } from "./core.ts";
+import { createEvents } from "./events.ts";
 import { firstState } from "./first.ts";
+import { createHistory } from "./history.ts";
+import { createListing } from "./listing.ts";
+import { createNavigation } from "./navigation.ts";
 import type { Store } from "./ops.ts";
 import { thisPage } from "./page.ts";
+import { createRuns } from "./runs.ts";
 import { readSnapshot } from "./snapshot.ts";
 import { start } from "./start.ts";
 import type { StoreState } from "./state.ts";

@@ -1,0 +1,77 @@
+import type { PlaceStatus } from "../../../shared/records.ts";
+import { newTurn } from "../model/live.ts";
+import { kickoffMessage } from "../model/notices.ts";
+import { record, text } from "../model/read.ts";
+import { keyOf } from "./keys.ts";
+import type { Computer, Store } from "./ops.ts";
+import { linkReady, wakeLink } from "./ready.ts";
+import type { CloudStatus } from "./state.ts";
+
+const states = ["running", "asleep", "preparing"] as const;
+
+function cloudOf(answer: unknown): CloudStatus {
+  const { runState, phase, version } = record(answer);
+  const { image, latestImage, vezuzido } = record(version);
+  const told = runState ?? (phase === "settled" ? "running" : phase === "starting" ? "preparing" : undefined);
+  return {
+    state: states.find((state) => state === told) ?? "unknown",
+    image: text(image) || undefined,
+    latest: text(latestImage) || undefined,
+    vezuzido: text(vezuzido) || undefined,
+  };
+}
+
+export function createComputer(store: Store): Computer {
+  const { host, clock, work } = store;
+
+  return {
+    async settlePlace(onStep = () => {}) {
+      let stop = () => {};
+      const ended = new Promise<PlaceStatus>((done) => {
+        stop = host.onPlace((status) => (status.step ? onStep(status.step) : done(status)));
+      });
+      const place = await host.place().catch(() => undefined);
+      if (place?.step) onStep(place.step);
+      const { error } = place?.step ? await ended : {};
+      stop();
+      if (error) throw new Error(`没能把 Bot 装到这台 Mac 上：${error}`);
+      await linkReady(store);
+      await store.refresh();
+    },
+
+    async loadCloud() {
+      const answer = await host.session("/session/status").catch(() => undefined);
+      if (answer !== undefined) store.patch({ cloud: cloudOf(answer) });
+    },
+
+    async restartCloud(mode) {
+      await host.session(`/session/restart?mode=${mode}`, { method: "POST" });
+      store.patch(({ cloud }) => ({ cloud: { ...cloud, state: "preparing" } }));
+    },
+
+    async kickoff(id, facts) {
+      const key = keyOf(id);
+      const turn = newTurn(key, clock.now());
+      store.patch(({ live }) => ({ live: { ...live, [key]: turn } }));
+      try {
+        await wakeLink(store);
+        const { runId } = record(
+          await host.call("chat.send", {
+            sessionKey: key,
+            agentId: id,
+            message: kickoffMessage(facts),
+            idempotencyKey: store.uuid(),
+          }),
+        );
+        if (typeof runId !== "string") return;
+        work.runs.set(runId, key);
+        store.claim(key, runId);
+      } catch (error) {
+        store.patch(({ live: { [key]: now, ...others } }) =>
+          now?.startedAt === turn.startedAt ? { live: others } : {},
+        );
+        throw error;
+      }
+    },
+  };
+}

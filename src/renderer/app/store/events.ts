@@ -1,0 +1,124 @@
+import { list, type Raw, record } from "../model/read.ts";
+import { parseRoomKey, roomId } from "../model/rooms.ts";
+import { idOf, isThreadKey, keyOf } from "./keys.ts";
+import type { Events, Store } from "./ops.ts";
+import {
+  mergeSummaries,
+  put,
+  type ReactionSummary,
+  reactionKey,
+  summaries,
+  summariesOf,
+} from "./reactions.ts";
+import { changesRoom, faultOf } from "./runs.ts";
+
+const textIn = (value: unknown): string | undefined => (typeof value === "string" && value) || undefined;
+
+const settledIds: Readonly<Record<string, string>> = {
+  "exec.approval.resolved": "exec:",
+  "plugin.approval.resolved": "plugin:",
+  "host.approval.settled": "",
+};
+
+export function createEvents(store: Store): Events {
+  const { work } = store;
+
+  /** The listed Bot whose main chat has this key. */
+  function mainOf(key = ""): string | undefined {
+    const id = idOf(key);
+    return id !== undefined && keyOf(id) === key && isListed(id) ? id : undefined;
+  }
+
+  const isListed = (id?: string): boolean => store.snapshot().bots.some((bot) => bot.id === id);
+
+  /** The gateway says whether a main chat runs. */
+  function report(event: string, bot: string, data: Raw): void {
+    const active = data.hasActiveRun === true;
+    const runs = list(data.activeRunIds).filter((run) => typeof run === "string");
+    work.activeRuns.set(keyOf(bot), runs);
+    store.running(bot, active);
+    store.settle(bot, active);
+    if (event === "sessions.changed" && data.phase === "message") store.nudge(bot);
+  }
+
+  function sessionChanged(key: string | undefined, data: Raw): void {
+    const agent = textIn(data.agentId) ?? idOf(key ?? "");
+    const removed = data.reason === "delete" && key !== undefined && key === keyOf(agent ?? "");
+    const seat = parseRoomKey(key ?? "") && (data.reason === "create" || data.reason === "delete");
+    if (!isListed(agent) || removed || seat) store.relist();
+    if (key && isThreadKey(key)) store.soonThreads();
+  }
+
+  /** In a room the person's own line stands for one message to each member. */
+  function reacted(key: string, message: string, told: unknown): void {
+    const next = summariesOf(told);
+    const room = parseRoomKey(key);
+    const bot = mainOf(key);
+    if (bot) put(reactionKey(bot, message), next, true);
+    if (!room) return;
+    const chat = roomId(room.gid);
+    const id = work.roomLines.get(`${key}|${message}`);
+    const line = store.snapshot().lines[chat]?.find((one) => one.id === id);
+    if (!line) return;
+    const at = reactionKey(chat, line.id);
+    const others = line.role === "user" ? without(summaries(at), `agent:${room.member}`) : [];
+    put(at, mergeSummaries(others, next), true);
+  }
+
+  function roomEvent(key: string, gid: string, event: string, data: Raw): void {
+    const chat = roomId(gid);
+    if (event === "chat" && (data.state === "final" || data.state === "aborted" || data.state === "error")) {
+      work.waiting.get(key)?.();
+      work.waiting.delete(key);
+      if (data.state === "error") store.fault(chat, faultOf(data));
+    }
+    if (event === "agent" && data.stream === "tool" && store.busy(chat) && changesRoom(data)) store.refresh();
+  }
+
+  return {
+    handle(event, payload) {
+      const data = record(payload);
+      const prefix = settledIds[event];
+      if (prefix !== undefined) {
+        const id = `${prefix}${data.id}`;
+        store.patch(({ approvals }) => ({ approvals: approvals.filter((card) => card.id !== id) }));
+        return;
+      }
+      if (event === "agent.identity.changed") return store.relist();
+
+      const named = textIn(data.sessionKey);
+      const reported = typeof data.hasActiveRun === "boolean" && mainOf(named);
+      if (reported && (event === "sessions.changed" || event === "session.message")) {
+        report(event, reported, data);
+      }
+      if (event === "sessions.changed") return sessionChanged(named, data);
+
+      const runId = textIn(data.runId);
+      const key = named ?? (runId && work.runs.get(runId));
+      if (!key) return;
+      work.heard.set(key, store.clock.now());
+      if (runId) work.runs.set(runId, key);
+
+      if (event === "session.reaction") {
+        const message = textIn(data.messageId);
+        if (message && Array.isArray(data.reactions)) reacted(key, message, data.reactions);
+        return;
+      }
+      const room = parseRoomKey(key);
+      if (room) return roomEvent(key, room.gid, event, data);
+      if (isThreadKey(key)) return store.threadEvent(key, event, data);
+      const bot = mainOf(key);
+      if (!bot) return;
+      if (event === "session.message") store.nudge(bot);
+      else if (event === "chat") store.chat(bot, key, data);
+      else if (event === "session.tool" || (event === "agent" && data.stream === "tool"))
+        store.tool(key, data);
+      else if (event === "agent") store.stage(key, data);
+    },
+  };
+}
+
+const without = (list: readonly ReactionSummary[], id: string): ReactionSummary[] =>
+  list
+    .map((summary) => ({ ...summary, identities: summary.identities.filter((one) => one.id !== id) }))
+    .filter(({ identities }) => identities.length > 0);

@@ -1,0 +1,227 @@
+import { unvendor } from "../../../shared/scrub.ts";
+import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
+import type { ChatLine, RunFailure } from "../model/lines.ts";
+import { type Raw, record } from "../model/read.ts";
+import { isRoom } from "../model/rooms.ts";
+import { equal, sameList } from "../model/same.ts";
+import { ask } from "./core.ts";
+import { continued, type Feed, opened, preceded, renewed, trimmed } from "./feed.ts";
+import { keyOf } from "./keys.ts";
+import type { History, Store } from "./ops.ts";
+import { putChat, type ReactionSummary, summariesOf } from "./reactions.ts";
+import { createRounds } from "./rounds.ts";
+
+const pageSize = 200;
+const longestMessage = 20_000;
+const longestFeed = 3000;
+/** A chat opens with something to read, even when its last messages were tool work alone. */
+const opening = { lines: 8, pages: 4 };
+/** Paging back goes on until it brings something to read. */
+const pagesAtOnce = 5;
+
+const readable = ({ role }: ChatLine): boolean => role !== "steps";
+
+const firstReadable = (lines: readonly ChatLine[] = []): string | undefined => lines.find(readable)?.id;
+
+export function createHistory(store: Store): History {
+  const { clock } = store;
+  const feeds = new Map<string, Feed>();
+  const readers = new Map<string, HistoryReader>();
+  /** Chats that are being paged back. */
+  const paging = new Set<string>();
+  /** What is asked of one transcript is no answer for the next. */
+  const transcripts = new Map<string, symbol>();
+
+  function transcriptOf(id: string): () => boolean {
+    const transcript = transcripts.get(id) ?? Symbol();
+    transcripts.set(id, transcript);
+    return () => transcripts.get(id) === transcript;
+  }
+
+  const page = (id: string, more: Raw) =>
+    ask(store, "chat.history", {
+      sessionKey: keyOf(id),
+      agentId: id,
+      maxChars: longestMessage,
+      ...more,
+    });
+
+  /** The messages of an answer; nothing when it holds no list of them. */
+  const messagesIn = (answer: unknown): readonly unknown[] | undefined => {
+    const { messages } = record(answer);
+    return Array.isArray(messages) ? messages : undefined;
+  };
+
+  function parse(id: string, { messages }: Feed): ChatLine[] {
+    const read = readers.get(id) ?? historyOf(id);
+    readers.set(id, read);
+    return read(messages, store.busy(id), clock.now());
+  }
+
+  /** Reads the chat's last page, and more where that says little. */
+  async function readAnew(id: string): Promise<readonly unknown[] | undefined> {
+    const current = transcriptOf(id);
+    const [answer, reactions] = await Promise.all([
+      page(id, { limit: pageSize }),
+      store.reactionsOf(keyOf(id), id),
+    ]);
+    const latest = messagesIn(answer);
+    if (!latest || !current()) return undefined;
+    if (reactions) putChat(id, reactions);
+    const { inFlightRun, sessionInfo } = record(answer);
+    store.resume(id, inFlightRun);
+    if (record(sessionInfo).hasActiveRun === false) store.settle(id, false);
+
+    const held = feeds.get(id);
+    const feed =
+      (held && renewed(held, record(answer), latest)) ??
+      (await withOlder(id, opened(record(answer), latest, held)));
+    if (!current()) return undefined;
+    feeds.set(id, feed);
+    store.render(id);
+    return feed.messages;
+  }
+
+  async function withOlder(id: string, feed: Feed): Promise<Feed> {
+    let longer = feed;
+    for (let pages = 0; pages < opening.pages && longer.earlier; pages++) {
+      if (parse(id, longer).filter(readable).length >= opening.lines) break;
+      const answer = await page(id, { limit: pageSize, cursor: longer.earlier });
+      const older = messagesIn(answer);
+      if (!older) break;
+      longer = preceded(longer, record(answer), older);
+    }
+    return longer;
+  }
+
+  async function bring(id: string): Promise<readonly unknown[] | undefined> {
+    if (isRoom(id)) {
+      await store.loadRoom(id);
+      return [];
+    }
+    const cursor = feeds.get(id)?.cursor;
+    if (!cursor) return readAnew(id);
+    const answer = await page(id, { cursor });
+    const feed = feeds.get(id);
+    if (!feed || feed.cursor !== cursor) return feed?.messages;
+    const news = messagesIn(answer);
+    if (!news || record(answer).kind !== "delta") return readAnew(id);
+    feeds.set(id, continued(feed, record(answer), news));
+    if (news.length > 0) store.render(id);
+    return feeds.get(id)?.messages;
+  }
+
+  const rounds = createRounds(bring);
+
+  /** The next pull reads the chat anew; its messages stay until then. */
+  function expire(id: string): void {
+    const feed = feeds.get(id);
+    if (feed) feeds.set(id, { ...feed, cursor: undefined });
+  }
+
+  return {
+    load(id) {
+      expire(id);
+      return rounds(id);
+    },
+
+    pull: async (id) => (await rounds(id)) ?? feeds.get(id)?.messages ?? [],
+
+    nudge(id) {
+      rounds(id);
+    },
+
+    hasEarlier: (id) => feeds.get(id)?.earlier !== undefined,
+
+    async loadEarlier(id) {
+      if (paging.has(id)) return 0;
+      paging.add(id);
+      const current = transcriptOf(id);
+      const top = firstReadable(store.snapshot().lines[id]);
+      let added = 0;
+      for (let pages = 0; pages < pagesAtOnce; pages++) {
+        const cursor = feeds.get(id)?.earlier;
+        const answer = cursor && (await page(id, { limit: pageSize, cursor }));
+        const feed = feeds.get(id);
+        const older = messagesIn(answer);
+        if (!current() || !feed || !older || feed.earlier !== cursor) break;
+        const longer = preceded(feed, record(answer), older);
+        feeds.set(id, longer);
+        added += longer.messages.length - feed.messages.length;
+        if (longer.messages === feed.messages) continue;
+        store.render(id);
+        if (firstReadable(store.snapshot().lines[id]) !== top) break;
+      }
+      paging.delete(id);
+      return added;
+    },
+
+    forget(id) {
+      if (id === undefined) {
+        for (const table of [feeds, readers, transcripts]) table.clear();
+        return;
+      }
+      feeds.delete(id);
+      transcripts.delete(id);
+    },
+
+    lapse() {
+      for (const id of feeds.keys()) expire(id);
+    },
+
+    trim(id) {
+      const feed = feeds.get(id);
+      const shorter = feed && trimmed(feed, longestFeed);
+      if (!shorter || shorter === feed) return;
+      feeds.set(id, shorter);
+      store.render(id);
+    },
+
+    render(id) {
+      const feed = feeds.get(id);
+      if (!feed) return;
+      const busy = store.busy(id);
+      const failure = busy ? "keep" : failureOf(feed.messages);
+      const parsed = store.mergeOutbox(id, parse(id, feed));
+      store.patch(({ lines, loaded, failures }) => {
+        const before = lines[id] ?? [];
+        const next = sameList(before, parsed);
+        return {
+          ...((next !== before || !lines[id]) && { lines: { ...lines, [id]: next } }),
+          ...(!loaded[id] && { loaded: { ...loaded, [id]: true as const } }),
+          ...failedAs(failures, id, failure),
+        };
+      });
+
+      const { lines, seen, selection, profiles } = store.snapshot();
+      store.applySeen(id);
+      if (seen[id] === undefined || (selection === id && store.view.focused())) store.markSeen(id);
+      if (!profiles[id] && !lines[id]?.some(({ role }) => role === "user")) store.loadProfile(id);
+    },
+
+    async reactionsOf(sessionKey, agentId) {
+      const answer = await ask(store, "session.reactions.list", { sessionKey, agentId });
+      const { reactions } = record(answer);
+      if (!reactions) return undefined;
+      return Object.fromEntries(
+        Object.entries(record(reactions)).map(([line, summaries]): [string, ReactionSummary[]] => [
+          line,
+          summariesOf(summaries),
+        ]),
+      );
+    },
+  };
+}
+
+type Failures = Readonly<Record<string, RunFailure | undefined>>;
+
+/** The change of the table, if there is one. */
+function failedAs(
+  failures: Failures,
+  id: string,
+  failure: RunFailure | undefined | "keep",
+): { failures?: Failures } {
+  if (failure === "keep") return {};
+  const next = failure && { ...failure, raw: unvendor(failure.raw) };
+  return equal(failures[id], next) ? {} : { failures: { ...failures, [id]: next } };
+}

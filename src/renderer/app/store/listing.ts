@@ -1,0 +1,159 @@
+import { wait } from "../../../shared/clock.ts";
+import { avatarToLook, fallbackLook } from "../model/looks.ts";
+import { list, type Raw, record, records, text } from "../model/read.ts";
+import { isRoom, type Room, roomId, roomsFrom } from "../model/rooms.ts";
+import { equal, sameList } from "../model/same.ts";
+import { ask } from "./core.ts";
+import { keyOf } from "./keys.ts";
+import type { Listing, Store } from "./ops.ts";
+import { createRounds } from "./rounds.ts";
+import type { Bot } from "./state.ts";
+
+const burst = 800;
+const warmFor = 60_000;
+/** A listing waits no longer for the cloud service, which only tells the primary Bot. */
+const patience = 3000;
+/** So many chats are brought up to date at a time. */
+const atOnce = 2;
+
+const words = (value: unknown): string | undefined => text(value) || undefined;
+
+function botOf({ id, name, identity, members }: Raw, primary?: string): Bot[] {
+  if (typeof id !== "string" || id === "") return [];
+  const known = record(identity);
+  const crew = list(members).filter((member) => typeof member === "string");
+  return [
+    {
+      id,
+      name: words(known.name) ?? words(name) ?? id,
+      look: avatarToLook(known.avatar) ?? fallbackLook(id, id === primary),
+      ...(crew.length > 0 && { members: crew }),
+    },
+  ];
+}
+
+/** A room none of whose members is listed is no chat. */
+function roomBot({ gid, name, members }: Room, agents: readonly Bot[]): Bot[] {
+  const present = members.flatMap((member) => agents.find(({ id }) => id === member) ?? []);
+  const [first] = present;
+  if (!first) return [];
+  return [{ id: roomId(gid), name, look: first.look, members: present.map(({ id }) => id), room: true }];
+}
+
+export function createListing(store: Store): Listing {
+  const { host, clock, work } = store;
+  /** Bot id to the time of its last warm call. */
+  const warmed = new Map<string, number>();
+  let relisting: (() => void) | undefined;
+  let primary: string | undefined;
+  /** Only the chats of the latest listing are still brought up to date. */
+  let latest: symbol | undefined;
+
+  const ready = () => store.snapshot().link.phase === "ready";
+
+  function subscribe(mark: string, method: string, params: Raw): void {
+    if (work.subscribed.has(mark)) return;
+    work.subscribed.add(mark);
+    host.call(method, params).catch(() => work.subscribed.delete(mark));
+  }
+
+  async function bringUp(id: string): Promise<void> {
+    if (isRoom(id)) work.subscribed.add(id);
+    else subscribe(id, "sessions.messages.subscribe", { key: keyOf(id), agentId: id });
+    await store.pull(id);
+  }
+
+  function bringUpAll(ids: readonly string[]): void {
+    const listing = Symbol();
+    latest = listing;
+    const queue = [...ids];
+    const work = async () => {
+      while (latest === listing && ready()) {
+        const id = queue.shift();
+        if (id === undefined) return;
+        await bringUp(id);
+      }
+    };
+    for (let worker = 0; worker < atOnce; worker++) work();
+  }
+
+  async function askPrimary(): Promise<void> {
+    const answer = await host.session("/session/bots").catch(() => undefined);
+    const bots = records(Array.isArray(answer) ? answer : record(answer).bots);
+    if (answer !== undefined) primary = words(bots.find((bot) => bot.primary)?.id);
+  }
+
+  async function listAll(): Promise<void> {
+    const { link, selection: open } = store.snapshot();
+    const first = open !== undefined && ready() && !work.subscribed.has(open) ? open : undefined;
+    if (first) bringUp(first);
+
+    const asked = askPrimary();
+    const [answer, sessions] = await Promise.all([
+      ask(store, "agents.list", {}),
+      ask(store, "sessions.list", { search: "halvex-group", limit: 500 }),
+      Promise.race([asked, wait(clock, patience)]),
+    ]);
+    const { phase, place } = store.snapshot().link;
+    if (answer === undefined || phase === "unpaired" || place !== link.place) return;
+    const told = primary;
+    asked.then(() => {
+      if (primary !== told) store.relist();
+    });
+
+    if (sessions !== undefined) {
+      work.rooms.clear();
+      for (const room of roomsFrom(list(record(sessions).sessions))) work.rooms.set(room.gid, room);
+    }
+    const { agents, defaultId } = record(answer);
+    const known = records(agents).some(({ id }) => told !== undefined && id === told);
+    show(records(agents), known ? told : words(defaultId));
+
+    subscribe("*", "sessions.subscribe", {});
+    const { bots, loaded, selection } = store.snapshot();
+    const behind = bots
+      .map(({ id }) => id)
+      .filter((id) => id !== selection && !(work.subscribed.has(id) && loaded[id]));
+    bringUpAll(selection && selection !== first ? [selection, ...behind] : behind);
+    store.loadThreads();
+  }
+
+  function show(agents: readonly Raw[], defaultId?: string): void {
+    const bots = agents.flatMap((agent) => botOf(agent, defaultId));
+    const rooms = [...work.rooms.values()].flatMap((room) => roomBot(room, bots));
+    store.patch(({ bots: before, selection }) => {
+      const old = new Map(before.map((bot) => [bot.id, bot]));
+      const next = [...bots, ...rooms].map((bot) => {
+        const same = old.get(bot.id);
+        return same && equal(same, bot) ? same : bot;
+      });
+      const ids = next.map(({ id }) => id);
+      return {
+        bots: sameList(before, next),
+        defaultId,
+        listed: true,
+        selection: [selection, defaultId].find((id) => id !== undefined && ids.includes(id)) ?? ids[0],
+      };
+    });
+  }
+
+  const listing = createRounds(listAll);
+
+  return {
+    refresh: () => listing(),
+
+    relist() {
+      relisting?.();
+      relisting = clock.after(burst, () => store.refresh());
+    },
+
+    prime(id) {
+      const bot = store.snapshot().bots.find((one) => one.id === id);
+      const now = clock.now();
+      if (!bot || bot.room || !ready() || now - (warmed.get(id) ?? Number.NEGATIVE_INFINITY) < warmFor)
+        return;
+      warmed.set(id, now);
+      ask(store, "halvex.warm", { sessionKey: keyOf(id) });
+    },
+  };
+}

@@ -1,0 +1,216 @@
+import { unvendor } from "../../../shared/scrub.ts";
+import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed } from "../model/live.ts";
+import { cut, list, type Raw, record, text } from "../model/read.ts";
+import { plain } from "../model/text.ts";
+import { ask } from "./core.ts";
+import { idOf, isThreadKey, keyOf } from "./keys.ts";
+import type { Runs, Store } from "./ops.ts";
+
+export const failed = "出错了，请稍后再试";
+
+/** A run that another device or the gateway began counts as over when nothing was heard of it for so long. */
+const outsideLasts = 600_000;
+/** So long after its start a turn can be missing from the gateway's reports. */
+const reportedAfter = 3000;
+const transcriptSettles = 2000;
+const silentFor = 120_000;
+/** A face changes shortly after its time has come. */
+const faceLag = 30;
+
+/** What an event of state "error" says went wrong. */
+export const faultOf = ({ errorMessage }: Raw): string => unvendor(text(errorMessage, 2000) || failed);
+
+export function createRuns(store: Store): Runs {
+  const { clock, view, work } = store;
+  /** By Bot: ends a run that this window did not begin. */
+  const outside = new Map<string, () => void>();
+  /** By session key: the turn whose end is being worked on. */
+  const finishing = new Map<string, { started?: number; fault: string }>();
+  let checking = false;
+
+  const liveOf = (key: string): LiveTurn | undefined => store.snapshot().live[key];
+
+  /** Puts a turn in the place of the session's, or takes that away. */
+  function put(key: string, turn?: LiveTurn): void {
+    store.patch(({ live }) => {
+      const { [key]: before, ...others } = live;
+      if (turn) return { live: { ...live, [key]: turn } };
+      return before ? { live: others } : {};
+    });
+  }
+
+  function endOutside(id: string): void {
+    outside.get(id)?.();
+    outside.delete(id);
+  }
+
+  function announce(id: string, fault: string): void {
+    const { bots, prefs, lines } = store.snapshot();
+    const bot = bots.find((one) => one.id === id);
+    if (!bot || store.quiet || !prefs.notify || view.focused() || view.mayNotify() !== "granted") return;
+    const last = lines[id]?.findLast((line) => line.role === "bot");
+    const body = fault ? `没做完：${fault}` : cut(plain(last?.text ?? ""), 120);
+    if (body) view.notify(bot.name, body);
+  }
+
+  /** The gateway's word on whether a session still works; a session that it does not know of counts as alive. */
+  async function idleSessions(): Promise<Set<unknown>> {
+    const { sessions } = record(await ask(store, "sessions.list", { limit: 500 }));
+    const idle = list(sessions)
+      .map(record)
+      .filter(({ hasActiveRun, status }) => !hasActiveRun && status !== "running" && status !== "queued");
+    return new Set(idle.map(({ key }) => key));
+  }
+
+  return {
+    chat(id, key, data) {
+      if (data.state === "delta") return store.feed(key, "chat", data);
+      if (data.state !== "final" && data.state !== "aborted" && data.state !== "error") return;
+      const fault = data.state === "error" ? faultOf(data) : "";
+      const ended = typeof data.runId === "string" ? data.runId : undefined;
+      if (!outlives(liveOf(key), ended, work.activeRuns.get(key))) {
+        store.finish(id, key, fault, ended);
+        return;
+      }
+      if (fault) store.patch(({ failures }) => ({ failures: { ...failures, [id]: { raw: fault } } }));
+      store.nudge(id);
+    },
+
+    async finish(id, key, fault, ended) {
+      endOutside(id);
+      const started = liveOf(key)?.startedAt;
+      const going = finishing.get(key);
+      if (going && started !== undefined && going.started === started) {
+        if (fault) going.fault = fault;
+        return;
+      }
+      const end = { started, fault };
+      finishing.set(key, end);
+      await store.pull(id);
+      if (finishing.get(key) === end) finishing.delete(key);
+      // The gateway was left meanwhile.
+      if (!store.snapshot().bots.some((bot) => bot.id === id)) return;
+
+      const now = clock.now();
+      const turn = liveOf(key);
+      const next = work.activeRuns.get(key)?.find((run) => run !== ended && run !== turn?.runId);
+      if (turn?.startedAt === started) {
+        const queued = next !== undefined && started !== undefined;
+        put(key, queued ? newTurn(key, now, { runId: next, stage: "queued", stageAt: now }) : undefined);
+        if (queued) store.remind(key);
+      }
+      store.patch(({ failures, settled }) => ({
+        failures: { ...failures, [id]: end.fault ? { raw: end.fault } : undefined },
+        ...(next === undefined && { settled: { ...settled, [id]: { at: now, ok: !end.fault } } }),
+      }));
+      store.render(id);
+      store.soonThreads();
+      clock.after(transcriptSettles, async () => {
+        store.dropAccepted(id);
+        await store.pull(id);
+        store.render(id);
+      });
+      announce(id, end.fault);
+    },
+
+    settle(id, active) {
+      const key = keyOf(id);
+      const turn = liveOf(key);
+      if (active || !turn?.runId || outside.has(id) || clock.now() - turn.startedAt < reportedAfter) return;
+      store.finish(id, key, "");
+    },
+
+    running(id, active) {
+      const key = keyOf(id);
+      const known = outside.has(id);
+      if (store.busy(id) && !known) return;
+      endOutside(id);
+      if (active) {
+        outside.set(
+          id,
+          clock.after(outsideLasts, () => store.running(id, false)),
+        );
+        if (store.busy(id)) return;
+        put(key, store.turn(key));
+        store.hydrate(id);
+      } else if (known) {
+        store.pull(id).then(() => {
+          if (!outside.has(id) && !work.activeRuns.get(key)?.length) put(key);
+        });
+      }
+    },
+
+    async hydrate(id) {
+      const params = { sessionKey: keyOf(id), agentId: id, limit: 1, maxChars: 2000 };
+      store.resume(id, record(await ask(store, "chat.history", params)).inFlightRun);
+    },
+
+    resume(id, raw) {
+      const key = keyOf(id);
+      const turn = resumed(key, liveOf(key), raw, clock.now());
+      if (turn) put(key, turn);
+    },
+
+    async checkLive(all = false) {
+      if (checking || store.snapshot().link.phase !== "ready") return;
+      const silent = ([key, { typedAt = 0, startedAt }]: [string, LiveTurn]) =>
+        clock.now() - Math.max(work.heard.get(key) ?? 0, typedAt, startedAt) > silentFor;
+      const suspects = Object.entries(store.snapshot().live).filter((entry) => {
+        const [key] = entry;
+        const id = idOf(key) ?? "";
+        if (key !== keyOf(id) && !isThreadKey(key)) return false;
+        return all ? !store.outboxHolds(id) : silent(entry);
+      });
+      if (suspects.length === 0) return;
+      checking = true;
+      const idle = await idleSessions();
+      checking = false;
+      for (const [key, { startedAt }] of suspects) {
+        if (!idle.has(key)) work.heard.set(key, clock.now());
+        else if (liveOf(key)?.startedAt === startedAt) {
+          put(key);
+          const id = idOf(key) ?? "";
+          if (key === keyOf(id)) store.nudge(id);
+        }
+      }
+    },
+
+    tool(key, data) {
+      if (changesRoom(data)) store.refresh();
+      store.feed(key, "session.tool", data);
+    },
+
+    stage: (key, data) => store.feed(key, "agent", data),
+
+    feed(key, event, data) {
+      const turn = liveOf(key);
+      const next = reduce(key, turn, event, data, clock.now());
+      if (!next || next === turn) return;
+      put(key, next);
+      store.remind(key);
+    },
+
+    remind(key) {
+      const turn = liveOf(key);
+      const at = turn && nextChange(turn, clock.now());
+      if (at === undefined) return;
+      clock.after(at - clock.now() + faceLag, () => {
+        const now = liveOf(key);
+        if (now === turn && now) put(key, { ...now });
+      });
+    },
+
+    claim(key, runId) {
+      const turn = liveOf(key);
+      if (runId && turn && turn.runId === undefined) put(key, { ...turn, runId });
+    },
+
+    turn: (key) => liveOf(key) ?? newTurn(key, clock.now()),
+  };
+}
+
+/** A Bot has made a room or changed one. */
+export function changesRoom(payload: Raw): boolean {
+  const { phase, name, toolCallId } = record(payload.data);
+  return phase === "result" && name === "ui__group" && typeof toolCallId === "string";
+}

@@ -1,0 +1,44 @@
+import type { Approval } from "../../../shared/records.ts";
+import type { ChatLine } from "../model/lines.ts";
+import { cut } from "../model/read.ts";
+import { plain } from "../model/text.ts";
+
+const told = new Set<ChatLine["role"]>(["bot", "ask", "form", "sessions", "turn"]);
+
+const counts = new WeakMap<readonly ChatLine[], { seen: string; count: number }>();
+
+/** How many lines the Bot added since the one that was last seen; "start" when none was. */
+export function unread(lines: readonly ChatLine[] | undefined, seen: string | undefined): number {
+  if (!lines?.length || !seen) return 0;
+  const known = counts.get(lines);
+  if (known?.seen === seen) return known.count;
+  const last = seen === "start" ? -1 : lines.findLastIndex(({ id }) => id === seen);
+  const counted = seen === "start" || last >= 0;
+  const count = counted ? lines.slice(last + 1).filter(({ role }) => told.has(role)).length : 0;
+  counts.set(lines, { seen, count });
+  return count;
+}
+
+/** What the Bot waits for the person to do. */
+export function awaiting(
+  lines: readonly ChatLine[] | undefined,
+  approvals: readonly Approval[] = [],
+): string | undefined {
+  if (approvals[0]) return approvals[0].title;
+  const last = lines?.at(-1);
+  if (last?.role === "form" && !last.answered) return `请填一下：${last.form.title}`;
+  return last?.role === "ask" ? last.ask.question : undefined;
+}
+
+/** The sentence that tells best what a long text is about. */
+export function summaryOf(text: string): string | undefined {
+  const paragraphs = text
+    .replace(/```[\s\S]*?```/g, "\n")
+    .replace(/^[^\S\n]*\|.*$/gm, "")
+    .split(/\n\s*\n/)
+    .map(plain)
+    .filter((paragraph) => paragraph !== "");
+  const sentence = paragraphs.find((one) => one.length >= 20 && /[，。；！？,.;!?]./.test(one));
+  const best = sentence ?? paragraphs.find((one) => one.length >= 25) ?? paragraphs[0];
+  return best && cut(best, 140);
+}
