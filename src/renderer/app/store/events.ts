@@ -11,6 +11,7 @@ import {
   summariesOf,
 } from "./reactions.ts";
 import { changesRoom, faultOf } from "./runs.ts";
+import type { Bot } from "./state.ts";
 
 const textIn = (value: unknown): string | undefined => (typeof value === "string" && value) || undefined;
 
@@ -29,7 +30,12 @@ export function createEvents(store: Store): Events {
     return id !== undefined && keyOf(id) === key && isListed(id) ? id : undefined;
   }
 
-  const isListed = (id?: string): boolean => store.snapshot().bots.some((bot) => bot.id === id);
+  let listed: { bots: readonly Bot[]; ids: Set<string> } = { bots: [], ids: new Set() };
+  function isListed(id = ""): boolean {
+    const { bots } = store.snapshot();
+    if (bots !== listed.bots) listed = { bots, ids: new Set(bots.map((bot) => bot.id)) };
+    return listed.ids.has(id);
+  }
 
   /** The gateway says whether a main chat runs. */
   function report(event: string, bot: string, data: Raw): void {

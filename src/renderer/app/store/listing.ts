@@ -89,13 +89,15 @@ export function createListing(store: Store): Listing {
     if (first) bringUp(first);
 
     const asked = askPrimary();
+    const patient = Promise.race([asked, wait(clock, patience)]);
     const [answer, sessions] = await Promise.all([
       ask(store, "agents.list", {}),
       ask(store, "sessions.list", { search: "halvex-group", limit: 500 }),
-      Promise.race([asked, wait(clock, patience)]),
     ]);
+    if (answer === undefined) return;
+    await patient;
     const { phase, place } = store.snapshot().link;
-    if (answer === undefined || phase === "unpaired" || place !== link.place) return;
+    if (phase === "unpaired" || place !== link.place) return;
     const told = primary;
     asked.then(() => {
       if (primary !== told) store.relist();

@@ -5,8 +5,11 @@ import { plain } from "../model/text.ts";
 import { ask } from "./core.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
 import type { Runs, Store } from "./ops.ts";
+import type { StoreState } from "./state.ts";
 
-export const failed = "出错了，请稍后再试";
+type Live = StoreState["live"];
+
+const failed = "出错了，请稍后再试";
 
 /** A run that another device or the gateway began counts as over when nothing was heard of it for so long. */
 const outsideLasts = 600_000;
@@ -31,13 +34,8 @@ export function createRuns(store: Store): Runs {
   const liveOf = (key: string): LiveTurn | undefined => store.snapshot().live[key];
 
   /** Puts a turn in the place of the session's, or takes that away. */
-  function put(key: string, turn?: LiveTurn): void {
-    store.patch(({ live }) => {
-      const { [key]: before, ...others } = live;
-      if (turn) return { live: { ...live, [key]: turn } };
-      return before ? { live: others } : {};
-    });
-  }
+  const put = (key: string, turn?: LiveTurn): void =>
+    store.patch(({ live }) => ({ live: withTurn(live, key, turn) }));
 
   function endOutside(id: string): void {
     outside.get(id)?.();
@@ -91,18 +89,19 @@ export function createRuns(store: Store): Runs {
       // The gateway was left meanwhile.
       if (!store.snapshot().bots.some((bot) => bot.id === id)) return;
 
-      const now = clock.now();
+      const at = clock.now();
       const turn = liveOf(key);
       const next = work.activeRuns.get(key)?.find((run) => run !== ended && run !== turn?.runId);
-      if (turn?.startedAt === started) {
-        const queued = next !== undefined && started !== undefined;
-        put(key, queued ? newTurn(key, now, { runId: next, stage: "queued", stageAt: now }) : undefined);
-        if (queued) store.remind(key);
-      }
-      store.patch(({ failures, settled }) => ({
+      const queued =
+        next !== undefined && started !== undefined
+          ? newTurn(key, at, { runId: next, stage: "queued", stageAt: at })
+          : undefined;
+      store.patch(({ live, failures, settled }) => ({
+        live: turn?.startedAt === started ? withTurn(live, key, queued) : live,
         failures: { ...failures, [id]: end.fault ? { raw: end.fault } : undefined },
-        ...(next === undefined && { settled: { ...settled, [id]: { at: now, ok: !end.fault } } }),
+        settled: next === undefined ? { ...settled, [id]: { at, ok: !end.fault } } : settled,
       }));
+      store.remind(key);
       store.render(id);
       store.soonThreads();
       clock.after(transcriptSettles, async () => {
@@ -170,7 +169,9 @@ export function createRuns(store: Store): Runs {
         else if (liveOf(key)?.startedAt === startedAt) {
           put(key);
           const id = idOf(key) ?? "";
-          if (key === keyOf(id)) store.nudge(id);
+          if (key !== keyOf(id)) continue;
+          endOutside(id);
+          store.nudge(id);
         }
       }
     },
@@ -207,6 +208,12 @@ export function createRuns(store: Store): Runs {
 
     turn: (key) => liveOf(key) ?? newTurn(key, clock.now()),
   };
+}
+
+function withTurn(live: Live, key: string, turn?: LiveTurn): Live {
+  if (turn) return { ...live, [key]: turn };
+  const { [key]: before, ...others } = live;
+  return before ? others : live;
 }
 
 /** A Bot has made a room or changed one. */

@@ -31,7 +31,8 @@ export function start(store: Store, from?: Place): void {
     keeping?.();
     keeping = clock.after(snapshotRests, () => {
       const { listed, bots, link, defaultId, selection, lines } = store.snapshot();
-      if (!listed || bots.length === 0) return;
+      // The next main window is to open as this one was left, not as a pop-out was.
+      if (store.quiet || !listed || bots.length === 0) return;
       saved = link.place;
       const rooms = [...work.rooms.values()];
       writeSnapshot({ place: saved, defaultId, selection, bots, rooms, lines }, { storage, clock });
@@ -87,6 +88,7 @@ export function start(store: Store, from?: Place): void {
     store.patch({ link });
     if (link.phase !== "ready") {
       work.subscribed.clear();
+      work.activeRuns.clear();
       store.lapse();
     }
     if (moved) store.forget();

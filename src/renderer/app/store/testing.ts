@@ -11,8 +11,8 @@ import type { View } from "./view.ts";
 
 type Params = Record<string, unknown>;
 
-/** Answers in place of the world, which `real` asks. */
-export type Answer = (params: Params, real: () => Promise<unknown>) => unknown;
+/** Answers in place of the world, which `real` asks, with other parameters if need be. */
+export type Answer = (params: Params, real: (params?: Params) => Promise<unknown>) => unknown;
 
 interface Windowed {
   /** Windows of one device share it. */
@@ -74,7 +74,8 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
       const calls: { name: string; params: Params }[] = [];
       const notices: { title: string; body: string }[] = [];
 
-      const ask = async (name: string, params: Params, real: () => Promise<unknown>) => {
+      const ask = async (name: string, params: Params, world: (params: Params) => Promise<unknown>) => {
+        const real = (changed = params) => world(changed);
         if (gone) return new Promise(() => {});
         calls.push({ name, params });
         const answer = answers[name];
@@ -83,12 +84,12 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
       const invoke = async (channel: string, args: unknown[]): Promise<unknown> => {
         const [name, more] = structuredClone(args) as [string, Params | undefined];
         if (channel === channels.state) return link;
-        if (channel === channels.session) return ask(name, more ?? {}, () => askCloud(name, more));
+        if (channel === channels.session) return ask(name, more ?? {}, (init) => askCloud(name, init));
         if (channel !== channels.call)
           return ask(channel.slice("halvex:".length), { args }, async () => null);
-        return ask(name, more ?? {}, async () => {
+        return ask(name, more ?? {}, async (params) => {
           if (link.phase !== "ready") throw new Error("还没连上云电脑");
-          return world.request(name, more ?? {});
+          return world.request(name, params);
         });
       };
       const heard = new Map<string, Set<(value: unknown) => void>>();
