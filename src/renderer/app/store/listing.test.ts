@@ -1,0 +1,120 @@
+import { expect, test } from "vitest";
+import { settled, simulate } from "./testing.ts";
+
+const ids = (bots: readonly { id: string }[]) => bots.map(({ id }) => id);
+
+/** Whatever is asked takes 80 ms; tells how much was under way at most. */
+function slowly(pass: (ms: number) => Promise<void>) {
+  const waiting: (() => void)[] = [];
+  const seen = { most: 0, rounds: 0 };
+  return {
+    seen,
+    answer: (body: unknown) => async () => {
+      await new Promise<void>((done) => waiting.push(done));
+      return body;
+    },
+    async run() {
+      await settled();
+      while (waiting.length > 0) {
+        seen.most = Math.max(seen.most, waiting.length);
+        seen.rounds++;
+        for (const done of waiting.splice(0)) done();
+        await pass(80);
+      }
+    },
+  };
+}
+
+test("a hundred Bots are brought up to date a few requests at a time, the open chat first", async () => {
+  const { open, pass } = simulate();
+  const agents = Array.from({ length: 100 }, (_, index) => ({ id: `bot${index}` }));
+  const messages = [{ role: "user", content: "在吗", timestamp: 1, __vezuzido: { id: "1" } }];
+  const { seen, answer, run } = slowly(pass);
+  const { store, asked, setLink } = await open({
+    link: { phase: "connecting", place: "cloud" },
+    answers: {
+      "agents.list": answer({ agents, defaultId: "bot0" }),
+      "sessions.list": answer({ sessions: [] }),
+      "/session/bots": answer([]),
+      "sessions.subscribe": answer({}),
+      "sessions.messages.subscribe": answer({}),
+      "chat.history": answer({ messages, deltaCursor: "1" }),
+      "session.reactions.list": answer({ reactions: {} }),
+    },
+  });
+  store.patch({ selection: "bot70" });
+  await setLink({ phase: "ready" });
+  await run();
+  const read = asked("chat.history").map(({ agentId }) => agentId);
+  expect(read[0]).toBe("bot70");
+  expect(new Set(read).size).toBe(100);
+  expect(read).toHaveLength(100);
+  expect(Object.keys(store.snapshot().loaded)).toHaveLength(100);
+  expect(seen.most).toBeLessThanOrEqual(7);
+});
+
+test("the snapshot stands until the Bots are listed, and goes when it was another place's", async () => {
+  const { open, pass } = simulate();
+  const { storage, store: before, close } = await open();
+  await pass(1000);
+  before.select("digest");
+  await pass(2000);
+  close();
+
+  const again = await open({ storage, link: { phase: "connecting", place: "cloud" } });
+  const { selection, bots, lines, listed, defaultId } = again.store.snapshot();
+  expect([selection, listed, defaultId]).toEqual(["digest", false, "main"]);
+  expect(ids(bots)).toEqual(["main", "analyst", "digest", "gallery", "room:gweekly"]);
+  expect(lines.digest?.length).toBeGreaterThan(0);
+  expect(again.store.work.rooms.get("gweekly")?.name).toBe("周会小组");
+  again.close();
+
+  const moved = await open({ storage, link: { phase: "connecting", place: "local" } });
+  expect(moved.store.snapshot()).toMatchObject({ bots: [], lines: {}, selection: undefined });
+  await moved.setLink({ phase: "ready" });
+  await pass(1000);
+  expect(moved.store.snapshot()).toMatchObject({ selection: "main", listed: true });
+  await moved.setLink({ phase: "unpaired" });
+  await pass(2000);
+  expect(moved.store.snapshot()).toMatchObject({ bots: [], lines: {}, loaded: {}, listed: false });
+  expect(storage.getItem("halvex.snapshot")).toBeNull();
+});
+
+test("each listing keeps what it could not learn anew, and whatever did not change", async () => {
+  const { open, pass } = simulate();
+  const { store, answers } = await open();
+  await pass(1000);
+  const before = store.snapshot().bots;
+  answers["sessions.list"] = () => Promise.reject(new Error("断了"));
+  await store.refresh();
+  expect(store.snapshot().bots).toBe(before);
+
+  delete answers["sessions.list"];
+  answers["agents.list"] = async (_, real) => {
+    const { agents } = (await real()) as { agents: { id: string }[] };
+    return { agents: agents.filter(({ id }) => id !== "main"), defaultId: "digest" };
+  };
+  await store.refresh();
+  const { bots, selection, defaultId } = store.snapshot();
+  expect([selection, defaultId]).toEqual(["digest", "digest"]);
+  expect(bots[0]).toBe(before[1]);
+  expect(bots.at(-1)).toMatchObject({
+    id: "room:gweekly",
+    members: ["analyst", "digest"],
+    look: before[1]?.look,
+  });
+});
+
+test("a slow cloud service delays no listing, and its primary Bot counts once it is known", async () => {
+  const { open, pass } = simulate();
+  let tell = (_: unknown) => {};
+  const answers = { "/session/bots": () => new Promise((done) => (tell = done)) };
+  const { store } = await open({ answers });
+  await pass(2900);
+  expect(store.snapshot().listed).toBe(false);
+  await pass(200);
+  expect(store.snapshot()).toMatchObject({ listed: true, defaultId: "main" });
+  tell([{ id: "gone" }, { id: "digest", primary: true }]);
+  await pass(4000);
+  expect(store.snapshot().defaultId).toBe("digest");
+});

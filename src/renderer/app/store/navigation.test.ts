@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import { simulate } from "./testing.ts";
+
+async function begin() {
+  const world = simulate();
+  const window = await world.open();
+  await world.pass(1000);
+  return { ...world, ...window, state: () => window.store.snapshot() };
+}
+
+test("a hidden Bot comes back when it is selected, and the mark of the entry stays", async () => {
+  const { store, state, storage } = await begin();
+  storage.setItem("halvex.prefs", JSON.stringify({ theme: "dark", other: 1 }));
+  store.setPrefs({ hidden: ["digest", "gallery"] });
+  store.patch({ seen: { digest: "digest-1" } });
+  store.select("digest");
+  expect(state()).toMatchObject({
+    selection: "digest",
+    entry: { id: "digest", seen: "digest-1" },
+    prefs: { hidden: ["gallery"] },
+  });
+  // Another window chose the theme meanwhile.
+  expect(JSON.parse(storage.getItem("halvex.prefs") ?? "")).toEqual({
+    theme: "dark",
+    other: 1,
+    hidden: ["gallery"],
+  });
+});
+
+test("a line far back is paged to", async () => {
+  const { store, world, open, pass } = await begin();
+  const say = (text: string) =>
+    world.request("chat.inject", { sessionKey: "agent:main:main", agentId: "main", message: text });
+  for (let number = 1; number <= 500; number++) await say(`第 ${number} 句`);
+  const fresh = await open();
+  const found = fresh.store.seek("main", "main-1");
+  await pass(2000);
+  expect(await found).toBe(true);
+  expect(await store.seek("main", "nowhere")).toBe(false);
+});
+
+test("the end of an older reveal leaves a newer one", async () => {
+  const { store, state, clock } = await begin();
+  store.reveal("main", "main-1");
+  const { at = 0 } = state().reveal ?? {};
+  clock.pass(10);
+  store.reveal("main", "main-2");
+  store.endReveal(at);
+  expect(state().reveal?.line).toBe("main-2");
+  store.endReveal(at + 10);
+  expect(state().reveal).toBeUndefined();
+});
+
+test("what is forwarded stands as quotes behind the draft", async () => {
+  const { store, state } = await begin();
+  store.draft("digest", "看看 ");
+  store.forward("digest", [
+    { from: "知夏", text: "一\n二" },
+    { from: "我", text: "三" },
+  ]);
+  expect(state().selection).toBe("digest");
+  expect(state().drafts.digest).toBe("看看\n\n知夏：\n> 一\n> 二\n\n我：\n> 三\n\n");
+});
