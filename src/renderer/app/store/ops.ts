@@ -120,8 +120,8 @@ export interface Sending {
   flushOutbox(): Promise<void>;
   /** Messages of this chat are on their way. */
   outboxHolds(id: string): boolean;
-  /** A run has ended: what the gateway accepted stands in the transcript by now. */
-  dropAccepted(id: string): void;
+  /** A run has ended: of what was written until then, all that the gateway accepted stands in the transcript. */
+  dropAccepted(id: string, until: number): void;
   /** The gateway was left: what waits for the link becomes failed, so that no Bot of the next one gets it. */
   failOutbox(): void;
 }

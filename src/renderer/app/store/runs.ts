@@ -48,7 +48,7 @@ export function createRuns(store: Store): Runs {
     if (!bot || store.quiet || !prefs.notify || view.focused() || view.mayNotify() !== "granted") return;
     const last = lines[id]?.findLast((line) => line.role === "bot");
     const body = fault ? `没做完：${fault}` : cut(plain(last?.text ?? ""), 120);
-    if (body) view.notify(bot.name, body);
+    if (body) view.notify(bot.name, body, () => store.select(id));
   }
 
   /** The gateway's word on whether a session still works; a session that it does not know of counts as alive. */
@@ -105,7 +105,7 @@ export function createRuns(store: Store): Runs {
       store.render(id);
       store.soonThreads();
       clock.after(transcriptSettles, async () => {
-        store.dropAccepted(id);
+        store.dropAccepted(id, at);
         await store.pull(id);
         store.render(id);
       });

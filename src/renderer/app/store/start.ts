@@ -73,10 +73,12 @@ export function start(store: Store, from?: Place): void {
   }
 
   async function connected(): Promise<void> {
+    // First, for it begins with the open chat.
+    const listed = store.refresh();
     work.chatRev = -1;
     store.syncChats();
     store.flushOutbox();
-    await store.refresh();
+    await listed;
     store.syncLayout();
     store.checkLive(true);
   }

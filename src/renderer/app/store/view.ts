@@ -9,7 +9,8 @@ export interface View {
   /** Whether the person lets the application show desktop notices; "denied" where there are none. */
   mayNotify(): NotificationPermission;
   askToNotify(): void;
-  notify(title: string, body: string): void;
+  /** `open` runs when the person clicks the notice. */
+  notify(title: string, body: string, open: () => void): void;
 }
 
 export const thisView: View = {
@@ -21,7 +22,11 @@ export const thisView: View = {
   askToNotify() {
     Notification.requestPermission().catch(() => {});
   },
-  notify(title, body) {
-    new Notification(title, { body, silent: false });
+  notify(title, body, open) {
+    const notice = new Notification(title, { body, silent: false });
+    notice.onclick = () => {
+      window.focus();
+      open();
+    };
   },
 };
