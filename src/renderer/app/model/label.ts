@@ -17,7 +17,7 @@ export interface MoodState {
 }
 
 /** How long a run's end shows. */
-const settledMs = 8000;
+export const settledMs = 8000;
 
 export function moodOf(state: MoodState, id: string, now: number): Mood {
   if (state.approvals.some(({ sessionKey }) => sessionKey?.startsWith(`agent:${id}:`))) return "waiting";

@@ -68,13 +68,13 @@ const whole = (state: StoreState): StoreState => state;
  * made anew each time counts as the same while its members are.
  */
 export function useStore(): [StoreState, Store];
-export function useStore<T>(select: (state: StoreState) => T): [T, Store];
-export function useStore(select: (state: StoreState) => unknown = whole): [unknown, Store] {
+export function useStore<T>(select: (state: StoreState, store: Store) => T): [T, Store];
+export function useStore(select: (state: StoreState, store: Store) => unknown = whole): [unknown, Store] {
   if (!page) throw new Error("store missing");
   const store = page;
   const last = useRef<unknown>(undefined);
   const selected = useSyncExternalStore(store.subscribe, () => {
-    const next = select(store.snapshot());
+    const next = select(store.snapshot(), store);
     if (!sameMembers(last.current, next)) last.current = next;
     return last.current;
   });

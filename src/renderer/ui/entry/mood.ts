@@ -1,0 +1,20 @@
+import { useEffect, useReducer } from "react";
+import { moodOf, settledMs } from "../../app/model/label.ts";
+import type { Mood } from "../../app/model/mood.ts";
+import { useStore } from "../../app/store/store.ts";
+
+/** What the Bot's figure shows it doing; the end of a run shows for its time. */
+export function useMood(id: string): Mood {
+  const [{ mood, settledAt }] = useStore((state) => ({
+    mood: moodOf(state, id, Date.now()),
+    settledAt: state.settled[id]?.at,
+  }));
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const rest = settledAt === undefined ? 0 : settledAt + settledMs - Date.now();
+    if (rest <= 0) return undefined;
+    const timer = setTimeout(redraw, rest);
+    return () => clearTimeout(timer);
+  }, [settledAt]);
+  return mood;
+}

@@ -1,0 +1,72 @@
+import { liveLabel } from "../../app/model/label.ts";
+import { keyOf } from "../../app/store/keys.ts";
+import type { Store } from "../../app/store/ops.ts";
+import type { StoreState } from "../../app/store/state.ts";
+import { awaiting, unread } from "../../app/store/status.ts";
+import { useStore } from "../../app/store/store.ts";
+import { rosterOf } from "../entry/roster.ts";
+import { preview } from "./words.ts";
+
+/** The marks of an entry. They change far less often than its chat, and only then is the entry drawn again. */
+export interface Signs {
+  current: boolean;
+  primary: boolean;
+  waits: boolean;
+  unread: number;
+}
+
+export interface Words {
+  /** Stands out before the text. */
+  lead?: string;
+  text: string;
+  /** When the chat last heard something. */
+  at?: number;
+}
+
+const mostOfDraft = 200;
+
+function signsOf(state: StoreState, id: string, waiting: string | undefined): Signs {
+  const current = state.selection === id;
+  return {
+    current,
+    primary: state.defaultId === id,
+    waits: waiting !== undefined,
+    unread: current ? 0 : unread(state.lines[id], state.seen[id]),
+  };
+}
+
+/** What an entry waits for, unless its chat is the one on screen. */
+function waitingOf({ selection, approvals, lines }: StoreState, store: Store, id: string) {
+  if (selection === id) return undefined;
+  const own = approvals.filter(({ sessionKey }) => store.ownerOf(sessionKey) === id);
+  return awaiting(lines[id], own);
+}
+
+/** The line under an entry's name. */
+function wordsOf(state: StoreState, id: string, waiting: string | undefined): Words {
+  const { live, bots, approvals, selection, drafts, lines } = state;
+  const names = rosterOf(bots);
+  const turn = live[keyOf(id)];
+  if (turn) {
+    const workers = turn.workers?.map((worker) => names.get(worker)?.name ?? worker);
+    const approving = approvals.some(({ sessionKey }) => sessionKey?.startsWith(`agent:${id}:`));
+    return { text: liveLabel(turn, { now: Date.now(), workers, approving }) };
+  }
+  const draft = selection === id ? "" : (drafts[id] ?? "");
+  if (/\S/.test(draft)) return { lead: "草稿：", text: draft.slice(0, mostOfDraft) };
+  if (waiting !== undefined) return { lead: "等你处理：", text: waiting };
+  return { text: preview(lines[id], names) };
+}
+
+export const useSigns = (id: string): Signs =>
+  useStore((state, store) => signsOf(state, id, waitingOf(state, store, id)))[0];
+
+export const useRow = (id: string): Signs & Words =>
+  useStore((state, store) => {
+    const waiting = waitingOf(state, store, id);
+    return {
+      ...signsOf(state, id, waiting),
+      ...wordsOf(state, id, waiting),
+      at: state.lines[id]?.findLast(({ at }) => at !== undefined)?.at,
+    };
+  })[0];
