@@ -1,0 +1,206 @@
+import { type ComponentProps, memo, type ReactNode, useId } from "react";
+import type { Bot } from "../../app/store/state.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Face } from "../entry/Face.tsx";
+import { useMood } from "../entry/mood.ts";
+import { rosterOf } from "../entry/roster.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { classes } from "../kit/classes.ts";
+import type { Point } from "../kit/Menu.tsx";
+import { Peek } from "../kit/Peek.tsx";
+import styles from "./Entry.module.css";
+import { Badge, Crown, Keycap } from "./marks.tsx";
+import { NameField } from "./NameField.tsx";
+import { useRow, useSigns } from "./signs.ts";
+import { preview, stamp } from "./words.ts";
+
+export type Form = "row" | "tile" | "rail";
+
+/** What entries ask of the sidebar; the same as long as it lives. */
+export interface Acts {
+  open(id: string): void;
+  menu(bot: Bot, form: Form, at: Point): void;
+  /** Ends the change of the entry's name; without a name it keeps its own. */
+  renamed(bot: Bot, name?: string): void;
+}
+
+export interface EntryProps {
+  bot: Bot;
+  acts: Acts;
+  /** The digit that opens the entry, while the digits are shown. */
+  slot?: number;
+  renaming?: boolean;
+}
+
+interface FrameProps extends ComponentProps<"button"> {
+  bot: Bot;
+  form: Form;
+  acts: Acts;
+  current: boolean;
+  renaming?: boolean;
+}
+
+/** The button that an entry is; while its name is being changed it is none, for a button holds no field. */
+function Frame({ bot, form, acts, current, renaming, children, ...rest }: FrameProps) {
+  const marks = { "data-flip": `${form}:${bot.id}`, "data-current": current || undefined };
+  if (renaming) {
+    return (
+      <div className={rest.className} {...marks}>
+        {children}
+      </div>
+    );
+  }
+  return (
+    <button
+      type="button"
+      aria-label={bot.name}
+      aria-current={current || undefined}
+      {...marks}
+      {...rest}
+      onClick={() => acts.open(bot.id)}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        acts.menu(bot, form, { x: event.clientX, y: event.clientY });
+      }}
+    >
+      {children}
+    </button>
+  );
+}
+
+interface NameProps extends Pick<EntryProps, "bot" | "acts" | "renaming"> {
+  primary: boolean;
+}
+
+function Name({ bot, acts, primary, renaming }: NameProps) {
+  if (renaming) {
+    return (
+      <NameField name={bot.name} maxLength={40} label="新名字" onDone={(name) => acts.renamed(bot, name)} />
+    );
+  }
+  return (
+    <span className={styles.name}>
+      <span className={styles.cut}>{bot.name}</span>
+      {primary && <Crown />}
+    </span>
+  );
+}
+
+export interface RowProps extends EntryProps {
+  /** In the narrow layout faces are larger and times are shown. */
+  narrow: boolean;
+}
+
+export const Row = memo(function Row({ bot, acts, slot, renaming, narrow }: RowProps) {
+  const { current, primary, waits, unread, lead, text, at } = useRow(bot.id);
+  const mood = useMood(bot.id);
+  const about = useId();
+  return (
+    <Frame
+      bot={bot}
+      form="row"
+      acts={acts}
+      current={current}
+      renaming={renaming}
+      className={classes("bot-row", styles.row)}
+      title={bot.name}
+      aria-describedby={about}
+    >
+      <span className={styles.face} data-flip={`face:row:${bot.id}`}>
+        <Face bot={bot} size={narrow ? 50 : 40} mood={mood} />
+      </span>
+      <span className={styles.words} data-fade>
+        <Name bot={bot} acts={acts} primary={primary} renaming={renaming} />
+        <span className={styles.sub} id={about}>
+          {lead && <b>{lead}</b>}
+          {text}
+        </span>
+      </span>
+      <span className={styles.side} data-fade>
+        {slot ? (
+          <Keycap slot={slot} />
+        ) : (
+          <>
+            {narrow && at !== undefined && <time className={styles.time}>{stamp(at)}</time>}
+            <Badge waits={waits} unread={unread} />
+          </>
+        )}
+      </span>
+    </Frame>
+  );
+});
+
+export interface PeekedProps extends EntryProps {
+  /** A menu is open or something is dragged: no cards now. */
+  still: boolean;
+}
+
+export const Tile = memo(function Tile({ bot, acts, slot, renaming, still }: PeekedProps) {
+  const { current, primary, waits, unread } = useSigns(bot.id);
+  const mood = useMood(bot.id);
+  return (
+    <Peek content={<Card bot={bot} />} disabled={still || renaming}>
+      <Frame
+        bot={bot}
+        form="tile"
+        acts={acts}
+        current={current}
+        renaming={renaming}
+        className={classes("bot-tile", styles.tile)}
+      >
+        <span className={styles.face} data-flip={`face:tile:${bot.id}`}>
+          <Avatar look={bot.look} size={55} mood={mood} />
+          <Corner slot={slot} waits={waits} unread={unread} />
+        </span>
+        <span className={styles.under} data-fade>
+          <Name bot={bot} acts={acts} primary={primary} renaming={renaming} />
+        </span>
+      </Frame>
+    </Peek>
+  );
+});
+
+export const RailItem = memo(function RailItem({ bot, acts, slot, still }: PeekedProps) {
+  const { current, primary, waits, unread } = useSigns(bot.id);
+  const mood = useMood(bot.id);
+  return (
+    <Peek content={<Card bot={bot} />} disabled={still}>
+      <Frame
+        bot={bot}
+        form="rail"
+        acts={acts}
+        current={current}
+        className={classes("rail-item", styles.item)}
+      >
+        <span className={styles.face}>
+          <Face bot={bot} size={40} mood={mood} />
+          {primary && <Star />}
+          <Corner slot={slot} waits={waits} unread={unread} />
+        </span>
+      </Frame>
+    </Peek>
+  );
+});
+
+const Star = (): ReactNode => (
+  <span className={styles.star} role="img" aria-label="主 Bot">
+    ★
+  </span>
+);
+
+const Corner = ({ slot, waits, unread }: { slot?: number; waits: boolean; unread: number }): ReactNode =>
+  slot ? <Keycap slot={slot} over /> : <Badge waits={waits} unread={unread} over />;
+
+/** What the pointer learns of an entry that shows only its face. */
+function Card({ bot }: { bot: Bot }) {
+  const [text] = useStore(({ lines, bots }) => preview(lines[bot.id], rosterOf(bots)));
+  return (
+    <div className={styles.card}>
+      <div className={styles.head}>
+        {!bot.members && <Avatar look={bot.look} size={18} />}
+        <b className={styles.cut}>{bot.name}</b>
+      </div>
+      <p className={styles.latest}>{text || "还没有消息"}</p>
+    </div>
+  );
+}

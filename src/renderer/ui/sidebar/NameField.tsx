@@ -1,0 +1,52 @@
+import { useRef } from "react";
+import { flushSync } from "react-dom";
+import { composing } from "../kit/keys.ts";
+import styles from "./NameField.module.css";
+
+export interface NameFieldProps {
+  name: string;
+  maxLength: number;
+  label: string;
+  /** What the field held at Enter or when it was left; nothing after Escape. */
+  onDone(name?: string): void;
+}
+
+/** A name that is changed where it stands. */
+export function NameField({ name, maxLength, label, onDone }: NameFieldProps) {
+  const done = useRef(false);
+  // A field that goes away is left as well.
+  const finish = (text?: string) => {
+    if (done.current) return;
+    done.current = true;
+    onDone(text);
+  };
+  /** The keys leave the focus on what the field stood in for. */
+  const finishByKey = (field: HTMLElement, text?: string) => {
+    const place = field.closest<HTMLElement>("[data-flip]")?.dataset.flip ?? "";
+    flushSync(() => finish(text));
+    const entry = document.querySelector<HTMLElement>(`[data-flip="${CSS.escape(place)}"]`);
+    (entry?.querySelector("button") ?? entry)?.focus();
+  };
+  return (
+    <input
+      className={styles.field}
+      defaultValue={name}
+      maxLength={maxLength}
+      aria-label={label}
+      autoComplete="off"
+      spellCheck={false}
+      // biome-ignore lint/a11y/noAutofocus: the person asked for this field
+      autoFocus
+      onFocus={(event) => event.currentTarget.select()}
+      onBlur={(event) => finish(event.currentTarget.value)}
+      onClick={(event) => event.stopPropagation()}
+      onContextMenu={(event) => event.stopPropagation()}
+      onKeyDown={(event) => {
+        event.stopPropagation();
+        if (composing(event)) return;
+        if (event.key === "Enter") finishByKey(event.currentTarget, event.currentTarget.value);
+        if (event.key === "Escape") finishByKey(event.currentTarget);
+      }}
+    />
+  );
+}
