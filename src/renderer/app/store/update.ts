@@ -1,0 +1,24 @@
+import { useEffect, useState } from "react";
+import type { Host } from "../../../shared/channels.ts";
+import type { UpdateState } from "../../../shared/records.ts";
+
+/** The application's own update, once the shell has told. */
+export function useUpdate(host: Host): UpdateState | undefined {
+  const [state, setState] = useState<UpdateState>();
+  useEffect(() => {
+    let shown = true;
+    const leave = host.onUpdate((next) => {
+      shown = false;
+      setState(next);
+    });
+    host.update().then(
+      (first) => shown && setState(first),
+      () => {},
+    );
+    return () => {
+      shown = false;
+      leave();
+    };
+  }, [host]);
+  return state;
+}

@@ -1,0 +1,4 @@
+/** Lists the keys of the main window. */
+export function Shortcuts(_: { onClose(): void }) {
+  return null;
+}
