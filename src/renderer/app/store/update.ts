@@ -6,17 +6,17 @@ import type { UpdateState } from "../../../shared/records.ts";
 export function useUpdate(host: Host): UpdateState | undefined {
   const [state, setState] = useState<UpdateState>();
   useEffect(() => {
-    let shown = true;
+    let silent = true;
     const leave = host.onUpdate((next) => {
-      shown = false;
+      silent = false;
       setState(next);
     });
     host.update().then(
-      (first) => shown && setState(first),
+      (first) => silent && setState(first),
       () => {},
     );
     return () => {
-      shown = false;
+      silent = false;
       leave();
     };
   }, [host]);

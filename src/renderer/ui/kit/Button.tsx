@@ -30,6 +30,8 @@ export interface IconButtonProps extends Omit<ComponentProps<"button">, "childre
   name: IconName;
   /** Its name for a screen reader, and its tooltip. */
   label: string;
+  /** The tooltip, where it says more than the name. */
+  hint?: string;
   /** The target's side, 28 unless given; never under 24. */
   size?: number;
   iconSize?: number;
@@ -41,6 +43,7 @@ export interface IconButtonProps extends Omit<ComponentProps<"button">, "childre
 export function IconButton({
   name,
   label,
+  hint = label,
   size = 28,
   iconSize = 16,
   stroke,
@@ -50,7 +53,7 @@ export function IconButton({
   ...rest
 }: IconButtonProps) {
   return (
-    <Hint label={label} side={side}>
+    <Hint label={hint} side={side}>
       <button
         type="button"
         className={classes(styles.icon, className)}

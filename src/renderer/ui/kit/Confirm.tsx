@@ -6,6 +6,8 @@ import { keepFocus, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 
 export interface ConfirmProps {
+  /** Whom it is about, drawn above the title. */
+  face?: ReactNode;
   title?: string;
   /** The description. */
   children?: ReactNode;
@@ -22,7 +24,8 @@ export interface ConfirmProps {
 
 const fade = leaving(150);
 
-export function Confirm({ title, children, action, danger, busy, onConfirm, onCancel }: ConfirmProps) {
+export function Confirm(props: ConfirmProps) {
+  const { face, title, children, action, danger, busy, onConfirm, onCancel } = props;
   const takes = useLayer();
   const cancel = useRef<HTMLButtonElement>(null);
   const confirm = useRef<HTMLButtonElement>(null);
@@ -41,6 +44,7 @@ export function Confirm({ title, children, action, danger, busy, onConfirm, onCa
             initialFocus={danger || busy ? cancel : confirm}
             aria-label={title === undefined ? action : undefined}
           >
+            {face && <div className={styles.face}>{face}</div>}
             {title !== undefined && <AlertDialog.Title className={styles.title}>{title}</AlertDialog.Title>}
             {children && (
               <AlertDialog.Description className={styles.text} render={<div />}>

@@ -9,7 +9,6 @@ import styles from "./Menu.module.css";
 
 export interface MenuRow {
   icon?: IconName;
-  /** Unique within its list. */
   label: string;
   /** Runs after the menu has closed. */
   run?(): void;
@@ -105,7 +104,7 @@ function Rows({ items, onClose }: Pick<PopMenuProps, "items" | "onClose">) {
     const drawing = icon && <Icon name={icon} size={15} stroke={1.25} />;
     if (inner) {
       return (
-        <Menu.SubmenuRoot key={label} disabled={disabled}>
+        <Menu.SubmenuRoot key={index} disabled={disabled}>
           <Menu.SubmenuTrigger className={styles.row}>
             {drawing}
             <span className={styles.label}>{label}</span>
@@ -129,7 +128,7 @@ function Rows({ items, onClose }: Pick<PopMenuProps, "items" | "onClose">) {
     }
     return (
       <Menu.Item
-        key={label}
+        key={index}
         className={styles.row}
         data-danger={danger || undefined}
         disabled={disabled}

@@ -38,6 +38,7 @@ interface FrameProps extends ComponentProps<"button"> {
   acts: Acts;
   current: boolean;
   renaming?: boolean;
+  "data-narrow"?: boolean;
 }
 
 /** The button that an entry is; while its name is being changed it is none, for a button holds no field. */
@@ -45,7 +46,7 @@ function Frame({ bot, form, acts, current, renaming, children, ...rest }: FrameP
   const marks = { "data-flip": `${form}:${bot.id}`, "data-current": current || undefined };
   if (renaming) {
     return (
-      <div className={rest.className} {...marks}>
+      <div className={rest.className} data-narrow={rest["data-narrow"]} {...marks}>
         {children}
       </div>
     );
@@ -104,6 +105,7 @@ export const Row = memo(function Row({ bot, acts, slot, renaming, narrow }: RowP
       renaming={renaming}
       className={classes("bot-row", styles.row)}
       title={bot.name}
+      data-narrow={narrow || undefined}
       aria-describedby={about}
     >
       <span className={styles.face} data-flip={`face:row:${bot.id}`}>

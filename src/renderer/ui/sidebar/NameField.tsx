@@ -1,4 +1,4 @@
-import { useRef } from "react";
+import { type KeyboardEvent, useRef } from "react";
 import { flushSync } from "react-dom";
 import { composing } from "../kit/keys.ts";
 import styles from "./NameField.module.css";
@@ -21,8 +21,9 @@ export function NameField({ name, maxLength, label, onDone }: NameFieldProps) {
     onDone(text);
   };
   /** The keys leave the focus on what the field stood in for. */
-  const finishByKey = (field: HTMLElement, text?: string) => {
-    const place = field.closest<HTMLElement>("[data-flip]")?.dataset.flip ?? "";
+  const finishByKey = (event: KeyboardEvent<HTMLElement>, text?: string) => {
+    event.preventDefault();
+    const place = event.currentTarget.closest<HTMLElement>("[data-flip]")?.dataset.flip ?? "";
     flushSync(() => finish(text));
     const entry = document.querySelector<HTMLElement>(`[data-flip="${CSS.escape(place)}"]`);
     (entry?.querySelector("button") ?? entry)?.focus();
@@ -44,8 +45,8 @@ export function NameField({ name, maxLength, label, onDone }: NameFieldProps) {
       onKeyDown={(event) => {
         event.stopPropagation();
         if (composing(event)) return;
-        if (event.key === "Enter") finishByKey(event.currentTarget, event.currentTarget.value);
-        if (event.key === "Escape") finishByKey(event.currentTarget);
+        if (event.key === "Enter") finishByKey(event, event.currentTarget.value);
+        if (event.key === "Escape") finishByKey(event);
       }}
     />
   );

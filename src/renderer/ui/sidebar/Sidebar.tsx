@@ -1,4 +1,24 @@
+import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { messageOf } from "../../app/store/core.ts";
+import type { Bot } from "../../app/store/state.ts";
+import { useStore } from "../../app/store/store.ts";
+import { useNarrow } from "../app/narrow.ts";
 import type { OnPanel } from "../app/panel.ts";
+import { RemoveEntry } from "../entry/RemoveEntry.tsx";
+import { rosterOf } from "../entry/roster.ts";
+import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
+import { type Arrangement, arrange, withSlots } from "./arrange.ts";
+import { Foot, NarrowFoot, NarrowTop, RailFoot, TopBar } from "./Bars.tsx";
+import { ChoosePrimary } from "./ChoosePrimary.tsx";
+import { Frame } from "./Frame.tsx";
+import { capture, type Places, play } from "./flip.ts";
+import { useDigits, useHold } from "./hold.ts";
+import { List, type SectionActs } from "./List.tsx";
+import { accountMenu, botMenu, sectionMenu } from "./menus.ts";
+import { Rail } from "./Rail.tsx";
+import styles from "./Sidebar.module.css";
+import { Waiting } from "./Waiting.tsx";
+import { walk } from "./walk.ts";
 
 export interface SidebarProps {
   onPanel: OnPanel;
@@ -6,7 +26,200 @@ export interface SidebarProps {
   onOpen?(): void;
 }
 
+interface OpenMenu {
+  at: Point;
+  items: readonly MenuItem[];
+  above?: boolean;
+}
+
+const noSlots: ReadonlyMap<string, number> = new Map();
+
 /** The left column of the main window: every Bot and room, as the person has arranged them. */
-export function Sidebar(_: SidebarProps) {
-  return null;
+export function Sidebar({ onPanel, onOpen }: SidebarProps) {
+  const narrow = useNarrow();
+  const [{ bots, listed, compact }, store] = useStore((state) => ({
+    bots: state.bots,
+    listed: state.listed,
+    compact: state.prefs.compact,
+  }));
+  const arrangement = useArrangement();
+  const [menu, setMenu] = useState<OpenMenu>();
+  const [naming, setNaming] = useState<string>();
+  const [renaming, setRenaming] = useState<string>();
+  const [removing, setRemoving] = useState<Bot>();
+  const [swapping, setSwapping] = useState(false);
+  const [problem, setProblem] = useState("");
+
+  const list = useRef<HTMLDivElement>(null);
+  const moving = useMoves(list, arrangement);
+
+  const held = useHold();
+  const order = useMemo(() => withSlots(arrangement), [arrangement]);
+  const slots = useMemo(
+    () => (held ? new Map(order.map((id, index) => [id, index + 1])) : noSlots),
+    [held, order],
+  );
+
+  const opened = useRef(onOpen);
+  useLayoutEffect(() => {
+    opened.current = onOpen;
+  });
+  const open = useCallback(
+    (id: string) => {
+      store.select(id);
+      opened.current?.();
+    },
+    [store],
+  );
+  useDigits((digit) => {
+    const id = order[digit - 1];
+    if (id !== undefined) open(id);
+  });
+
+  const acts = useMemo((): SectionActs => {
+    const attempt = (phrase: string, work: Promise<unknown>) => {
+      setProblem("");
+      work.catch((error) => setProblem(`${phrase}：${messageOf(error)}`));
+    };
+    const choices = {
+      attempt,
+      pin(id: string) {
+        moving.current = capture(list.current, id);
+        store.togglePin(id);
+      },
+      rename: setRenaming,
+      nameGroup: setNaming,
+      swap: () => setSwapping(true),
+      remove: setRemoving,
+    };
+    return {
+      open,
+      menu(bot, form, at) {
+        setProblem("");
+        setMenu({ at, items: botMenu(store, bot, form, choices) });
+      },
+      section: (id, at) => setMenu({ at, items: sectionMenu(store, id, () => setNaming(id)) }),
+      renamed(bot, text = bot.name) {
+        setRenaming(undefined);
+        const name = text.trim();
+        if (name === "" || name === bot.name) return;
+        attempt("没改成", bot.room ? store.renameRoom(bot.id, name) : store.update(bot.id, { name }));
+      },
+      named(group, name) {
+        setNaming(undefined);
+        if (name !== undefined) store.renameGroup(group, name);
+      },
+    };
+  }, [store, open, moving]);
+
+  const onAccount = (button: DOMRect) =>
+    setMenu({
+      at: { x: button.left, y: (narrow ? button.bottom : button.top) + (narrow ? 4 : -4) },
+      items: accountMenu(store, onPanel),
+      above: !narrow,
+    });
+
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.ctrlKey || event.metaKey) return;
+    const { key, target, currentTarget } = event;
+    const spent = event.altKey ? shift(target as HTMLElement, key) : walk(currentTarget, key, event.shiftKey);
+    if (spent) event.preventDefault();
+  };
+
+  /** Moves the entry that has the focus by one place within its list. */
+  function shift(focused: HTMLElement, key: string): boolean {
+    const by = { ArrowUp: -1, ArrowDown: 1 }[key];
+    const id = focused.closest<HTMLElement>("[data-entry]")?.dataset.entry;
+    if (!by || id === undefined) return false;
+    const { pins, sections } = arrangement;
+    const home = sections.find(({ members }) => members.some((bot) => bot.id === id));
+    const places = home ? home.members.map((bot) => bot.id) : pins;
+    const to = places.indexOf(id) + by;
+    if (to >= 0 && to < places.length) store.place(id, home?.id ?? "pins", places[by > 0 ? to + 1 : to]);
+    return true;
+  }
+
+  const roster = rosterOf(bots);
+  const rail = compact && !narrow;
+  const shared = { roster, arrangement, slots, acts, busy: menu !== undefined };
+  const bars = { onPanel, onAccount };
+
+  const content = (
+    <nav className={styles.sidebar} aria-label="对话">
+      {rail ? (
+        <div className={styles.strip} data-drag />
+      ) : narrow ? (
+        <NarrowTop {...bars} />
+      ) : (
+        <TopBar {...bars} />
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons within */}
+      <div className={styles.list} ref={list} onKeyDown={onKeyDown}>
+        {rail ? (
+          <Rail {...shared} />
+        ) : (
+          <List
+            {...shared}
+            store={store}
+            narrow={narrow}
+            renaming={renaming}
+            naming={naming}
+            onDrag={() => setMenu(undefined)}
+          />
+        )}
+        {!listed && bots.length === 0 && <Waiting rail={rail} />}
+        {problem && (
+          <p className={styles.problem} role="alert">
+            {problem}
+          </p>
+        )}
+      </div>
+      {rail ? <RailFoot {...bars} /> : narrow ? <NarrowFoot {...bars} /> : <Foot {...bars} />}
+    </nav>
+  );
+
+  return (
+    <>
+      {narrow ? content : <Frame>{content}</Frame>}
+      {menu && (
+        <PopMenu
+          at={menu.at}
+          items={menu.items}
+          side={menu.above ? "top" : "bottom"}
+          onClose={() => setMenu(undefined)}
+        />
+      )}
+      {removing && (
+        <RemoveEntry bot={removing} onClose={() => setRemoving(undefined)} onProblem={setProblem} />
+      )}
+      {swapping && (
+        <ChoosePrimary
+          bots={bots.filter(({ id, room }) => !room && id !== store.snapshot().defaultId)}
+          onClose={() => setSwapping(false)}
+          onPick={store.setPrimary}
+        />
+      )}
+    </>
+  );
+}
+
+function useArrangement(): Arrangement {
+  const [parts, store] = useStore(({ bots, defaultId, prefs }) => {
+    const { pins, hidden, groups, order, looseAt } = prefs;
+    return { bots, defaultId, pins, hidden, groups, order, looseAt };
+  });
+  return useMemo(() => arrange(parts.bots, parts.hidden, store), [parts, store]);
+}
+
+/** Lets entries glide when one was pinned or unpinned here; the answer takes where they stood before. */
+function useMoves(list: { current: HTMLElement | null }, { pins }: Arrangement) {
+  const before = useRef<Places>(undefined);
+  const pinned = pins.join("|");
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it plays when the pins have changed
+  useLayoutEffect(() => {
+    const places = before.current;
+    before.current = undefined;
+    if (places) play(list.current, places);
+  }, [pinned]);
+  return before;
 }

@@ -29,6 +29,7 @@ export function Sortable({ id, zone, disabled, children }: SortableProps) {
         transition,
       }}
       data-entry={id}
+      data-zone={zone}
       data-dragging={isDragging || undefined}
       // Within its own list an entry makes room; a guest lands before the entry under the pointer.
       data-before={(isOver && activeIndex < 0) || undefined}

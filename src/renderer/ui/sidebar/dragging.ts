@@ -2,11 +2,13 @@ import {
   type DragEndEvent,
   type DragOverEvent,
   type DragStartEvent,
+  type Modifier,
   type Over,
   PointerSensor,
   useSensor,
   useSensors,
 } from "@dnd-kit/core";
+import { getEventCoordinates } from "@dnd-kit/utilities";
 import { useMemo, useState } from "react";
 import type { Store } from "../../app/store/ops.ts";
 import type { Arrangement } from "./arrange.ts";
@@ -20,6 +22,8 @@ interface Drag {
   over?: string;
   /** The pins with an entry among them that was none. */
   staging?: readonly string[];
+  /** Keeps what is carried in its place under the pointer. */
+  carry: Modifier[];
 }
 
 const zoneOf = (over: Over | null): string | undefined => over?.data.current?.zone;
@@ -27,6 +31,17 @@ const entryOf = (over: Over | null): string | undefined => {
   const id = over && botOf(over.id);
   return id === over?.id ? undefined : (id ?? undefined);
 };
+
+/** A tile is carried by where it was grabbed, a row becomes a card with the pointer in its middle. */
+function carryOf({ active, activatorEvent: { target }, activatorEvent }: DragStartEvent): Modifier[] {
+  const grabbed = getEventCoordinates(activatorEvent);
+  const entry = target instanceof Element && target.closest("[data-entry]");
+  if (!grabbed || !entry || active.data.current?.zone === "pins") return [];
+  const { left, top, width, height } = entry.getBoundingClientRect();
+  const x = grabbed.x - left - width / 2;
+  const y = grabbed.y - top - height / 2;
+  return [({ transform }) => ({ ...transform, x: transform.x + x, y: transform.y + y })];
+}
 
 /** The drag that is under way, and what the drag kit is to do with the pointer. */
 export function useDragging(store: Store, { pins, sections }: Arrangement, onStart: () => void) {
@@ -46,9 +61,10 @@ export function useDragging(store: Store, { pins, sections }: Arrangement, onSta
       sensors,
       collisionDetection,
 
-      onDragStart({ active }: DragStartEvent) {
+      onDragStart(event: DragStartEvent) {
+        const { id, data } = event.active;
         onStart();
-        setDrag({ id: botOf(active.id), origin: active.data.current?.zone });
+        setDrag({ id: botOf(id), origin: data.current?.zone, carry: carryOf(event) });
       },
 
       onDragOver({ over }: DragOverEvent) {

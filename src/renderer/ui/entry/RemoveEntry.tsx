@@ -1,0 +1,38 @@
+import { messageOf } from "../../app/store/core.ts";
+import type { Bot } from "../../app/store/state.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Confirm } from "../kit/Confirm.tsx";
+import { Face } from "./Face.tsx";
+import { where } from "./words.ts";
+
+export interface RemoveEntryProps {
+  bot: Bot;
+  onClose(): void;
+  /** What went wrong after the dialog closed; empty when the work begins. */
+  onProblem(text: string): void;
+}
+
+/** Asks before a Bot or a room is deleted for good. */
+export function RemoveEntry({ bot, onClose, onProblem }: RemoveEntryProps) {
+  const [place, store] = useStore(({ link }) => link.place);
+  const remove = () => {
+    onClose();
+    onProblem("");
+    const work = bot.room ? store.removeRoom(bot.id) : store.remove(bot.id);
+    work.catch((error) => onProblem(`没删掉：${messageOf(error)}`));
+  };
+  return (
+    <Confirm
+      face={<Face bot={bot} size={44} />}
+      title={`删除「${bot.name}」？`}
+      action="删除"
+      danger
+      onConfirm={remove}
+      onCancel={onClose}
+    >
+      {bot.room
+        ? "群里的聊天记录会删掉，群里的 Bot 都还在。"
+        : `它的对话、记忆和文件都会从${where(place)}上删掉，找不回来。`}
+    </Confirm>
+  );
+}

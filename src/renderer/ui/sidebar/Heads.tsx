@@ -1,0 +1,65 @@
+import type { MouseEvent } from "react";
+import type { SidebarGroup } from "../../app/store/state.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Icon } from "../kit/Icon.tsx";
+import styles from "./Heads.module.css";
+import type { SectionActs } from "./List.tsx";
+import { NameField } from "./NameField.tsx";
+
+const atPointer = (acts: SectionActs, section: string) => (event: MouseEvent) => {
+  event.preventDefault();
+  acts.section(section, { x: event.clientX, y: event.clientY });
+};
+
+export const LooseHead = ({ acts }: { acts: SectionActs }) => (
+  // biome-ignore lint/a11y/noStaticElementInteractions: the menu is a second way
+  <header className={styles.head} data-flip="head:loose" onContextMenu={atPointer(acts, "loose")}>
+    <span className={styles.name}>未分组</span>
+  </header>
+);
+
+export interface GroupHeadProps {
+  group: SidebarGroup;
+  /** How many entries the group shows. */
+  count: number;
+  naming: boolean;
+  acts: SectionActs;
+}
+
+export function GroupHead({ group: { id, name, folded = false }, count, naming, acts }: GroupHeadProps) {
+  const [, store] = useStore(() => undefined);
+  if (naming) {
+    return (
+      <header className={styles.head} data-flip={`head:${id}`}>
+        <NameField name={name} maxLength={24} label="分组名字" onDone={(text) => acts.named(id, text)} />
+      </header>
+    );
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button at its end opens the same menu
+    <header className={styles.head} data-flip={`head:${id}`} onContextMenu={atPointer(acts, id)}>
+      <button
+        type="button"
+        className={styles.fold}
+        aria-expanded={!folded}
+        onClick={() => store.foldGroup(id)}
+      >
+        <span className={styles.name}>{name}</span>
+        {folded && count > 0 && <span className={styles.count}>{count}</span>}
+        <Icon name="down" size={12} />
+      </button>
+      <button
+        type="button"
+        className={styles.more}
+        aria-label={`${name} 的更多操作`}
+        aria-haspopup="menu"
+        onClick={(event) => {
+          const { left, bottom } = event.currentTarget.getBoundingClientRect();
+          acts.section(id, { x: left, y: bottom });
+        }}
+      >
+        <Icon name="more" size={14} />
+      </button>
+    </header>
+  );
+}

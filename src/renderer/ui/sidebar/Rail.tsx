@@ -1,0 +1,31 @@
+import type { Roster } from "../entry/roster.ts";
+import type { Arrangement } from "./arrange.ts";
+import { type Acts, RailItem } from "./Entry.tsx";
+import styles from "./Rail.module.css";
+
+export interface RailProps {
+  roster: Roster;
+  arrangement: Arrangement;
+  slots: ReadonlyMap<string, number>;
+  acts: Acts;
+  /** A menu is open. */
+  busy: boolean;
+}
+
+/** The faces alone, the ungrouped ones last. */
+export function Rail({ roster, arrangement: { pins, sections }, slots, acts, busy }: RailProps) {
+  const groups = sections.filter(({ group }) => group && !group.folded);
+  const loose = sections.filter(({ group }) => !group);
+  const parts = [
+    { id: "pins", members: pins.flatMap((id) => roster.get(id) ?? []) },
+    ...groups,
+    ...loose,
+  ].filter(({ members }) => members.length > 0);
+  return parts.map(({ id, members }) => (
+    <div key={id} className={styles.section}>
+      {members.map((bot) => (
+        <RailItem key={bot.id} bot={bot} acts={acts} slot={slots.get(bot.id)} still={busy} />
+      ))}
+    </div>
+  ));
+}
