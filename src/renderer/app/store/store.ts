@@ -70,15 +70,27 @@ const whole = (state: StoreState): StoreState => state;
 export function useStore(): [StoreState, Store];
 export function useStore<T>(select: (state: StoreState, store: Store) => T): [T, Store];
 export function useStore(select: (state: StoreState, store: Store) => unknown = whole): [unknown, Store] {
+  const store = pageStore();
+  return [useSelected(store.subscribe, select), store];
+}
+
+export function pageStore(): Store {
   if (!page) throw new Error("store missing");
-  const store = page;
-  const last = useRef<unknown>(undefined);
-  const selected = useSyncExternalStore(store.subscribe, () => {
+  return page;
+}
+
+/** The same for a caller who knows better when to look. */
+export function useSelected<T>(
+  subscribe: Store["subscribe"],
+  select: (state: StoreState, store: Store) => T,
+): T {
+  const store = pageStore();
+  const last = useRef<T>(undefined);
+  return useSyncExternalStore(subscribe, () => {
     const next = select(store.snapshot(), store);
     if (!sameMembers(last.current, next)) last.current = next;
-    return last.current;
+    return last.current as T;
   });
-  return [selected, store];
 }
 
 function sameMembers(one: unknown, other: unknown): boolean {

@@ -1,11 +1,11 @@
 import { useEffect, useReducer } from "react";
 import { moodOf, settledMs } from "../../app/model/label.ts";
 import type { Mood } from "../../app/model/mood.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useChat } from "../../app/store/chats.ts";
 
 /** What the Bot's figure shows it doing; the end of a run shows for its time. */
 export function useMood(id: string): Mood {
-  const [{ mood, settledAt }] = useStore((state) => ({
+  const { mood, settledAt } = useChat(id, (state) => ({
     mood: moodOf(state, id, Date.now()),
     settledAt: state.settled[id]?.at,
   }));

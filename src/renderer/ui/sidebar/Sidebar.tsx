@@ -4,9 +4,12 @@ import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useNarrow } from "../app/narrow.ts";
 import type { OnPanel } from "../app/panel.ts";
+import { useDevice } from "../entry/device.ts";
 import { RemoveEntry } from "../entry/RemoveEntry.tsx";
 import { rosterOf } from "../entry/roster.ts";
+import { initials } from "../kit/initials.ts";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
+import { Me } from "../kit/Stack.tsx";
 import { type Arrangement, arrange, withSlots } from "./arrange.ts";
 import { Foot, NarrowFoot, NarrowTop, RailFoot, TopBar } from "./Bars.tsx";
 import { ChoosePrimary } from "./ChoosePrimary.tsx";
@@ -179,7 +182,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   );
 
   return (
-    <>
+    <Me value={initials(useDevice())}>
       {narrow ? content : <Frame>{content}</Frame>}
       {menu && (
         <PopMenu
@@ -199,7 +202,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
           onPick={store.setPrimary}
         />
       )}
-    </>
+    </Me>
   );
 }
 

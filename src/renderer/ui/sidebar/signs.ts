@@ -1,9 +1,9 @@
 import { liveLabel } from "../../app/model/label.ts";
+import { useChat } from "../../app/store/chats.ts";
 import { keyOf } from "../../app/store/keys.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { awaiting, unread } from "../../app/store/status.ts";
-import { useStore } from "../../app/store/store.ts";
 import { rosterOf } from "../entry/roster.ts";
 import { preview } from "./words.ts";
 
@@ -59,14 +59,14 @@ function wordsOf(state: StoreState, id: string, waiting: string | undefined): Wo
 }
 
 export const useSigns = (id: string): Signs =>
-  useStore((state, store) => signsOf(state, id, waitingOf(state, store, id)))[0];
+  useChat(id, (state, store) => signsOf(state, id, waitingOf(state, store, id)));
 
 export const useRow = (id: string): Signs & Words =>
-  useStore((state, store) => {
+  useChat(id, (state, store) => {
     const waiting = waitingOf(state, store, id);
     return {
       ...signsOf(state, id, waiting),
       ...wordsOf(state, id, waiting),
       at: state.lines[id]?.findLast(({ at }) => at !== undefined)?.at,
     };
-  })[0];
+  });

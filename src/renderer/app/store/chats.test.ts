@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { newTurn } from "../model/live.ts";
+import { changedChats } from "./chats.ts";
+import { firstState } from "./first.ts";
+import { memoryStorage } from "./page.ts";
+import type { StoreState } from "./state.ts";
+
+const before: StoreState = {
+  ...firstState(memoryStorage()),
+  drafts: { a: "x" },
+  live: { "agent:room:g1:main": newTurn("", 0, { workers: ["a"] }) },
+};
+const turn = newTurn("", 0);
+
+test.each<[string, Partial<StoreState>, string[] | undefined]>([
+  ["a line", { lines: { b: [] } }, ["b"]],
+  ["a draft that is gone", { drafts: {} }, ["a"]],
+  ["a Bot's reply", { live: { ...before.live, "agent:b:main": turn } }, ["b"]],
+  [
+    "another member at work",
+    { live: { "agent:room:g1:main": newTurn("", 0, { workers: ["a", "b"] }) } },
+    ["room:g1", "a", "b"],
+  ],
+  ["what only other screens show", { thread: "t", prefs: { ...before.prefs } }, []],
+  ["the selection", { selection: "b" }, undefined],
+])("%s concerns some chats, or all", (_, change, expected) => {
+  const chats = changedChats(before, { ...before, ...change });
+  expect(chats && [...chats]).toEqual(expected);
+});
