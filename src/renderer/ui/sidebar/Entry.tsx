@@ -32,7 +32,7 @@ export interface EntryProps {
   renaming?: boolean;
 }
 
-interface FrameProps extends ComponentProps<"button"> {
+interface PressProps extends ComponentProps<"button"> {
   bot: Bot;
   form: Form;
   acts: Acts;
@@ -42,7 +42,7 @@ interface FrameProps extends ComponentProps<"button"> {
 }
 
 /** The button that an entry is; while its name is being changed it is none, for a button holds no field. */
-function Frame({ bot, form, acts, current, renaming, children, ...rest }: FrameProps) {
+function Press({ bot, form, acts, current, renaming, children, ...rest }: PressProps) {
   const marks = { "data-flip": `${form}:${bot.id}`, "data-current": current || undefined };
   if (renaming) {
     return (
@@ -97,7 +97,7 @@ export const Row = memo(function Row({ bot, acts, slot, renaming, narrow }: RowP
   const mood = useMood(bot.id);
   const about = useId();
   return (
-    <Frame
+    <Press
       bot={bot}
       form="row"
       acts={acts}
@@ -106,7 +106,7 @@ export const Row = memo(function Row({ bot, acts, slot, renaming, narrow }: RowP
       className={classes("bot-row", styles.row)}
       title={bot.name}
       data-narrow={narrow || undefined}
-      aria-describedby={about}
+      aria-describedby={`${about} ${about}side`}
     >
       <span className={styles.face} data-flip={`face:row:${bot.id}`}>
         <Face bot={bot} size={narrow ? 50 : 40} mood={mood} />
@@ -118,7 +118,7 @@ export const Row = memo(function Row({ bot, acts, slot, renaming, narrow }: RowP
           {text}
         </span>
       </span>
-      <span className={styles.side} data-fade>
+      <span className={styles.side} id={`${about}side`} data-fade>
         {slot ? (
           <Keycap slot={slot} />
         ) : (
@@ -128,7 +128,7 @@ export const Row = memo(function Row({ bot, acts, slot, renaming, narrow }: RowP
           </>
         )}
       </span>
-    </Frame>
+    </Press>
   );
 });
 
@@ -140,24 +140,26 @@ export interface PeekedProps extends EntryProps {
 export const Tile = memo(function Tile({ bot, acts, slot, renaming, still }: PeekedProps) {
   const { current, primary, waits, unread } = useSigns(bot.id);
   const mood = useMood(bot.id);
+  const about = useId();
   return (
     <Peek content={<Card bot={bot} />} disabled={still || renaming}>
-      <Frame
+      <Press
         bot={bot}
         form="tile"
         acts={acts}
         current={current}
         renaming={renaming}
         className={classes("bot-tile", styles.tile)}
+        aria-describedby={about}
       >
-        <span className={styles.face} data-flip={`face:tile:${bot.id}`}>
+        <span className={styles.face} id={about} data-flip={`face:tile:${bot.id}`}>
           <Avatar look={bot.look} size={55} mood={mood} />
           <Corner slot={slot} waits={waits} unread={unread} />
         </span>
         <span className={styles.under} data-fade>
           <Name bot={bot} acts={acts} primary={primary} renaming={renaming} />
         </span>
-      </Frame>
+      </Press>
     </Peek>
   );
 });
@@ -165,21 +167,23 @@ export const Tile = memo(function Tile({ bot, acts, slot, renaming, still }: Pee
 export const RailItem = memo(function RailItem({ bot, acts, slot, still }: PeekedProps) {
   const { current, primary, waits, unread } = useSigns(bot.id);
   const mood = useMood(bot.id);
+  const about = useId();
   return (
     <Peek content={<Card bot={bot} />} disabled={still}>
-      <Frame
+      <Press
         bot={bot}
         form="rail"
         acts={acts}
         current={current}
         className={classes("rail-item", styles.item)}
+        aria-describedby={about}
       >
-        <span className={styles.face}>
+        <span className={styles.face} id={about}>
           <Face bot={bot} size={40} mood={mood} />
           {primary && <Star />}
           <Corner slot={slot} waits={waits} unread={unread} />
         </span>
-      </Frame>
+      </Press>
     </Peek>
   );
 });

@@ -13,7 +13,7 @@ import { Me } from "../kit/Stack.tsx";
 import { type Arrangement, arrange, withSlots } from "./arrange.ts";
 import { Foot, NarrowFoot, NarrowTop, RailFoot, TopBar } from "./Bars.tsx";
 import { ChoosePrimary } from "./ChoosePrimary.tsx";
-import { Frame } from "./Frame.tsx";
+import { Column } from "./Column.tsx";
 import { capture, type Places, play } from "./flip.ts";
 import { useDigits, useHold } from "./hold.ts";
 import { List, type SectionActs } from "./List.tsx";
@@ -183,7 +183,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
 
   return (
     <Me value={initials(useDevice())}>
-      {narrow ? content : <Frame>{content}</Frame>}
+      {narrow ? content : <Column>{content}</Column>}
       {menu && (
         <PopMenu
           at={menu.at}

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from "react";
 import type { Prefs } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
-import styles from "./Frame.module.css";
+import styles from "./Column.module.css";
 
 export const railWidth = 94;
 const usual = 264;
@@ -23,7 +23,7 @@ function keyed(key: string, width: number): number | undefined {
 }
 
 /** The sidebar's column, as wide as the person drags its edge. */
-export function Frame({ children }: { children: ReactNode }) {
+export function Column({ children }: { children: ReactNode }) {
   const [{ compact, sideWidth = usual }, store] = useStore(
     ({ prefs }): Partial<Prefs> => ({
       compact: prefs.compact,
@@ -53,7 +53,7 @@ export function Frame({ children }: { children: ReactNode }) {
   };
 
   return (
-    <div className={styles.frame} style={{ width }} data-dragging={dragged === undefined ? undefined : ""}>
+    <div className={styles.column} style={{ width }} data-dragging={dragged === undefined ? undefined : ""}>
       <div className={styles.clip}>
         <div className={styles.content} style={{ width }}>
           {children}
