@@ -1,0 +1,141 @@
+import { keyOf } from "../src/renderer/app/store/keys.ts";
+import { simulate } from "../src/renderer/app/store/testing.ts";
+import { wait } from "../src/shared/clock.ts";
+
+const start = Date.UTC(2026, 10, 27, 3);
+const botOf = (index: number) => `bot-${index}`;
+
+/** Questions and replies in turn; the last one was written just now. */
+function transcript(bot: string, count: number, first = 0): Record<string, unknown>[] {
+  return Array.from({ length: count }, (_, index) => ({
+    role: index % 2 ? "assistant" : "user",
+    content: `第 ${first + index} 条：周三出发最合适，机票比周五便宜三成，酒店也还有带景观的房间。`,
+    timestamp: start - (count - index) * 60_000,
+    __vezuzido: { id: `${bot}-${first + index}` },
+  }));
+}
+
+/** A window on a gateway with that many Bots and messages in each chat, whose answers take 50 ms. */
+async function crowd(bots: number, messages: number) {
+  const { clock, pass, open } = simulate({ start });
+  const flights = { now: 0, most: 0 };
+  const arrivals: string[] = [];
+  const news = new Map<string, Record<string, unknown>[]>();
+
+  async function flight<T>(answer: () => T): Promise<T> {
+    flights.most = Math.max(flights.most, ++flights.now);
+    await wait(clock, 50);
+    flights.now--;
+    return answer();
+  }
+  const nothing = () => flight(() => ({}));
+
+  const began = performance.now();
+  const { store, calls, storage } = await open({
+    answers: {
+      "agents.list": () =>
+        flight(() => ({
+          defaultId: botOf(0),
+          agents: Array.from({ length: bots }, (_, index) => ({ id: botOf(index), name: `助手 ${index}` })),
+        })),
+      "chat.history": ({ agentId, cursor }) => {
+        const bot = String(agentId);
+        if (!cursor) arrivals.push(bot);
+        return flight(() =>
+          cursor
+            ? { kind: "delta", messages: news.get(bot) ?? [], deltaCursor: "next" }
+            : { messages: transcript(bot, messages), deltaCursor: "first", hasMore: false },
+        );
+      },
+      "sessions.list": () => flight(() => ({ sessions: [] })),
+      "session.reactions.list": nothing,
+      "sessions.subscribe": nothing,
+      "sessions.messages.subscribe": nothing,
+      "halvex.chat.state": nothing,
+      "/session/bots": () => flight(() => []),
+      "/session/layout": nothing,
+    },
+  });
+  const all = () => Object.keys(store.snapshot().loaded).length >= bots;
+  while (!all() && clock.now() < start + 600_000) await pass(50);
+  return { store, storage, clock, pass, calls, flights, arrivals, news, took: performance.now() - began };
+}
+
+const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
+
+async function starting() {
+  const { store, clock, calls, flights, arrivals, took } = await crowd(100, 200);
+  return {
+    "requests in flight at most": flights.most,
+    "place of the open chat among the loads": arrivals.indexOf(store.snapshot().selection ?? "") + 1,
+    "requests in all": calls.length,
+    "until every chat is there, at 50 ms an answer, ms": clock.now() - start,
+    "work of the page in that time, ms": took,
+  };
+}
+
+/** What one event costs in a chat of a window with so many Bots. */
+async function events(bots: number, messages: number) {
+  const { store, pass, news } = await crowd(bots, messages);
+  const bot = botOf(bots - 1);
+  const sessionKey = keyOf(bot);
+  const text = "周三出发最合适。".repeat(500);
+  const words = Array.from({ length: 500 }, (_, index) => {
+    const began = performance.now();
+    const message = { role: "assistant", content: text.slice(0, (index + 1) * 8) };
+    store.handle("chat", { sessionKey, runId: "run", state: "delta", message });
+    return performance.now() - began;
+  });
+  const pulls: number[] = [];
+  for (let index = 0; index < 15; index++) {
+    news.set(bot, transcript(bot, 1, messages + index));
+    const before = store.snapshot().lines[bot];
+    store.handle("session.message", { sessionKey });
+    // The answer is on its way: what is left is the page's work.
+    await pass(49);
+    const began = performance.now();
+    await pass(1);
+    pulls.push(performance.now() - began);
+    if (store.snapshot().lines[bot] === before) throw new Error("the message did not come");
+  }
+  return { word: median(words) * 1000, message: median(pulls) };
+}
+
+async function oneEvent() {
+  const small = await events(1, 3000);
+  const large = await events(100, 3000);
+  return {
+    "a streamed word with 1 Bot, µs": small.word,
+    "a streamed word with 100 Bots, µs": large.word,
+    "a new message behind 3,000 with 1 Bot, ms": small.message,
+    "a new message behind 3,000 with 100 Bots, ms": large.message,
+  };
+}
+
+async function snapshots() {
+  const { store, storage, pass } = await crowd(100, 3000);
+  const writing = async () => {
+    const began = performance.now();
+    await pass(1000);
+    return performance.now() - began;
+  };
+  const first = await writing();
+  const idle = await writing();
+  const again: number[] = [];
+  for (let index = 0; index < 15; index++) {
+    const bot = botOf(index);
+    store.patch(({ lines }) => ({ lines: { ...lines, [bot]: [...lines[bot]!] } }));
+    again.push(await writing());
+  }
+  return {
+    "the first one, ms": first - idle,
+    "after a change in one chat, ms": median(again) - idle,
+    characters: storage.getItem("halvex.snapshot")?.length ?? 0,
+  };
+}
+
+export const cases = [
+  { name: "start with 100 Bots", run: starting },
+  { name: "one event in one chat", run: oneEvent },
+  { name: "snapshot of 100 chats", run: snapshots },
+];
