@@ -49,7 +49,13 @@ export function List(props: ListProps) {
   return (
     <DndContext {...handlers} accessibility={silent}>
       {(tiles.length > 0 || drag) && (
-        <Zone id="pins" lit={drag?.over === "pins"} className={styles.pins} aria-label="置顶">
+        <Zone
+          id="pins"
+          lit={drag?.over === "pins"}
+          steady={drag !== undefined}
+          className={styles.pins}
+          aria-label="置顶"
+        >
           <Sorted items={tiles} grid>
             {tiles.map((bot) => (
               <Sortable key={bot.id} id={bot.id} zone="pins" disabled={renaming === bot.id}>

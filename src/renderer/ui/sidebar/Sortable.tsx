@@ -1,6 +1,6 @@
 import { useDroppable } from "@dnd-kit/core";
 import { useSortable } from "@dnd-kit/sortable";
-import { type ComponentProps, type ReactNode, useMemo } from "react";
+import { type ComponentProps, type ReactNode, useLayoutEffect, useMemo } from "react";
 import { entryKey, zoneKey } from "./drag.ts";
 import styles from "./Sortable.module.css";
 
@@ -52,10 +52,16 @@ export interface ZoneProps extends ComponentProps<"section"> {
   id: string;
   /** The drop would land here. */
   lit: boolean;
+  /** While something is dragged the zone does not shrink: what stands below would slip from under the pointer. */
+  steady?: boolean;
 }
 
-export function Zone({ id, lit, className, ...rest }: ZoneProps) {
+export function Zone({ id, lit, steady = false, className, ...rest }: ZoneProps) {
   const data = useMemo(() => ({ zone: id }), [id]);
-  const { setNodeRef } = useDroppable({ id: zoneKey(id), data });
+  const { setNodeRef, node } = useDroppable({ id: zoneKey(id), data });
+  useLayoutEffect(() => {
+    const box = node.current;
+    if (box) box.style.minHeight = steady ? `${box.offsetHeight}px` : "";
+  });
   return <section ref={setNodeRef} className={className} data-drop={lit || undefined} {...rest} />;
 }

@@ -1,7 +1,10 @@
 import {
+  type Collision,
+  type CollisionDetection,
   type DragEndEvent,
   type DragOverEvent,
   type DragStartEvent,
+  MeasuringStrategy,
   type Modifier,
   type Over,
   PointerSensor,
@@ -9,7 +12,7 @@ import {
   useSensors,
 } from "@dnd-kit/core";
 import { getEventCoordinates } from "@dnd-kit/utilities";
-import { useMemo, useState } from "react";
+import { useMemo, useRef, useState } from "react";
 import type { Store } from "../../app/store/ops.ts";
 import type { Arrangement } from "./arrange.ts";
 import { aimFrom, botOf, landing, sectionOf } from "./drag.ts";
@@ -25,6 +28,9 @@ interface Drag {
   /** Keeps what is carried in its place under the pointer. */
   carry: Modifier[];
 }
+
+const measureMs = 40;
+const measuring = { droppable: { strategy: MeasuringStrategy.WhileDragging, frequency: measureMs } };
 
 const zoneOf = (over: Over | null): string | undefined => over?.data.current?.zone;
 const entryOf = (over: Over | null): string | undefined => {
@@ -48,7 +54,23 @@ export function useDragging(store: Store, { pins, sections }: Arrangement, onSta
   const [drag, setDrag] = useState<Drag>();
   const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 5 } }));
   const home = drag?.staging ? "pins" : drag?.origin;
-  const collisionDetection = useMemo(() => aimFrom(home), [home]);
+  const aim = useRef({ at: [] as Collision[], held: false });
+  const collisionDetection = useMemo((): CollisionDetection => {
+    const look = aimFrom(home);
+    return (args) => {
+      if (!aim.current.held) aim.current.at = look(args);
+      return aim.current.at;
+    };
+  }, [home]);
+
+  /** A tile more or less moves all others: the aim stays until their boxes have been measured anew. */
+  const holdAim = () => {
+    aim.current.held = true;
+    setTimeout(() => {
+      aim.current.held = false;
+      setDrag((now) => now && { ...now });
+    }, 2 * measureMs);
+  };
 
   const listOf = (zone: string): readonly string[] =>
     zone === "pins"
@@ -60,6 +82,7 @@ export function useDragging(store: Store, { pins, sections }: Arrangement, onSta
     handlers: {
       sensors,
       collisionDetection,
+      measuring,
 
       onDragStart(event: DragStartEvent) {
         const { id, data } = event.active;
@@ -68,14 +91,13 @@ export function useDragging(store: Store, { pins, sections }: Arrangement, onSta
       },
 
       onDragOver({ over }: DragOverEvent) {
+        if (!drag) return;
         const zone = zoneOf(over);
-        setDrag((now) => {
-          if (!now) return now;
-          if (now.origin === "pins" || zone !== "pins") return { ...now, over: zone, staging: undefined };
-          const onto = pins.indexOf(entryOf(over) ?? "");
-          const staging = now.staging ?? pins.toSpliced(onto < 0 ? pins.length : onto, 0, now.id);
-          return { ...now, over: zone, staging };
-        });
+        const guest = drag.origin !== "pins" && zone === "pins";
+        if (guest !== (drag.staging !== undefined)) holdAim();
+        const onto = pins.indexOf(entryOf(over) ?? "");
+        const staged = () => pins.toSpliced(onto < 0 ? pins.length : onto, 0, drag.id);
+        setDrag({ ...drag, over: zone, staging: guest ? (drag.staging ?? staged()) : undefined });
       },
 
       onDragEnd({ over }: DragEndEvent) {
