@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { messageOf } from "../../app/store/core.ts";
 import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -21,7 +21,7 @@ import { accountMenu, botMenu, sectionMenu } from "./menus.ts";
 import { Rail } from "./Rail.tsx";
 import styles from "./Sidebar.module.css";
 import { Waiting } from "./Waiting.tsx";
-import { walk } from "./walk.ts";
+import { listKeys } from "./walk.ts";
 
 export interface SidebarProps {
   onPanel: OnPanel;
@@ -40,6 +40,7 @@ const noSlots: ReadonlyMap<string, number> = new Map();
 /** The left column of the main window: every Bot and room, as the person has arranged them. */
 export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   const narrow = useNarrow();
+  const letters = initials(useDevice());
   const [{ bots, listed, compact }, store] = useStore((state) => ({
     bots: state.bots,
     listed: state.listed,
@@ -122,26 +123,6 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
       above: !narrow,
     });
 
-  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    if (event.ctrlKey || event.metaKey) return;
-    const { key, target, currentTarget } = event;
-    const spent = event.altKey ? shift(target as HTMLElement, key) : walk(currentTarget, key, event.shiftKey);
-    if (spent) event.preventDefault();
-  };
-
-  /** Moves the entry that has the focus by one place within its list. */
-  function shift(focused: HTMLElement, key: string): boolean {
-    const by = { ArrowUp: -1, ArrowDown: 1 }[key];
-    const id = focused.closest<HTMLElement>("[data-entry]")?.dataset.entry;
-    if (!by || id === undefined) return false;
-    const { pins, sections } = arrangement;
-    const home = sections.find(({ members }) => members.some((bot) => bot.id === id));
-    const places = home ? home.members.map((bot) => bot.id) : pins;
-    const to = places.indexOf(id) + by;
-    if (to >= 0 && to < places.length) store.place(id, home?.id ?? "pins", places[by > 0 ? to + 1 : to]);
-    return true;
-  }
-
   const roster = rosterOf(bots);
   const rail = compact && !narrow;
   const shared = { roster, arrangement, slots, acts, busy: menu !== undefined };
@@ -157,7 +138,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
         <TopBar {...bars} />
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons within */}
-      <div className={styles.list} ref={list} onKeyDown={onKeyDown}>
+      <div className={styles.list} ref={list} onKeyDown={listKeys(store, arrangement)}>
         {rail ? (
           <Rail {...shared} />
         ) : (
@@ -182,7 +163,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   );
 
   return (
-    <Me value={initials(useDevice())}>
+    <Me value={letters}>
       {narrow ? content : <Column>{content}</Column>}
       {menu && (
         <PopMenu

@@ -21,6 +21,7 @@ export function arrange(
   store: Pick<Store, "pinned" | "arrange" | "groups" | "sections">,
 ): Arrangement {
   const pins = store.pinned();
+  if (bots.length === 0) return { pins, sections: [] };
   const away = new Set([...pins, ...hidden]);
   const shown = new Map(bots.filter(({ id }) => !away.has(id)).map((bot) => [bot.id, bot]));
   const groups = new Map(store.groups().map((group) => [group.id, group]));

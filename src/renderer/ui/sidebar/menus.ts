@@ -30,7 +30,7 @@ export function botMenu(store: Store, bot: Bot, form: Form, choices: BotChoices)
       label: pinned ? "取消置顶" : "置顶",
       run: () => choices.pin(id),
     },
-    !pinned && !primary && { icon: "folder", label: "移至", items: places(store, id, choices) },
+    !pinned && !primary && { icon: "folder", label: "移至", items: places(store, id, form, choices) },
     {
       icon: "unread",
       label: "标为未读",
@@ -67,7 +67,7 @@ export function botMenu(store: Store, bot: Bot, form: Form, choices: BotChoices)
 }
 
 /** Where an entry can be moved to; the section that holds it is ticked. */
-function places(store: Store, id: string, { nameGroup }: BotChoices): MenuItem[] {
+function places(store: Store, id: string, form: Form, { nameGroup }: BotChoices): MenuItem[] {
   const home = store.groupOf(id)?.id;
   const groups = new Map(store.groups().map((group) => [group.id, group.name]));
   return [
@@ -81,7 +81,15 @@ function places(store: Store, id: string, { nameGroup }: BotChoices): MenuItem[]
       };
     }),
     "divider",
-    { icon: "folderPlus", label: "创建分组", run: () => nameGroup(store.newGroup(id)) },
+    {
+      icon: "folderPlus",
+      label: "创建分组",
+      run() {
+        const group = store.newGroup(id);
+        // The rail shows no groups' names.
+        if (form !== "rail") nameGroup(group);
+      },
+    },
   ];
 }
 

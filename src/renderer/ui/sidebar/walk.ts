@@ -1,3 +1,7 @@
+import type { KeyboardEvent } from "react";
+import type { Store } from "../../app/store/ops.ts";
+import type { Arrangement } from "./arrange.ts";
+
 const arrows: Record<string, readonly [x: number, y: number]> = {
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
@@ -9,7 +13,7 @@ const arrows: Record<string, readonly [x: number, y: number]> = {
  * Moves the focus among the buttons of a list: an arrow leads to the nearest one on its side, Home and End to the
  * ends, and Tab leaves the list at once, however long it is. Tells whether the key is spent.
  */
-export function walk(list: HTMLElement, key: string, back: boolean): boolean {
+function walk(list: HTMLElement, key: string, back: boolean): boolean {
   const stops = [...list.querySelectorAll("button")].filter(({ disabled }) => !disabled);
   const here = stops.find((stop) => stop === document.activeElement);
   if (!here) return false;
@@ -47,3 +51,24 @@ function nearest(
   }
   return best;
 }
+
+/** Moves an entry by one place within its list. */
+function shift(store: Store, { pins, sections }: Arrangement, id: string, by: number): void {
+  const home = sections.find(({ members }) => members.some((bot) => bot.id === id));
+  const places = home ? home.members.map((bot) => bot.id) : pins;
+  const to = places.indexOf(id) + by;
+  if (to >= 0 && to < places.length) store.place(id, home?.id ?? "pins", places[by > 0 ? to + 1 : to]);
+}
+
+/** The keys of the list: arrows walk in it, and with Alt they take the entry along. */
+export const listKeys =
+  (store: Store, arrangement: Arrangement) =>
+  (event: KeyboardEvent<HTMLElement>): void => {
+    const { key, target, currentTarget, altKey, ctrlKey, metaKey, shiftKey } = event;
+    if (ctrlKey || metaKey) return;
+    const by = altKey ? { ArrowUp: -1, ArrowDown: 1 }[key] : undefined;
+    const id = (target as HTMLElement).closest<HTMLElement>("[data-entry]")?.dataset.entry;
+    if (by && id !== undefined) shift(store, arrangement, id, by);
+    else if (altKey || !walk(currentTarget, key, shiftKey)) return;
+    event.preventDefault();
+  };
