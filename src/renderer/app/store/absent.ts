@@ -1,4 +1,4 @@
-import type { Arranging, Branches, Concern, Rooms, Sending, Sync, Threads } from "./ops.ts";
+import type { Branches, Concern, Rooms, Sending, Sync, Threads } from "./ops.ts";
 
 // Concerns that are still to come; until then their operations do nothing.
 
@@ -85,35 +85,3 @@ export const createSync = absent<Sync>({
   markUnread: 0,
   applySeen: 0,
 });
-
-export const createArranging = absent<Arranging>(
-  {
-    syncLayout: 0,
-    pushLayout: 0,
-    queueLayout: 0,
-    layoutBody: 0,
-    pinned: 0,
-    togglePin: 0,
-    place: 0,
-    arrange: 0,
-    groups: 0,
-    groupOf: 0,
-    sections: 0,
-    shiftSection: 0,
-    newGroup: 0,
-    moveTo: 0,
-    renameGroup: 0,
-    foldGroup: 0,
-    deleteGroup: 0,
-    hide: 0,
-    setPrimary: 0,
-  },
-  {
-    layoutBody: () => ({}),
-    pinned: () => [],
-    arrange: (list) => [...list],
-    groups: () => [],
-    groupOf: () => undefined,
-    sections: () => [],
-  },
-);

@@ -1,12 +1,5 @@
 import { useRef, useSyncExternalStore } from "react";
-import {
-  createArranging,
-  createBranches,
-  createRooms,
-  createSending,
-  createSync,
-  createThreads,
-} from "./absent.ts";
+import { createBranches, createRooms, createSending, createSync, createThreads } from "./absent.ts";
 import { createApprovals } from "./approvals.ts";
 import { createBotCare } from "./bots.ts";
 import { createComputer } from "./computer.ts";
@@ -14,6 +7,7 @@ import { type Core, type CoreOptions, createCore } from "./core.ts";
 import { createEvents } from "./events.ts";
 import { firstState } from "./first.ts";
 import { createHistory } from "./history.ts";
+import { createArranging } from "./layout.ts";
 import { createListing } from "./listing.ts";
 import { createNavigation } from "./navigation.ts";
 import type { Store } from "./ops.ts";

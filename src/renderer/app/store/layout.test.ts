@@ -1,0 +1,96 @@
+import { expect, test } from "vitest";
+import { memoryStorage } from "./page.ts";
+import { simulate } from "./testing.ts";
+
+const kept = (prefs: object) => {
+  const storage = memoryStorage();
+  storage.setItem("halvex.prefs", JSON.stringify(prefs));
+  return storage;
+};
+
+const group = { id: "g", name: "工作", bots: ["digest"] };
+
+test("the sidebar of one Mac appears on the next, and stays as it is folded there", async () => {
+  const { open, pass } = simulate();
+  const one = await open({ storage: kept({ groups: [{ ...group, folded: true }], pins: ["analyst"] }) });
+  await pass(1000);
+  const other = await open({ storage: kept({ pins: ["gallery"] }) });
+  await pass(1000);
+  expect(other.store.snapshot().prefs).toMatchObject({ groups: [group], pins: ["analyst"] });
+  expect(other.store.groups()[0]?.folded).toBeUndefined();
+
+  const puts = () => one.asked("/session/layout").filter(({ method }) => method === "PUT");
+  expect(puts()).toHaveLength(1);
+  one.store.foldGroup("g");
+  await pass(1000);
+  expect(puts()).toHaveLength(1);
+  one.store.foldGroup("g");
+  one.store.renameGroup("g", "  ");
+  one.store.renameGroup("g", " 家里 ");
+  await pass(20_000);
+  expect(puts()).toHaveLength(2);
+  expect(other.store.groups()).toEqual([{ ...group, name: "家里" }]);
+  other.store.renameGroup("g", "家");
+  await pass(20_000);
+  expect(one.store.groups()).toEqual([{ ...group, name: "家", folded: true }]);
+});
+
+test("without a layout anywhere nothing is sent, and the primary Bot alone is pinned", async () => {
+  const { open, pass } = simulate();
+  const { store, asked } = await open();
+  await pass(30_000);
+  expect(asked("/session/layout").every(({ method }) => method === undefined)).toBe(true);
+  expect(store.pinned()).toEqual(["main"]);
+});
+
+test("who arranged the sidebar first is heard when two do at once", async () => {
+  const { open, pass } = simulate();
+  const one = await open();
+  const other = await open();
+  await pass(1000);
+  one.store.togglePin("digest");
+  await pass(100);
+  other.store.togglePin("gallery");
+  await pass(1000);
+  expect(other.store.pinned()).toEqual(["main", "digest"]);
+  expect(one.store.pinned()).toEqual(["main", "digest"]);
+});
+
+test("what was arranged while the service was out of reach is sent later, unless it refuses", async () => {
+  const { open, pass } = simulate();
+  const one = await open();
+  await pass(1000);
+  one.store.togglePin("digest");
+  await pass(1000);
+  const broken = () => Promise.reject(new Error("断了"));
+  one.answers["/session/layout"] = broken;
+  one.store.togglePin("gallery");
+  await pass(1000);
+  one.store.togglePin("analyst");
+  await pass(1000);
+  delete one.answers["/session/layout"];
+  await pass(30_000);
+  const other = await open();
+  await pass(1000);
+  expect(other.store.pinned()).toEqual(["main", "digest", "gallery", "analyst"]);
+
+  one.answers["/session/layout"] = (init, real) => (init.method === "PUT" ? broken() : real());
+  one.store.togglePin("gallery");
+  await pass(1000);
+  expect(one.store.pinned()).toEqual(["main", "digest", "gallery", "analyst"]);
+});
+
+test("a hidden Bot leaves the screen, and the primary one changes for the service first", async () => {
+  const { open, pass } = simulate();
+  const { store, answers } = await open();
+  await pass(1000);
+  store.hide("main");
+  expect(store.snapshot()).toMatchObject({ selection: "analyst", prefs: { hidden: ["main"], pins: [] } });
+  answers["/session/bots/primary"] = () => Promise.reject(new Error("断了"));
+  await expect(store.setPrimary("digest")).rejects.toThrow("断了");
+  expect(store.snapshot().defaultId).toBe("main");
+  delete answers["/session/bots/primary"];
+  await store.setPrimary("digest");
+  expect(store.snapshot().defaultId).toBe("digest");
+  expect(store.pinned()).toEqual(["digest"]);
+});

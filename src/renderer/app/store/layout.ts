@@ -1,0 +1,173 @@
+import { number, record, text } from "../model/read.ts";
+import {
+  groupAdded,
+  groupDeleted,
+  pinsOf,
+  pinToggled,
+  placed,
+  primaryChanged,
+  ranked,
+  sectionShifted,
+  sectionsOf,
+} from "./arrangement.ts";
+import type { Arranging, Store } from "./ops.ts";
+import { write } from "./page.ts";
+import { keepPrefs, layoutOf, loadPrefs } from "./saved.ts";
+import type { SidebarGroup } from "./state.ts";
+
+const path = "/session/layout";
+const offeredKey = "halvex.layout.migrated";
+const rests = 400;
+
+export function createArranging(store: Store): Arranging {
+  const { host, clock, storage, work } = store;
+  /** The last layout that the service and this window had in common. */
+  let common = "";
+  let dirty = false;
+  let pushing = false;
+  let cancel = () => {};
+  /** The revision beneath an arrangement that could not be sent; while that one stands, it is sent once more. */
+  let beneath: number | undefined;
+
+  const prefs = () => store.snapshot().prefs;
+  const groups = () => prefs().groups ?? [];
+  const changeGroup = (id: string, change: (group: SidebarGroup) => Partial<SidebarGroup>) =>
+    store.setPrefs({
+      groups: groups().map((group) => (group.id === id ? { ...group, ...change(group) } : group)),
+    });
+
+  /** Asks the service of the place where the Bots live; nothing when it fails or the Bots have moved meanwhile. */
+  async function ask(init?: { method: string; body: unknown }) {
+    const { place } = store.snapshot().link;
+    const answer = record(await host.session(path, init).catch(() => undefined));
+    const { link } = store.snapshot();
+    const rev = number(answer.rev);
+    return rev === undefined || link.place !== place || link.phase === "unpaired"
+      ? undefined
+      : { ...answer, rev };
+  }
+
+  function adopt(answer: { rev: number }): void {
+    const { pins, hidden, groups: told, order, looseAt } = layoutOf(answer);
+    const folded = new Set(loadPrefs(storage).groups?.flatMap((group) => (group.folded ? group.id : [])));
+    const change = {
+      pins: answer.rev === 0 ? undefined : pins,
+      hidden,
+      order,
+      looseAt,
+      groups: told?.map(({ id, name, bots }) => ({
+        id,
+        name,
+        bots,
+        ...(folded.has(id) && { folded: true }),
+      })),
+    };
+    work.layoutRev = answer.rev;
+    keepPrefs(storage, change);
+    store.patch(({ prefs }) => ({ prefs: { ...prefs, ...change } }));
+    common = JSON.stringify(store.layoutBody());
+  }
+
+  return {
+    async syncLayout() {
+      if (dirty || pushing) return;
+      const answer = await ask();
+      if (!answer || dirty || pushing) return;
+      const { rev } = answer;
+      if (rev === 0 && work.layoutRev < 0 && storage.getItem(offeredKey) === null) {
+        write(storage, offeredKey, "1");
+        work.layoutRev = 0;
+        const { groups, pins, hidden, order } = prefs();
+        if (groups?.length || pins || hidden?.length || order?.length) return store.queueLayout(0);
+      }
+      if (rev === work.layoutRev) return;
+      if (work.layoutRev === -2 && rev === beneath) {
+        work.layoutRev = rev;
+        return store.queueLayout(0);
+      }
+      adopt(answer);
+    },
+
+    async pushLayout() {
+      if (pushing || !dirty) return;
+      const layout = store.layoutBody();
+      const text = JSON.stringify(layout);
+      const before = work.layoutRev;
+      dirty = false;
+      if (text === common && before > 0) return;
+      pushing = true;
+      const answer = await ask({ method: "PUT", body: { baseRev: Math.max(0, before), layout } });
+      pushing = false;
+      if (work.layoutRev !== before) return;
+      if (answer) {
+        work.layoutRev = answer.rev;
+        common = text;
+        beneath = undefined;
+        return store.pushLayout();
+      }
+      work.layoutRev = -2;
+      beneath = beneath === before ? undefined : before;
+      dirty = false;
+      await store.syncLayout();
+    },
+
+    queueLayout(delay = rests) {
+      dirty = true;
+      cancel();
+      cancel = clock.after(delay, store.pushLayout);
+    },
+
+    layoutBody() {
+      const { hidden = [], order = [], looseAt } = prefs();
+      return {
+        pins: prefs().pins ?? store.pinned(),
+        hidden,
+        groups: groups().map(({ id, name, bots }) => ({ id, name, bots })),
+        order,
+        ...(looseAt !== undefined && { looseAt }),
+      };
+    },
+
+    pinned: () => pinsOf(store.snapshot()),
+    arrange: (list) => ranked(list, prefs().order),
+    groups,
+    groupOf: (bot) => groups().find(({ bots }) => bots.includes(bot)),
+    sections: () => sectionsOf(prefs()),
+
+    togglePin: (bot) => store.setPrefs(pinToggled(store.snapshot(), bot)),
+    place: (bot, zone, before) => store.setPrefs(placed(store.snapshot(), bot, zone, before)),
+    moveTo: (bot, group) => store.setPrefs(placed(store.snapshot(), bot, group)),
+    shiftSection: (section, delta) => store.setPrefs(sectionShifted(prefs(), section, delta)),
+
+    newGroup(bot) {
+      const id = store.uuid().slice(0, 8);
+      store.setPrefs(groupAdded(prefs(), id));
+      if (bot !== undefined) store.moveTo(bot, id);
+      return id;
+    },
+
+    renameGroup(group, typed) {
+      const name = text(typed, 24);
+      if (name) changeGroup(group, () => ({ name }));
+    },
+
+    foldGroup: (group) => changeGroup(group, ({ folded }) => ({ folded: !folded })),
+    deleteGroup: (group) => store.setPrefs(groupDeleted(prefs(), group)),
+
+    hide(bot) {
+      const { bots, selection } = store.snapshot();
+      const { hidden = [] } = prefs();
+      if (hidden.includes(bot)) return;
+      const now = [...hidden, bot];
+      store.setPrefs({ hidden: now, pins: store.pinned().filter((pin) => pin !== bot) });
+      const next = selection === bot && bots.find(({ id }) => !now.includes(id));
+      if (next) store.select(next.id);
+    },
+
+    async setPrimary(bot) {
+      await host.session("/session/bots/primary", { method: "POST", body: { id: bot } });
+      store.setPrefs(primaryChanged(store.snapshot(), bot));
+      store.patch({ defaultId: bot });
+    },
+  };
+}
