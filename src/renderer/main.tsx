@@ -1,4 +1,65 @@
+import "./ui/kit/tokens.css";
+import "./ui/kit/base.css";
+import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
+import type { Host } from "../shared/channels.ts";
+import { newTurn } from "./app/model/live.ts";
+import { installFollow } from "./app/store/follow.ts";
+import { keyOf } from "./app/store/keys.ts";
+import { createStore, setStore } from "./app/store/store.ts";
+import { keepThumb, thumbOf } from "./app/store/thumbs.ts";
+import { App } from "./ui/app/App.tsx";
+import { Solo } from "./ui/app/Solo.tsx";
+import { useDevice } from "./ui/entry/device.ts";
+import { initials } from "./ui/kit/initials.ts";
+import { Thumbs } from "./ui/kit/Picture.tsx";
+import { Me } from "./ui/kit/Stack.tsx";
 
-const root = document.getElementById("root");
-if (root) createRoot(root).render(<main>Halvex Bot</main>);
+declare global {
+  /** What the shell hands its windows. */
+  var halvex: Host | undefined;
+}
+
+const query = new URLSearchParams(location.search);
+const scene = query.get("demo");
+const quick = query.get("quick") === "1";
+const solo = query.get("solo");
+
+const host = (!scene && globalThis.halvex) || (await import("./demo/host.ts")).demoHost(scene || "chat");
+const store = createStore({ host });
+store.quiet = quick || !!solo;
+setStore(store);
+installFollow();
+
+const watched = query.get("watch");
+if (scene && watched) setTimeout(showAtWork, 800, watched, query.get("watchState") === "busy");
+
+function showAtWork(bot: string, busy: boolean): void {
+  const key = keyOf(bot);
+  const now = Date.now();
+  if (busy) store.patch({ live: { [key]: { ...newTurn(key, now), seed: 0, status: "导出订单" } } });
+  store.watch(bot);
+}
+
+async function rootOf(): Promise<ReactNode> {
+  if (scene === "avatars") {
+    const { AvatarLab } = await import("./ui/kit/AvatarLab.tsx");
+    return <AvatarLab />;
+  }
+  if (quick) {
+    const { QuickChat } = await import("./ui/quick/QuickChat.tsx");
+    return <QuickChat />;
+  }
+  return solo ? <Solo id={solo} /> : <App />;
+}
+
+const thumbs = { thumbOf, keepThumb };
+
+/** What every window page hands to the kit. */
+const Page = ({ children }: { children: ReactNode }) => (
+  <Thumbs value={thumbs}>
+    <Me value={initials(useDevice())}>{children}</Me>
+  </Thumbs>
+);
+
+createRoot(document.getElementById("root")!).render(<Page>{await rootOf()}</Page>);

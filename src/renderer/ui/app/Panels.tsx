@@ -1,0 +1,51 @@
+import { Apps, MemoryImport, NewBot, NewRoom, PhoneLink, Settings } from "../later.tsx";
+import { Palette } from "../palette/Palette.tsx";
+import { Shortcuts } from "../palette/Shortcuts.tsx";
+import type { OnPanel, Panel } from "./panel.ts";
+
+export interface PanelsProps {
+  open: Panel;
+  onPanel: OnPanel;
+  /** Shows the chat of this Bot. */
+  onChat(id: string): void;
+}
+
+/** The panel that lies over the main window. */
+export function Panels({ open, onPanel, onChat }: PanelsProps) {
+  const onClose = () => onPanel();
+  switch (open.kind) {
+    case "new":
+      return <NewBot onClose={onClose} />;
+    case "room":
+      return <NewRoom first={open.with} onClose={onClose} />;
+    case "settings":
+      return (
+        <Settings
+          focus={open.focus}
+          onClose={onClose}
+          onGuide={() => onPanel({ kind: "guide" })}
+          onMemory={() => onPanel({ kind: "memory" })}
+        />
+      );
+    case "palette":
+      return <Palette onPanel={onPanel} onClose={onClose} />;
+    case "keys":
+      return <Shortcuts onClose={onClose} />;
+    case "apps":
+      return <Apps start={open.start} onClose={onClose} />;
+    case "phone":
+      return <PhoneLink onClose={onClose} />;
+    case "memory":
+      return (
+        <MemoryImport
+          onClose={onClose}
+          onSent={(bot) => {
+            onClose();
+            onChat(bot);
+          }}
+        />
+      );
+    default:
+      return null;
+  }
+}

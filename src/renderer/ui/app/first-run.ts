@@ -1,0 +1,43 @@
+import type { Storage } from "../../app/store/core.ts";
+import type { Store } from "../../app/store/ops.ts";
+import type { StoreState } from "../../app/store/state.ts";
+
+const key = "halvex.onboarded";
+
+/** Whether the first-run guide is done, or was never needed. */
+export const onboarded = (storage: Pick<Storage, "getItem">): boolean => storage.getItem(key) === "1";
+export const markOnboarded = (storage: Pick<Storage, "setItem">): void => storage.setItem(key, "1");
+
+export const primaryOf = ({ defaultId, bots }: StoreState): string | undefined => defaultId ?? bots[0]?.id;
+
+/** Whether nobody has talked to the primary Bot yet; nothing while that isn't known. */
+export function freshOf(state: StoreState): boolean | undefined {
+  const primary = primaryOf(state);
+  if (primary === undefined || !state.loaded[primary]) return undefined;
+  return !state.lines[primary]?.some(({ role }) => role === "user");
+}
+
+/** Finds out once whether the person needs the first-run guide, and opens it then unless something else is open. */
+export function watchFirstRun(store: Store, busy: () => boolean, open: () => void): () => void {
+  if (onboarded(store.storage)) return () => {};
+  let asked: string | undefined;
+  let last: boolean | undefined;
+  const look = () => {
+    const state = store.snapshot();
+    const primary = state.link.phase === "ready" ? primaryOf(state) : undefined;
+    if (primary !== asked) {
+      asked = primary;
+      if (primary !== undefined && !state.loaded[primary]) void store.load(primary);
+    }
+    const fresh = freshOf(state);
+    if (fresh === last) return;
+    last = fresh;
+    if (fresh === undefined || busy()) return;
+    end();
+    if (fresh) open();
+    else markOnboarded(store.storage);
+  };
+  const end = store.subscribe(look);
+  look();
+  return end;
+}

@@ -1,0 +1,70 @@
+import type { Approval, TrayItem } from "../../../shared/records.ts";
+import type { ChatLine } from "../../app/model/lines.ts";
+import { cut } from "../../app/model/read.ts";
+import { plain } from "../../app/model/text.ts";
+import type { Store } from "../../app/store/ops.ts";
+import { awaiting, unread } from "../../app/store/status.ts";
+
+const rests = 400;
+const longest = 80;
+
+const previews = new WeakMap<readonly ChatLine[], string>();
+
+/** The last that a Bot wrote there, looked up once for each list of lines. */
+function previewOf(lines: readonly ChatLine[]): string {
+  const known = previews.get(lines);
+  if (known !== undefined) return known;
+  const last = lines.findLast((line) => line.role === "bot");
+  const preview = last ? cut(plain(last.text), longest) : "";
+  previews.set(lines, preview);
+  return preview;
+}
+
+/** The entries that wait for the person or have news, but for the chat that they are looking at. */
+export function trayItems(store: Store): TrayItem[] {
+  const { bots, lines, seen, approvals, selection } = store.snapshot();
+  const owned = new Map<string | undefined, Approval[]>();
+  for (const approval of approvals) {
+    const owner = store.ownerOf(approval.sessionKey);
+    owned.set(owner, [...(owned.get(owner) ?? []), approval]);
+  }
+  const looking = store.view.focused() ? selection : undefined;
+  return bots.flatMap(({ id, name }): TrayItem[] => {
+    if (id === looking) return [];
+    const own = lines[id] ?? [];
+    const count = id === selection ? 0 : unread(own, seen[id]);
+    const waiting = awaiting(own, owned.get(id));
+    if (count === 0 && waiting === undefined) return [];
+    const preview = previewOf(own);
+    return [
+      { id, name, unread: count, ...(waiting !== undefined && { waiting }), ...(preview && { preview }) },
+    ];
+  });
+}
+
+const told = ["bots", "lines", "seen", "approvals", "selection"] as const;
+
+/** Keeps the shell's tray at what the chats have to tell, until the answer is called. */
+export function reportTray(store: Store, page: EventTarget = window): () => void {
+  let last = store.snapshot();
+  let cancel: (() => void) | undefined;
+  const soon = () => {
+    cancel?.();
+    cancel = store.clock.after(rests, () => {
+      store.host.reportTray(trayItems(store)).catch(() => {});
+    });
+  };
+  const unsubscribe = store.subscribe(() => {
+    const before = last;
+    last = store.snapshot();
+    if (told.some((name) => before[name] !== last[name])) soon();
+  });
+  // Which chat is left out depends on whether the person is here.
+  for (const name of ["focus", "blur"]) page.addEventListener(name, soon);
+  soon();
+  return () => {
+    unsubscribe();
+    cancel?.();
+    for (const name of ["focus", "blur"]) page.removeEventListener(name, soon);
+  };
+}
