@@ -1,8 +1,16 @@
 import { type ReactNode, useEffect } from "react";
+import type { Approval, TrailEntry } from "../../shared/records.ts";
+import type { Board, Form, TurnNote } from "../app/model/fences.ts";
+import type { Ask, ThreadLine } from "../app/model/lines.ts";
+import type { Listing } from "../app/model/listings.ts";
+import type { DeviceUse } from "../app/model/steps.ts";
+import type { PreviewSource } from "../app/store/state.ts";
 import { useStore } from "../app/store/store.ts";
 import { markOnboarded } from "./app/first-run.ts";
+import { Button } from "./kit/Button.tsx";
 import { Empty } from "./kit/Empty.tsx";
 import { Sheet, SheetFrame } from "./kit/Sheet.tsx";
+import type { MediaItem } from "./message/visuals.ts";
 
 // Screens that are still to come, with the properties that they will take. A finished one is exported from here
 // in place of its stand-in.
@@ -74,6 +82,138 @@ export function Onboarding({ onDone }: OnboardingProps): ReactNode {
   }, []);
   return null;
 }
+
+export interface ThreadListProps {
+  bot: string;
+  onClose(): void;
+}
+
+export interface HotelPageProps {
+  listing: Listing;
+  /** -1 for all. */
+  index: number;
+  /** No reply is in progress. */
+  live: boolean;
+  onBack(): void;
+  onPick(index: number): void;
+  onSend(text: string): void;
+}
+
+export interface MediaViewerProps {
+  items: readonly MediaItem[];
+  start: number;
+  autoPlay: boolean;
+  /** The chat, whose picture marks the viewer keeps. */
+  scope: string;
+  onClose(): void;
+}
+
+export interface PreviewProps {
+  source: PreviewSource;
+  onClose(): void;
+}
+
+export interface AskCardProps {
+  ask: Ask;
+  answer?: string;
+  /** It may still be answered. */
+  open: boolean;
+  onAnswer(text: string): void;
+}
+
+export interface FormCardProps {
+  form: Form;
+  answered: boolean;
+  open: boolean;
+  onSubmit(text: string): void;
+}
+
+export interface SessionsCardProps {
+  board: Board;
+  onQuote(text: string): void;
+  onDraft(text: string): void;
+  onSend(text: string): void;
+}
+
+export interface TurnCardProps {
+  note: TurnNote;
+  onQuote(text: string): void;
+  onSend(text: string): void;
+}
+
+export interface ReplyThreadsProps {
+  bot: string;
+  line: string;
+  side: "bot" | "user";
+}
+
+export const ThreadList = (_: ThreadListProps): ReactNode => null;
+export const ThreadCard = ({ line }: { line: ThreadLine; bot: string }): ReactNode => (
+  <Plain>{line.title}</Plain>
+);
+export const ReplyThreads = (_: ReplyThreadsProps): ReactNode => null;
+export const RoutineTag = (_: { bot: string; routine: string }): ReactNode => null;
+export const MeetingBar = (_: { bot: string; onProblem(text: string): void }): ReactNode => null;
+export const MediaViewer = (_: MediaViewerProps): ReactNode => null;
+export const Preview = (_: PreviewProps): ReactNode => null;
+export const HotelPage = (_: HotelPageProps): ReactNode => null;
+export const FormCard = ({ form }: FormCardProps): ReactNode => <Plain>{form.title}</Plain>;
+export const SessionsCard = (_: SessionsCardProps): ReactNode => <Plain>编程会话</Plain>;
+export const TurnCard = ({ note }: TurnCardProps): ReactNode => <Plain>{note.summary}</Plain>;
+export const DeviceCard = ({ use }: { use: DeviceUse; onSettings(): void }): ReactNode => (
+  <Plain>{use.command}</Plain>
+);
+export const TrailLine = ({ title }: Pick<TrailEntry, "outcome" | "title">): ReactNode => (
+  <Plain>{title}</Plain>
+);
+
+export const AskCard = ({ ask, answer, open, onAnswer }: AskCardProps): ReactNode => (
+  <Plain>
+    {ask.question}{" "}
+    {answer ??
+      ask.options.map(({ label }) => (
+        <Button key={label} size={28} disabled={!open} onClick={() => onAnswer(label)}>
+          {label}
+        </Button>
+      ))}
+  </Plain>
+);
+
+/** Enough to go on: yes, no, or one of the choices. */
+export function ApprovalCard({ approval }: { approval: Approval }): ReactNode {
+  const [, store] = useStore(() => undefined);
+  const { title, detail, code, candidates, form } = approval;
+  const allow = (choice?: string) =>
+    store.decide(approval, { decision: "once", ...(choice !== undefined && { choice }) });
+  return (
+    <Plain>
+      <b>{title}</b>
+      {detail && <p>{detail}</p>}
+      {code && <pre>{code}</pre>}
+      <p>
+        {candidates?.map(({ id, label }) => (
+          <Button key={id} size={28} onClick={() => allow(id)}>
+            {label}
+          </Button>
+        ))}
+        {!candidates && !form && (
+          <Button tone="main" size={28} onClick={() => allow()}>
+            允许一次
+          </Button>
+        )}{" "}
+        <Button size={28} onClick={() => store.decide(approval, { decision: "deny" })}>
+          拒绝
+        </Button>
+      </p>
+    </Plain>
+  );
+}
+
+const Plain = ({ children }: { children: ReactNode }) => (
+  <div style={{ maxWidth: 440, padding: 12, borderRadius: 9, boxShadow: "inset 0 0 0 1px var(--line)" }}>
+    {children}
+  </div>
+);
 
 export const ThreadPane = (_: { threadKey: string }): ReactNode => <aside />;
 export const Inspector = (_: InspectorProps): ReactNode => <aside />;
