@@ -1,4 +1,4 @@
-import type { Branches, Concern, Rooms, Sending, Sync, Threads } from "./ops.ts";
+import type { Branches, Concern, Rooms, Sending, Threads } from "./ops.ts";
 
 // Concerns that are still to come; until then their operations do nothing.
 
@@ -72,16 +72,3 @@ export const createBranches = absent<Branches>(
   },
   { takeSeeds: () => [] },
 );
-
-export const createSync = absent<Sync>({
-  syncChats: 0,
-  adoptChat: 0,
-  tellChat: 0,
-  queueDraft: 0,
-  reply: 0,
-  hideLine: 0,
-  pinLine: 0,
-  markSeen: 0,
-  markUnread: 0,
-  applySeen: 0,
-});

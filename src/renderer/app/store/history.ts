@@ -193,8 +193,8 @@ export function createHistory(store: Store): History {
         };
       });
 
-      const { lines, seen, selection, profiles } = store.snapshot();
       store.applySeen(id);
+      const { lines, seen, selection, profiles } = store.snapshot();
       if (seen[id] === undefined || (selection === id && store.view.focused())) store.markSeen(id);
       if (!profiles[id] && !lines[id]?.some(({ role }) => role === "user")) store.loadProfile(id);
     },

@@ -6,6 +6,7 @@ import type { Look } from "../model/looks.ts";
 import type { Room } from "../model/rooms.ts";
 import type { Artifact, CheckIn, RoutineRun } from "../model/routines.ts";
 import type { Core } from "./core.ts";
+import type { ChatChange } from "./marks.ts";
 import type { ReactionSummary } from "./reactions.ts";
 import type { Layout, Pin, Prefs, PreviewSource, Quote, SidebarGroup, ThreadInfo } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
@@ -188,7 +189,7 @@ export interface Branches {
 export interface Sync {
   syncChats(): Promise<void>;
   adoptChat(chat: string, entry: unknown): void;
-  tellChat(chat: string, change: Payload): Promise<void>;
+  tellChat(chat: string, change: ChatChange): Promise<void>;
   queueDraft(chat: string): void;
   reply(chat: string, quote?: Quote): void;
   hideLine(chat: string, line: string, on?: boolean): void;
@@ -196,6 +197,8 @@ export interface Sync {
   markSeen(chat: string): void;
   markUnread(chat: string): void;
   applySeen(chat: string): void;
+  /** The gateway was left: what its chats had in common with this window no longer counts. */
+  forgetMarks(): void;
 }
 
 export type Zone = "pins" | "loose" | (string & {});

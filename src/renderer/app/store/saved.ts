@@ -6,6 +6,7 @@ import type { Layout, Prefs, Quote } from "./state.ts";
 // What the windows of this device keep together in local storage. Each writes only what it changed itself.
 
 type Readable = Pick<Storage, "getItem">;
+type Writable = Pick<Storage, "getItem" | "setItem">;
 
 const prefsKey = "halvex.prefs";
 
@@ -51,16 +52,22 @@ export function loadPrefs(storage: Readable): Prefs {
 }
 
 /** Whatever else stands there stays. */
-export const keepPrefs = (storage: Pick<Storage, "getItem" | "setItem">, change: Partial<Prefs>): boolean =>
+export const keepPrefs = (storage: Writable, change: Partial<Prefs>): boolean =>
   write(storage, prefsKey, JSON.stringify({ ...record(readJson(storage, prefsKey)), ...change }));
+
+const seenKey = "halvex.seen";
+const draftsKey = "halvex.drafts";
 
 /** Chat id to the last line seen there, or "start". */
 export const loadSeen = (storage: Readable): Record<string, string> =>
   Object.fromEntries(
-    Object.entries(record(readJson(storage, "halvex.seen"))).filter(
+    Object.entries(record(readJson(storage, seenKey))).filter(
       (entry): entry is [string, string] => typeof entry[1] === "string",
     ),
   );
+
+export const keepSeen = (storage: Writable, chat: string, line: string): boolean =>
+  write(storage, seenKey, JSON.stringify({ ...record(readJson(storage, seenKey)), [chat]: line }));
 
 export interface SavedDraft {
   text: string;
@@ -69,17 +76,30 @@ export interface SavedDraft {
   t: number;
 }
 
+/** A quote from outside, which may name no line. */
+export function quoteFrom(raw: unknown): Quote | undefined {
+  const { id, text: words } = record(raw);
+  return typeof words === "string" ? { id: typeof id === "string" ? id : "", text: words } : undefined;
+}
+
 /** What stood in the composers, by chat id. */
 export const loadDrafts = (storage: Readable): Record<string, SavedDraft> =>
   Object.fromEntries(
-    Object.entries(record(readJson(storage, "halvex.drafts"))).flatMap(([chat, raw]) => {
+    Object.entries(record(readJson(storage, draftsKey))).flatMap(([chat, raw]) => {
       if (!isRecord(raw)) return [];
-      const { id, text: words } = record(raw.reply);
+      const reply = quoteFrom(raw.reply);
       const draft: SavedDraft = {
         text: typeof raw.text === "string" ? raw.text : "",
         t: number(raw.t) ?? 0,
-        ...(typeof words === "string" && { reply: { id: typeof id === "string" ? id : "", text: words } }),
+        ...(reply && { reply }),
       };
       return [[chat, draft]];
     }),
   );
+
+/** An empty draft leaves nothing behind. */
+export function keepDraft(storage: Writable, chat: string, draft: SavedDraft): boolean {
+  const { [chat]: _, ...others } = record(readJson(storage, draftsKey));
+  const holds = draft.text.trim() !== "" || draft.reply !== undefined;
+  return write(storage, draftsKey, JSON.stringify(holds ? { ...others, [chat]: draft } : others));
+}

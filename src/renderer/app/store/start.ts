@@ -86,7 +86,10 @@ export function start(store: Store, from?: Place): void {
   function adopt(link: LinkState): void {
     const before = store.snapshot();
     const moved = before.link.place !== undefined && link.place !== before.link.place;
-    if (moved || link.phase === "unpaired") work.layoutRev = -1;
+    if (moved || link.phase === "unpaired") {
+      work.layoutRev = -1;
+      store.forgetMarks();
+    }
     store.patch({ link });
     if (link.phase !== "ready") {
       work.subscribed.clear();

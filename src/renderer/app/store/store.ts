@@ -1,5 +1,5 @@
 import { useRef, useSyncExternalStore } from "react";
-import { createBranches, createRooms, createSending, createSync, createThreads } from "./absent.ts";
+import { createBranches, createRooms, createSending, createThreads } from "./absent.ts";
 import { createApprovals } from "./approvals.ts";
 import { createBotCare } from "./bots.ts";
 import { createComputer } from "./computer.ts";
@@ -16,6 +16,7 @@ import { createRuns } from "./runs.ts";
 import { readSnapshot } from "./snapshot.ts";
 import { start } from "./start.ts";
 import type { StoreState } from "./state.ts";
+import { createSync } from "./sync.ts";
 
 /** The store of a page, at work from now on and as long as the page lives. */
 export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOptions>): Store {

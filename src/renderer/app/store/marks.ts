@@ -1,0 +1,81 @@
+import type { ChatLine } from "../model/lines.ts";
+import { number, type Raw, record, worded } from "../model/read.ts";
+import { quoteFrom } from "./saved.ts";
+import type { Pin, Quote } from "./state.ts";
+
+/** One change of what a person's devices show alike in a chat. */
+export type ChatChange =
+  | { hide: string; on: boolean }
+  | { pin: string; on: boolean; text: string; at?: number }
+  | { draft: { text: string; reply?: Quote } }
+  | { seen: SeenMark };
+
+/** Read up to the line of that time; `unread` when the person said so. */
+export interface SeenMark {
+  at: number;
+  unread?: true;
+}
+
+/** What a person's devices show alike in a chat. */
+export interface ChatEntry {
+  hidden: string[];
+  pins: Pin[];
+  draft?: { text: string; reply?: Quote; t: number; device: string };
+  seen?: SeenMark & { t: number };
+}
+
+/** The marks that are on, by line. */
+const marksIn = (value: unknown) =>
+  Object.entries(record(value)).flatMap(([line, raw]) => {
+    const mark = record(raw);
+    return mark.on === true ? [{ line, mark }] : [];
+  });
+
+const pinFrom = ({ line, mark }: { line: string; mark: Raw }): Pin => {
+  const at = number(mark.at);
+  return { id: line, text: worded(mark.text), ...(at !== undefined && { at }), t: number(mark.t) ?? 0 };
+};
+
+function draftFrom({ text, reply, t, device }: Raw): ChatEntry["draft"] {
+  const written = number(t);
+  if (written === undefined) return undefined;
+  return { text: worded(text), reply: quoteFrom(reply), t: written, device: worded(device) };
+}
+
+function seenFrom({ at, t, unread }: Raw): ChatEntry["seen"] {
+  const [read, marked] = [number(at), number(t)];
+  if (read === undefined || marked === undefined) return undefined;
+  return { at: read, t: marked, ...(unread === true && { unread }) };
+}
+
+export function entryFrom(raw: unknown): ChatEntry {
+  const { hidden, pins, draft, seen } = record(raw);
+  return {
+    hidden: marksIn(hidden).map(({ line }) => line),
+    pins: marksIn(pins).map(pinFrom),
+    draft: draftFrom(record(draft)),
+    seen: seenFrom(record(seen)),
+  };
+}
+
+/** In the order of the pinned lines. */
+export const inOrder = (pins: readonly Pin[]): Pin[] =>
+  [...pins].sort((one, other) => (one.at ?? one.t) - (other.at ?? other.t));
+
+/** When a line was written, or the nearest one before it that tells. */
+export function lineAt(lines: readonly ChatLine[], id: string): number | undefined {
+  let place = lines.findLastIndex((line) => line.id === id);
+  while (place >= 0 && lines[place]?.at === undefined) place--;
+  return lines[place]?.at;
+}
+
+/** The last line that was written by then, or "start". */
+export function seenLine(lines: readonly ChatLine[], time: number): string {
+  let seen = "start";
+  for (const { id, at } of lines) {
+    if (at === undefined) continue;
+    if (at > time) break;
+    seen = id;
+  }
+  return seen;
+}

@@ -1,0 +1,140 @@
+import { expect, test } from "vitest";
+import type { ChatLine } from "../model/lines.ts";
+import type { Store } from "./ops.ts";
+import { simulate } from "./testing.ts";
+
+const chat = "digest";
+
+const lastOf = (store: Store, id = chat): ChatLine => store.snapshot().lines[id]!.at(-1)!;
+
+/** Two Macs of one person, both with the main chat open. */
+async function begin() {
+  const world = simulate();
+  const [one, other] = [await world.open(), await world.open()];
+  await world.pass(2000);
+  const say = (message: string, sessionKey = `agent:${chat}:main`) =>
+    world.world.request("chat.inject", { sessionKey, message });
+  return { ...world, one, other, say };
+}
+
+test("draft, pin, hidden line and seen mark made on one Mac appear on the other", async () => {
+  const { one, other, pass, say } = await begin();
+  const [first, second] = one.store.snapshot().lines[chat]!;
+  one.store.draft(chat, "明天几点");
+  one.store.reply(chat, { id: first!.id, text: "早报" });
+  one.store.pinLine(chat, lastOf(one.store), "后一条");
+  one.store.pinLine(chat, first!, "前一条");
+  one.store.hideLine(chat, second!.id);
+  await pass(7000);
+  expect(other.store.snapshot()).toMatchObject({
+    drafts: { [chat]: "明天几点" },
+    replying: { [chat]: { id: first!.id, text: "早报" } },
+    hiddenLines: { [chat]: [second!.id] },
+    pinned: { [chat]: [{ id: first!.id, text: "前一条" }, { text: "后一条" }] },
+  });
+
+  await say("新的一期");
+  await pass(1000);
+  const news = lastOf(other.store).id;
+  expect(other.store.snapshot().seen[chat]).not.toBe(news);
+  one.store.markSeen(chat);
+  other.store.pinLine(chat, first!, "", false);
+  other.store.hideLine(chat, second!.id, false);
+  other.store.draft(chat, "");
+  await pass(7000);
+  expect(other.store.snapshot().seen[chat]).toBe(news);
+  expect(one.store.snapshot()).toMatchObject({
+    drafts: { [chat]: "" },
+    hiddenLines: { [chat]: [] },
+    pinned: { [chat]: [{ text: "后一条" }] },
+  });
+
+  one.store.markUnread(chat);
+  await pass(6000);
+  expect(other.store.snapshot().seen[chat]).toBe(one.store.snapshot().seen[chat]);
+  expect(other.store.snapshot().seen[chat]).not.toBe(news);
+  other.store.select(chat);
+  await pass(6000);
+  expect(one.store.snapshot().seen[chat]).toBe(news);
+});
+
+test("a Mac that joins later shows what is still unread, and tells the others nothing", async () => {
+  const { one, open, pass, say } = await begin();
+  one.store.markSeen(chat);
+  await say("新的一期");
+  await pass(1000);
+  one.store.select(chat);
+  one.store.markUnread(chat);
+  await pass(1000);
+  const late = await open();
+  await pass(2000);
+  expect(late.store.snapshot().seen[chat]).toBe(one.store.snapshot().seen[chat]);
+  expect(late.asked("halvex.chat.patch").filter((change) => change.chat !== "main")).toEqual([]);
+});
+
+test("another Mac's draft never takes the words from under the person's fingers", async () => {
+  const { one, other, open, pass } = await begin();
+  other.store.draft(chat, "别处写的");
+  await pass(3000);
+  one.store.draft(chat, "正在写");
+  await pass(3000);
+  expect(one.store.snapshot().drafts[chat]).toBe("正在写");
+  await pass(20_000);
+  expect(other.store.snapshot().drafts[chat]).toBe("正在写");
+  const popOut = await open({ storage: one.storage });
+  popOut.store.draft(chat, "另一个窗口");
+  await pass(20_000);
+  expect(one.store.snapshot().drafts[chat]).toBe("正在写");
+});
+
+test("what was changed without a connection is told once there is one", async () => {
+  const { one, other, pass } = await begin();
+  const line = lastOf(one.store);
+  other.store.draft(chat, "较早的草稿");
+  await one.setLink({ phase: "offline" });
+  await pass(5000);
+  one.store.pinLine(chat, line, "记住");
+  one.store.hideLine(chat, "digest-1");
+  one.store.draft(chat, "离线写的");
+  await pass(10_000);
+  await one.setLink({ phase: "ready" });
+  await pass(10_000);
+  for (const { store } of [one, other]) {
+    expect(store.snapshot()).toMatchObject({
+      drafts: { [chat]: "离线写的" },
+      hiddenLines: { [chat]: ["digest-1"] },
+      pinned: { [chat]: [{ id: line.id, text: "记住" }] },
+    });
+  }
+});
+
+test("an answer that is older than the person's last change takes nothing back", async () => {
+  const { one, pass } = await begin();
+  one.store.hideLine(chat, "1");
+  one.store.hideLine(chat, "2");
+  const shown: unknown[] = [];
+  one.store.subscribe(() => shown.push(one.store.snapshot().hiddenLines[chat]));
+  await pass(6000);
+  expect(one.store.snapshot().hiddenLines[chat]).toEqual(["1", "2"]);
+  expect(shown).toEqual([]);
+});
+
+test("a room's seen marks stay here, but for the end of an unread mark", async () => {
+  const { one, other, pass } = await begin();
+  const room = "room:gweekly";
+  const told = () => one.asked("halvex.chat.patch").filter((change) => change.chat === room);
+  const line = (id: string, at: number): ChatLine => ({ id, at, role: "bot", text: id, files: [] });
+  for (const { store } of [one, other]) {
+    store.patch(({ lines }) => ({ lines: { ...lines, [room]: [line("a", 10), line("b", 20)] } }));
+  }
+  one.store.markSeen(room);
+  await pass(1000);
+  expect(told()).toEqual([]);
+  one.store.markUnread(room);
+  await pass(6000);
+  expect(other.store.snapshot().seen[room]).toBe("a");
+  one.store.markSeen(room);
+  await pass(6000);
+  expect(told().map(({ seen }) => seen)).toEqual([{ at: 10, unread: true }, { at: 20 }]);
+  expect([one, other].map(({ store }) => store.snapshot().seen[room])).toEqual(["b", "b"]);
+});

@@ -1,0 +1,218 @@
+import { cut, isRecord, number, record } from "../model/read.ts";
+import { isRoom } from "../model/rooms.ts";
+import { equal } from "../model/same.ts";
+import { ask } from "./core.ts";
+import { type ChatChange, type ChatEntry, entryFrom, inOrder, lineAt, seenLine } from "./marks.ts";
+import type { Store, Sync } from "./ops.ts";
+import { presenceDevice } from "./presence.ts";
+import { createRounds } from "./rounds.ts";
+import { keepDraft, keepSeen, loadDrafts } from "./saved.ts";
+
+const draftRests = 1500;
+/** So long after the last key the composer is still the person's. */
+const typing = 4000;
+const longestPin = 300;
+
+/** What a change is about; a later one about the same takes its place. */
+function subjectOf(change: ChatChange): string {
+  if ("hide" in change) return `hide ${change.hide}`;
+  if ("pin" in change) return `pin ${change.pin}`;
+  return "draft" in change ? "draft" : "seen";
+}
+
+/** What the gateway holds, but for the person's own changes that it does not know yet. */
+const merged = <T>(told: readonly T[], shown: readonly T[] = [], isOwn: (entry: T) => boolean): T[] => [
+  ...told.filter((entry) => !isOwn(entry)),
+  ...shown.filter(isOwn),
+];
+
+export function createSync(store: Store): Sync {
+  const { clock, storage, view, work } = store;
+  const device = presenceDevice(store);
+  /** By chat and subject: what the gateway has not taken yet, and when it was made. */
+  const untold = new Map<string, Map<string, { change: ChatChange; at: number }>>();
+  /** The gateway's seen marks. */
+  const marks = new Map<string, NonNullable<ChatEntry["seen"]>>();
+  /** The time of the last seen mark that this window sent or followed. */
+  const seenAt = new Map<string, number>();
+  /** The time of the newest draft that was taken into account. */
+  const draftAt = new Map(Object.entries(loadDrafts(storage)).map(([chat, { t }]) => [chat, t]));
+  /** Drafts that are about to be sent. */
+  const resting = new Map<string, () => void>();
+
+  function note(chat: string, change: ChatChange) {
+    const changes = untold.get(chat) ?? new Map();
+    untold.set(chat, changes.set(subjectOf(change), { change, at: clock.now() }));
+    return changes;
+  }
+
+  function draftOf(chat: string) {
+    const { drafts, replying } = store.snapshot();
+    const reply = replying[chat];
+    return { text: drafts[chat] ?? "", ...(reply && { reply }) };
+  }
+
+  /** Whether a draft from the gateway is to stand in this composer; one that is passed over never comes back. */
+  function takes(chat: string, { t, device: writer }: NonNullable<ChatEntry["draft"]>): boolean {
+    if (t <= (draftAt.get(chat) ?? 0)) return false;
+    draftAt.set(chat, t);
+    const own = untold.get(chat)?.get("draft")?.at ?? 0;
+    const typed = work.typedAt.get(chat) ?? 0;
+    return writer !== device && t > own && clock.now() - typed >= typing;
+  }
+
+  function setSeen(chat: string, line: string): void {
+    store.patch(({ seen }) => ({ seen: { ...seen, [chat]: line } }));
+    keepSeen(storage, chat, line);
+  }
+
+  const polls = createRounds(async () => {
+    const since = work.chatRev;
+    const { rev, same, chats } = record(await ask(store, "halvex.chat.state", { since }));
+    const next = number(rev);
+    // What came meanwhile is newer than this answer.
+    if (next === undefined || same === true || work.chatRev !== since) return;
+    work.chatRev = next;
+    for (const [chat, entry] of Object.entries(record(chats))) store.adoptChat(chat, entry);
+    if (since >= 0) return;
+    const late = [...untold].flatMap(([chat, changes]) =>
+      Array.from(changes.values(), ({ change }) => ({ chat, change })),
+    );
+    for (const { chat, change } of late) await store.tellChat(chat, change);
+  });
+
+  return {
+    syncChats: () => polls(),
+
+    adoptChat(chat, raw) {
+      const { hidden, pins, draft, seen } = entryFrom(raw);
+      const own = untold.get(chat);
+      const { hiddenLines, pinned, drafts, replying } = store.snapshot();
+      const hiddenNow = merged(hidden, hiddenLines[chat], (line) => own?.has(`hide ${line}`) ?? false);
+      const pinsNow = inOrder(merged(pins, pinned[chat], ({ id }) => own?.has(`pin ${id}`) ?? false));
+      const taken = draft && takes(chat, draft) ? draft : undefined;
+      store.patch({
+        ...(!equal(hiddenLines[chat] ?? [], hiddenNow) && {
+          hiddenLines: { ...hiddenLines, [chat]: hiddenNow },
+        }),
+        ...(!equal(pinned[chat] ?? [], pinsNow) && { pinned: { ...pinned, [chat]: pinsNow } }),
+        ...(taken && {
+          drafts: { ...drafts, [chat]: taken.text },
+          replying: { ...replying, [chat]: taken.reply },
+        }),
+      });
+      if (taken) {
+        const { text, reply, t } = taken;
+        keepDraft(storage, chat, { text, reply, t });
+        own?.delete("draft");
+      }
+      if (seen && seen.t > (marks.get(chat)?.t ?? 0)) {
+        marks.set(chat, seen);
+        store.applySeen(chat);
+      }
+    },
+
+    async tellChat(chat, change) {
+      const changes = note(chat, change);
+      if (store.snapshot().link.phase !== "ready") return;
+      const answer = await ask(store, "halvex.chat.patch", { chat, device, ...change });
+      if (answer === undefined || untold.get(chat) !== changes) return;
+      const subject = subjectOf(change);
+      if (changes.get(subject)?.change === change) changes.delete(subject);
+      const { rev, entry } = record(answer);
+      if (rev === work.chatRev + 1) work.chatRev = rev;
+      if (isRecord(entry)) store.adoptChat(chat, entry);
+    },
+
+    queueDraft(chat) {
+      const draft = draftOf(chat);
+      resting.get(chat)?.();
+      keepDraft(storage, chat, { ...draft, t: clock.now() });
+      note(chat, { draft });
+      resting.set(
+        chat,
+        clock.after(draftRests, () => {
+          resting.delete(chat);
+          store.tellChat(chat, { draft: draftOf(chat) });
+        }),
+      );
+    },
+
+    reply(chat, quote) {
+      const { replying } = store.snapshot();
+      if (equal(replying[chat], quote)) return;
+      store.patch({ replying: { ...replying, [chat]: quote } });
+      store.queueDraft(chat);
+    },
+
+    hideLine(chat, line, on = true) {
+      store.patch(({ hiddenLines }) => {
+        const others = hiddenLines[chat]?.filter((id) => id !== line) ?? [];
+        return { hiddenLines: { ...hiddenLines, [chat]: on ? [...others, line] : others } };
+      });
+      store.tellChat(chat, { hide: line, on });
+    },
+
+    pinLine(chat, line, words, on = true) {
+      const { id } = line;
+      const { lines, pinned } = store.snapshot();
+      const at = lineAt(lines[chat] ?? [], id) ?? line.at;
+      const known = { text: cut(words, longestPin), ...(at !== undefined && { at }) };
+      const others = pinned[chat]?.filter((pin) => pin.id !== id) ?? [];
+      const next = on ? inOrder([...others, { id, ...known, t: clock.now() }]) : others;
+      store.patch({ pinned: { ...pinned, [chat]: next } });
+      store.tellChat(chat, { pin: id, on, ...known });
+    },
+
+    markSeen(chat) {
+      const { lines, seen, selection } = store.snapshot();
+      const all = lines[chat] ?? [];
+      const last = all.at(-1)?.id;
+      if (last === undefined || last === seen[chat]) return;
+      setSeen(chat, last);
+      const at = lineAt(all, last);
+      // What was there before this device came is no news to the others.
+      const old = seen[chat] === undefined && selection !== chat;
+      // A room's marks stay on this device, unless one set elsewhere calls it unread.
+      const own = isRoom(chat) && !marks.get(chat)?.unread;
+      if (at === undefined || at <= (seenAt.get(chat) ?? 0) || old || own) return;
+      seenAt.set(chat, at);
+      store.tellChat(chat, { seen: { at } });
+    },
+
+    markUnread(chat) {
+      const lines = store.snapshot().lines[chat] ?? [];
+      const place = lines.findLastIndex(({ role }) => role === "bot");
+      if (place < 0) return;
+      const before = lines[place - 1]?.id;
+      setSeen(chat, before ?? "start");
+      const at = before === undefined ? 1 : lineAt(lines, before);
+      if (at === undefined) return;
+      seenAt.set(chat, at);
+      marks.set(chat, { at, unread: true, t: marks.get(chat)?.t ?? 0 });
+      store.tellChat(chat, { seen: { at, unread: true } });
+    },
+
+    applySeen(chat) {
+      const mark = marks.get(chat);
+      const { lines, seen, selection } = store.snapshot();
+      const all = lines[chat] ?? [];
+      if (!mark || all.length === 0 || untold.get(chat)?.has("seen")) return;
+      const now = seen[chat];
+      const next = seenLine(all, mark.at);
+      if (next === now) return;
+      const placeOf = (line: string) => all.findLastIndex(({ id }) => id === line);
+      const stays = mark.unread
+        ? selection === chat && view.focused()
+        : now !== undefined && placeOf(next) <= placeOf(now);
+      if (stays) return;
+      seenAt.set(chat, mark.at);
+      setSeen(chat, next);
+    },
+
+    forgetMarks() {
+      for (const cancel of resting.values()) cancel();
+      for (const table of [untold, marks, seenAt, resting]) table.clear();
+    },
+  };
+}
