@@ -1,6 +1,6 @@
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
 import type { Attachment } from "../model/attachments.ts";
-import type { ChatLine, SendState } from "../model/lines.ts";
+import type { ChatLine } from "../model/lines.ts";
 import type { LiveTurn } from "../model/live.ts";
 import type { Look } from "../model/looks.ts";
 import type { Room } from "../model/rooms.ts";
@@ -105,7 +105,9 @@ export interface OutboxItem {
   nonce: string;
   accepted?: boolean;
   /** Attachment id to upload reference. */
-  uploaded?: Record<string, string>;
+  uploaded?: Readonly<Record<string, string>>;
+  /** An earlier attempt may have reached the gateway. */
+  tried?: true;
 }
 
 /** The road of a message to a Bot's main chat: `sending.ts`. */
@@ -113,11 +115,10 @@ export interface Sending {
   send(id: string, text: string, extra?: SendExtra): Promise<void>;
   resend(id: string, nonce: string): Promise<void>;
   discard(id: string, nonce: string): void;
-  mark(id: string, nonce: string, send?: SendState): void;
-  deliver(id: string, item: OutboxItem): Promise<void>;
+  /** The reference under which the gateway keeps the file. */
   upload(file: Attachment): Promise<string>;
+  /** The lines with what is still on its way; what they show of that has arrived. */
   mergeOutbox(id: string, lines: ChatLine[]): ChatLine[];
-  keepOutbox(): void;
   flushOutbox(): Promise<void>;
   /** Messages of this chat are on their way. */
   outboxHolds(id: string): boolean;
@@ -138,6 +139,10 @@ export interface Rooms {
   renameRoom(id: string, name: string): Promise<void>;
   setRoomMembers(id: string, members: string[]): Promise<void>;
   removeRoom(id: string): Promise<void>;
+  /** Ends what the members are at; nobody else is asked for the messages so far. */
+  stopRoom(id: string): Promise<void>;
+  /** Puts a message that no member got back into the draft. */
+  returnToDraft(id: string, item: OutboxItem): void;
 }
 
 /** Background tasks and reply threads: `threads.ts`. */
