@@ -1,4 +1,229 @@
-/** What the main window shows while it has no gateway. */
+import { type FormEvent, type ReactNode, useCallback, useEffect, useRef, useState } from "react";
+import { cloudService } from "../../../shared/defaults.ts";
+import type { SignIn } from "../../../shared/records.ts";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { composing } from "../kit/keys.ts";
+import styles from "./Connect.module.css";
+import { Crowd } from "./Crowd.tsx";
+import { isCode } from "./entry.ts";
+import { Frame } from "./Frame.tsx";
+import { AppleMark, Arrow, GoogleMark, KeyMark } from "./marks.tsx";
+
+/** What the main window shows while it has no gateway: joining by a code, or by signing in. */
 export function Connect() {
-  return <main />;
+  const [{ phase, reason }, { host }] = useStore(({ link }) => ({ phase: link.phase, reason: link.reason }));
+  const idle = phase !== "connecting" && phase !== "approval";
+  const [entry, setEntry] = useState("");
+  const [asking, setAsking] = useState(false);
+  const [opened, setOpened] = useState<SignIn>();
+  const [problem, setProblem] = useState("");
+  const code = useCopiedCode(idle && !opened);
+  /** The sign-in that was asked for last. */
+  const asked = useRef(0);
+
+  useEffect(() => {
+    if (idle) return;
+    asked.current++;
+    setOpened(undefined);
+  }, [idle]);
+
+  const pair = (text: string) => {
+    setProblem("");
+    host.pair(text.trim()).catch((error) => setProblem(messageOf(error)));
+  };
+
+  const signIn = async (address?: string, via?: string) => {
+    const run = ++asked.current;
+    setProblem("");
+    try {
+      const started = await host.signIn(address, via);
+      if (run !== asked.current) return;
+      setOpened(started ?? undefined);
+      // Without an address nobody knows where to sign in.
+      setAsking(!started);
+    } catch (error) {
+      if (run === asked.current) setProblem(messageOf(error));
+    }
+  };
+
+  if (!idle) return <Busy waiting={phase === "approval"} onCancel={() => host.unpair()} />;
+  if (opened) {
+    const cancel = () => {
+      setOpened(undefined);
+      host.cancelSignIn();
+    };
+    return <Browser key={opened.url} opened={opened} reason={reason} onCancel={cancel} />;
+  }
+  const wrong = problem || reason;
+  const error = wrong && (
+    <p className={styles.error} role="alert">
+      {wrong}
+    </p>
+  );
+  if (asking) {
+    const submit = (event: FormEvent) => {
+      event.preventDefault();
+      const text = entry.trim();
+      if (text === "") return;
+      if (isCode(text)) pair(text);
+      else signIn(text);
+    };
+    return (
+      <Frame note={`地址就是你打开连接页时浏览器里的那个，比如 ${new URL(cloudService).host}`}>
+        <form className={styles.form} onSubmit={submit}>
+          <Field
+            autoFocus
+            className={styles.field}
+            placeholder="云电脑的地址，或者连接码"
+            aria-label="云电脑的地址，或者连接码"
+            value={entry}
+            onChange={(event) => setEntry(event.target.value)}
+            onKeyDown={(event) => event.key === "Escape" && !composing(event) && setAsking(false)}
+          />
+          <Button type="submit" tone="main" size={36} disabled={entry.trim() === ""}>
+            继续
+            <Arrow />
+          </Button>
+          <Button tone="bare" size={28} onClick={() => setAsking(false)}>
+            返回
+          </Button>
+        </form>
+        {error}
+      </Frame>
+    );
+  }
+  return (
+    <main className={styles.ground}>
+      <Crowd />
+      <div className={styles.strip} data-drag />
+      <div className={styles.middle}>
+        <h1 className={styles.title}>Halvex Bot</h1>
+        <p className={styles.line}>住在你电脑里的 Bot 团队，替你把事情做完</p>
+        <div className={styles.ways}>
+          {code ? (
+            <Way mark={<KeyMark />} main onClick={() => pair(code)}>
+              用刚复制的连接码继续
+            </Way>
+          ) : (
+            <>
+              <Way mark={<GoogleMark />} onClick={() => signIn(undefined, "google")}>
+                用 Google 账号继续
+              </Way>
+              <Way mark={<AppleMark />} onClick={() => signIn(undefined, "apple")}>
+                通过 Apple 登录
+              </Way>
+              <Way mark={<KeyMark />} onClick={() => signIn()}>
+                用访问密钥继续
+              </Way>
+            </>
+          )}
+        </div>
+        <Button tone="bare" size={28} onClick={() => setAsking(true)}>
+          {code ? "换一个连接码" : "输入地址或连接码"}
+        </Button>
+        {error}
+      </div>
+      <p className={styles.note}>
+        登录后会在浏览器里确认一次，只有你刚在这台设备上点了才算数。之后打开 App 就直接连上。
+      </p>
+    </main>
+  );
+}
+
+interface WayProps {
+  mark: ReactNode;
+  main?: boolean;
+  onClick(): void;
+  children: string;
+}
+
+const Way = ({ mark, main, onClick, children }: WayProps) => (
+  <Button tone={main ? "main" : "quiet"} size={36} className={styles.way} onClick={onClick}>
+    <span className={styles.sign}>{mark}</span>
+    {children}
+  </Button>
+);
+
+const Busy = ({ waiting, onCancel }: { waiting: boolean; onCancel(): void }) => (
+  <Frame busy note={waiting ? undefined : "第一次连接要十几秒，不用做什么"}>
+    <p className={styles.line} role="status">
+      {waiting ? "还差一步：请主人在连接页上点「批准」，点完这里会自己进去" : "正在连接…"}
+    </p>
+    <Button tone="bare" size={28} className={styles.cancel} onClick={onCancel}>
+      取消
+    </Button>
+  </Frame>
+);
+
+interface BrowserProps {
+  opened: SignIn;
+  reason?: string;
+  onCancel(): void;
+}
+
+/** The person signs in in their browser, which shows the same code. */
+function Browser({ opened, reason, onCancel }: BrowserProps) {
+  const [, { host }] = useStore(() => undefined);
+  const [copied, setCopied] = useState(false);
+  const copy = () =>
+    host.copy(opened.url).then(
+      () => setCopied(true),
+      () => {},
+    );
+  return (
+    <Frame>
+      <p className={styles.line}>
+        住在你电脑里的 Bot
+        <br />
+        替你把事情做完
+      </p>
+      <p className={styles.going} role="status">
+        <span className={styles.spinner} aria-hidden="true" />
+        在浏览器中继续
+      </p>
+      <p className={styles.code}>
+        核对码 <strong>{opened.code}</strong>
+      </p>
+      <div className={styles.acts}>
+        <Button tone="bare" size={28} onClick={() => host.reopen()}>
+          重新打开链接
+        </Button>
+        ·
+        <Button tone="bare" size={28} onClick={copy}>
+          {copied ? "已复制" : "复制链接"}
+        </Button>
+        ·
+        <Button tone="bare" size={28} onClick={onCancel}>
+          取消
+        </Button>
+      </div>
+      {reason && (
+        <p className={styles.error} role="alert">
+          {reason}
+        </p>
+      )}
+      <p className={styles.hint}>
+        浏览器里的核对码和这里一样再点「登录」。浏览器不对？复制链接，然后在你常用的浏览器里打开。
+      </p>
+    </Frame>
+  );
+}
+
+/** The code on the clipboard, looked for at first and whenever the person comes back, as long as it is of use. */
+function useCopiedCode(wanted: boolean): string | undefined {
+  const [, { host }] = useStore(() => undefined);
+  const [code, setCode] = useState<string>();
+  const look = useCallback(async () => {
+    setCode((await host.peek().catch(() => null)) ?? undefined);
+  }, [host]);
+  useEffect(() => {
+    if (!wanted) return undefined;
+    look();
+    addEventListener("focus", look);
+    return () => removeEventListener("focus", look);
+  }, [wanted, look]);
+  return code;
 }
