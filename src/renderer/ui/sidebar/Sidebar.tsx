@@ -4,12 +4,9 @@ import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useNarrow } from "../app/narrow.ts";
 import type { OnPanel } from "../app/panel.ts";
-import { useDevice } from "../entry/device.ts";
 import { RemoveEntry } from "../entry/RemoveEntry.tsx";
 import { rosterOf } from "../entry/roster.ts";
-import { initials } from "../kit/initials.ts";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
-import { Me } from "../kit/Stack.tsx";
 import { type Arrangement, arrange, withSlots } from "./arrange.ts";
 import { Foot, NarrowFoot, NarrowTop, RailFoot, TopBar } from "./Bars.tsx";
 import { ChoosePrimary } from "./ChoosePrimary.tsx";
@@ -40,7 +37,6 @@ const noSlots: ReadonlyMap<string, number> = new Map();
 /** The left column of the main window: every Bot and room, as the person has arranged them. */
 export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   const narrow = useNarrow();
-  const letters = initials(useDevice());
   const [{ bots, listed, compact }, store] = useStore((state) => ({
     bots: state.bots,
     listed: state.listed,
@@ -163,7 +159,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   );
 
   return (
-    <Me value={letters}>
+    <>
       {narrow ? content : <Column>{content}</Column>}
       {menu && (
         <PopMenu
@@ -183,7 +179,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
           onPick={store.setPrimary}
         />
       )}
-    </Me>
+    </>
   );
 }
 
