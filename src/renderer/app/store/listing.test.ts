@@ -118,3 +118,19 @@ test("a slow cloud service delays no listing, and its primary Bot counts once it
   await pass(4000);
   expect(store.snapshot().defaultId).toBe("digest");
 });
+
+test("a new Bot with the id of a deleted one begins afresh", async () => {
+  const { open, pass } = simulate();
+  const { store, asked } = await open();
+  const look = { shape: "gem", color: "mint" } as const;
+  const id = await store.create("Research", look);
+  await store.saveAbout(id, "查资料");
+  await pass(1000);
+  await store.remove(id);
+  const { lines, profiles, selection } = store.snapshot();
+  expect([lines[id], profiles[id], selection]).toEqual([undefined, undefined, "main"]);
+  expect(await store.create("Research", look)).toBe(id);
+  await pass(1000);
+  expect(store.snapshot().lines[id]).toHaveLength(1);
+  expect(asked("sessions.messages.subscribe").filter(({ agentId }) => agentId === id)).toHaveLength(2);
+});

@@ -7,7 +7,7 @@ import { ask } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import type { Listing, Store } from "./ops.ts";
 import { createRounds } from "./rounds.ts";
-import type { Bot } from "./state.ts";
+import type { Bot, StoreState } from "./state.ts";
 
 const burst = 800;
 const warmFor = 60_000;
@@ -15,6 +15,19 @@ const warmFor = 60_000;
 const patience = 3000;
 /** So many chats are brought up to date at a time. */
 const atOnce = 2;
+
+/** What a window knows of a chat. */
+const chatTables = [
+  "lines",
+  "loaded",
+  "faults",
+  "failures",
+  "settled",
+  "profiles",
+  "routines",
+  "checkIns",
+  "artifacts",
+] as const satisfies (keyof StoreState)[];
 
 const words = (value: unknown): string | undefined => text(value) || undefined;
 
@@ -137,6 +150,25 @@ export function createListing(store: Store): Listing {
         selection: [selection, defaultId].find((id) => id !== undefined && ids.includes(id)) ?? ids[0],
       };
     });
+    const left = new Set(store.snapshot().bots.map(({ id }) => id));
+    clear(Object.keys(store.snapshot().lines).filter((id) => !left.has(id)));
+  }
+
+  /** Another Bot may come to bear the id of one that was deleted. */
+  function clear(gone: readonly string[]): void {
+    if (gone.length === 0) return;
+    for (const id of gone) {
+      store.forget(id);
+      work.subscribed.delete(id);
+    }
+    store.patch((state) =>
+      Object.fromEntries(
+        chatTables.map((name) => {
+          const kept = Object.entries(state[name]).filter(([id]) => !gone.includes(id));
+          return [name, Object.fromEntries(kept)];
+        }),
+      ),
+    );
   }
 
   const listing = createRounds(listAll);
