@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect } from "react";
 import type { Approval, TrailEntry } from "../../shared/records.ts";
 import type { Board, Form, TurnNote } from "../app/model/fences.ts";
-import type { Ask, ThreadLine } from "../app/model/lines.ts";
+import type { Ask, Asset, BotLine, ThreadLine, UserLine } from "../app/model/lines.ts";
 import type { Listing } from "../app/model/listings.ts";
 import type { DeviceUse } from "../app/model/steps.ts";
 import type { PreviewSource } from "../app/store/state.ts";
@@ -10,7 +10,6 @@ import { markOnboarded } from "./app/first-run.ts";
 import { Button } from "./kit/Button.tsx";
 import { Empty } from "./kit/Empty.tsx";
 import { Sheet, SheetFrame } from "./kit/Sheet.tsx";
-import type { MediaItem } from "./message/visuals.ts";
 
 // Screens that are still to come, with the properties that they will take. A finished one is exported from here
 // in place of its stand-in.
@@ -100,11 +99,11 @@ export interface HotelPageProps {
 }
 
 export interface MediaViewerProps {
-  items: readonly MediaItem[];
-  start: number;
+  chat: string;
+  line: UserLine | BotLine;
+  /** Where to begin: a file of the Bot's line, or a place among `visualsOf` the person's. */
+  at: Asset | number;
   autoPlay: boolean;
-  /** The chat, whose picture marks the viewer keeps. */
-  scope: string;
   onClose(): void;
 }
 

@@ -1,4 +1,20 @@
+import { memo, useMemo, useRef } from "react";
+import { keyOf } from "../../app/store/keys.ts";
+import { useStore } from "../../app/store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
+import { rosterOf } from "../entry/roster.ts";
+import { Empty } from "../kit/Empty.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { Banner } from "../message/Banner.tsx";
+import { toneStyle } from "../message/tone.ts";
+import styles from "./Chat.module.css";
+import { Dock } from "./Dock.tsx";
+import { useFileDrop } from "./drop.ts";
+import { Header } from "./Header.tsx";
+import { List } from "./List.tsx";
+import { SidePage } from "./SidePage.tsx";
+import { Viewers } from "./Viewers.tsx";
+import { createView, useView, useViewState, ViewOf } from "./view.ts";
 
 export interface ChatProps {
   onPanel: OnPanel;
@@ -9,6 +25,63 @@ export interface ChatProps {
 }
 
 /** The conversation of the selected chat; it stays while the person goes from one chat to the next. */
-export function Chat(_: ChatProps) {
-  return <main />;
+export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatProps) {
+  const [{ bot, listed, busy }, store] = useStore(({ bots, selection = "", listed, live }) => ({
+    bot: rosterOf(bots).get(selection),
+    listed,
+    busy: live[keyOf(selection)] !== undefined,
+  }));
+  const panels = useRef(onPanel);
+  panels.current = onPanel;
+  const { id, room = false } = bot ?? {};
+  const view = useMemo(
+    () => (id === undefined ? undefined : createView(store, id, room, (panel) => panels.current(panel))),
+    [store, id, room],
+  );
+  const { dropping, ...drop } = useFileDrop(id);
+
+  if (!bot || !view) {
+    return (
+      <main className={styles.chat}>
+        <div className={styles.strip} data-drag />
+        <Banner />
+        {listed && <Empty title="还没有 Bot，点左下角新建一个" />}
+      </main>
+    );
+  }
+  return (
+    <ViewOf value={view}>
+      <main className={styles.chat} style={toneStyle(bot.look)} {...drop}>
+        <Header bot={bot} onBack={onBack} solo={solo} />
+        <Banner />
+        <div className={styles.body}>
+          <List key={bot.id} bot={bot} />
+          <SidePage busy={busy} />
+        </div>
+        <Dock bot={bot} busy={busy} />
+        <Viewers />
+        <Problem />
+        {dropping && (
+          <div className={styles.drop}>
+            <Icon name="attach" size={22} />
+            松开即可附加
+          </div>
+        )}
+      </main>
+    </ViewOf>
+  );
+});
+
+function Problem() {
+  const view = useView();
+  const problem = useViewState("problem");
+  return (
+    <div className={styles.toast} role="status">
+      {problem && (
+        <button type="button" onClick={() => view.set({ problem: "" })}>
+          {problem}
+        </button>
+      )}
+    </div>
+  );
 }

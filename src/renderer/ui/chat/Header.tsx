@@ -1,0 +1,108 @@
+import { useEffect, useState } from "react";
+import { useCue } from "../../app/store/cues.ts";
+import type { Bot, ThreadInfo } from "../../app/store/state.ts";
+import { unread } from "../../app/store/status.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Face } from "../entry/Face.tsx";
+import { IconButton } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { ThreadList } from "../later.tsx";
+import styles from "./Header.module.css";
+import { onMac } from "./mac.ts";
+import { useView } from "./view.ts";
+
+export interface HeaderProps {
+  bot: Bot;
+  onBack?(): void;
+  solo: boolean;
+}
+
+/** Whose chat it is, and the ways out of it. */
+export function Header({ bot, onBack, solo }: HeaderProps) {
+  const { onPanel } = useView();
+  const [folded, store] = useStore(({ prefs }) => prefs.compact && !onBack && !solo);
+  const cue = useCue(bot.id);
+  const name = (
+    <>
+      <Face bot={bot} size={24} mood={cue} />
+      <span className={styles.name}>{bot.name}</span>
+    </>
+  );
+  return (
+    <header className={styles.header} data-drag data-lights={onMac && (solo || onBack) ? "" : undefined}>
+      {folded && (
+        <IconButton name="sidebar" label="展开侧栏" onClick={() => store.setPrefs({ compact: false })} />
+      )}
+      {onBack && <Back bot={bot} onBack={onBack} />}
+      {solo ? (
+        <h1 className={styles.who} title={bot.name}>
+          {name}
+        </h1>
+      ) : (
+        <h1>
+          <button
+            type="button"
+            className={styles.who}
+            title="查看详情"
+            onClick={() => onPanel({ kind: "profile", id: bot.id })}
+          >
+            {name}
+            <Icon name="chevron" size={13} />
+          </button>
+        </h1>
+      )}
+      <span className={styles.space} />
+      {!solo && !bot.room && <Threads bot={bot.id} />}
+    </header>
+  );
+}
+
+function Back({ bot, onBack }: { bot: Bot; onBack(): void }) {
+  const [count] = useStore(({ bots, lines, seen }) =>
+    bots.reduce((sum, { id }) => sum + (id === bot.id ? 0 : unread(lines[id], seen[id])), 0),
+  );
+  return (
+    <button type="button" className={styles.back} aria-label="返回" onClick={onBack}>
+      <Icon name="back" size={18} />
+      {count > 0 && <span>{count > 99 ? "99+" : count}</span>}
+    </button>
+  );
+}
+
+/** The Bot's background tasks, while it has any. */
+function Threads({ bot }: { bot: string }) {
+  const [{ count, running }] = useStore(({ threads, live }) => {
+    const own = Object.values(threads).filter((thread: ThreadInfo) => thread.bot === bot);
+    const atWork = own.filter(({ key, status }) => status === "running" || live[key]);
+    return { count: own.length, running: atWork.length };
+  });
+  const [open, setOpen] = useState(false);
+  useEffect(() => {
+    if (!open) return;
+    const close = (event: KeyboardEvent) => event.key === "Escape" && setOpen(false);
+    addEventListener("keydown", close);
+    return () => removeEventListener("keydown", close);
+  }, [open]);
+  if (count === 0) return null;
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.threads}
+        aria-label="后台任务"
+        aria-expanded={open}
+        data-running={running > 0 || undefined}
+        onClick={() => setOpen(!open)}
+      >
+        <Icon name="thread" size={15} />
+        {running > 0 ? `${running} 个线程在跑` : `${count} 个线程`}
+      </button>
+      {open && (
+        <>
+          <div className={styles.veil} onPointerDown={() => setOpen(false)} />
+          <ThreadList bot={bot} onClose={() => setOpen(false)} />
+        </>
+      )}
+    </>
+  );
+}

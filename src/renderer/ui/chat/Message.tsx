@@ -1,0 +1,101 @@
+import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
+import { groups, mineOf, reactionKey, useReactions } from "../../app/store/reactions.ts";
+import { RoutineTag } from "../later.tsx";
+import { accessOf } from "../message/access.ts";
+import { BotBody } from "../message/BotBody.tsx";
+import { QuotePill } from "../message/QuotePill.tsx";
+import { chipsWidth, looking as eyes, ReactionRow } from "../message/ReactionRow.tsx";
+import { SendNote } from "../message/SendNote.tsx";
+import { Tools } from "../message/Tools.tsx";
+import { UserBody } from "../message/UserBody.tsx";
+import { useView } from "./view.ts";
+
+/** A text that only names one of the line's files says nothing. */
+const textOf = ({ text, files }: BotLine): string => (files.includes(text.trim()) ? "" : text);
+
+const assetsOf = ({ assets, files }: BotLine): readonly Asset[] =>
+  assets ?? files.map((name) => ({ name, image: false }));
+
+export function BotMessage({ line }: { line: BotLine }) {
+  const view = useView();
+  const { chat, room, store } = view;
+  const key = reactionKey(chat, line.id);
+  useReactions(key);
+  const chips = groups(key, line.reaction === undefined ? undefined : { emoji: line.reaction, mine: true });
+  const access = accessOf(store, chat, line);
+  const { read, onSave } = access;
+  const react = (emoji?: string) => store.react(chat, line, emoji);
+  return (
+    <>
+      {line.routine !== undefined && !room && <RoutineTag bot={chat} routine={line.routine} />}
+      <BotBody
+        text={textOf(line)}
+        assets={assetsOf(line)}
+        home={key}
+        {...access}
+        onOpen={(asset) =>
+          view.set({ file: { name: asset.name, load: () => read(asset), save: () => onSave(asset) } })
+        }
+        onMedia={(asset, autoPlay) => view.set({ media: { line, at: asset, autoPlay } })}
+        badge={
+          chips.length > 0 && (
+            <ReactionRow
+              groups={chips}
+              side="bot"
+              reactKey={key}
+              onToggle={(emoji) => react(emoji === mineOf(key, line.reaction) ? undefined : emoji)}
+            />
+          )
+        }
+        tools={(text, last) => (
+          <Tools
+            side="bot"
+            text={text}
+            id={line.id}
+            reaction={mineOf(key, line.reaction)}
+            onReact={react}
+            onReply={() => store.reply(chat, { id: line.id, text })}
+            shifted={last ? chipsWidth(chips) : 0}
+          />
+        )}
+      />
+    </>
+  );
+}
+
+export function UserMessage({ line, looking = false }: { line: UserLine; looking?: boolean }) {
+  const view = useView();
+  const { chat, store } = view;
+  const key = reactionKey(chat, line.id);
+  useReactions(key);
+  const reaction = line.reaction ?? (looking ? eyes : undefined);
+  const chips = groups(key, reaction === undefined ? undefined : { emoji: reaction, mine: false });
+  return (
+    <>
+      {line.quote !== undefined && <QuotePill text={line.quote} />}
+      <UserBody
+        chat={chat}
+        line={line}
+        onMedia={(at, autoPlay) => view.set({ media: { line, at, autoPlay } })}
+        onOpen={(file) => view.set({ file })}
+        badge={chips.length > 0 && <ReactionRow groups={chips} side="user" reactKey={key} />}
+        tools={(text) => (
+          <Tools
+            side="user"
+            text={text}
+            id={line.id}
+            onReply={() => store.reply(chat, { id: line.id, text })}
+            shifted={chipsWidth(chips)}
+          />
+        )}
+      />
+      {line.send && (
+        <SendNote
+          send={line.send}
+          onResend={() => store.resend(chat, line.id)}
+          onDiscard={() => store.discard(chat, line.id)}
+        />
+      )}
+    </>
+  );
+}

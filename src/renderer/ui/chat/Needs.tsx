@@ -1,0 +1,115 @@
+import { useEffect, useState } from "react";
+import type { Approval } from "../../../shared/records.ts";
+import { classifyFault, type FaultAction, faultLabels } from "../../app/model/faults.ts";
+import { route } from "../../app/route.ts";
+import { turnable } from "../../app/store/approvals.ts";
+import { keyOf } from "../../app/store/keys.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button } from "../kit/Button.tsx";
+import { ApprovalCard } from "../later.tsx";
+import styles from "./Needs.module.css";
+import { useView } from "./view.ts";
+
+/** The cards that wait for the person in this chat. */
+export function useApprovals(chat: string): readonly Approval[] {
+  const [approvals] = useStore((state, store) =>
+    state.approvals.filter(({ sessionKey }) => store.ownerOf(sessionKey) === chat),
+  );
+  return approvals;
+}
+
+/** Approvals that a list has shown already. */
+const shown = new Set<string>();
+
+/** What the chat needs from the person, below all that was said. */
+export function Needs({ approvals }: { approvals: readonly Approval[] }) {
+  const view = useView();
+  const { chat, store } = view;
+  const [fault] = useStore(({ faults }) => faults[chat]);
+  useEffect(() => {
+    if (approvals.every(({ id }) => shown.has(id))) return;
+    for (const { id } of approvals) shown.add(id);
+    view.list?.follow();
+  }, [approvals, view]);
+
+  const quick = approvals.filter(turnable).length;
+  return (
+    <>
+      {quick > 1 && (
+        <div className={styles.batch}>
+          {approvals.length} 项操作等你批准
+          <Button tone="main" size={28} onClick={() => store.decideAll([...approvals])}>
+            全部允许一次（{quick} 项）
+          </Button>
+        </div>
+      )}
+      {approvals.map((approval) => (
+        <div key={approval.id} className={styles.card}>
+          <ApprovalCard approval={approval} />
+        </div>
+      ))}
+      <Failure />
+      {fault && (
+        <p className={styles.fault} role="status">
+          {fault}
+        </p>
+      )}
+    </>
+  );
+}
+
+/** Why the last run ended without a reply, and what can be done about it. */
+function Failure() {
+  const view = useView();
+  const { chat, room } = view;
+  const [{ failure, asked }, store] = useStore(({ failures, live, lines }) => {
+    const failure = room || live[keyOf(chat)] ? undefined : failures[chat];
+    return {
+      failure,
+      asked: failure && lines[chat]?.findLast((line) => line.role === "user" && !line.send)?.id,
+    };
+  });
+  const [underway, setUnderway] = useState<FaultAction>();
+  if (!failure) return null;
+  const { kind, text, actions, raw } = classifyFault(failure.raw, failure.reason);
+
+  async function act(action: FaultAction): Promise<void> {
+    switch (action) {
+      case "retry":
+      case "rewrite":
+        if (asked === undefined) throw new Error("找不到刚才那条消息");
+        return action === "retry" ? store.regenerate(chat, asked) : store.rewrite(chat, asked);
+      case "fresh":
+        return store.fresh(chat, kind !== "too_long" && kind !== "broken");
+      case "model":
+        await store.host.call("sessions.patch", { key: keyOf(chat), model: null }).catch(() => {});
+        route("halvexbot://settings?id=general");
+        return;
+      case "usage":
+        route("halvexbot://settings?id=usage");
+    }
+  }
+  const run = async (action: FaultAction) => {
+    setUnderway(action);
+    await view.attempt(act(action), "没弄成");
+    setUnderway(undefined);
+  };
+  const impossible = (action: FaultAction) =>
+    asked === undefined && (action === "retry" || action === "rewrite");
+  return (
+    <div className={styles.failure} role="status">
+      <p title={kind === "other" ? undefined : raw}>{text}</p>
+      {actions.map((action, index) => (
+        <Button
+          key={action}
+          size={28}
+          tone={index === 0 ? "main" : "quiet"}
+          disabled={underway !== undefined || impossible(action)}
+          onClick={() => run(action)}
+        >
+          {action === underway ? "正在弄…" : faultLabels[action]}
+        </Button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,27 @@
+import { useStore } from "../../app/store/store.ts";
+import { HotelPage } from "../later.tsx";
+import styles from "./Chat.module.css";
+import { useView, useViewState } from "./view.ts";
+
+/** What a listing card opens in place of the list: one of its hotels, or all of them. */
+export function SidePage({ busy }: { busy: boolean }) {
+  const view = useView();
+  const page = useViewState("page");
+  const [line] = useStore(({ lines }) => page && lines[view.chat]?.find(({ id }) => id === page.line));
+  if (!page || line?.role !== "card" || line.card.kind !== "listing") return null;
+  const { index, from } = page;
+  const back = () =>
+    view.set({ page: index >= 0 && from === -1 ? { line: page.line, index: -1 } : undefined });
+  return (
+    <div className={styles.page}>
+      <HotelPage
+        listing={line.card.listing}
+        index={index}
+        live={!busy}
+        onBack={back}
+        onPick={(next) => view.set({ page: { line: page.line, index: next, from: index } })}
+        onSend={(text) => view.send(text, line)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,28 @@
+import { Icon } from "../kit/Icon.tsx";
+import type { Row } from "./rows.ts";
+import styles from "./ToEnd.module.css";
+
+export interface ToEndProps {
+  rows: readonly Row[];
+  /** The last row that stood there when the reader left the end. */
+  since: string;
+  onClick(): void;
+}
+
+/** Leads back to the end, and tells how much has come there. */
+export function ToEnd({ rows, since, onClick }: ToEndProps) {
+  const seen = rows.findLastIndex(({ key }) => key === since);
+  const news = seen < 0 ? 0 : rows.slice(seen + 1).filter(({ line }) => line.role !== "user").length;
+  return (
+    <button
+      type="button"
+      className={styles.button}
+      data-news={news > 0 || undefined}
+      aria-label="回到最新"
+      onClick={onClick}
+    >
+      <Icon name="down" size={16} />
+      {news > 0 && `${news} 条新消息`}
+    </button>
+  );
+}

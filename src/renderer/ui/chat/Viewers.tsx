@@ -1,0 +1,15 @@
+import { MediaViewer, Preview } from "../later.tsx";
+import { useView, useViewState } from "./view.ts";
+
+/** What lines open over the chat: their pictures, videos and files. */
+export function Viewers() {
+  const view = useView();
+  const media = useViewState("media");
+  const file = useViewState("file");
+  return (
+    <>
+      {media && <MediaViewer chat={view.chat} {...media} onClose={() => view.set({ media: undefined })} />}
+      {file && <Preview source={file} onClose={() => view.set({ file: undefined })} />}
+    </>
+  );
+}

@@ -1,0 +1,180 @@
+import type { TrailEntry } from "../../../shared/records.ts";
+import type { ChatLine } from "../../app/model/lines.ts";
+import { sameList } from "../../app/model/same.ts";
+
+/** A line with what its place in the chat adds; never changed, only replaced. */
+export interface Row {
+  line: ChatLine;
+  /** Names the row; the same before and after the gateway has given a sent message its own id. */
+  key: string;
+  /** Space above, in pixels. */
+  gap: number;
+  /** The time that stands above the line. */
+  stamp?: number;
+  /** What the person had not seen begins here. */
+  news?: true;
+  /** Begins or ends what one speaker said in a row. */
+  starts: boolean;
+  ends: boolean;
+  /** What this computer did for the Bot before the next line. */
+  trails?: readonly TrailEntry[];
+  /** The person may act on it now: answer a question, use a card, take a change back. */
+  open?: true;
+  /** The text that answered a question. */
+  answer?: string;
+  /** Threads began with this message. */
+  threaded?: true;
+  /** The Bot is looking into what this message asks for. */
+  looking?: true;
+  /** For a card: every text that the person has sent here. */
+  said?: ReadonlySet<string>;
+}
+
+export interface Setting {
+  hidden?: readonly string[];
+  /** The last line that the person had seen when they came to the chat, or "start". */
+  seen?: string;
+  /** Those of this chat, oldest first. */
+  trails?: readonly TrailEntry[];
+  /** The lines with which threads began. */
+  threaded?: ReadonlySet<string>;
+  /** A reply is in progress. */
+  busy?: boolean;
+  /** It uses tools. */
+  looking?: boolean;
+}
+
+const pauseMs = 15 * 60_000;
+
+const told = new Set<ChatLine["role"]>(["bot", "ask", "form", "sessions", "turn", "card"]);
+
+const isDrawn = (line: ChatLine): boolean =>
+  line.role !== "steps" && !(line.role === "device" && line.use.command.startsWith("screen."));
+
+const sideOf = ({ role }: ChatLine) => (role === "user" || role === "bot" ? role : "other");
+
+const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
+
+export const speakerOf = (line: ChatLine): string | undefined =>
+  line.role === "bot" || line.role === "card" || line.role === "thread" ? line.speaker : undefined;
+
+function gapBetween(above: ChatLine | undefined, line: ChatLine): number {
+  if (!above) return 0;
+  const side = sideOf(line);
+  if (side === "other" || side !== sideOf(above)) return 16;
+  if (line.role !== "bot") return 4;
+  return speakerOf(above) !== line.speaker || line.text === "" ? 12 : 4;
+}
+
+/** For each line its time, where that stands far from the time before or on another day. */
+function stampsOf(lines: readonly ChatLine[]): (number | undefined)[] {
+  let last = Number.NEGATIVE_INFINITY;
+  let day = { from: 0, to: 0 };
+  return lines.map(({ at }) => {
+    if (!at) return undefined;
+    const sameDay = at >= day.from && at < day.to;
+    if (!sameDay) day = { from: new Date(at).setHours(0, 0, 0, 0), to: new Date(at).setHours(24, 0, 0, 0) };
+    const apart = !sameDay || at - last >= pauseMs;
+    last = at;
+    return apart ? at : undefined;
+  });
+}
+
+/** The first line of a Bot behind the one last seen; the very first line needs no mark. */
+function newsIn(lines: readonly ChatLine[], drawn: readonly ChatLine[], seen?: string): ChatLine | undefined {
+  const last = seen === undefined || seen === "start" ? -1 : lines.findLastIndex(({ id }) => id === seen);
+  if (seen === undefined || (last < 0 && seen !== "start")) return undefined;
+  const shown = new Set(drawn);
+  const first = lines.slice(last + 1).find((line) => told.has(line.role) && shown.has(line));
+  return first === drawn[0] ? undefined : first;
+}
+
+/** By line: the entries from its time up to that of the next line that has one. */
+function trailsIn(lines: readonly ChatLine[], trails: readonly TrailEntry[]): Map<ChatLine, TrailEntry[]> {
+  const found = new Map<ChatLine, TrailEntry[]>();
+  const timed = trails.length > 0 ? lines.filter(({ at }) => at) : [];
+  for (const entry of trails) {
+    const line = timed.findLast(({ at }) => at! <= entry.at);
+    if (line && entry.category !== "screen") found.set(line, [...(found.get(line) ?? []), entry]);
+  }
+  return found;
+}
+
+/** What the person can still act on: the last question, the last form, and a notice that nothing followed. */
+function openIn(lines: readonly ChatLine[]): Set<ChatLine | undefined> {
+  const notice = lines.findLast(({ role }) => role === "notice" || role === "user");
+  return new Set([
+    lines.findLast(({ role }) => role === "ask"),
+    lines.findLast(({ role }) => role === "form"),
+    notice?.role === "notice" ? notice : undefined,
+  ]);
+}
+
+function answersIn(lines: readonly ChatLine[]): Map<ChatLine, string> {
+  const answers = new Map<ChatLine, string>();
+  let next: string | undefined;
+  for (const line of lines.toReversed()) {
+    if (line.role === "user") next = line.text;
+    const answer = line.role === "ask" ? (line.answer ?? next) : undefined;
+    if (answer !== undefined) answers.set(line, answer);
+  }
+  return answers;
+}
+
+function sameRow(one: Row, other: Row): boolean {
+  const names = Object.keys(one) as (keyof Row)[];
+  return (
+    names.length === Object.keys(other).length &&
+    names.every((name) =>
+      name === "trails"
+        ? one.trails!.length === other.trails?.length && one.trails!.every((e, i) => e === other.trails![i])
+        : one[name] === other[name],
+    )
+  );
+}
+
+/** Turns a chat's lines into rows, time and again; a row that says what it said before keeps its identity. */
+export function createRows(): (lines: readonly ChatLine[], setting: Setting) => Row[] {
+  let rows: Row[] = [];
+  let said: ReadonlySet<string> = new Set();
+
+  return (lines, { hidden, seen, trails = [], threaded, busy, looking }) => {
+    const away = new Set(hidden);
+    const drawn = lines.filter((line) => isDrawn(line) && !away.has(line.id));
+
+    const stamps = stampsOf(drawn);
+    const news = newsIn(lines, drawn, seen);
+    const trailsOf = trailsIn(drawn, trails);
+    const open = busy ? new Set<ChatLine>() : openIn(drawn);
+    const answers = answersIn(drawn);
+    const asked = looking ? drawn.findLast(({ role }) => role === "user") : undefined;
+    const texts = new Set(drawn.flatMap((line) => (line.role === "user" ? line.text.trim() : [])));
+    if (texts.size !== said.size || [...texts].some((text) => !said.has(text))) said = texts;
+
+    const before = new Map(rows.map((row) => [row.key, row]));
+    const next = drawn.map((line, index): Row => {
+      const [above, below] = [drawn[index - 1], drawn[index + 1]];
+      const speaker = speakerOf(line);
+      const stamp = stamps[index];
+      const row: Row = {
+        line,
+        key: keyOfLine(line),
+        gap: stamp === undefined ? gapBetween(above, line) : 0,
+        starts: !speaker || !above || speakerOf(above) !== speaker || stamp !== undefined,
+        ends: !speaker || !below || speakerOf(below) !== speaker || stamps[index + 1] !== undefined,
+      };
+      if (stamp !== undefined) row.stamp = stamp;
+      if (line === news) row.news = true;
+      if (trailsOf.has(line)) row.trails = trailsOf.get(line);
+      if (open.has(line) || (line.role === "card" && !busy)) row.open = true;
+      if (answers.has(line)) row.answer = answers.get(line);
+      if (threaded?.has(line.id)) row.threaded = true;
+      if (line === asked) row.looking = true;
+      if (line.role === "card") row.said = said;
+      const old = before.get(row.key);
+      return old && sameRow(old, row) ? old : row;
+    });
+    rows = sameList(rows, next);
+    return rows;
+  };
+}

@@ -1,0 +1,94 @@
+import { createContext, use, useSyncExternalStore } from "react";
+import type { Asset, BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
+import { messageOf } from "../../app/store/core.ts";
+import type { Store } from "../../app/store/ops.ts";
+import { createSignal } from "../../app/store/page.ts";
+import type { PreviewSource } from "../../app/store/state.ts";
+import type { OnPanel } from "../app/panel.ts";
+
+/** What the screen shows of a chat beyond the conversation itself. */
+export interface ViewState {
+  /** A finished sentence about what went wrong; empty without one. */
+  problem: string;
+  /** The ids of the chosen lines, as long as lines are being chosen. */
+  selection?: readonly string[];
+  /** A listing card's own page: one entry of it, or -1 for all; `from` is the one that led there. */
+  page?: { line: string; index: number; from?: number };
+  /** The viewer of a line's pictures and videos, from one of them on. */
+  media?: { line: UserLine | BotLine; at: Asset | number; autoPlay: boolean };
+  file?: PreviewSource;
+}
+
+/** What the list does for others; there while it is on the screen. */
+export interface ListHandle {
+  /** Goes to the end, and follows it. */
+  follow(): void;
+  /** The element of a line, drawn at once if it was not yet. */
+  elementOf(line: string): HTMLElement | undefined;
+}
+
+/** One chat on the screen. Whoever goes to another chat gets a new one, so nothing is carried along. */
+export interface View {
+  readonly chat: string;
+  readonly room: boolean;
+  readonly store: Store;
+  readonly onPanel: OnPanel;
+  list?: ListHandle;
+  get(): ViewState;
+  set(change: Partial<ViewState>): void;
+  subscribe(listener: () => void): () => void;
+  /** Tells the person when the work fails, after the words of what did not happen. */
+  attempt(work: Promise<unknown>, words: string): Promise<void>;
+  /** Sends as the person; in a room to the member that asked. */
+  send(text: string, asked?: ChatLine): void;
+  /** Adds to what the person is writing. */
+  addToDraft(text: string): void;
+}
+
+export function createView(store: Store, chat: string, room: boolean, onPanel: OnPanel): View {
+  const signal = createSignal();
+  let state: ViewState = { problem: "" };
+  const set = (change: Partial<ViewState>) => {
+    state = { ...state, ...change };
+    signal.tell();
+  };
+  return {
+    chat,
+    room,
+    store,
+    onPanel,
+    get: () => state,
+    set,
+    subscribe: signal.subscribe,
+    attempt: (work, words) =>
+      work.then(
+        () => {},
+        (error) => set({ problem: `${words}：${messageOf(error)}` }),
+      ),
+    send(text, asked) {
+      const to = asked && "speaker" in asked ? asked.speaker : undefined;
+      store.send(chat, text, { ...(to !== undefined && { to }) });
+    },
+    addToDraft(text) {
+      const draft = store.snapshot().drafts[chat]?.trimEnd();
+      store.draft(chat, draft ? `${draft}\n\n${text}` : text);
+    },
+  };
+}
+
+const Current = createContext<View | undefined>(undefined);
+
+/** Around all that belongs to one chat on the screen. */
+export const ViewOf = Current.Provider;
+
+export function useView(): View {
+  const view = use(Current);
+  if (!view) throw new Error("no chat on the screen");
+  return view;
+}
+
+/** Draws again only when that part of the view changes. */
+export function useViewState<K extends keyof ViewState>(name: K): ViewState[K] {
+  const view = useView();
+  return useSyncExternalStore(view.subscribe, () => view.get()[name]);
+}
