@@ -2,9 +2,9 @@ import { cut, isRecord, number, record } from "../model/read.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { ask } from "./core.ts";
+import { presenceDevice } from "./device.ts";
 import { type ChatChange, type ChatEntry, entryFrom, inOrder, lineAt, seenLine } from "./marks.ts";
 import type { Store, Sync } from "./ops.ts";
-import { presenceDevice } from "./presence.ts";
 import { createRounds } from "./rounds.ts";
 import { keepDraft, keepSeen, loadDrafts } from "./saved.ts";
 
