@@ -1,4 +1,4 @@
-import type { Branches, Concern, Rooms, Sending, Threads } from "./ops.ts";
+import type { Branches, Concern, Threads } from "./ops.ts";
 
 // Concerns that are still to come; until then their operations do nothing.
 
@@ -6,38 +6,6 @@ const absent =
   <T extends object>(names: Record<keyof T, 0>, some: Partial<T> = {}): Concern<T> =>
   () =>
     ({ ...Object.fromEntries(Object.keys(names).map((name) => [name, async () => {}])), ...some }) as T;
-
-export const createSending = absent<Sending>(
-  {
-    send: 0,
-    resend: 0,
-    discard: 0,
-    upload: 0,
-    mergeOutbox: 0,
-    flushOutbox: 0,
-    outboxHolds: 0,
-    dropAccepted: 0,
-    failOutbox: 0,
-  },
-  { mergeOutbox: (_, lines) => lines, outboxHolds: () => false },
-);
-
-export const createRooms = absent<Rooms>(
-  {
-    room: 0,
-    names: 0,
-    crew: 0,
-    loadRoom: 0,
-    sendRoom: 0,
-    createRoom: 0,
-    renameRoom: 0,
-    setRoomMembers: 0,
-    removeRoom: 0,
-    stopRoom: 0,
-    returnToDraft: 0,
-  },
-  { room: () => undefined, names: () => ({}) },
-);
 
 export const createThreads = absent<Threads>({
   loadThreads: 0,

@@ -1,13 +1,14 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
 import { unvendor } from "../../../shared/scrub.ts";
-import type { ChatLine } from "../model/lines.ts";
 import type { Room } from "../model/rooms.ts";
+import { createOutbox, type Locks, type Outbox, pageLocks } from "./outbox.ts";
+import type { PageStorage } from "./page.ts";
 import type { StoreState } from "./state.ts";
 import { thisView, type View } from "./view.ts";
 
 /** The part of a browser's local storage that the store uses. */
-export type Storage = Pick<globalThis.Storage, "getItem" | "setItem" | "removeItem">;
+export type Storage = PageStorage;
 
 export interface CoreOptions {
   host: Host;
@@ -17,6 +18,7 @@ export interface CoreOptions {
   uuid(): string;
   /** This page's own unless told otherwise. */
   view?: View;
+  locks?: Locks;
 }
 
 /** What more than one concern of the store keeps beside the state; no screen reads it. */
@@ -35,8 +37,7 @@ export interface Work {
   waiting: Map<string, () => void>;
   /** "<member session key>|<transcript line id>" to the room line that shows it. */
   roomLines: Map<string, string>;
-  /** Chat id to the room message that is being sent. */
-  echo: Map<string, ChatLine>;
+  outbox: Outbox;
   /** Chat id to when the person last typed there. */
   typedAt: Map<string, number>;
   /** The revision of the sidebar layout that this window stands at: -1 none read yet, -2 the last push failed. */
@@ -59,9 +60,9 @@ export interface Core extends Required<CoreOptions> {
 export function createCore(options: CoreOptions, first: StoreState): Core {
   let state = first;
   const listeners = new Set<() => void>();
+  const surroundings = { view: thisView, locks: pageLocks, ...options };
   return {
-    view: thisView,
-    ...options,
+    ...surroundings,
     quiet: false,
     work: {
       rooms: new Map(),
@@ -71,7 +72,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       activeRuns: new Map(),
       waiting: new Map(),
       roomLines: new Map(),
-      echo: new Map(),
+      outbox: createOutbox(surroundings),
       typedAt: new Map(),
       layoutRev: -1,
       chatRev: -1,

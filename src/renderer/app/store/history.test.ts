@@ -45,7 +45,8 @@ test("older messages stay when the chat is read anew, without a gap", async () =
   expect(shown()).toEqual(upTo(750, 551));
   while (store.hasEarlier("main")) await store.loadEarlier("main");
   expect(shown()).toEqual(upTo(750));
-  expect(asked("chat.history").every(({ maxChars }) => maxChars === 20_000)).toBe(true);
+  const pages = asked("chat.history").filter(({ sessionKey }) => sessionKey === "agent:main:main");
+  expect(pages.every(({ maxChars }) => maxChars === 20_000)).toBe(true);
 });
 
 test("a long chat lets go of whole pages when it is left, and brings them back", async () => {

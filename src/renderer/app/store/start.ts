@@ -97,6 +97,7 @@ export function start(store: Store, from?: Place): void {
       store.lapse();
     }
     if (moved) store.forget();
+    if (link.pairing) store.failOutbox();
     if (link.phase === "unpaired") wipe();
     else if (!before.listed && link.place && saved && link.place !== saved) {
       saved = undefined;

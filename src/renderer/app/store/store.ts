@@ -1,5 +1,5 @@
 import { useRef, useSyncExternalStore } from "react";
-import { createBranches, createRooms, createSending, createThreads } from "./absent.ts";
+import { createBranches, createThreads } from "./absent.ts";
 import { createApprovals } from "./approvals.ts";
 import { createBotCare } from "./bots.ts";
 import { createComputer } from "./computer.ts";
@@ -12,7 +12,9 @@ import { createListing } from "./listing.ts";
 import { createNavigation } from "./navigation.ts";
 import type { Store } from "./ops.ts";
 import { thisPage } from "./page.ts";
+import { createRooms } from "./rooms.ts";
 import { createRuns } from "./runs.ts";
+import { createSending } from "./sending.ts";
 import { readSnapshot } from "./snapshot.ts";
 import { start } from "./start.ts";
 import type { StoreState } from "./state.ts";

@@ -5,6 +5,7 @@ import type { LinkState, SessionInit } from "../../../shared/records.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { createWorld } from "../../demo/world/world.ts";
 import type { Store } from "./ops.ts";
+import type { Locks } from "./outbox.ts";
 import { memoryStorage } from "./page.ts";
 import { createStore } from "./store.ts";
 import type { View } from "./view.ts";
@@ -34,6 +35,8 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
   const push = (key: PushKey, value: unknown) => {
     for (const one of [...pushes]) one(key, structuredClone(value));
   };
+  /** By the storage that a device's windows share: each lock's last holder. */
+  const holders = new WeakMap<object, Map<string, Promise<unknown>>>();
   let drawn = 0;
   const random = () => {
     drawn = (drawn + 0.618_034) % 1;
@@ -116,7 +119,20 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
         askToNotify() {},
         notify: (title, body) => notices.push({ title, body }),
       };
-      const store: Store = createStore({ host, clock: alive, storage, random, view });
+      const held = holders.get(storage) ?? new Map();
+      holders.set(storage, held);
+      let end = () => {};
+      const ended = new Promise<void>((done) => {
+        end = done;
+      });
+      const locks: Locks = {
+        request(name, run) {
+          const turn = Promise.resolve(held.get(name)).then(() => gone || Promise.race([run(), ended]));
+          held.set(name, turn);
+          return turn;
+        },
+      };
+      const store: Store = createStore({ host, clock: alive, storage, random, view, locks });
       await settled();
       return {
         store,
@@ -140,6 +156,7 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
         /** The window is gone, whatever it was doing. */
         close() {
           gone = true;
+          end();
           pushes.delete(hear);
         },
       };

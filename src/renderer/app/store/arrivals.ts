@@ -1,0 +1,35 @@
+import type { ChatLine, UserLine } from "../model/lines.ts";
+import type { OutboxItem } from "./ops.ts";
+
+/** A transcript that keeps no keys shows a message at most so much before the time that this window gave it. */
+const clocksDiffer = 600_000;
+
+/** The nonces of the messages that the transcript's lines show. */
+export function arrivedIn(chat: readonly ChatLine[], items: readonly OutboxItem[]): Set<string> {
+  const own = new Set(items.map(({ nonce }) => nonce));
+  const written = chat.filter((line) => line.role === "user").filter(({ id }) => !own.has(id));
+  const nonces = new Set(written.map(({ nonce }) => nonce));
+  const nameless = written.filter(({ nonce }) => nonce === undefined);
+  const arrived = items.filter(({ nonce, accepted, line }) => {
+    if (nonces.has(nonce)) return true;
+    if (!accepted && line.send?.state !== "sending") return false;
+    const copy = nameless.findIndex(
+      ({ text, files, at = 0 }) =>
+        text === line.text && files.length === line.files.length && at >= (line.at ?? 0) - clocksDiffer,
+    );
+    if (copy >= 0) nameless.splice(copy, 1);
+    return copy >= 0;
+  });
+  return new Set(arrived.map(({ nonce }) => nonce));
+}
+
+/** The transcript's lines with those that are still on their way, each in its time. */
+export function withLines(chat: readonly ChatLine[], own: readonly UserLine[]): ChatLine[] {
+  const all = [...chat];
+  for (const line of own) {
+    const there = all.findIndex(({ id }) => id === line.id);
+    const later = there < 0 ? all.findIndex(({ at = 0 }) => at > (line.at ?? 0)) : there;
+    all.splice(later < 0 ? all.length : later, there < 0 ? 0 : 1, line);
+  }
+  return all;
+}

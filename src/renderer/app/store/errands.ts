@@ -1,0 +1,277 @@
+import { wait } from "../../../shared/clock.ts";
+import type { Attachment } from "../model/attachments.ts";
+import type { ChatLine, UserLine } from "../model/lines.ts";
+import { newTurn } from "../model/live.ts";
+import { record } from "../model/read.ts";
+import { type EnvelopeInput, envelope, gidOf, type Room, roomKey } from "../model/rooms.ts";
+import { ask, messageOf } from "./core.ts";
+import { keyOf } from "./keys.ts";
+import type { OutboxItem, Rooms, SendExtra, Store } from "./ops.ts";
+import { change, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
+import { wakeLink } from "./ready.ts";
+
+const everyone = "@所有人";
+const mostHandOvers = 3;
+const longestReply = 300_000;
+/** So often a member at work is looked after, for its last word may have been missed. */
+const lookEvery = 20_000;
+/** An answer is not older than its message by more than the clocks may differ. */
+const clocksDiffer = 60_000;
+
+type Address = EnvelopeInput["address"];
+
+/** A message of the person on its way through the members of a room. */
+interface Errand {
+  chat: string;
+  room: Room;
+  line: UserLine;
+  /** What the members read. */
+  text: string;
+  references: readonly string[];
+  /** Files that travel in the message. */
+  inline: readonly Attachment[];
+  asked: Set<string>;
+  handOvers: number;
+  /** False once the person has stopped the room. */
+  goesOn(): boolean;
+}
+
+/** How a room's members are asked, and hand on what they are asked. */
+export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "stopRoom" | "returnToDraft"> {
+  const { clock, work } = store;
+  const { outbox } = work;
+  /** Chat id to the members at work there, in the order in which they began. */
+  const crews = new Map<string, ReadonlySet<string>>();
+  /** Chat id to the person's last stop. */
+  const stops = new Map<string, symbol>();
+
+  const linesOf = (chat: string): ChatLine[] => store.snapshot().lines[chat] ?? [];
+  const atWork = (chat: string, member: string): boolean => crews.get(chat)?.has(member) ?? false;
+
+  /** Whom a message is for. */
+  function addressees(
+    chat: string,
+    { members }: Room,
+    text: string,
+    { to, quote }: SendExtra,
+  ): { address: Address; members: string[] } {
+    if (text.includes(everyone)) return { address: "open", members };
+    if (to && members.includes(to)) return { address: "named", members: [to] };
+    const names = store.names();
+    const named = members.filter((member) => text.includes(`@${names[member] ?? member}`));
+    if (named.length > 0) return { address: "named", members: named };
+    const quoted = quote && linesOf(chat).find(({ id }) => id === quote.id);
+    const speaker = quoted && "speaker" in quoted ? quoted.speaker : undefined;
+    if (speaker && members.includes(speaker)) return { address: "reply", members: [speaker] };
+    return { address: "open", members };
+  }
+
+  /** What was said since the member last spoke. */
+  function contextFor({ chat, line, text }: Errand, member: string): { who: string; text: string }[] {
+    const names = store.names();
+    const all = linesOf(chat);
+    const own = all.findLastIndex((one) => one.role === "bot" && one.speaker === member);
+    return all.slice(own + 1).flatMap((one) => {
+      if (one.role === "bot") return { who: names[one.speaker ?? ""] ?? "某个 Bot", text: one.text };
+      if (one.role !== "user" || one.id === line.id || one.text === text) return [];
+      return { who: "用户", text: one.text };
+    });
+  }
+
+  function messageFor(errand: Errand, member: string, address: Address, from?: string): string {
+    const { room, line, text, references } = errand;
+    const names = store.names();
+    const handed = from && `${names[from] ?? from} 在群里把这件事交给了你。用户原话：${text}`;
+    const context = contextFor(errand, member);
+    return paragraphs(
+      !handed && line.quote ? `[回复：${line.quote}]` : "",
+      envelope({ text: handed || text, room, me: member, names, context, address, from }),
+      ...(handed ? [] : references),
+    );
+  }
+
+  /** When the link breaks during the work, the work begins anew once it is back. */
+  async function throughBreaks<T>(run: () => Promise<T>): Promise<T> {
+    for (;;) {
+      try {
+        return await run();
+      } catch (error) {
+        if (store.snapshot().link.phase === "ready") throw error;
+        await wakeLink(store);
+      }
+    }
+  }
+
+  /** True once the gateway has the message for this member, whose reply is followed from then on. */
+  async function tell(errand: Errand, member: string, address: Address, from?: string): Promise<boolean> {
+    const { chat, room, inline } = errand;
+    if (!errand.goesOn() || atWork(chat, member)) return false;
+    errand.asked.add(member);
+    const sessionKey = roomKey(member, room.gid);
+    const letter = {
+      sessionKey,
+      agentId: member,
+      message: messageFor(errand, member, address, from),
+      idempotencyKey: store.uuid(),
+      attachments: from ? [] : inline,
+    };
+    store.crew(chat, member, true);
+    let end = () => {};
+    const ended = new Promise<true>((done) => {
+      end = () => done(true);
+    });
+    work.waiting.set(sessionKey, end);
+    const leave = () => {
+      if (work.waiting.get(sessionKey) === end) work.waiting.delete(sessionKey);
+      store.crew(chat, member, false);
+    };
+    try {
+      await throughBreaks(() => post(store, letter));
+    } catch (error) {
+      leave();
+      store.fault(chat, messageOf(error));
+      return false;
+    }
+    if (!from) accepted(errand);
+    replied(sessionKey, member, ended).then(() => {
+      leave();
+      handOver(errand, member, from !== undefined);
+    });
+    return true;
+  }
+
+  /** From now on the message is no longer lost with this window. */
+  const accepted = ({ chat, line, text }: Errand): void =>
+    change(store, chat, line.id, { line: { ...line, send: undefined }, message: text, accepted: true });
+
+  async function replied(sessionKey: string, agentId: string, ended: Promise<true>): Promise<void> {
+    for (let left = longestReply; left > 0; left -= lookEvery) {
+      if (await Promise.race([ended, wait(clock, lookEvery)])) return;
+      const { sessionInfo } = record(await ask(store, "chat.history", { sessionKey, agentId, limit: 1 }));
+      if (record(sessionInfo).hasActiveRun === false) return;
+    }
+  }
+
+  /** Asks the members whom the answer calls. */
+  async function handOver(errand: Errand, member: string, handed: boolean): Promise<void> {
+    const { chat, room, line } = errand;
+    await store.loadRoom(chat);
+    const answer = linesOf(chat).findLast((one) => one.role === "bot" && one.speaker === member);
+    if (answer?.role !== "bot" || (answer.at ?? 0) < (line.at ?? 0) - clocksDiffer) return;
+    const names = store.names();
+    for (const other of room.members) {
+      const called = other !== member && answer.text.includes(`@${names[other] ?? other}`);
+      if (!called || atWork(chat, other) || (handed && errand.asked.has(other))) continue;
+      if (errand.handOvers >= mostHandOvers) return;
+      errand.handOvers++;
+      tell(errand, other, "handoff", member);
+    }
+  }
+
+  /** The lines that name the uploaded files, and the files that did not get there. */
+  async function upload(files: readonly Attachment[]) {
+    const references: string[] = [];
+    const lost: Attachment[] = [];
+    for (const file of files) {
+      if (!file.blob) continue;
+      try {
+        references.push(mediaLine(await throughBreaks(() => store.upload(file)), file));
+      } catch {
+        lost.push(file);
+      }
+    }
+    return { references, lost };
+  }
+
+  /** True when a member has taken the message. */
+  async function carry(chat: string, room: Room, { line, attachments }: OutboxItem, extra: SendExtra) {
+    const stop = stops.get(chat);
+    const goesOn = () => stops.get(chat) === stop;
+    const { address, members } = addressees(chat, room, line.text, extra);
+    await wakeLink(store);
+    const { references, lost } = await upload(attachments);
+    const files = attachments.filter((file) => !lost.includes(file));
+    if (lost.length > 0) {
+      const names = lost.map(({ name }) => `「${name}」`).join("");
+      store.fault(chat, `${names}没传上去，放回输入框了`);
+    }
+    if (!line.text && files.length === 0) return false;
+
+    const text = line.text || `（发了 ${files.map(({ name }) => name).join("、")}）`;
+    const inline = files.filter(({ blob }) => !blob);
+    const errand: Errand = {
+      chat,
+      room,
+      line,
+      text,
+      references,
+      inline,
+      asked: new Set(),
+      handOvers: 0,
+      goesOn,
+    };
+    const told = await Promise.all(members.map((member) => tell(errand, member, address)));
+    if (told.includes(true)) {
+      if (lost.length > 0) store.seed(chat, lost);
+      return true;
+    }
+    if (goesOn() && !store.snapshot().faults[chat]) store.fault(chat, "大家都还在忙，这句放回输入框了");
+    return false;
+  }
+
+  const forget = (chat: string, nonce: string): void =>
+    outbox.set(
+      chat,
+      outbox.of(chat).filter((item) => item.nonce !== nonce),
+    );
+
+  return {
+    crew(id, member, on) {
+      const crew = new Set(crews.get(id));
+      if (on) crew.add(member);
+      else crew.delete(member);
+      crews.set(id, crew);
+      const key = keyOf(id);
+      store.patch(({ live: { [key]: turn = newTurn(key, clock.now()), ...others } }) => ({
+        live: crew.size > 0 ? { ...others, [key]: { ...turn, text: "", workers: [...crew] } } : others,
+      }));
+    },
+
+    async sendRoom(id, text, extra = {}) {
+      const words = text.trim();
+      if (!words && !extra.attachments?.length) return;
+      const item = take(store, id, words, extra);
+      if (extra.quote) store.reply(id);
+      const room = store.room(id);
+      const taken =
+        room !== undefined &&
+        (await carry(id, room, item, extra).catch((error) => {
+          store.fault(id, messageOf(error));
+          return false;
+        }));
+      if (!taken) store.returnToDraft(id, item);
+      await store.loadRoom(id);
+      forget(id, item.nonce);
+    },
+
+    async stopRoom(id) {
+      stops.set(id, Symbol());
+      const abort = (member: string) =>
+        ask(store, "chat.abort", {
+          sessionKey: roomKey(member, gidOf(id)),
+          agentId: member,
+          userInitiated: true,
+        });
+      await Promise.all([...(crews.get(id) ?? [])].map(abort));
+    },
+
+    returnToDraft(id, { nonce, line, attachments }) {
+      const { drafts, replying } = store.snapshot();
+      forget(id, nonce);
+      redraw(store, id, nonce);
+      store.draft(id, [line.text, drafts[id]?.trim()].filter(Boolean).join("\n\n"));
+      if (line.quote && !replying[id]) store.reply(id, { id: "", text: line.quote });
+      if (attachments.length > 0) store.seed(id, attachments);
+    },
+  };
+}

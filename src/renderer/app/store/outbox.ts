@@ -1,0 +1,144 @@
+import { type Clock, wait } from "../../../shared/clock.ts";
+import type { Attachment } from "../model/attachments.ts";
+import { list, number, type Raw, record, records, worded } from "../model/read.ts";
+import type { OutboxItem } from "./ops.ts";
+import { type PageStorage, readJson, write } from "./page.ts";
+import { dropSnapshot } from "./snapshot.ts";
+
+/** What a message says that outlived its window. */
+export const unsent = "上次没发出去";
+
+/** The browser's locks: a page lets go of its own when it ends, however it ends. */
+export interface Locks {
+  request(name: string, run: () => Promise<unknown>): Promise<unknown>;
+}
+
+/** Without other windows nobody else holds any. */
+export const pageLocks: Locks = globalThis.navigator?.locks ?? { request: (_, run) => run() };
+
+/** The messages that this window has on their way, by chat and in order. */
+export interface Outbox {
+  chats(): string[];
+  of(chat: string): readonly OutboxItem[];
+  set(chat: string, items: readonly OutboxItem[]): void;
+  /** Takes over, when their time has come, the messages of windows that are there now and end before this one. */
+  inherit(take: (chat: string, items: OutboxItem[]) => void): void;
+}
+
+interface Surroundings {
+  storage: PageStorage;
+  locks: Locks;
+  clock: Clock;
+  uuid(): string;
+}
+
+/** Each window writes under a key of its own, which it also holds as a lock: no two ever write the same one. */
+const prefix = "halvex.outbox";
+/** What a window wrote just before its end may still be on its way to the others. */
+const lastWords = 500;
+
+export function createOutbox({ storage, locks, clock, uuid }: Surroundings): Outbox {
+  const own = `${prefix}.${uuid()}`;
+  const known = new Set([own]);
+  const chats = new Map<string, readonly OutboxItem[]>();
+  let kept = "";
+  locks.request(own, () => new Promise(() => {}));
+
+  /** False when this did not fit. */
+  function keep(): boolean {
+    const text = textOf(chats);
+    if (text === kept) return true;
+    if (!text) storage.removeItem(own);
+    else if (!write(storage, own, text)) {
+      dropSnapshot({ storage });
+      if (!write(storage, own, text)) return false;
+    }
+    kept = text;
+    return true;
+  }
+
+  function set(chat: string, items: readonly OutboxItem[]): boolean {
+    if (items.length > 0) chats.set(chat, items);
+    else chats.delete(chat);
+    return keep();
+  }
+
+  return {
+    chats: () => [...chats.keys()],
+    of: (chat) => chats.get(chat) ?? [],
+    set,
+    inherit(take) {
+      const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
+      for (const key of keys) {
+        if (!key.startsWith(prefix) || known.has(key)) continue;
+        known.add(key);
+        locks.request(key, async () => {
+          await wait(clock, lastWords);
+          for (const [chat, items] of Object.entries(record(readJson(storage, key)))) {
+            const here = new Set((chats.get(chat) ?? []).map(({ nonce }) => nonce));
+            const left = list(items).flatMap((item) => itemOf(record(item), clock.now()));
+            take(
+              chat,
+              left.filter(({ nonce }) => !here.has(nonce)),
+            );
+          }
+          if (keep()) storage.removeItem(key);
+        });
+      }
+    },
+  };
+}
+
+/** Empty when nothing is left to keep. */
+function textOf(chats: ReadonlyMap<string, readonly OutboxItem[]>): string {
+  const entries = [...chats].flatMap(([chat, items]) => {
+    const open = items.filter(({ accepted }) => !accepted);
+    return open.length > 0 ? [[chat, open.map(withoutBytes)]] : [];
+  });
+  return entries.length > 0 ? JSON.stringify(Object.fromEntries(entries)) : "";
+}
+
+/** Of files only what the gateway holds already outlives the window. */
+const withoutBytes = ({ attachments, ...item }: OutboxItem) => ({
+  ...item,
+  attachments: attachments
+    .filter(({ id }) => item.uploaded?.[id])
+    .map(({ blob: _, ...file }) => ({ ...file, content: "" })),
+});
+
+function itemOf({ nonce, message, line, attachments, uploaded }: Raw, now: number): OutboxItem[] {
+  const { text, files, quote, at, send } = record(line);
+  if (typeof nonce !== "string" || typeof text !== "string" || typeof message !== "string") return [];
+  const { since, error } = record(send);
+  const references = Object.entries(record(uploaded)).filter(
+    (entry): entry is [string, string] => typeof entry[1] === "string",
+  );
+  return [
+    {
+      nonce,
+      message,
+      line: {
+        id: nonce,
+        role: "user",
+        text,
+        files: list(files).filter((name) => typeof name === "string"),
+        ...(typeof quote === "string" && { quote }),
+        at: number(at) ?? now,
+        send: { state: "failed", since: number(since) ?? now, error: worded(error) || unsent },
+      },
+      attachments: records(attachments).map(fileOf),
+      uploaded: Object.fromEntries(references),
+      tried: true,
+    },
+  ];
+}
+
+const fileOf = ({ id, name, type, mimeType, size, origin }: Raw): Attachment => ({
+  id: worded(id),
+  name: worded(name),
+  type: type === "image" ? "image" : "file",
+  mimeType: worded(mimeType),
+  content: "",
+  size: number(size) ?? 0,
+  origin: worded(origin),
+});

@@ -1,0 +1,89 @@
+import type { Attachment } from "../model/attachments.ts";
+import type { ChatLine, UserLine } from "../model/lines.ts";
+import { record } from "../model/read.ts";
+import { quoteOf } from "../model/text.ts";
+import type { Core } from "./core.ts";
+import type { OutboxItem, SendExtra } from "./ops.ts";
+
+// What the roads of a message have in common: the one to a Bot and the one to a room.
+
+/** Shows what the person wrote, and keeps it until somebody has it. */
+export function take(core: Core, chat: string, text: string, extra: SendExtra): OutboxItem {
+  const { attachments = [], quote } = extra;
+  const quoted = quote && quoteOf(quote.text);
+  const nonce = core.uuid();
+  const at = core.clock.now();
+  const line: UserLine = {
+    id: nonce,
+    role: "user",
+    text,
+    files: attachments.map(({ name }) => name),
+    ...(quoted && { quote: quoted }),
+    at,
+    send: { state: "sending", since: at },
+  };
+  const item: OutboxItem = { line, message: text, attachments, nonce };
+  const { outbox } = core.work;
+  outbox.set(chat, [...outbox.of(chat), item]);
+  core.patch(({ lines, faults }) => ({
+    lines: { ...lines, [chat]: [...(lines[chat] ?? []), line] },
+    faults: { ...faults, [chat]: "" },
+  }));
+  return item;
+}
+
+/** Changes a message that is on its way, and its line wherever that stands now. */
+export function change(core: Core, chat: string, nonce: string, news: Partial<OutboxItem>): void {
+  const { outbox } = core.work;
+  outbox.set(
+    chat,
+    outbox.of(chat).map((item) => (item.nonce === nonce ? { ...item, ...news } : item)),
+  );
+  if (news.line) redraw(core, chat, nonce, news.line);
+}
+
+/** Puts another line in the place of one, or takes it away. */
+export const redraw = (core: Core, chat: string, id: string, line?: ChatLine): void =>
+  core.patch(({ lines }) => {
+    const before = lines[chat] ?? [];
+    const place = before.findLastIndex((one) => one.id === id);
+    if (place < 0) return {};
+    return { lines: { ...lines, [chat]: line ? before.with(place, line) : before.toSpliced(place, 1) } };
+  });
+
+export interface Letter {
+  sessionKey: string;
+  agentId: string;
+  message: string;
+  /** The same for every attempt, so that the gateway takes the message once. */
+  idempotencyKey: string;
+  /** Files that travel in the message itself. */
+  attachments?: readonly Attachment[];
+}
+
+/** Hands the gateway a message; answers the run that it began, whose events then find their session. */
+export async function post(core: Core, { attachments = [], ...letter }: Letter): Promise<string | undefined> {
+  const files = attachments.map(({ type, mimeType, name, content, origin, size }) => ({
+    type,
+    mimeType,
+    fileName: name,
+    content,
+    origin,
+    sizeBytes: size,
+  }));
+  const answer = await core.host.call("chat.send", {
+    ...letter,
+    ...(files.length > 0 && { attachments: files }),
+  });
+  const { runId } = record(answer);
+  if (typeof runId !== "string") return undefined;
+  core.work.runs.set(runId, letter.sessionKey);
+  return runId;
+}
+
+/** The line that tells a Bot of an uploaded file. */
+export const mediaLine = (reference: string, { mimeType }: Attachment): string =>
+  `[media attached: ${reference}${mimeType && ` (${mimeType})`}]`;
+
+/** The parts of a message that say something, each on lines of its own. */
+export const paragraphs = (...parts: (string | undefined)[]): string => parts.filter(Boolean).join("\n");

@@ -1,0 +1,287 @@
+import type { SendState } from "../model/lines.ts";
+import { newTurn } from "../model/live.ts";
+import { isRoom } from "../model/rooms.ts";
+import { arrivedIn, withLines } from "./arrivals.ts";
+import { messageOf } from "./core.ts";
+import { cue } from "./cues.ts";
+import { keyOf } from "./keys.ts";
+import type { OutboxItem, Sending, Store } from "./ops.ts";
+import { unsent } from "./outbox.ts";
+import { change, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
+import { createRounds } from "./rounds.ts";
+import { remember } from "./sent.ts";
+import { uploadFile } from "./upload.ts";
+
+const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
+
+/** Errors that another attempt can't change. */
+const hopeless =
+  /invalid|forbidden|unauthori[sz]ed|too large|not allowed|denied|unknown method|missing scope|member|成员|太大/i;
+
+/** Neither with the gateway nor given up. */
+const open = ({ accepted, line }: OutboxItem): boolean => !accepted && line.send?.state !== "failed";
+
+export function createSending(store: Store): Sending {
+  const { host, clock, view, work } = store;
+  const { outbox } = work;
+  /** By nonce: the attempts that failed, and what calls off the next one. */
+  const retries = new Map<string, { failed: number; cancel?: () => void }>();
+  /** By nonce: the attempt that is under way. */
+  const attempts = new Map<string, Promise<void>>();
+
+  const ready = () => store.snapshot().link.phase === "ready";
+  const find = (id: string, nonce: string) => outbox.of(id).find((item) => item.nonce === nonce);
+
+  function mark(id: string, nonce: string, send?: SendState, news?: Partial<OutboxItem>): void {
+    const item = find(id, nonce);
+    if (item) change(store, id, nonce, { ...news, line: { ...item.line, send } });
+  }
+
+  function stopRetry(nonce: string): void {
+    retries.get(nonce)?.cancel?.();
+    retries.delete(nonce);
+  }
+
+  function giveUp(id: string, nonce: string, error: string): void {
+    stopRetry(nonce);
+    mark(id, nonce, { state: "failed", since: clock.now(), error });
+  }
+
+  /** Without a link a message waits for it; once the gateway is left for another one, for the person. */
+  function park(id: string, nonce: string): void {
+    const { phase, pairing } = store.snapshot().link;
+    const now = clock.now();
+    const offlineAt = find(id, nonce)?.line.send?.offlineAt ?? now;
+    if (phase === "unpaired" || pairing) giveUp(id, nonce, unsent);
+    else mark(id, nonce, { state: "queued", since: now, offlineAt });
+  }
+
+  async function go(id: string, nonce: string): Promise<void> {
+    const item = find(id, nonce);
+    if (ready()) return item && deliver(id, item);
+    park(id, nonce);
+    // A link that is being made would only begin anew.
+    if (store.snapshot().link.phase !== "connecting") host.reconnect().catch(() => {});
+  }
+
+  /** Takes messages out; what waited behind them goes on. */
+  function remove(id: string, gone: (item: OutboxItem) => boolean): void {
+    const items = outbox.of(id);
+    const left = items.filter((item) => !gone(item));
+    if (left.length === items.length) return;
+    for (const item of items) if (!left.includes(item)) stopRetry(item.nonce);
+    outbox.set(id, left);
+    flush();
+  }
+
+  /** The message whose turn it is. What was written offline keeps its order, so all others wait behind it. */
+  function next(id: string): OutboxItem | undefined {
+    for (const item of outbox.of(id).filter(open)) {
+      if (!attempts.has(item.nonce) && !retries.get(item.nonce)?.cancel) return item;
+      if (item.line.send?.offlineAt !== undefined) return undefined;
+    }
+    return undefined;
+  }
+
+  const flush = createRounds(async () => {
+    await undefined; // whoever asks may be about to show lines
+    for (const id of outbox.chats()) {
+      while (ready() && !isRoom(id)) {
+        const item = next(id);
+        if (!item) break;
+        await deliver(id, item);
+      }
+    }
+  });
+
+  function deliver(id: string, item: OutboxItem): Promise<void> {
+    const { nonce } = item;
+    const going = attempts.get(nonce);
+    if (going) return going;
+    const attempt = tryOnce(id, item).finally(() => {
+      attempts.delete(nonce);
+      flush();
+    });
+    attempts.set(nonce, attempt);
+    return attempt;
+  }
+
+  async function tryOnce(id: string, { nonce, line, tried }: OutboxItem): Promise<void> {
+    const { offlineAt } = line.send ?? {};
+    const written = offlineAt === undefined ? undefined : { offlineAt };
+    mark(id, nonce, { state: "sending", since: clock.now(), ...written }, { tried: true });
+    const endTurn = beginTurn(id);
+    try {
+      const references = await uploads(id, nonce);
+      const item = find(id, nonce);
+      // It may have been taken back meanwhile, or the gateway left.
+      if (item?.line.send?.state !== "sending") {
+        endTurn();
+        return;
+      }
+      const runId = await post(store, {
+        sessionKey: keyOf(id),
+        agentId: id,
+        message: paragraphs(item.message, ...references),
+        idempotencyKey: nonce,
+        attachments: item.attachments.filter((file) => !item.uploaded?.[file.id]),
+      });
+      store.claim(keyOf(id), runId);
+      stopRetry(nonce);
+      const send = written && { state: "sending" as const, since: Number.POSITIVE_INFINITY, ...written };
+      mark(id, nonce, send, { accepted: true });
+      // The run may have begun with an earlier attempt, and ended unheard.
+      if (tried) store.checkLive(true);
+    } catch (error) {
+      endTurn();
+      failed(id, nonce, messageOf(error));
+    }
+  }
+
+  /** Shows the Bot at it, unless it is; answers what takes that back while nothing has come of it. */
+  function beginTurn(id: string): () => void {
+    if (store.busy(id)) return () => {};
+    const key = keyOf(id);
+    const at = clock.now();
+    const turn = newTurn(key, at, { stage: "queued", stageAt: at });
+    store.patch(({ live }) => ({ live: { ...live, [key]: turn } }));
+    store.remind(key);
+    return () =>
+      store.patch(({ live: { [key]: now, ...others } }) =>
+        now?.startedAt === at && now.steps.length === 0 && !now.text ? { live: others } : {},
+      );
+  }
+
+  function failed(id: string, nonce: string, error: string): void {
+    const item = find(id, nonce);
+    const count = (retries.get(nonce)?.failed ?? 0) + 1;
+    stopRetry(nonce);
+    if (!item || !open(item)) return;
+    if (!ready()) park(id, nonce);
+    else if (hopeless.test(error) || count >= sendRetry.attempts) {
+      giveUp(id, nonce, error);
+      cue(id, "oops");
+    } else {
+      const most = Math.min(sendRetry.maxMs, sendRetry.firstMs * 2 ** (count - 1));
+      const cancel = clock.after((most * (1 + store.random())) / 2, () => {
+        retries.set(nonce, { failed: count });
+        if (ready()) deliver(id, find(id, nonce) ?? item);
+        else park(id, nonce);
+      });
+      retries.set(nonce, { failed: count, cancel });
+    }
+  }
+
+  /** The lines that name the message's uploaded files; none is uploaded twice. */
+  async function uploads(id: string, nonce: string): Promise<string[]> {
+    const references: string[] = [];
+    for (const file of find(id, nonce)?.attachments ?? []) {
+      let reference = find(id, nonce)?.uploaded?.[file.id];
+      if (!reference && !file.blob) continue;
+      if (!reference) {
+        reference = await uploadFile(host, file);
+        const uploaded = { ...find(id, nonce)?.uploaded, [file.id]: reference };
+        change(store, id, nonce, { uploaded });
+      }
+      references.push(mediaLine(reference, file));
+    }
+    return references;
+  }
+
+  /** Of a message that outlived its window some files are gone; false when nothing else is left of it. */
+  function withoutLost(id: string, { nonce, line, attachments }: OutboxItem): boolean {
+    const lost = [...line.files];
+    for (const { name } of attachments) lost.splice(lost.indexOf(name), 1);
+    if (lost.length === 0) return true;
+    const names = lost.map((name) => `「${name}」`).join("");
+    if (!line.text && attachments.length === 0) {
+      store.fault(id, `${names}没能留下来，请重新添加后再发`);
+      return false;
+    }
+    store.fault(id, `${names}没能留下来，这次没有一起发出去`);
+    change(store, id, nonce, { line: { ...line, files: attachments.map(({ name }) => name) } });
+    return true;
+  }
+
+  function inherit(): void {
+    outbox.inherit((id, items) => {
+      if (isRoom(id)) {
+        for (const item of items) store.returnToDraft(id, item);
+        return;
+      }
+      outbox.set(id, [...items, ...outbox.of(id)]);
+      const chat = store.mergeOutbox(id, store.snapshot().lines[id] ?? []);
+      store.patch(({ lines }) => ({ lines: { ...lines, [id]: chat } }));
+    });
+  }
+  inherit();
+  view.onFocus(inherit);
+
+  return {
+    async send(id, text, extra = {}) {
+      if (isRoom(id)) return store.sendRoom(id, text, extra);
+      const words = text.trim();
+      const { attachments = [], quote, mentions = [] } = extra;
+      if (!words && attachments.length === 0) return;
+      const waits = outbox.of(id).some((item) => open(item) && item.line.send?.offlineAt !== undefined);
+      const { nonce, line } = take(store, id, words, extra);
+      const named = mentions
+        .filter((bot) => bot.id !== id && words.includes(`@${bot.name}`))
+        .map((bot) => `${bot.name}=${bot.id}`);
+      const message = paragraphs(
+        line.quote && `[回复：${line.quote}]`,
+        words,
+        named.length > 0 ? `[mentions: ${named.join(", ")}]` : "",
+      );
+      change(store, id, nonce, { message });
+      store.patch(({ failures, rewriting, entry }) => ({
+        failures: { ...failures, [id]: undefined },
+        ...(rewriting[id] && { rewriting: { ...rewriting, [id]: undefined } }),
+        ...(entry?.id === id && { entry: undefined }),
+      }));
+      if (quote) store.reply(id);
+      cue(id, "cheer");
+      remember(id, words, line.at ?? 0, attachments);
+      await (waits && ready() ? flush() : go(id, nonce));
+    },
+
+    async resend(id, nonce) {
+      const item = find(id, nonce);
+      if (!item || item.accepted || !withoutLost(id, item)) return;
+      stopRetry(nonce);
+      await go(id, nonce);
+    },
+
+    discard(id, nonce) {
+      remove(id, (item) => item.nonce === nonce);
+      redraw(store, id, nonce);
+    },
+
+    upload: (file) => uploadFile(host, file),
+
+    mergeOutbox(id, chat) {
+      const items = outbox.of(id);
+      if (items.length === 0) return chat;
+      const arrived = arrivedIn(chat, items);
+      remove(id, ({ nonce }) => arrived.has(nonce));
+      return withLines(
+        chat,
+        outbox.of(id).map(({ line }) => line),
+      );
+    },
+
+    flushOutbox: () => flush(),
+
+    outboxHolds: (id) => outbox.of(id).some(open),
+
+    dropAccepted: (id, until) =>
+      remove(id, ({ accepted, line }) => accepted === true && (line.at ?? 0) <= until),
+
+    failOutbox() {
+      for (const id of outbox.chats()) {
+        if (isRoom(id)) continue;
+        for (const item of outbox.of(id)) if (open(item)) giveUp(id, item.nonce, unsent);
+      }
+    },
+  };
+}
