@@ -1,13 +1,21 @@
+import { memo, type Ref, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { hearPage } from "../../app/page-events.ts";
 import type { Bot } from "../../app/store/state.ts";
-import type { IconName } from "../kit/Icon.tsx";
+import { useStore } from "../../app/store/store.ts";
+import { composing } from "../kit/keys.ts";
+import { toneStyle } from "../message/tone.ts";
+import { Attached } from "./Attached.tsx";
+import { More, RoundButton } from "./Buttons.tsx";
+import styles from "./Composer.module.css";
+import { useChoices } from "./choices.tsx";
+import type { SlashCommand } from "./commands.ts";
+import { Editor, type EditorHandle, type EditorProps } from "./Editor.tsx";
+import { HintChip, Replying, Rewriting } from "./Notes.tsx";
+import { Options } from "./Options.tsx";
+import { usePending } from "./pending.ts";
+import { read, remembered, widthOf } from "./reading.ts";
 
-export interface SlashCommand {
-  /** What is typed after "/", in lower case. */
-  name: string;
-  label: string;
-  icon: IconName;
-  run(): void;
-}
+export type { SlashCommand };
 
 export interface ComposerProps {
   /** The chat that is written to: a Bot or a room. */
@@ -20,7 +28,140 @@ export interface ComposerProps {
   hidden?: boolean;
 }
 
+const noCommands: readonly SlashCommand[] = [];
+
 /** Where the next message of a chat is written. It stays while the person goes from one chat to the next. */
-export function Composer({ hidden }: ComposerProps) {
-  return <div hidden={hidden} />;
+export const Composer = memo(function Composer(props: ComposerProps) {
+  const { bot, busy, commands = noCommands, hidden = false } = props;
+  const { id: chat, name, room = false } = bot;
+  const [problem, tell] = useState("");
+  const [waved, wave] = useState<readonly string[]>([]);
+  const { of, add, seed, remove, clear } = usePending(tell);
+  const { files, coming } = of(chat);
+  const holds = files.length + coming > 0;
+  const editor = useRef<EditorHandle>(null);
+  const box = useRef<HTMLDivElement>(null);
+  const width = useWidth(box);
+
+  const [reading] = useState(() => remembered(read));
+  const [{ blank, slash, hint, long }] = useStore(({ drafts }) =>
+    reading(drafts[chat] ?? "", files, room, width, widthOf),
+  );
+  const [{ quote, seeds, rewriting, sendOnMod }, store] = useStore((state) => ({
+    quote: state.replying[chat],
+    seeds: state.seeds[chat],
+    rewriting: state.rewriting[chat] !== undefined,
+    sendOnMod: state.prefs.sendOnMod,
+  }));
+  const choices = useChoices({ bot, commands, slash, editor });
+
+  useEffect(() => {
+    if (seeds) seed(chat, store.takeSeeds(chat));
+  }, [seeds, seed, chat, store]);
+
+  useEffect(() => {
+    const ends = [
+      hearPage("halvex:quote", ({ bot, text }) => bot === chat && editor.current?.quote(text)),
+      hearPage("halvex:drop-files", ({ bot, files }) => bot === chat && add(chat, files, "file")),
+    ];
+    return () => {
+      for (const end of ends) end();
+    };
+  }, [chat, add]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat and another quote are to be written to
+  useLayoutEffect(() => {
+    if (!hidden && (quote || matchMedia("(pointer: fine)").matches)) editor.current?.focus();
+  }, [chat, quote, hidden]);
+
+  const send = () => {
+    if (blank || coming > 0 || (room && busy)) return;
+    const mentions = choices.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
+    store.send(chat, store.snapshot().drafts[chat] ?? "", { quote, mentions, attachments: [...files] });
+    store.draft(chat, "");
+    clear(chat);
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const mod = event.metaKey || event.ctrlKey;
+    if (choices.press(event)) event.preventDefault();
+    else if (composing(event)) return;
+    else if (event.key === "Escape" && quote) {
+      event.preventDefault();
+      store.reply(chat);
+    } else if (event.key === "Enter" && (sendOnMod ? mod : !mod && !event.shiftKey)) {
+      event.preventDefault();
+      send();
+    }
+  };
+
+  const placeholder = quote ? "回复…" : files.length > 0 ? "输入消息，或直接发送" : `给 ${name} 发消息`;
+  return (
+    <div className={styles.composer} style={toneStyle(bot.look)} hidden={hidden}>
+      {choices.list && <Options {...choices.list} />}
+      {hint && !waved.includes(hint.key) && !choices.naming && (
+        <HintChip
+          label={hint.label}
+          onTake={() => {
+            store.draft(chat, hint.text);
+            editor.current?.focus();
+          }}
+          onWave={() => wave([...waved, hint.key])}
+        />
+      )}
+      {rewriting && <Rewriting chat={chat} onProblem={tell} />}
+      <div className={styles.box} ref={box} data-tall={long || holds || quote ? "" : undefined}>
+        {quote && <Replying text={quote.text} onDrop={() => store.reply(chat)} />}
+        {holds && <Attached files={files} coming={coming} onRemove={(id) => remove(chat, id)} />}
+        {problem && (
+          <p className={styles.problem} role="alert">
+            {problem}
+          </p>
+        )}
+        <div className={styles.row}>
+          <More commands={commands} onFiles={(chosen) => add(chat, chosen, "file")} />
+          <Draft
+            key={chat}
+            ref={editor}
+            chat={chat}
+            targets={choices.targets}
+            active={choices.active}
+            placeholder={placeholder}
+            onQuery={choices.onQuery}
+            onKeyDown={onKeyDown}
+            onFiles={(chosen) => add(chat, chosen, "paste")}
+          />
+          {busy && (room || (blank && coming === 0)) ? (
+            <RoundButton name="stop" label="停下" onClick={() => store.stop(chat)} />
+          ) : (
+            <RoundButton name="send" label="发送" disabled={blank || coming > 0} onClick={send} />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+});
+
+interface DraftProps extends Omit<EditorProps, "value" | "onChange"> {
+  chat: string;
+  ref: Ref<EditorHandle>;
+}
+
+/** Alone hears of every key. */
+function Draft({ chat, ...rest }: DraftProps) {
+  const [draft, store] = useStore(({ drafts }) => drafts[chat] ?? "");
+  return <Editor value={draft} onChange={(text) => store.draft(chat, text)} {...rest} />;
+}
+
+/** The element's width as it last was to be seen. */
+function useWidth(element: { current: HTMLElement | null }): number {
+  const [width, setWidth] = useState(0);
+  useLayoutEffect(() => {
+    const measure = () => setWidth((last) => element.current?.offsetWidth || last);
+    const observer = new ResizeObserver(measure);
+    observer.observe(element.current!);
+    measure();
+    return () => observer.disconnect();
+  }, [element]);
+  return width;
 }

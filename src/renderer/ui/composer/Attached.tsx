@@ -1,0 +1,60 @@
+import { memo } from "react";
+import type { Attachment } from "../../app/model/attachments.ts";
+import { sizeOf } from "../../app/store/sent.ts";
+import { classes } from "../kit/classes.ts";
+import { Icon } from "../kit/Icon.tsx";
+import { shimmer } from "../kit/Skeleton.tsx";
+import styles from "./Attached.module.css";
+
+export interface AttachedProps {
+  files: readonly Attachment[];
+  /** How many more are being read. */
+  coming: number;
+  onRemove(id: string): void;
+}
+
+/** What goes with the message. */
+export function Attached({ files, coming, onRemove }: AttachedProps) {
+  return (
+    <ul className={styles.files}>
+      {files.map((file) => (
+        <li key={file.id} className={styles.file}>
+          <Tile file={file} />
+          <button
+            type="button"
+            className={styles.remove}
+            aria-label={`去掉 ${file.name}`}
+            onClick={() => onRemove(file.id)}
+          >
+            <Icon name="close" size={10} stroke={2} />
+          </button>
+        </li>
+      ))}
+      {Array.from({ length: coming }, (_, index) => (
+        <li key={index} className={classes(styles.still, shimmer)} aria-label="正在读取" />
+      ))}
+    </ul>
+  );
+}
+
+const Tile = memo(function Tile({ file: { name, type, mimeType, content, size } }: { file: Attachment }) {
+  const address = `data:${mimeType};base64,${content}`;
+  if (mimeType.startsWith("video/")) {
+    return (
+      <span className={styles.still} title={name}>
+        {content && <video src={`${address}#t=0.1`} muted preload="metadata" />}
+        <Icon name="play" size={16} />
+      </span>
+    );
+  }
+  if (type === "image") return <img className={styles.still} src={address} alt={name} title={name} />;
+  return (
+    <span className={styles.card}>
+      <Icon name="file" size={20} />
+      <span className={styles.name} title={name}>
+        {name}
+      </span>
+      <small>{sizeOf(size)}</small>
+    </span>
+  );
+});

@@ -1,0 +1,56 @@
+import { type MouseEvent, useRef, useState } from "react";
+import { IconButton, type IconButtonProps } from "../kit/Button.tsx";
+import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
+import styles from "./Buttons.module.css";
+import type { SlashCommand } from "./commands.ts";
+
+export interface MoreProps {
+  commands: readonly SlashCommand[];
+  onFiles(files: File[]): void;
+}
+
+/** What else can go with a message, and what else can be done in the chat. */
+export function More({ commands, onFiles }: MoreProps) {
+  const [menu, setMenu] = useState<Point>();
+  const picker = useRef<HTMLInputElement>(null);
+  const open = ({ currentTarget }: MouseEvent) => {
+    const { left, top } = currentTarget.getBoundingClientRect();
+    setMenu(menu ? undefined : { x: left, y: top });
+  };
+  const items: MenuItem[] = [
+    { icon: "attach", label: "添加文件或图片", run: () => picker.current?.click() },
+    ...(commands.length > 0 ? (["divider"] as const) : []),
+    ...commands.map(({ name, label, icon, run }) => ({ icon, label, hint: `/${name}`, run })),
+  ];
+  return (
+    <>
+      <IconButton
+        className={styles.more}
+        name="plus"
+        label="更多"
+        size={32}
+        iconSize={18}
+        side="top"
+        aria-haspopup="menu"
+        aria-expanded={menu !== undefined}
+        onClick={open}
+      />
+      <input
+        ref={picker}
+        type="file"
+        multiple
+        hidden
+        onChange={({ currentTarget }) => {
+          onFiles([...(currentTarget.files ?? [])]);
+          currentTarget.value = "";
+        }}
+      />
+      {menu && <PopMenu at={menu} side="top" items={items} label="更多" onClose={() => setMenu(undefined)} />}
+    </>
+  );
+}
+
+/** Sends a message, or stops its answer. */
+export const RoundButton = (props: IconButtonProps) => (
+  <IconButton className={styles.round} size={32} side="top" data-name={props.name} {...props} />
+);

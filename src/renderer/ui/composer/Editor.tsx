@@ -1,0 +1,64 @@
+import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from "react";
+import type { MentionTarget } from "../../app/model/draft.ts";
+import { Icon } from "../kit/Icon.tsx";
+import styles from "./Editor.module.css";
+import { createField, type Field, type FieldEvents } from "./field.ts";
+
+export interface EditorProps extends FieldEvents {
+  /** The draft that is shown. */
+  value: string;
+  /** Whom and what the draft can name. */
+  targets: readonly MentionTarget[];
+  placeholder: string;
+  /** The id of the row that is chosen in a list of offers. */
+  active?: string;
+  ref?: Ref<EditorHandle>;
+}
+
+export type EditorHandle = Pick<Field, "focus" | "quote" | "mention">;
+
+/** The field that a draft is written in. */
+export function Editor({ value, targets, placeholder, active, ref, ...events }: EditorProps) {
+  const root = useRef<HTMLDivElement>(null);
+  const glyph = useRef<HTMLSpanElement>(null);
+  const field = useRef<Field>(undefined);
+  const heard = useRef<FieldEvents>(events);
+  heard.current = events;
+
+  useLayoutEffect(() => {
+    const life = new AbortController();
+    field.current = createField(root.current!, glyph.current!.firstChild!, () => heard.current, life.signal);
+    return () => life.abort();
+  }, []);
+  useLayoutEffect(() => field.current!.show(value, targets));
+  useImperativeHandle(
+    ref,
+    () => ({
+      focus: () => field.current!.focus(),
+      quote: (text) => field.current!.quote(text),
+      mention: (target) => field.current!.mention(target),
+    }),
+    [],
+  );
+
+  return (
+    <>
+      <span ref={glyph} hidden>
+        <Icon name="thread" size={13} />
+      </span>
+      {/* biome-ignore lint/a11y/useSemanticElements: names and quotes are drawn in it */}
+      <div
+        ref={root}
+        className={styles.editor}
+        contentEditable
+        suppressContentEditableWarning
+        role="textbox"
+        aria-multiline="true"
+        aria-label={placeholder}
+        aria-activedescendant={active}
+        tabIndex={0}
+        spellCheck={false}
+      />
+    </>
+  );
+}

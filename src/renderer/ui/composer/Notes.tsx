@@ -1,0 +1,59 @@
+import { useState } from "react";
+import { quoteOf } from "../../app/model/text.ts";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import styles from "./Notes.module.css";
+
+/** What the message will answer. */
+export function Replying({ text, onDrop }: { text: string; onDrop(): void }) {
+  return (
+    <div className={styles.replying}>
+      <Icon name="reply" size={14} />
+      <span className={styles.text}>{quoteOf(text)}</span>
+      <IconButton name="close" label="不回复这条了" size={24} iconSize={12} side="top" onClick={onDrop} />
+    </div>
+  );
+}
+
+/** A message that was sent is being written anew. */
+export function Rewriting({ chat, onProblem }: { chat: string; onProblem(problem: string): void }) {
+  const [undoing, setUndoing] = useState(false);
+  const [, store] = useStore(() => undefined);
+  const undo = async () => {
+    setUndoing(true);
+    await store.cancelRewrite(chat).catch((error) => onProblem(messageOf(error)));
+    setUndoing(false);
+  };
+  return (
+    <div className={styles.rewriting}>
+      <Icon name="pencil" size={14} />
+      <span>在改写这条消息，发出去就从这里接着聊；原来那一版会留着。</span>
+      <Button size={28} disabled={undoing} onClick={undo}>
+        {undoing ? "正在换回…" : "不改了，换回原来的"}
+      </Button>
+    </div>
+  );
+}
+
+export interface HintChipProps {
+  label: string;
+  onTake(): void;
+  onWave(): void;
+}
+
+/** Offers to write the draft anew; the focus stays in it. */
+export function HintChip({ label, onTake, onWave }: HintChipProps) {
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keeps the focus where it is
+    <div className={styles.hint} onMouseDown={(event) => event.preventDefault()}>
+      <button type="button" onClick={onTake}>
+        {label}
+      </button>
+      <button type="button" aria-label="不用了" title="不用了" onClick={onWave}>
+        <Icon name="close" size={12} />
+      </button>
+    </div>
+  );
+}

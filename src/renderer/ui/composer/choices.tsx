@@ -1,0 +1,142 @@
+import { type RefObject, useEffect, useId, useMemo, useState } from "react";
+import type { MentionTarget } from "../../app/model/draft.ts";
+import { record, records, worded } from "../../app/model/read.ts";
+import type { Bot } from "../../app/store/state.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { composing } from "../kit/keys.ts";
+import { type AppTarget, connectedApps } from "../message/apps.ts";
+import { beginning, type SlashCommand, skillCommand } from "./commands.ts";
+import type { EditorHandle } from "./Editor.tsx";
+import { matching, targetsOf } from "./mentions.ts";
+import type { Option, OptionsProps } from "./Options.tsx";
+
+/** What the person may choose instead of typing on, and the keys that do it. */
+export interface Choices {
+  targets: readonly MentionTarget[];
+  /** The list that is open. */
+  list?: OptionsProps;
+  /** The id of its chosen row. */
+  active?: string;
+  /** It offers names. */
+  naming: boolean;
+  onQuery(query?: string): void;
+  /** Answers whether the key was for the list. */
+  press(event: KeyboardEvent): boolean;
+}
+
+export interface Asking {
+  bot: Bot;
+  commands: readonly SlashCommand[];
+  /** The command that is being typed. */
+  slash?: string;
+  editor: RefObject<EditorHandle | null>;
+}
+
+export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
+  const id = useId();
+  const [query, onQuery] = useState<string>();
+  const [refused, refuse] = useState<string>();
+  const [pick, setPick] = useState({ among: "", at: 0 });
+  const [{ bots, ready, closed }, store] = useStore(({ bots, link, drafts }) => ({
+    bots,
+    ready: link.phase === "ready",
+    closed: refused !== undefined && (drafts[bot.id] ?? "") === refused,
+  }));
+  const apps = useAppTargets(query !== undefined && ready);
+  const targets = useMemo(() => targetsOf(bot, bots, apps), [bot, bots, apps]);
+  const skills = useSkills(bot.id, slash !== undefined && ready);
+
+  const write = (draft: string) => store.draft(bot.id, draft);
+  const offered =
+    slash === undefined || closed
+      ? []
+      : beginning([...commands, ...skills.map((skill) => skillCommand(skill, write))], slash);
+  const named = query === undefined || closed || offered.length > 0 ? [] : matching(targets, query);
+
+  const among = offered.length > 0 ? `/${slash}` : `@${query}`;
+  const options = offered.length > 0 ? offered.map(commandOption) : named.map(mentionOption);
+  const picked = pick.among === among ? Math.min(pick.at, options.length - 1) : 0;
+  const onPick = (at: number) => {
+    if (at !== picked) setPick({ among, at });
+  };
+  const onTake = (at: number) => {
+    if (named[at]) editor.current?.mention(named[at]);
+    if (!offered[at]) return;
+    write("");
+    offered[at].run();
+  };
+
+  return {
+    targets,
+    onQuery,
+    list:
+      options.length > 0
+        ? { id, label: offered.length > 0 ? "命令" : "提到", options, picked, onPick, onTake }
+        : undefined,
+    active: options.length > 0 ? `${id}${picked}` : undefined,
+    naming: named.length > 0,
+    press(event) {
+      if (options.length === 0 || composing(event)) return false;
+      if (event.key === "ArrowDown") onPick((picked + 1) % options.length);
+      else if (event.key === "ArrowUp") onPick((picked + options.length - 1) % options.length);
+      else if (event.key === "Enter" || event.key === "Tab") onTake(picked);
+      else if (event.key === "Escape") refuse(store.snapshot().drafts[bot.id] ?? "");
+      else return false;
+      return true;
+    },
+  };
+}
+
+const noApps: readonly AppTarget[] = [];
+
+function useAppTargets(wanted: boolean): readonly AppTarget[] {
+  const [apps, setApps] = useState(noApps);
+  const [, { host }] = useStore(() => undefined);
+  useEffect(() => {
+    if (wanted) connectedApps(host).then(setApps);
+  }, [wanted, host]);
+  return apps;
+}
+
+const noSkills: readonly string[] = [];
+
+/** The names of a Bot's skills, asked for each time that a command is begun. */
+function useSkills(bot: string, wanted: boolean): readonly string[] {
+  const [known, setKnown] = useState({ bot, names: noSkills });
+  const [, { host }] = useStore(() => undefined);
+  useEffect(() => {
+    if (!wanted) return;
+    let current = true;
+    host.call("skills.workshop.list", { agentId: bot }).then(
+      (answer) => {
+        const names = records(record(answer).skills).map(({ name }) => worded(name));
+        if (current) setKnown({ bot, names: names.filter(Boolean) });
+      },
+      () => {},
+    );
+    return () => {
+      current = false;
+    };
+  }, [bot, wanted, host]);
+  return known.bot === bot ? known.names : noSkills;
+}
+
+const commandOption = ({ name, label, icon }: SlashCommand): Option => ({
+  key: `${name} ${label}`,
+  face: <Icon name={icon} />,
+  name: label,
+  note: `/${name}`,
+});
+
+const states: Record<string, string> = { connected: "已连接", needs_reauth: "要重新连接" };
+
+function mentionOption(target: MentionTarget): Option {
+  const { kind, id, name } = target;
+  const option = { key: `${kind} ${id}`, name };
+  if (kind === "all") return { ...option, face: <Icon name="people" />, note: "群里每个 Bot" };
+  if (kind === "bot") return { ...option, face: <Avatar look={target.look} size={18} />, note: "Bot" };
+  const state = { text: states[target.state] ?? "要处理", warns: target.state !== "connected" };
+  return { ...option, face: name.slice(0, 1).toUpperCase(), state, note: "应用" };
+}

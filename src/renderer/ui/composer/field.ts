@@ -1,0 +1,250 @@
+import { type MentionTarget, quoteBlock } from "../../app/model/draft.ts";
+import { composing } from "../kit/keys.ts";
+import { createHistory, type Kind } from "./history.ts";
+import {
+  type Change,
+  cutOut,
+  draftOf,
+  endOf,
+  linesOf,
+  type Pieces,
+  type Place,
+  quotes,
+  type Row,
+  replace,
+  rowsOf,
+  taken,
+} from "./rows.ts";
+import { createSurface } from "./surface.ts";
+
+export interface FieldEvents {
+  onChange(draft: string): void;
+  /** What stands between "@" and the caret; nothing while no name is being typed. */
+  onQuery(query?: string): void;
+  /** Hears of a key first; a key whose default it prevents does nothing here. */
+  onKeyDown?(event: KeyboardEvent): void;
+  onFiles?(files: File[]): void;
+}
+
+export interface Field {
+  /** Shows a draft; nothing happens when it is the one that stands here. */
+  show(draft: string, targets: readonly MentionTarget[]): void;
+  /** Puts the caret at the end. */
+  focus(): void;
+  /** Puts a quote where the selection is, else at the end. */
+  quote(text: string): void;
+  /** Puts a name in the place of the "@" that is being typed. */
+  mention(target: MentionTarget): void;
+}
+
+const written = (text: string): Pieces[] =>
+  text
+    .replace(/\r\n?/g, "\n")
+    .replaceAll("\u00a0", " ")
+    .replaceAll("\u200b", "")
+    .split("\n")
+    .map((line) => [line]);
+
+const same = (one: Place, other: Place): boolean => one.row === other.row && one.at === other.at;
+
+/**
+ * Makes an element the field of a draft until `signal` ends it. Every edit goes through the rows and only its rows
+ * are drawn again; the browser itself writes for input methods alone.
+ */
+export function createField(
+  root: HTMLElement,
+  glyph: Node,
+  events: () => FieldEvents,
+  signal: AbortSignal,
+): Field {
+  const surface = createSurface(root, glyph);
+  const history = createHistory();
+  let draft: string | undefined;
+  /** Where an input method is writing, and what stood there before. */
+  let composed: { row: Row; from: Place } | undefined;
+  /** A draft from elsewhere that waits until it is done. */
+  let waiting: Parameters<Field["show"]> | undefined;
+  /** What was last copied here: pasted here, it keeps its names and quotes. */
+  let copied: { text: string; rows: readonly Row[] } | undefined;
+
+  const selection = (): [Place, Place] => {
+    const end = endOf(surface.rows);
+    return surface.selected() ?? [end, end];
+  };
+
+  function report(): void {
+    draft = draftOf(surface.rows);
+    root.toggleAttribute("data-empty", draft === "");
+    events().onChange(draft);
+    events().onQuery(query());
+  }
+
+  function query(): string | undefined {
+    const caret = getSelection();
+    const node = caret?.isCollapsed ? caret.focusNode : null;
+    if (!(node instanceof Text) || !root.contains(node)) return undefined;
+    const typed = node.data.slice(Math.max(0, caret!.focusOffset - 26), caret!.focusOffset);
+    return /(?:^|\s)@([^\s@]{0,24})$/.exec(typed)?.[1];
+  }
+
+  function go(change?: Change): void {
+    if (!change) return;
+    surface.apply(change);
+    surface.select(change.caret);
+    report();
+  }
+
+  function edit(from: Place, to: Place, lines: readonly Pieces[], kind: Kind): void {
+    const change = replace(surface.rows, from, to, lines);
+    history.add(change, selection()[1], kind);
+    go(change);
+  }
+
+  const type = (from: Place, to: Place, text: string): void =>
+    edit(from, to, written(text), text.length > 1 ? "whole" : "type");
+
+  function onBeforeInput(event: InputEvent): void {
+    if (!event.cancelable) return;
+    event.preventDefault();
+    const { inputType, data, dataTransfer } = event;
+    const range = event.getTargetRanges()[0];
+    if (inputType === "historyUndo") go(history.undo());
+    else if (inputType === "historyRedo") go(history.redo());
+    else if (range) {
+      const from = surface.placeOf(range.startContainer, range.startOffset);
+      const to = surface.placeOf(range.endContainer, range.endOffset);
+      if (inputType.startsWith("delete")) remove(from, to, inputType.endsWith("Forward"));
+      else type(from, to, data ?? dataTransfer?.getData("text/plain") ?? "");
+    }
+  }
+
+  function remove(start: Place, end: Place, forward: boolean): void {
+    const [from, to] = taken(surface.rows, start, end, forward);
+    if (!same(from, to)) edit(from, to, [[]], "delete");
+  }
+
+  /** The input method finds a row of text to write in, and no selection that the browser would take out. */
+  function onCompositionStart(): void {
+    const [from, to] = selection();
+    if (!same(from, to)) edit(from, to, [[]], "type");
+    else if (quotes(surface.rows[from.row]!)) {
+      edit(from, from, [[], []], "type");
+      if (from.at === 0) surface.select(from);
+    }
+    const [caret] = selection();
+    composed = { row: surface.rows[caret.row]!, from: caret };
+  }
+
+  function onInput(): void {
+    if (!composed || waiting) return;
+    surface.adopt(composed.from.row);
+    report();
+  }
+
+  function onCompositionEnd({ data }: CompositionEvent): void {
+    if (!composed) return;
+    const { row, from } = composed;
+    composed = undefined;
+    const after = surface.adopt(from.row);
+    const [, caret] = selection();
+    if (draftOf([row]) !== draftOf([after])) {
+      history.add({ at: from.row, before: [row], after: [after], caret }, from, "type");
+    }
+    if (!waiting) return;
+    show(...waiting);
+    waiting = undefined;
+    const end = endOf(surface.rows);
+    if (data) type(end, end, data);
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    events().onKeyDown?.(event);
+    if (event.defaultPrevented || composing(event)) return;
+    const key = event.key.toLowerCase();
+    const undoes = key === "z" && (event.metaKey || event.ctrlKey) && !event.altKey;
+    if (key === "enter") type(...selection(), "\n");
+    else if (undoes) go(event.shiftKey ? history.redo() : history.undo());
+    else return;
+    event.preventDefault();
+  }
+
+  function onCopy(event: ClipboardEvent): void {
+    const [from, to] = selection();
+    event.preventDefault();
+    if (same(from, to)) return;
+    const rows = surface.rows.slice(from.row, to.row + 1).map(({ pieces, ...row }, index) => {
+      const end = from.row + index === to.row ? to.at : undefined;
+      return { ...row, pieces: cutOut(pieces, index === 0 ? from.at : 0, end) };
+    });
+    copied = { text: draftOf(rows), rows };
+    event.clipboardData!.setData("text/plain", copied.text);
+    if (event.type === "cut") edit(from, to, [[]], "whole");
+  }
+
+  function onPaste(event: ClipboardEvent): void {
+    const { files, types } = event.clipboardData!;
+    const text = event.clipboardData!.getData("text/plain");
+    event.preventDefault();
+    // Office programs put a picture beside the text that is copied.
+    if (files.length > 0 && !(text && types.includes("text/html"))) events().onFiles?.([...files]);
+    else if (text) {
+      edit(...selection(), text === copied?.text ? linesOf(copied.rows) : written(text), "whole");
+    }
+  }
+
+  function show(next: string, targets: readonly MentionTarget[]): void {
+    if (next === draft) return;
+    if (composed) {
+      waiting = [next, targets];
+      return;
+    }
+    const after = rowsOf(next, targets);
+    const change = { at: 0, before: surface.rows, after, caret: endOf(after) };
+    if (draft !== undefined) history.add(change, selection()[1], "outside");
+    surface.apply(change);
+    draft = next;
+    root.toggleAttribute("data-empty", draft === "");
+    if (document.activeElement === root) surface.select(change.caret);
+  }
+
+  const on = <K extends keyof HTMLElementEventMap>(
+    name: K,
+    hear: (event: HTMLElementEventMap[K]) => unknown,
+  ): void => root.addEventListener(name, hear, { signal });
+  on("beforeinput", onBeforeInput);
+  on("input", onInput);
+  on("compositionstart", onCompositionStart);
+  on("compositionend", onCompositionEnd);
+  on("keydown", onKeyDown);
+  on("keyup", ({ key }) => /^(?:Arrow|Home$|End$)/.test(key) && events().onQuery(query()));
+  on("mouseup", () => events().onQuery(query()));
+  on("copy", onCopy);
+  on("cut", onCopy);
+  on("paste", onPaste);
+  // Files that are dropped are for the chat.
+  on("drop", (event) => event.dataTransfer?.files.length && event.preventDefault());
+
+  return {
+    show,
+
+    focus() {
+      root.focus({ preventScroll: true });
+      if (!composed) surface.select(endOf(surface.rows));
+    },
+
+    quote(text) {
+      const place = selection();
+      root.focus({ preventScroll: true });
+      edit(...place, [[{ kind: "quote", lines: `${quoteBlock(text)}\n` }], []], "whole");
+    },
+
+    mention(target) {
+      const [, caret] = selection();
+      const typed = cutOut(surface.rows[caret.row]!.pieces, 0, caret.at).at(-1);
+      const length =
+        typeof typed === "string" && typed.includes("@") ? typed.length - typed.lastIndexOf("@") : 0;
+      edit({ row: caret.row, at: caret.at - length }, caret, [[{ ...target }, " "]], "whole");
+      events().onQuery(undefined);
+    },
+  };
+}

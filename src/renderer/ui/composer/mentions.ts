@@ -1,0 +1,22 @@
+import type { MentionTarget } from "../../app/model/draft.ts";
+import type { Bot } from "../../app/store/state.ts";
+import type { AppTarget } from "../message/apps.ts";
+
+const most = 10;
+
+/** Whom and what a message of this chat can name. */
+export function targetsOf(chat: Bot, bots: readonly Bot[], apps: readonly AppTarget[]): MentionTarget[] {
+  const others = chat.members
+    ? bots.filter(({ id }) => chat.members!.includes(id))
+    : bots.filter(({ id, room }) => id !== chat.id && !room);
+  return [
+    ...(chat.room ? [{ kind: "all", id: "all", name: "所有人" } as const] : []),
+    ...others.map(({ id, name, look }) => ({ kind: "bot", id, name, look }) as const),
+    ...apps,
+  ];
+}
+
+export function matching(targets: readonly MentionTarget[], query: string): MentionTarget[] {
+  const wanted = query.toLowerCase();
+  return targets.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, most);
+}

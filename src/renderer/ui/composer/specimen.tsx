@@ -1,0 +1,59 @@
+import { useState } from "react";
+import { createRoot } from "react-dom/client";
+import "../kit/tokens.css";
+import "../kit/base.css";
+import type { Store } from "../../app/store/ops.ts";
+import { createStore, setStore, useStore } from "../../app/store/store.ts";
+import { demoHost } from "../../demo/host.ts";
+import { rosterOf } from "../entry/roster.ts";
+import { Composer, type SlashCommand } from "./Composer.tsx";
+
+// The composer alone, on the simulated world.
+const query = new URLSearchParams(location.search);
+document.documentElement.dataset.theme = query.get("theme") ?? "system";
+
+const store = createStore({ host: demoHost(query.get("demo") ?? "chat") });
+setStore(store);
+
+const page = {
+  store,
+  /** Which commands were run. */
+  ran: [] as string[],
+  /** Draws the composer in another state. */
+  set: (_: Partial<State>): void => {},
+};
+
+interface State {
+  busy: boolean;
+  hidden: boolean;
+}
+
+declare global {
+  var composer: typeof page & { store: Store };
+}
+globalThis.composer = page;
+
+const commands = (["new", "export", "versions"] as const).map(
+  (name, index): SlashCommand => ({
+    name,
+    label: ["重新开始", "导出聊天记录", "看看其他版本"][index]!,
+    icon: (["refresh", "download", "clock"] as const)[index]!,
+    run: () => page.ran.push(name),
+  }),
+);
+
+function Page() {
+  const [state, setState] = useState<State>({ busy: false, hidden: false });
+  page.set = (change) => setState((last) => ({ ...last, ...change }));
+  const [bot] = useStore(({ bots, selection = "" }) => rosterOf(bots).get(selection));
+  return (
+    <main style={{ display: "flex", flexDirection: "column", justifyContent: "end", height: "100%" }}>
+      <div style={{ width: "min(100%, 760px)", margin: "0 auto", padding: 16 }}>
+        {bot && <Composer bot={bot} commands={bot.room ? undefined : commands} {...state} />}
+      </div>
+    </main>
+  );
+}
+
+const root = document.getElementById("root");
+if (root) createRoot(root).render(<Page />);

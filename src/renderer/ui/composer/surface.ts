@@ -1,0 +1,168 @@
+import { chipOf, pieceOf } from "./chips.ts";
+import { type Change, joined, lengthOf, type Pieces, type Place, type Row } from "./rows.ts";
+
+/** The rows of a draft as elements of the page. */
+export interface Surface {
+  readonly rows: readonly Row[];
+  apply(change: Change): void;
+  /** What an input method has written into a row becomes the row's own; answers the row. */
+  adopt(row: number): Row;
+  placeOf(node: Node, offset: number): Place;
+  /** The selection's two ends, when it lies here. */
+  selected(): [Place, Place] | undefined;
+  /** Puts the caret there, in view. */
+  select(place: Place): void;
+}
+
+/** Rows stand in groups, so that a key costs the same beside ten rows and ten thousand. */
+const groupSize = 50;
+
+const isText = (node: Node): node is Text => node.nodeType === Node.TEXT_NODE;
+
+export function createSurface(root: HTMLElement, glyph: Node): Surface {
+  let rows: readonly Row[] = [];
+  let elements: readonly HTMLElement[] = [];
+
+  function draw(element: HTMLElement, pieces: Pieces): void {
+    let node = element.firstChild;
+    for (const piece of pieces) {
+      if (typeof piece === "string" && node && isText(node)) {
+        if (node.data !== piece) node.data = piece;
+        node = node.nextSibling;
+        continue;
+      }
+      const wanted = typeof piece === "string" ? new Text(piece) : chipOf(piece, glyph);
+      if (node === wanted) node = node.nextSibling;
+      else element.insertBefore(wanted, node);
+    }
+    while (node) {
+      const next = node.nextSibling;
+      node.remove();
+      node = next;
+    }
+    if (pieces.length === 0) element.append(document.createElement("br"));
+  }
+
+  function insert(made: readonly HTMLElement[], after?: HTMLElement): void {
+    const group = after?.parentElement ?? root.appendChild(document.createElement("div"));
+    const next = after?.nextSibling ?? null;
+    for (const element of made) group.insertBefore(element, next);
+    const all = Array.from(group.children);
+    if (all.length <= 2 * groupSize) return;
+    let last: Element = group;
+    for (let from = groupSize; from < all.length; from += groupSize) {
+      const rest = document.createElement("div");
+      for (const element of all.slice(from, from + groupSize)) rest.append(element);
+      last.after(rest);
+      last = rest;
+    }
+  }
+
+  function pointOf({ row, at }: Place): [Node, number] {
+    const element = elements[row]!;
+    let left = at;
+    for (const [index, node] of element.childNodes.entries()) {
+      if (isText(node)) {
+        if (left <= node.length) return [node, left];
+        left -= node.length;
+      } else {
+        if (left === 0) return [element, index];
+        left--;
+      }
+    }
+    return [element, element.childNodes.length];
+  }
+
+  function placeOf(node: Node, offset: number): Place {
+    // Between rows, or between groups of them.
+    if (node === root || node.parentNode === root) {
+      const next = node.childNodes[offset];
+      const beside = next ?? node.lastChild!;
+      const element = node !== root ? beside : next ? beside.firstChild : beside.lastChild;
+      const row = elements.indexOf(element as HTMLElement);
+      return { row, at: next ? 0 : lengthOf(rows[row]!.pieces) };
+    }
+    let element = node;
+    let inner: Node | undefined = node.childNodes[offset];
+    while (element.parentNode!.parentNode !== root) {
+      inner = element;
+      element = element.parentNode!;
+    }
+    let at = isText(node) && inner === node ? offset : 0;
+    for (let child = element.firstChild; child && child !== inner; child = child.nextSibling) {
+      at += isText(child) ? child.length : pieceOf(child) ? 1 : 0;
+    }
+    return { row: elements.indexOf(element as HTMLElement), at };
+  }
+
+  function selection(): Selection | undefined {
+    const found = getSelection();
+    const here = found?.rangeCount && root.contains(found.anchorNode) && root.contains(found.focusNode);
+    return here ? found : undefined;
+  }
+
+  /** As the browser does it for what it writes itself. */
+  function reveal(): void {
+    const range = root.scrollHeight > root.clientHeight && selection()?.getRangeAt(0);
+    if (!range) return;
+    const { startContainer: node, startOffset } = range;
+    const beside = node.childNodes[startOffset] ?? node.childNodes[startOffset - 1] ?? node;
+    const caret =
+      range.getClientRects()[0] ??
+      (beside instanceof Element ? beside : beside.parentElement!).getBoundingClientRect();
+    const frame = root.getBoundingClientRect();
+    root.scrollTop += Math.max(0, caret.bottom - frame.bottom + 4) + Math.min(0, caret.top - frame.top - 4);
+  }
+
+  return {
+    get rows() {
+      return rows;
+    },
+
+    apply({ at, before, after }) {
+      const stay = elements.slice(at, at + Math.min(before.length, after.length));
+      const gone = elements.slice(at + stay.length, at + before.length);
+      stay.forEach((element, index) => {
+        if (before[index]!.pieces !== after[index]!.pieces) draw(element, after[index]!.pieces);
+      });
+      const made = after.slice(stay.length).map(({ pieces }) => {
+        const element = document.createElement("div");
+        draw(element, pieces);
+        return element;
+      });
+      if (made.length > 0) insert(made, stay.at(-1));
+      for (const element of gone) {
+        const group = element.parentElement!;
+        element.remove();
+        if (!group.hasChildNodes()) group.remove();
+      }
+      elements = [...elements.slice(0, at), ...stay, ...made, ...elements.slice(at + before.length)];
+      rows = [...rows.slice(0, at), ...after, ...rows.slice(at + before.length)];
+    },
+
+    adopt(at) {
+      const written = Array.from(
+        elements[at]!.childNodes,
+        (node) => pieceOf(node) ?? (node.textContent ?? "").replaceAll("\u00a0", " "),
+      );
+      const row = { ...rows[at]!, pieces: joined(written) };
+      rows = rows.with(at, row);
+      return row;
+    },
+
+    placeOf,
+
+    selected() {
+      const found = selection();
+      if (!found) return undefined;
+      const { startContainer, startOffset, endContainer, endOffset } = found.getRangeAt(0);
+      const start = placeOf(startContainer, startOffset);
+      return [start, found.isCollapsed ? start : placeOf(endContainer, endOffset)];
+    },
+
+    select(place) {
+      getSelection()?.collapse(...pointOf(place));
+      requestAnimationFrame(reveal);
+    },
+  };
+}
