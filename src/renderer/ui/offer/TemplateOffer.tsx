@@ -1,9 +1,84 @@
+import { useEffect, useRef, useState } from "react";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import type { Blueprint } from "../../app/store/templates.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
+import { brings } from "./brings.ts";
+import styles from "./TemplateOffer.module.css";
+
 export interface TemplateOfferProps {
+  /** Names the template at the cloud service. */
   code: string;
   onClose(): void;
 }
 
 /** Asks whether a Bot that somebody shared is to be installed. */
-export function TemplateOffer(_: TemplateOfferProps) {
-  return null;
+export const TemplateOffer = (props: TemplateOfferProps) => <Offer key={props.code} {...props} />;
+
+function Offer({ code, onClose }: TemplateOfferProps) {
+  const [, store] = useStore(() => undefined);
+  const [template, setTemplate] = useState<Blueprint>();
+  const [problem, setProblem] = useState("");
+  const [busy, setBusy] = useState(false);
+  const open = useRef(true);
+
+  useEffect(() => {
+    open.current = true;
+    store.fetchTemplate(code).then(
+      (found) => open.current && setTemplate(found),
+      (error) => open.current && setProblem(messageOf(error) || "没取到这个模板"),
+    );
+    return () => {
+      open.current = false;
+    };
+  }, [store, code]);
+
+  const wrong = problem && (
+    <p className={styles.problem} role="alert">
+      {problem}
+    </p>
+  );
+  if (!template) {
+    return (
+      <Confirm title="打开模板" action="关闭" onConfirm={onClose} onCancel={onClose}>
+        {wrong || "正在取模板…"}
+      </Confirm>
+    );
+  }
+
+  const install = async () => {
+    setBusy(true);
+    setProblem("");
+    try {
+      const { id, problems } = await store.installTemplate(template);
+      if (problems.length > 0) {
+        store.fault(id, `「${template.name}」装好了，有几样没带过来：${problems.join("；")}`);
+      }
+      // The person may have gone on to another template.
+      if (open.current) onClose();
+    } catch (error) {
+      setProblem(messageOf(error));
+      setBusy(false);
+    }
+  };
+  const parts = brings(template);
+  return (
+    <Confirm
+      face={<Avatar look={template.look} size={44} />}
+      title={`装上模板「${template.name}」？`}
+      action="装上"
+      busy={busy}
+      onConfirm={install}
+      onCancel={onClose}
+    >
+      {wrong || (
+        <div className={styles.content}>
+          {template.about && <p className={styles.about}>{template.about}</p>}
+          {parts && <p>带着：{parts}</p>}
+          <p>会新建一个你自己的 Bot，不带作者的对话、记忆和连接的应用。</p>
+        </div>
+      )}
+    </Confirm>
+  );
 }
