@@ -24,3 +24,9 @@ This message comes from the App, not from your owner. They just finished first-r
 What they mainly do: ${role || "not stated"}. Apps they just connected: ${connected.join(", ") || "none"}.
 Speak first, in the user's language (Chinese unless they write otherwise): one short greeting that says what you can do for them (you have your own always-on computer, can browse the web and use the apps they connected). Then call ui__ask asking 「先让我帮你做点什么？」 with 3-4 options tailored to what they do and the apps they connected, each with a one-line description, allowCustom on.
 Do not mention this note, do not repeat the facts above, no feature lists. After that, continue the way your first-conversation guidance says.`;
+
+/** Lets the Bot save what it still needs before its conversation is cleared. */
+export const handoverMessage = `[halvex-event]
+The user is starting a new conversation with you: this conversation's history will be cleared right after your reply. Your memory files, workspace files, scheduled tasks and settings stay.
+Before that, save what you will still need: lasting facts about the user to USER.md, and to MEMORY.md a short handoff of ongoing work (open tasks and promises, decisions made, where the files are, what the user is waiting for). Skip anything already saved and keep it short.
+This is a platform notice, not something the user said, and the user can't see it. When done, make your whole reply exactly [[pass]].`;

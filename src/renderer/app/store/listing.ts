@@ -130,7 +130,7 @@ export function createListing(store: Store): Listing {
       .map(({ id }) => id)
       .filter((id) => id !== selection && !(work.subscribed.has(id) && loaded[id]));
     bringUpAll(selection && selection !== first ? [selection, ...behind] : behind);
-    store.loadThreads();
+    store.soonThreads();
   }
 
   function show(agents: readonly Raw[], defaultId?: string): void {

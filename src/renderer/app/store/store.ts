@@ -1,7 +1,7 @@
 import { useRef, useSyncExternalStore } from "react";
-import { createBranches, createThreads } from "./absent.ts";
 import { createApprovals } from "./approvals.ts";
 import { createBotCare } from "./bots.ts";
+import { createBranches } from "./branches.ts";
 import { createComputer } from "./computer.ts";
 import { type Core, type CoreOptions, createCore } from "./core.ts";
 import { createEvents } from "./events.ts";
@@ -19,6 +19,7 @@ import { readSnapshot } from "./snapshot.ts";
 import { start } from "./start.ts";
 import type { StoreState } from "./state.ts";
 import { createSync } from "./sync.ts";
+import { createThreads } from "./threads.ts";
 
 /** The store of a page, at work from now on and as long as the page lives. */
 export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOptions>): Store {

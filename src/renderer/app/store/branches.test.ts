@@ -1,0 +1,179 @@
+import { expect, test } from "vitest";
+import type { ChatLine } from "../model/lines.ts";
+import { simulate } from "./testing.ts";
+
+const main = "agent:main:main";
+
+async function begin() {
+  const world = simulate();
+  const window = await world.open();
+  await world.pass(2000);
+  const state = () => window.store.snapshot();
+  const { store } = window;
+  return {
+    ...world,
+    ...window,
+    state,
+    texts: () => state().lines.main!.flatMap((line) => ("text" in line ? line.text : [])),
+    /** Says something, waits for the answer and gives the message's id. */
+    async say(text: string, files: object[] = []) {
+      const attachments = files.map((file, index) => ({ fileName: `${index}`, type: "image", ...file }));
+      const message = { sessionKey: main, message: text, idempotencyKey: text, attachments };
+      await world.world.request("chat.send", message);
+      await world.pass(60_000);
+      return state().lines.main!.findLast((line) => line.role === "user")!.id;
+    },
+    store,
+  };
+}
+
+const picture = { mimeType: "image/jpeg", content: btoa("picture") };
+
+test("a message comes back into the composer to be rewritten, and nothing written is lost", async () => {
+  const { store, state, texts, say, pass } = await begin();
+  const entry = await say("[回复：早上的话]\n那就周三", [picture]);
+  const before = texts();
+  store.draft("main", "写了一半");
+  await store.rewrite("main", entry);
+  expect(state()).toMatchObject({
+    drafts: { main: "那就周三" },
+    replying: { main: { id: "", text: "早上的话" } },
+    seeds: { main: [{ name: "附件 1.jpg", type: "image", size: 9, content: picture.content }] },
+  });
+  expect(texts()).not.toContain("那就周三");
+
+  await store.cancelRewrite("main");
+  expect(texts()).toEqual(before);
+  expect(state().drafts.main).toBe("写了一半");
+  const { rewriting, seeds, replying } = state();
+  expect([rewriting.main, seeds.main, replying.main]).toEqual([undefined, undefined, undefined]);
+
+  await store.rewrite("main", entry);
+  const files = store.takeSeeds("main");
+  expect(store.takeSeeds("main")).toEqual([]);
+  store.send("main", "那就周四", { attachments: files });
+  store.draft("main", "");
+  await pass(60_000);
+  expect(state().drafts.main).toBe("写了一半");
+  expect(texts()).toContain("那就周四");
+
+  const other = (await store.branches("main")).find(({ active }) => !active)!;
+  await store.switchBranch("main", other.leafEntryId);
+  expect(texts()).toEqual(before);
+});
+
+test("a question is asked again with all that it had, or the conversation stays as it was", async () => {
+  const { store, state, texts, say, answers, asked, pass } = await begin();
+  const entry = await say("看看这张图", [picture]);
+  store.reply("main", { id: "x", text: "草稿在回这句" });
+  store.regenerate("main", entry);
+  await pass(60_000);
+  expect(asked("chat.send").at(-1)).toMatchObject({
+    message: "看看这张图",
+    attachments: [{ mimeType: "image/jpeg", content: picture.content }],
+  });
+  expect(state().replying.main).toEqual({ id: "x", text: "草稿在回这句" });
+
+  const before = texts();
+  const last = state().lines.main!.findLast((line) => line.role === "user")!.id;
+  for (const [editorText, problem] of [
+    ["", "那句话里只有附件，改写一下再发吧"],
+    ["看看\n[media attached: media://inbound/a---0.pdf]", "那句话带的附件取不回来，改写一下再发吧"],
+  ]) {
+    answers["sessions.rewind"] = async (_, real) => {
+      await real();
+      return { editorText };
+    };
+    await expect(store.regenerate("main", last)).rejects.toThrow(problem);
+    expect(texts()).toEqual(before);
+  }
+});
+
+test("nothing is cut while a reply is under way, nor in a room", async () => {
+  const { store, world, pass } = await begin();
+  await expect(store.rewrite("room:gweekly", "1")).rejects.toThrow("群聊还不能改写");
+  await expect(store.transcript("room:gweekly")).rejects.toThrow("群聊还不能导出");
+  await world.request("chat.send", { sessionKey: main, message: "长任务", idempotencyKey: "1" });
+  await pass(3000);
+  await expect(store.regenerate("main", "1")).rejects.toThrow("它还在回，先停下来再改");
+  await expect(store.switchBranch("main", "1")).rejects.toThrow("它还在回，先停下来再切");
+  await store.stop("main");
+  await pass(3000);
+  expect(store.busy("main")).toBe(false);
+});
+
+test("a Bot hands over before its conversation is cleared", async () => {
+  const { store, state, asked, pass } = await begin();
+  store.fresh("main");
+  await pass(2000);
+  expect(asked("sessions.reset")).toEqual([]);
+  await pass(20_000);
+  expect(asked("sessions.reset")).toEqual([{ key: main, agentId: "main", reason: "new" }]);
+  expect(state().lines.main).toEqual([]);
+  await store.fresh("digest", false);
+  expect(asked("chat.send")).toHaveLength(1);
+  expect(state().lines.digest).toEqual([]);
+});
+
+test("the days of a chat are those of its messages, as far as they can be read", async () => {
+  const { store, state, answers } = await begin();
+  const days = await store.talkDays("main");
+  expect(days.has("2026-11-27")).toBe(true);
+  answers["chat.history"] = () => Promise.reject(new Error("断了"));
+  expect((await store.talkDays("main")).size).toBeGreaterThan(0);
+  store.patch({ lines: { ...state().lines, main: [] } });
+  await expect(store.talkDays("main")).rejects.toThrow("断了");
+});
+
+test("a chat is exported as Markdown, its last 30 pages at most", async () => {
+  const { store, answers, asked } = await begin();
+  const at = new Date(2025, 2, 7, 9, 5, 3).getTime();
+  const line: ChatLine = { id: "2", role: "bot", text: "", files: [] };
+  store.patch({
+    threads: {
+      b: { key: "b", bot: "main", title: "乙", status: "done", updatedAt: 2, from: line.id },
+      a: { key: "a", bot: "main", title: "甲", status: "done", updatedAt: 1, from: line.id },
+      c: { key: "c", bot: "digest", title: "丙", status: "done", updatedAt: 1, from: line.id },
+    },
+  });
+  const question = { question: "哪天？", options: ["周三", "周四"] };
+  answers["chat.history"] = () => ({
+    messages: [
+      { id: "1", role: "user", content: "[回复：早]\n走吗", timestamp: at },
+      { id: "2", role: "assistant", content: "走\nMEDIA: /a/票.pdf" },
+      {
+        id: "3",
+        role: "assistant",
+        content: [{ type: "toolCall", id: "t", name: "ui__ask", arguments: question }],
+      },
+    ],
+  });
+  const text = await store.transcript("main");
+  expect(text.split("\n").slice(4)).toEqual([
+    "## 我 · 2025/3/7 09:05:03",
+    "",
+    "> 早",
+    "",
+    "走吗",
+    "",
+    "## 知夏 · ",
+    "",
+    "走",
+    "",
+    "文件：票.pdf",
+    "",
+    "> 在这条下面开了线程：甲",
+    "",
+    "> 在这条下面开了线程：乙",
+    "",
+    "> 问：哪天？（周三 / 周四）",
+    "",
+  ]);
+  const page = { messages: [{ role: "user", content: "又一页" }], olderCursor: "older" };
+  answers["chat.history"] = () => page;
+  const before = asked("chat.history").length;
+  expect((await store.transcript("main")).split("\n")[2]).toMatch(
+    /^导出于 .+（太长了，只导出了最近的一部分）$/,
+  );
+  expect(asked("chat.history")).toHaveLength(before + 30);
+});

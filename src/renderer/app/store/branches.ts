@@ -1,0 +1,269 @@
+import { wait } from "../../../shared/clock.ts";
+import type { Attachment } from "../model/attachments.ts";
+import { parseHistory } from "../model/history.ts";
+import type { ChatLine } from "../model/lines.ts";
+import { handoverMessage } from "../model/notices.ts";
+import { list, number, type Raw, record, records, worded } from "../model/read.ts";
+import { isRoom } from "../model/rooms.ts";
+import { cleanUser } from "../model/text.ts";
+import { dayKey } from "../model/time.ts";
+import { ask, messageOf } from "./core.ts";
+import { keyOf } from "./keys.ts";
+import type { Branch, Branches, Rewound, Store } from "./ops.ts";
+import { pagesOf } from "./pages.ts";
+import { post } from "./post.ts";
+import type { Quote } from "./state.ts";
+import { transcriptText } from "./transcript.ts";
+
+const handover = { longest: 180_000, every: 2500, early: 5000 };
+const dayPages = { most: 40, limits: { limit: 1000, maxChars: 4000, toolResultMaxChars: 1 } };
+const exportPages = { most: 30, limits: { limit: 200, maxChars: 40_000, toolResultMaxChars: 200 } };
+
+const branchFrom = (raw: Raw): Branch => ({
+  leafEntryId: worded(raw.leafEntryId),
+  headline: worded(raw.headline),
+  messageCount: number(raw.messageCount) ?? 0,
+  updatedAt: worded(raw.updatedAt),
+  active: raw.active === true,
+});
+
+const toolCalls = new Set<unknown>(["toolCall", "tool_use", "toolUse"]);
+
+/** A Bot's last word, behind which no tool is at work. */
+const isLastWord = (message: Raw, since: number): boolean =>
+  message.role === "assistant" &&
+  (number(message.timestamp) ?? 0) >= since &&
+  !list(message.content).some((part) => toolCalls.has(record(part).type));
+
+/** A message as it can be sent again. */
+interface Draft {
+  text: string;
+  quote?: Quote;
+  attachments: Attachment[];
+}
+
+const endingOf = (mimeType: string): string => {
+  const subtype = mimeType.slice(mimeType.indexOf("/") + 1);
+  return (subtype === "jpeg" ? "jpg" : subtype).replace(/[^a-z\d]/gi, "") || "bin";
+};
+
+export function createBranches(store: Store): Branches {
+  const { host, clock } = store;
+  /** What the person was writing when an older message came back into the composer. */
+  const aside = new Map<string, Pick<Draft, "text" | "quote">>();
+
+  store.subscribe(() => {
+    for (const [chat, { text, quote }] of aside) {
+      const { drafts, rewriting } = store.snapshot();
+      if (rewriting[chat] || drafts[chat]?.trim()) continue;
+      aside.delete(chat);
+      write(chat, text, quote);
+    }
+  });
+
+  function write(chat: string, text: string, quote?: Quote): void {
+    store.patch(({ drafts, replying }) => ({
+      drafts: { ...drafts, [chat]: text },
+      replying: { ...replying, [chat]: quote },
+    }));
+    store.queueDraft(chat);
+  }
+
+  const setMark = (chat: string, mark?: { leaf: string }): void =>
+    store.patch(({ rewriting }) => ({ rewriting: { ...rewriting, [chat]: mark } }));
+
+  const setSeeds = (chat: string, files: Attachment[]): void =>
+    store.patch(({ seeds }) => ({ seeds: { ...seeds, [chat]: files.length > 0 ? files : undefined } }));
+
+  const fileFrom = ({ mimeType, data }: Rewound["editorAttachments"][number], index: number): Attachment => ({
+    id: store.uuid(),
+    name: `附件 ${index + 1}.${endingOf(mimeType)}`,
+    type: mimeType.startsWith("image/") ? "image" : "file",
+    mimeType,
+    content: data,
+    size: Math.floor((data.length * 3) / 4),
+    origin: "file",
+  });
+
+  function draftFrom({ editorText, editorAttachments }: Rewound): Draft & { files: string[] } {
+    const { text, quote, files } = cleanUser(editorText);
+    return {
+      text,
+      files,
+      ...(quote !== undefined && { quote: { id: "", text: quote } }),
+      attachments: editorAttachments.map(fileFrom),
+    };
+  }
+
+  /** Puts a message that was cut off back into the composer. */
+  function compose(chat: string, leaf: string, { text, quote, attachments }: Draft): void {
+    const { drafts, replying } = store.snapshot();
+    const written = drafts[chat] ?? "";
+    if (written.trim() && !aside.has(chat)) aside.set(chat, { text: written, quote: replying[chat] });
+    setMark(chat, { leaf });
+    write(chat, text, quote);
+    setSeeds(chat, attachments);
+  }
+
+  async function turnTo(bot: string, leaf: string): Promise<void> {
+    const session = { sessionKey: keyOf(bot), agentId: bot };
+    await host.call("sessions.branches.switch", { ...session, leafEntryId: leaf });
+    store.forget(bot);
+  }
+
+  return {
+    async cut(bot, entry) {
+      if (isRoom(bot)) throw new Error("群聊还不能改写");
+      if (store.busy(bot)) throw new Error("它还在回，先停下来再改");
+      const branches = await store.branches(bot).catch(() => []);
+      const leaf = branches.find(({ active }) => active)?.leafEntryId ?? "";
+      const params = { sessionKey: keyOf(bot), agentId: bot, entryId: entry };
+      const { editorText, editorAttachments } = record(await host.call("sessions.rewind", params));
+      store.forget(bot);
+      const attachments = records(editorAttachments).map(({ mimeType, data }) => ({
+        mimeType: worded(mimeType),
+        data: worded(data),
+      }));
+      return { leaf, got: { editorText: worded(editorText), editorAttachments: attachments } };
+    },
+
+    async rewrite(bot, entry) {
+      const { leaf, got } = await store.cut(bot, entry);
+      compose(bot, leaf, draftFrom(got));
+      await store.load(bot);
+    },
+
+    async cancelRewrite(bot) {
+      const leaf = store.snapshot().rewriting[bot]?.leaf;
+      // What was written stays until the former version is back.
+      if (leaf) await turnTo(bot, leaf);
+      setSeeds(bot, []);
+      write(bot, "");
+      setMark(bot);
+      if (leaf) await store.load(bot);
+    },
+
+    async regenerate(bot, entry) {
+      const { leaf, got } = await store.cut(bot, entry);
+      const { text, quote, attachments, files } = draftFrom(got);
+      const lost = files.length > attachments.length;
+      if (!lost && (text || attachments.length > 0)) {
+        await store.load(bot);
+        const own = store.snapshot().replying[bot];
+        const sent = store.send(bot, text, { attachments, quote });
+        // The new draft goes on answering what it answered.
+        store.reply(bot, own);
+        return sent;
+      }
+      const back =
+        leaf !== "" &&
+        (await turnTo(bot, leaf).then(
+          () => true,
+          () => false,
+        ));
+      if (!back) compose(bot, leaf, { text, quote, attachments });
+      await store.load(bot);
+      throw new Error(text ? "那句话带的附件取不回来，改写一下再发吧" : "那句话里只有附件，改写一下再发吧");
+    },
+
+    async branches(bot) {
+      const answer = await host.call("sessions.branches.list", { sessionKey: keyOf(bot), agentId: bot });
+      return records(record(answer).branches).map(branchFrom);
+    },
+
+    async switchBranch(bot, leaf) {
+      if (store.busy(bot)) throw new Error("它还在回，先停下来再切");
+      await turnTo(bot, leaf);
+      setMark(bot);
+      await store.load(bot);
+    },
+
+    async fresh(bot, carry = true) {
+      const key = keyOf(bot);
+      const session = { sessionKey: key, agentId: bot };
+      const began = clock.now();
+      if (carry) {
+        const idempotencyKey = `carry-${store.uuid()}`;
+        await post(store, { ...session, message: handoverMessage, idempotencyKey });
+      }
+      while (carry && clock.now() - began < handover.longest) {
+        await wait(clock, handover.every);
+        const answer = await ask(store, "chat.history", { ...session, limit: 4, toolResultMaxChars: 200 });
+        const last = record(list(record(answer).messages).at(-1));
+        if (isLastWord(last, began - handover.early)) break;
+      }
+      await host.call("sessions.reset", { key, agentId: bot, reason: "new" });
+      store.forget(bot);
+      store.patch(({ lines, live, faults, failures }) => {
+        const { [key]: _, ...others } = live;
+        return {
+          lines: { ...lines, [bot]: [] },
+          live: others,
+          faults: { ...faults, [bot]: "" },
+          failures: { ...failures, [bot]: undefined },
+        };
+      });
+      await store.load(bot);
+    },
+
+    async stop(id) {
+      if (isRoom(id)) return store.stopRoom(id);
+      try {
+        await host.call("chat.abort", { sessionKey: keyOf(id), agentId: id, userInitiated: true });
+      } catch (error) {
+        store.fault(id, `没能停下来：${messageOf(error)}`);
+      }
+    },
+
+    async talkDays(bot) {
+      const found = new Set<string>();
+      const add = (lines: readonly ChatLine[] = []) => {
+        for (const { role, at } of lines) {
+          if ((role === "user" || role === "bot") && at !== undefined) found.add(dayKey(at));
+        }
+      };
+      let problem: unknown;
+      try {
+        let pages = 0;
+        for await (const { messages } of isRoom(bot) ? [] : pagesOf(store, keyOf(bot), dayPages.limits)) {
+          add(parseHistory(bot, messages, false, clock.now()));
+          if (++pages === dayPages.most) break;
+        }
+      } catch (error) {
+        problem = error;
+      }
+      add(store.snapshot().lines[bot]);
+      if (problem && found.size === 0) throw problem;
+      return found;
+    },
+
+    async transcript(bot) {
+      if (isRoom(bot)) throw new Error("群聊还不能导出");
+      const pages: (readonly unknown[])[] = [];
+      let partial = false;
+      for await (const { messages, more } of pagesOf(store, keyOf(bot), exportPages.limits)) {
+        pages.unshift(messages);
+        partial = more;
+        if (pages.length === exportPages.most) break;
+      }
+      const { bots, threads } = store.snapshot();
+      const now = clock.now();
+      return transcriptText({
+        bot,
+        name: bots.find(({ id }) => id === bot)?.name,
+        lines: parseHistory(bot, pages.flat(), false, now),
+        threads: Object.values(threads).filter((thread) => thread.bot === bot),
+        partial,
+        now,
+      });
+    },
+
+    seed: (id, files) => setSeeds(id, [...(store.snapshot().seeds[id] ?? []), ...files]),
+
+    takeSeeds(id) {
+      const files = store.snapshot().seeds[id] ?? [];
+      if (files.length > 0) setSeeds(id, []);
+      return files;
+    },
+  };
+}

@@ -1,0 +1,104 @@
+import { expect, test } from "vitest";
+import type { ChatLine } from "../model/lines.ts";
+import { simulate } from "./testing.ts";
+
+const main = "agent:main:main";
+
+async function begin() {
+  const world = simulate();
+  const window = await world.open();
+  await world.pass(2000);
+  const state = () => window.store.snapshot();
+  return { ...world, ...window, state, thread: () => state().threads[state().thread ?? ""] };
+}
+
+const said = (lines: readonly ChatLine[] = []) =>
+  lines.flatMap((line) => ("text" in line ? `${line.role}: ${line.text}` : []));
+
+test("a reply thread begins with its own question, whatever the main chat had quoted", async () => {
+  const { store, state, thread, world, pass, open } = await begin();
+  const message = "[回复：旧的]\n以前引用过";
+  await world.request("chat.send", { sessionKey: main, message, idempotencyKey: "old" });
+  await pass(20_000);
+  const source = state().lines.main!.findLast((line) => line.role === "bot")!;
+  await store.replyInThread("main", source, "这一点   再说说，我想知道得更清楚一些，最好有一个例子");
+  await pass(100);
+  expect(thread()).toMatchObject({
+    bot: "main",
+    title: "这一点 再说说，我想知道得更清楚一些，最好有一个",
+    status: "running",
+    from: source.id,
+  });
+  const { key } = thread()!;
+  await pass(60_000);
+  expect(thread()?.status).toBe("done");
+  expect(state().live[key]).toBeUndefined();
+  const lines = said(state().threadLines[key]);
+  expect(lines[0]).toBe("user: 这一点   再说说，我想知道得更清楚一些，最好有一个例子");
+  expect(lines).toHaveLength(2);
+  expect(thread()?.preview).toBeTruthy();
+
+  await store.replyInThread("main", source, "这一点   再说说，我想知道得更清楚一些，最好有一个例子");
+  await pass(60_000);
+  expect(thread()?.title).toMatch(/最好有一个 · \d+:\d\d:\d\d$/);
+
+  const other = await open();
+  await pass(2000);
+  await other.store.loadThreads();
+  await other.store.openThread(key);
+  expect(said(other.store.snapshot().threadLines[key])).toEqual(lines);
+  await other.store.closeThread(key);
+  expect(other.store.snapshot().thread).toBeUndefined();
+  expect(other.store.snapshot().threads[key]).toBeUndefined();
+});
+
+test("a background task is followed, and what did not reach it stays to be read", async () => {
+  const { store, state, answers, world, pass } = await begin();
+  await world.request("chat.send", { sessionKey: main, message: "后台查一下", idempotencyKey: "1" });
+  await pass(5000);
+  const [task] = Object.values(state().threads);
+  expect(task).toMatchObject({ bot: "main", status: "running" });
+  expect(task?.from).toBeUndefined();
+  const { key } = task!;
+  await store.openThread(key);
+  await pass(60_000);
+  expect(state().threads[key]?.status).toBe("done");
+
+  answers["chat.send"] = () => Promise.reject(new Error("断了"));
+  await store.sendThread(key, "[回复：第 [1] 条]\n再快一点");
+  expect(state().live[key]).toBeUndefined();
+  delete answers["chat.send"];
+  await pass(10);
+  await store.sendThread(key, "好了吗");
+  await pass(60_000);
+  const lines = state().threadLines[key]!;
+  expect(lines.filter(({ role }) => role === "user").slice(-2)).toMatchObject([
+    { text: "再快一点", quote: "第 [1] 条", send: { state: "failed", error: "断了" } },
+    { text: "好了吗" },
+  ]);
+  expect(lines.at(-1)?.role).toBe("bot");
+  expect(state().threads[key]?.status).toBe("done");
+});
+
+test("sessions are listed as threads of a listed Bot's main chat alone", async () => {
+  const { store, state, answers } = await begin();
+  const row = (key: string, more = {}) => ({ key, parentSessionKey: main, updatedAt: 1, ...more });
+  answers["sessions.list"] = () => ({
+    sessions: [
+      row("queued", { status: "queued", label: "甲" }),
+      row("done", { status: "", category: "halvex-reply:main-3" }),
+      row("error", { status: "error", displayName: "丙", lastMessagePreview: "查到**三家**" }),
+      row("archived", { archived: true }),
+      row("seat", { parentSessionKey: "agent:main:group-gweekly" }),
+      row("stranger", { parentSessionKey: "agent:gone:main" }),
+      { parentSessionKey: main },
+    ],
+  });
+  answers["chat.history"] = () => Promise.reject(new Error("断了"));
+  await store.loadThreads();
+  expect(Object.values(state().threads)).toEqual([
+    { key: "queued", bot: "main", title: "甲", status: "running", updatedAt: 1 },
+    { key: "done", bot: "main", title: "异步任务", status: "done", updatedAt: 1, from: "main-3" },
+    { key: "error", bot: "main", title: "丙", status: "failed", updatedAt: 1, preview: "查到 三家" },
+  ]);
+});

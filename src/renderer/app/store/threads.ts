@@ -1,0 +1,322 @@
+import { type HistoryReader, historyOf } from "../model/history.ts";
+import type { ChatLine, UserLine } from "../model/lines.ts";
+import { newTurn } from "../model/live.ts";
+import { cut, list, number, type Raw, record, text } from "../model/read.ts";
+import { isRoom } from "../model/rooms.ts";
+import { equal } from "../model/same.ts";
+import { cleanBot, plain, textOf } from "../model/text.ts";
+import { clockText } from "../model/time.ts";
+import { ask, messageOf } from "./core.ts";
+import { idOf, keyOf } from "./keys.ts";
+import { createNewest } from "./newest.ts";
+import type { Store, Threads } from "./ops.ts";
+import { pagesOf } from "./pages.ts";
+import { post } from "./post.ts";
+import type { ThreadInfo } from "./state.ts";
+import { summaryOf } from "./status.ts";
+
+const relistRests = 1000;
+const reloadRests = 1500;
+const history = { limit: 200, maxChars: 20_000, toolResultMaxChars: 2000 };
+/** A thread opens with something to read. */
+const opening = { lines: 4, pages: 5 };
+const replyMark = "halvex-reply:";
+const nameless = "异步任务";
+
+const flat = (words: string): string => words.replace(/\s+/g, " ").trim();
+const titleOf = (message: string): string => cut(flat(message), 24);
+const endless = Number.POSITIVE_INFINITY;
+
+/** The id by which a reply thread's first message is known again: it is in the thread's key. */
+const openingOf = (key: string): string => key.slice(key.lastIndexOf(":") + 1);
+
+/** The lines of the thread itself: a reply thread's transcript begins with a copy of the main chat. */
+function sinceFork(
+  lines: ChatLine[],
+  key: string,
+  { from, title = "" }: Partial<ThreadInfo> = {},
+): ChatLine[] {
+  const opens = (line: ChatLine) =>
+    line.role === "user" &&
+    (line.nonce === openingOf(key) ||
+      (from !== undefined && line.quote !== undefined && title.startsWith(titleOf(line.text))));
+  const place = lines.findLastIndex(opens);
+  return place > 0 ? lines.slice(place) : lines;
+}
+
+/** Messages that did not reach the gateway stay among those that did. */
+function withUnsent(lines: ChatLine[], before: readonly ChatLine[] = []): ChatLine[] {
+  const sent = new Set(lines.map((line) => (line.role === "user" ? line.nonce : undefined)));
+  const unsent = before.filter((line) => line.role === "user" && line.send && !sent.has(line.nonce));
+  return unsent.reduce((all, line) => {
+    const later = all.findIndex(({ at = 0 }) => at > (line.at ?? 0));
+    return all.toSpliced(later < 0 ? all.length : later, 0, line);
+  }, lines);
+}
+
+export function createThreads(store: Store): Threads {
+  const { host, clock, work } = store;
+  /** By key: the thread's preview, and the change that it belongs to. */
+  const previews = new Map<string, { at: number; text?: string }>();
+  const readers = new Map<string, HistoryReader>();
+  const reloads = new Set<string>();
+  const listing = createNewest();
+  const loading = createNewest();
+  let relisting: (() => void) | undefined;
+
+  const idle = (key: string) => !store.snapshot().live[key];
+
+  /** Changes a listed thread. */
+  function change(key: string, news: Partial<ThreadInfo>): void {
+    store.patch(({ threads }) => {
+      const thread = threads[key];
+      const same = !thread || equal(thread, { ...thread, ...news });
+      return same ? {} : { threads: { ...threads, [key]: { ...thread, ...news } } };
+    });
+  }
+
+  /** The transcript may show the line by now. */
+  function changeLine(key: string, line: UserLine): void {
+    store.patch(({ threadLines }) => {
+      const lines = threadLines[key] ?? [];
+      const place = lines.findIndex(({ id }) => id === line.id);
+      return place < 0 ? {} : { threadLines: { ...threadLines, [key]: lines.with(place, line) } };
+    });
+  }
+
+  /** One after another, until the next listing. */
+  async function readPreviews(threads: readonly ThreadInfo[], newest: () => boolean): Promise<void> {
+    for (const thread of threads) {
+      if (!newest()) return;
+      const known = previews.get(thread.key)?.at === thread.updatedAt;
+      if (thread.status !== "running" && !known) await store.previewThread(thread);
+    }
+  }
+
+  function begin(key: string): number | undefined {
+    change(key, { status: "running" });
+    if (!idle(key)) return undefined;
+    const turn = newTurn(key, clock.now());
+    store.patch(({ live }) => ({ live: { ...live, [key]: turn } }));
+    return turn.startedAt;
+  }
+
+  /** Takes the turn away that began then. */
+  const end = (key: string, startedAt?: number): void =>
+    store.patch(({ live }) => {
+      const { [key]: turn, ...others } = live;
+      return turn && turn.startedAt === startedAt ? { live: others } : {};
+    });
+
+  function threadFrom(row: Raw, bots: ReadonlySet<string>): ThreadInfo[] {
+    const { key, parentSessionKey: parent, status, category } = row;
+    const bot = typeof parent === "string" ? idOf(parent) : undefined;
+    if (typeof key !== "string" || !key || !bot || parent !== keyOf(bot) || !bots.has(bot)) return [];
+    if (row.archived === true) return [];
+    const updatedAt = number(row.updatedAt) ?? 0;
+    const known = previews.get(key);
+    const said = record(row.lastAssistantMessage).text ?? row.lastMessagePreview;
+    const preview =
+      known?.at === updatedAt ? known.text : typeof said === "string" ? summaryOf(cleanBot(said)) : undefined;
+    const running = status === "running" || status === "queued" || !idle(key);
+    return [
+      {
+        key,
+        bot,
+        title:
+          text(row.label, endless) ||
+          text(row.displayName, endless) ||
+          text(row.derivedTitle, endless) ||
+          nameless,
+        status: running ? "running" : !status || status === "done" ? "done" : "failed",
+        updatedAt,
+        ...(preview !== undefined && { preview }),
+        ...(typeof category === "string" &&
+          category.startsWith(replyMark) && { from: category.slice(replyMark.length) }),
+      },
+    ];
+  }
+
+  async function say(key: string, typed: string, id: string): Promise<void> {
+    const bot = idOf(key);
+    const message = typed.trim();
+    if (!bot || !message) return;
+    const [, quote, rest] = /^\[回复：(.+)\]\n([\s\S]+)$/.exec(message) ?? [];
+    const at = clock.now();
+    const line: UserLine = {
+      id,
+      role: "user",
+      text: rest ?? message,
+      files: [],
+      ...(quote !== undefined && { quote }),
+      at,
+      nonce: id,
+    };
+    const sending: UserLine = { ...line, send: { state: "sending", since: at } };
+    store.patch(({ threadLines }) => ({
+      threadLines: { ...threadLines, [key]: [...(threadLines[key] ?? []), sending] },
+    }));
+    const began = begin(key);
+    store.watchThread(key);
+    try {
+      store.claim(key, await post(store, { sessionKey: key, agentId: bot, message, idempotencyKey: id }));
+      changeLine(key, line);
+    } catch (error) {
+      if (began !== undefined) end(key, began);
+      changeLine(key, { ...line, send: { state: "failed", since: clock.now(), error: messageOf(error) } });
+      store.soonThreads();
+    }
+  }
+
+  return {
+    async loadThreads() {
+      const newest = listing("");
+      const answer = await ask(store, "sessions.list", { limit: 500, includeLastMessage: true });
+      const { sessions } = record(answer);
+      if (!Array.isArray(sessions) || !newest()) return;
+      const { bots, threads: before, thread: open } = store.snapshot();
+      const ids = new Set(bots.filter(({ room }) => !room).map(({ id }) => id));
+      const all = sessions.map(record).flatMap((row) => threadFrom(row, ids));
+      const threads = Object.fromEntries(
+        all.map((thread) => {
+          const old = before[thread.key];
+          return [thread.key, old && equal(old, thread) ? old : thread];
+        }),
+      );
+      if (!equal(before, threads)) store.patch({ threads });
+      // What was said there while nobody listened.
+      if (open && !work.subscribed.has(open)) store.loadThread(open);
+      for (const { key, status } of all) if (status === "running" || key === open) store.watchThread(key);
+      readPreviews(all, newest);
+    },
+
+    soonThreads() {
+      relisting?.();
+      relisting = clock.after(relistRests, store.loadThreads);
+    },
+
+    async previewThread({ key, bot, updatedAt, preview }) {
+      previews.set(key, { at: updatedAt, text: preview });
+      const limits = { limit: 6, maxChars: 8000 };
+      const answer = await ask(store, "chat.history", { sessionKey: key, agentId: bot, ...limits });
+      const said = list(record(answer).messages).findLast(
+        (message) => record(message).role === "assistant" && cleanBot(textOf(message)) !== "",
+      );
+      if (!said || previews.get(key)?.at !== updatedAt) return;
+      const next = summaryOf(cleanBot(textOf(said)));
+      previews.set(key, { at: updatedAt, text: next });
+      change(key, { preview: next });
+    },
+
+    async openThread(key) {
+      store.patch({ thread: key });
+      if (key === undefined) return;
+      store.watchThread(key);
+      await store.loadThread(key);
+    },
+
+    async loadThread(key) {
+      const bot = idOf(key);
+      if (!bot) return;
+      const newest = loading(key);
+      const read = readers.get(key) ?? historyOf(bot);
+      readers.set(key, read);
+      const pages: (readonly unknown[])[] = [];
+      let lines: ChatLine[] = [];
+      try {
+        for await (const { messages } of pagesOf(store, key, history)) {
+          pages.unshift(messages);
+          const all = read(pages.flat(), !idle(key), clock.now());
+          lines = sinceFork(all, key, store.snapshot().threads[key]);
+          const readable = lines.filter(({ role }) => role === "user" || role === "bot");
+          if (lines !== all || readable.length >= opening.lines || pages.length === opening.pages) break;
+        }
+      } catch {
+        if (pages.length === 0) return;
+      }
+      if (!newest()) return;
+      store.patch(({ threadLines }) => ({
+        threadLines: { ...threadLines, [key]: withUnsent(lines, threadLines[key]) },
+      }));
+    },
+
+    nudgeThread(key) {
+      if (reloads.has(key)) return;
+      reloads.add(key);
+      clock.after(reloadRests, () => {
+        reloads.delete(key);
+        if (store.snapshot().thread === key) store.loadThread(key);
+        store.soonThreads();
+      });
+    },
+
+    watchThread(key) {
+      if (work.subscribed.has(key)) return;
+      work.subscribed.add(key);
+      host
+        .call("sessions.messages.subscribe", { key, agentId: idOf(key) })
+        .catch(() => work.subscribed.delete(key));
+    },
+
+    async threadEvent(key, event, data) {
+      if (event === "session.message") return store.nudgeThread(key);
+      if (event === "session.tool" || (event === "agent" && data.stream === "tool"))
+        return store.tool(key, data);
+      if (event === "agent") return store.stage(key, data);
+      if (event !== "chat") return;
+      if (data.state === "delta") {
+        store.feed(key, "chat", data);
+        change(key, { status: "running" });
+      } else if (data.state === "final" || data.state === "aborted" || data.state === "error") {
+        const started = store.snapshot().live[key]?.startedAt;
+        await store.loadThread(key);
+        end(key, started);
+        store.loadThreads();
+      }
+    },
+
+    sendThread: (key, typed) => say(key, typed, store.uuid()),
+
+    async replyInThread(bot, source, typed) {
+      const message = typed.trim();
+      if (!message || isRoom(bot)) return;
+      const id = store.uuid();
+      const key = `agent:${bot}:dashboard:${id}`;
+      const title = titleOf(message);
+      const create = (label: string) =>
+        host.call("sessions.create", {
+          key,
+          agentId: bot,
+          parentSessionKey: keyOf(bot),
+          fork: true,
+          category: replyMark + source.id,
+          label,
+        });
+      const now = clock.now();
+      try {
+        await create(title);
+      } catch (error) {
+        if (!/label/i.test(messageOf(error))) throw error;
+        const seconds = String(new Date(now).getSeconds()).padStart(2, "0");
+        await create(`${title} · ${clockText(now)}:${seconds}`);
+      }
+      // A listing that is under way does not know of it.
+      listing("");
+      const thread: ThreadInfo = { key, bot, title, status: "running", updatedAt: now, from: source.id };
+      store.patch(({ threads }) => ({ threads: { ...threads, [key]: thread }, thread: key }));
+      const quote = cut(flat(plain(source.text)), 80);
+      await say(key, quote ? `[回复：${quote}]\n${message}` : message, id);
+      store.soonThreads();
+    },
+
+    async stopThread(key) {
+      await ask(store, "chat.abort", { sessionKey: key, agentId: idOf(key), userInitiated: true });
+    },
+
+    async closeThread(key) {
+      await ask(store, "sessions.patch", { key, archived: true });
+      store.patch(({ thread }) => (thread === key ? { thread: undefined } : {}));
+      await store.loadThreads();
+    },
+  };
+}
