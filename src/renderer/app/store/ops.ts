@@ -106,8 +106,6 @@ export interface OutboxItem {
   accepted?: boolean;
   /** Attachment id to upload reference. */
   uploaded?: Readonly<Record<string, string>>;
-  /** An earlier attempt may have reached the gateway. */
-  tried?: true;
 }
 
 /** The road of a message to a Bot's main chat: `sending.ts`. */
@@ -156,7 +154,7 @@ export interface Threads {
   watchThread(key: string): void;
   threadEvent(key: string, event: string, data: Payload): void;
   sendThread(key: string, text: string): Promise<void>;
-  replyInThread(bot: string, source: ChatLine, text: string): Promise<void>;
+  replyInThread(bot: string, source: { id: string; text: string }, text: string): Promise<void>;
   stopThread(key: string): Promise<void>;
   closeThread(key: string): Promise<void>;
 }

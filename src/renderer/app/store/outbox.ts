@@ -128,7 +128,6 @@ function itemOf({ nonce, message, line, attachments, uploaded }: Raw, now: numbe
       },
       attachments: records(attachments).map(fileOf),
       uploaded: Object.fromEntries(references),
-      tried: true,
     },
   ];
 }

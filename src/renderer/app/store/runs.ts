@@ -5,7 +5,6 @@ import { plain } from "../model/text.ts";
 import { ask } from "./core.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
 import type { Runs, Store } from "./ops.ts";
-import { createRounds } from "./rounds.ts";
 import type { StoreState } from "./state.ts";
 
 type Live = StoreState["live"];
@@ -30,6 +29,7 @@ export function createRuns(store: Store): Runs {
   const outside = new Map<string, () => void>();
   /** By session key: the turn whose end is being worked on. */
   const finishing = new Map<string, { started?: number; fault: string }>();
+  let checking = false;
 
   const liveOf = (key: string): LiveTurn | undefined => store.snapshot().live[key];
 
@@ -59,31 +59,6 @@ export function createRuns(store: Store): Runs {
       .filter(({ hasActiveRun, status }) => !hasActiveRun && status !== "running" && status !== "queued");
     return new Set(idle.map(({ key }) => key));
   }
-
-  /** Takes away the turns whose sessions are idle; of "all" only those that no message is on its way to. */
-  const check = createRounds(async (which) => {
-    if (store.snapshot().link.phase !== "ready") return;
-    const silent = ([key, { typedAt = 0, startedAt }]: [string, LiveTurn]) =>
-      clock.now() - Math.max(work.heard.get(key) ?? 0, typedAt, startedAt) > silentFor;
-    const suspects = Object.entries(store.snapshot().live).filter((entry) => {
-      const [key] = entry;
-      const id = idOf(key) ?? "";
-      if (key !== keyOf(id) && !isThreadKey(key)) return false;
-      return which === "all" ? !store.outboxHolds(id) : silent(entry);
-    });
-    if (suspects.length === 0) return;
-    const idle = await idleSessions();
-    for (const [key, { startedAt }] of suspects) {
-      if (!idle.has(key)) work.heard.set(key, clock.now());
-      else if (liveOf(key)?.startedAt === startedAt) {
-        put(key);
-        const id = idOf(key) ?? "";
-        if (key !== keyOf(id)) continue;
-        endOutside(id);
-        store.nudge(id);
-      }
-    }
-  });
 
   return {
     chat(id, key, data) {
@@ -175,7 +150,31 @@ export function createRuns(store: Store): Runs {
       if (turn) put(key, turn);
     },
 
-    checkLive: (all = false) => check(all ? "all" : "silent"),
+    async checkLive(all = false) {
+      if (checking || store.snapshot().link.phase !== "ready") return;
+      const silent = ([key, { typedAt = 0, startedAt }]: [string, LiveTurn]) =>
+        clock.now() - Math.max(work.heard.get(key) ?? 0, typedAt, startedAt) > silentFor;
+      const suspects = Object.entries(store.snapshot().live).filter((entry) => {
+        const [key] = entry;
+        const id = idOf(key) ?? "";
+        if (key !== keyOf(id) && !isThreadKey(key)) return false;
+        return all ? !store.outboxHolds(id) : silent(entry);
+      });
+      if (suspects.length === 0) return;
+      checking = true;
+      const idle = await idleSessions();
+      checking = false;
+      for (const [key, { startedAt }] of suspects) {
+        if (!idle.has(key)) work.heard.set(key, clock.now());
+        else if (liveOf(key)?.startedAt === startedAt) {
+          put(key);
+          const id = idOf(key) ?? "";
+          if (key !== keyOf(id)) continue;
+          endOutside(id);
+          store.nudge(id);
+        }
+      }
+    },
 
     tool(key, data) {
       if (changesRoom(data)) store.refresh();

@@ -106,10 +106,10 @@ export function createSending(store: Store): Sending {
     return attempt;
   }
 
-  async function tryOnce(id: string, { nonce, line, tried }: OutboxItem): Promise<void> {
+  async function tryOnce(id: string, { nonce, line }: OutboxItem): Promise<void> {
     const { offlineAt } = line.send ?? {};
     const written = offlineAt === undefined ? undefined : { offlineAt };
-    mark(id, nonce, { state: "sending", since: clock.now(), ...written }, { tried: true });
+    mark(id, nonce, { state: "sending", since: clock.now(), ...written });
     const endTurn = beginTurn(id);
     try {
       const references = await uploads(id, nonce);
@@ -130,8 +130,6 @@ export function createSending(store: Store): Sending {
       stopRetry(nonce);
       const send = written && { state: "sending" as const, since: Number.POSITIVE_INFINITY, ...written };
       mark(id, nonce, send, { accepted: true });
-      // The run may have begun with an earlier attempt, and ended unheard.
-      if (tried) store.checkLive(true);
     } catch (error) {
       endTurn();
       failed(id, nonce, messageOf(error));

@@ -1,0 +1,267 @@
+import { expect, test } from "vitest";
+import { wait } from "../../../shared/clock.ts";
+import type { Attachment } from "../model/attachments.ts";
+import type { UserLine } from "../model/lines.ts";
+import { record, records } from "../model/read.ts";
+import { memoryStorage } from "./page.ts";
+import { type Answer, simulate } from "./testing.ts";
+
+type Options = Parameters<ReturnType<typeof simulate>["open"]>[0];
+
+const bytes = (size: number) => new Blob([new Uint8Array(size)]);
+
+const file = (name: string, more: Partial<Attachment> = {}): Attachment => ({
+  id: name,
+  name,
+  type: "file",
+  mimeType: "text/plain",
+  content: btoa(name),
+  size: name.length,
+  origin: "file",
+  ...more,
+});
+
+const large = (name: string, size: number) => file(name, { content: "", size, blob: bytes(size) });
+
+async function begin(options: Options = {}) {
+  const world = simulate();
+  const { pass, open } = world;
+  const enter = async (more: Options = {}) => {
+    const window = await open({ ...options, ...more });
+    const { store } = window;
+    const mine = () =>
+      (store.snapshot().lines.main ?? []).filter((line): line is UserLine => line.role === "user");
+    return {
+      ...window,
+      /** The chat's last messages of the person. */
+      last: (count: number) => mine().slice(-count),
+      /** What the line of that text says of its road. */
+      note: (text: string) => mine().findLast((line) => line.text === text)?.send,
+    };
+  };
+  const first = await enter();
+  await pass(2000);
+  return {
+    ...world,
+    ...first,
+    enter,
+    /** What the Bot has got, in order. */
+    async arrived(from: string): Promise<unknown[]> {
+      const { messages } = record(
+        await world.world.request("chat.history", { sessionKey: "agent:main:main" }),
+      );
+      const texts = records(messages)
+        .filter(({ role }) => role === "user")
+        .map(({ content }) => content);
+      return texts.slice(texts.indexOf(from));
+    },
+  };
+}
+
+/** An upload as the gateway takes it; `broken` pieces fail once. */
+function uploads(chunkBytes?: number, broken: number[] = []): Record<string, Answer> {
+  let started = 0;
+  return {
+    "halvex.upload.start": () => ({ id: `u${++started}`, chunkBytes }),
+    "halvex.upload.chunk": ({ index }) => {
+      const place = broken.indexOf(Number(index));
+      if (place >= 0) {
+        broken.splice(place, 1);
+        throw new Error("断了");
+      }
+      return {};
+    },
+    "halvex.upload.finish": ({ id }) => ({ ref: `media://inbound/${id}---0` }),
+  };
+}
+
+const others = [
+  { id: "main", name: "知夏" },
+  { id: "a", name: "阿" },
+  { id: "b", name: "必" },
+  { id: "c", name: "词" },
+];
+
+test.each([
+  ["  你好 ", {}, "你好"],
+  ["@阿 @必 看看 @知夏", { mentions: others }, "@阿 @必 看看 @知夏\n[mentions: 阿=a, 必=b]"],
+  ["好", { quote: { id: "1", text: "**行** 吗" } }, "[回复：行 吗]\n好"],
+  ["好", { quote: { id: "1", text: "```\n\n```" } }, "好"],
+  ["", { attachments: [file("a.txt")] }, ""],
+  ["", { attachments: [large("b.bin", 3)] }, "[media attached: media://inbound/u1---0 (text/plain)]"],
+  ["   ", {}, undefined],
+])("what the Bot reads of %j with %o", async (text, extra, message) => {
+  const { store, asked } = await begin({ answers: uploads() });
+  await store.send("main", text, extra);
+  expect(asked("chat.send").map((letter) => letter.message)).toEqual(message === undefined ? [] : [message]);
+});
+
+test("what was written offline arrives in its order, and what is written meanwhile waits behind it", async () => {
+  const refused = new Set(["二"]);
+  const { store, setLink, pass, arrived, note, last } = await begin({
+    answers: {
+      "chat.send": (params, real) => {
+        if (refused.delete(String(params.message))) throw new Error("忙");
+        return real();
+      },
+    },
+  });
+  await setLink({ phase: "offline" });
+  for (const text of ["一", "二", "三"]) await store.send("main", text);
+  expect(last(3).map(({ send }) => send?.state)).toEqual(["queued", "queued", "queued"]);
+  await setLink({ phase: "ready" });
+  store.send("main", "四");
+  await pass(3000);
+  expect(await arrived("一")).toEqual(["一", "二", "三", "四"]);
+  expect(note("二")).toBeUndefined();
+});
+
+test("a message is tried five times, one that can't succeed once", async () => {
+  const { store, pass, asked, note, clock } = await begin({
+    answers: {
+      "chat.send": ({ message }) => {
+        throw new Error(message === "不行" ? "Forbidden for this agent" : "忙");
+      },
+    },
+  });
+  await store.send("main", "不行");
+  expect(note("不行")).toMatchObject({ state: "failed", error: "Forbidden for this agent" });
+  const began = clock.now();
+  await store.send("main", "再试");
+  while (note("再试")?.state === "sending") await pass(100);
+  expect(note("再试")).toMatchObject({ state: "failed", error: "忙" });
+  const took = clock.now() - began;
+  expect([took > 7500, took < 15_500]).toEqual([true, true]);
+  expect(asked("chat.send").map(({ message }) => message)).toEqual(["不行", ...Array(5).fill("再试")]);
+  expect(store.busy("main")).toBe(false);
+});
+
+test.each(["connecting", "ready"] as const)(
+  "an answer that is lost makes no second message, and leaves no Bot at work (link: %s)",
+  async (phase) => {
+    let lost = 1;
+    const { store, setLink, pass, clock, arrived, last, asked } = await begin({
+      answers: {
+        "chat.send": async (_, real) => {
+          const answer = await real();
+          if (lost-- <= 0) return answer;
+          await setLink({ phase });
+          await wait(clock, 20_000); // the reply comes and goes
+          throw new Error("没有等到回答");
+        },
+      },
+    });
+    store.send("main", "一次");
+    await pass(21_000);
+    await setLink({ phase: "ready" });
+    await pass(3000);
+    expect(await arrived("一次")).toEqual(["一次"]);
+    expect(last(2).map(({ text }) => text)).toEqual([expect.not.stringMatching("一次"), "一次"]);
+    expect(asked("chat.send").length).toBeLessThanOrEqual(2);
+    expect(new Set(asked("chat.send").map(({ idempotencyKey }) => idempotencyKey)).size).toBe(1);
+    expect(store.busy("main")).toBe(false);
+  },
+);
+
+test("without keys in the transcript each copy of a text settles one message", async () => {
+  const { store, clock } = await begin({ answers: { "chat.send": () => ({}) } });
+  await store.send("main", "好");
+  await store.send("main", "好");
+  const copy = (id: string, at: number): UserLine => ({ id, role: "user", text: "好", files: [], at });
+  const ids = (...lines: UserLine[]) => store.mergeOutbox("main", lines).map(({ id }) => id);
+  const now = clock.now();
+  expect(ids(copy("old", now - 600_001))).toHaveLength(3);
+  expect(ids(copy("1", now))).toEqual(["1", expect.anything()]);
+  expect(ids(copy("1", now), copy("2", now))).toEqual(["1", "2"]);
+});
+
+test("a file goes up piece by piece, and once", async () => {
+  const { store, asked, pass, note } = await begin({ answers: uploads(4, [1]) });
+  const attachments = [large("a.bin", 3), large("b.bin", 10), file("c.txt")];
+  await store.send("main", "文件", { attachments });
+  expect(note("文件")?.state).toBe("sending");
+  await pass(2000);
+  expect(asked("halvex.upload.start").map(({ name }) => name)).toEqual(["a.bin", "b.bin", "b.bin"]);
+  const pieces = asked("halvex.upload.chunk").map(({ id, index, data }) => [
+    id,
+    index,
+    atob(String(data)).length,
+  ]);
+  expect(pieces.slice(-3)).toEqual([
+    ["u3", 0, 4],
+    ["u3", 1, 4],
+    ["u3", 2, 2],
+  ]);
+  expect(asked("chat.send")).toEqual([
+    expect.objectContaining({
+      message:
+        "文件\n[media attached: media://inbound/u1---0 (text/plain)]\n[media attached: media://inbound/u3---0 (text/plain)]",
+      attachments: [
+        {
+          type: "file",
+          mimeType: "text/plain",
+          fileName: "c.txt",
+          content: btoa("c.txt"),
+          origin: "file",
+          sizeBytes: 5,
+        },
+      ],
+    }),
+  ]);
+});
+
+test("what a window leaves unsent another one shows, and sends when told to", async () => {
+  const storage = memoryStorage();
+  const { store, close, enter, setLink, pass, arrived, asked } = await begin({ storage, answers: uploads() });
+  const side = await enter({ link: { phase: "offline" } });
+  await side.store.send("main", "旁边的");
+  const { "chat.send": _, ...working } = uploads();
+  await store.send("main", "到了");
+  await setLink({ phase: "offline" });
+  await store.send("main", "一", { attachments: [file("a.txt")] });
+  await store.send("main", "", { attachments: [file("b.txt")] });
+  await store.send("main", "二");
+  close();
+
+  const heir = await enter({ answers: working });
+  await pass(2000);
+  expect(heir.last(3).map(({ text, files, send }) => [text, ...files, send?.state, send?.error])).toEqual([
+    ["一", "a.txt", "failed", "上次没发出去"],
+    ["", "b.txt", "failed", "上次没发出去"],
+    ["二", "failed", "上次没发出去"],
+  ]);
+  expect(side.last(1)).toMatchObject([{ text: "旁边的", send: { state: "queued" } }]);
+  expect(asked("chat.send")).toHaveLength(1);
+
+  const [one, none, two] = heir.last(3);
+  await heir.store.resend("main", two!.id);
+  await heir.store.resend("main", one!.id);
+  expect(heir.store.snapshot().faults.main).toContain("「a.txt」");
+  await heir.store.resend("main", none!.id);
+  expect(heir.store.snapshot().faults.main).toContain("「b.txt」");
+  await pass(3000);
+  expect(heir.note("")).toMatchObject({ state: "failed" });
+  heir.store.discard("main", none!.id);
+  await side.setLink({ phase: "ready" });
+  await pass(3000);
+  expect(await arrived("到了")).toEqual(["到了", "二", "一", "旁边的"]);
+  side.close();
+  heir.close();
+  await pass(1000);
+  expect(Array.from({ length: storage.length }, (_, index) => storage.key(index))).not.toContainEqual(
+    expect.stringMatching(/^halvex\.outbox/),
+  );
+});
+
+test("no message goes to a Bot of the next gateway", async () => {
+  const { store, setLink, pass, asked } = await begin();
+  await setLink({ phase: "offline" });
+  await store.send("main", "给原来的");
+  await setLink({ phase: "connecting", pairing: true });
+  await setLink({ phase: "ready", pairing: false });
+  await pass(3000);
+  expect(asked("chat.send")).toEqual([]);
+  expect(store.snapshot().lines.main).toContainEqual(
+    expect.objectContaining({ text: "给原来的", send: expect.objectContaining({ state: "failed" }) }),
+  );
+});
