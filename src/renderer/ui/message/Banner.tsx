@@ -1,4 +1,53 @@
+import type { ReactNode } from "react";
+import type { LinkState } from "../../../shared/records.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button } from "../kit/Button.tsx";
+import { Walker } from "../kit/Walker.tsx";
+import styles from "./Banner.module.css";
+
 /** The state of the connection, above the messages; nothing while all is well. */
 export function Banner() {
-  return null;
+  const [link, { host }] = useStore((state) => state.link);
+  const again = (label: string) => (
+    <Button size={28} onClick={() => host.reconnect().catch(() => {})}>
+      {label}
+    </Button>
+  );
+  if (link.phase === "ready") return null;
+  if (link.phase === "resting") {
+    return <Bar action={again("现在叫醒")}>它空闲太久先去睡了，打字或发消息就会叫醒它</Bar>;
+  }
+  if (link.phase === "connecting") {
+    return (
+      <Bar>
+        <Walker size={14} label="" />
+        {waitingFor(link)}
+      </Bar>
+    );
+  }
+  return (
+    <Bar warning action={again("再试一次")}>
+      {link.reason || (link.place === "local" ? "连不上这台 Mac 上的 Bot" : "连不上云电脑")}
+    </Bar>
+  );
 }
+
+function waitingFor({ place, waking }: LinkState): string {
+  if (place === "local") {
+    return waking ? "正在启动这台 Mac 上的 Bot，大概十几秒…" : "正在连接这台 Mac 上的 Bot…";
+  }
+  return waking ? "云电脑在休息，正在叫醒它，大概要半分钟…" : "正在连接…";
+}
+
+interface BarProps {
+  warning?: boolean;
+  action?: ReactNode;
+  children: ReactNode;
+}
+
+const Bar = ({ warning, action, children }: BarProps) => (
+  <div className={styles.bar} data-warning={warning || undefined} role="status">
+    <span className={styles.words}>{children}</span>
+    {action}
+  </div>
+);

@@ -1,13 +1,23 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import type { Asset } from "../../app/model/lines.ts";
 import type { FileAccess } from "./access.ts";
+import styles from "./BotBody.module.css";
+import { FileCard } from "./FileCard.tsx";
 import { Markdown } from "./Markdown.tsx";
+import { audioName, previewable } from "./names.ts";
+import { BotPicture, BotTile } from "./Picture.tsx";
 import { Seg } from "./Seg.tsx";
+import { createCutter, type Segment } from "./segments.ts";
+import { TableCard } from "./TableCard.tsx";
+import { BotAudio, BotVideo } from "./Video.tsx";
 
 export interface BotBodyProps extends Partial<FileAccess> {
   text: string;
   assets?: readonly Asset[];
-  /** Where the line stands, as `reactionKey` tells it: files without an id are known by it. */
+  /**
+   * Where the line stands, as `reactionKey` tells it: files without an id are known by it. A reply in progress stands
+   * nowhere yet.
+   */
   home?: string;
   /** Opens the preview of a file. */
   onOpen?(asset: Asset): void;
@@ -19,11 +29,84 @@ export interface BotBodyProps extends Partial<FileAccess> {
   badge?: ReactNode;
 }
 
+interface Part {
+  key: string;
+  copy: string;
+  content: ReactNode;
+}
+
+const noAssets: readonly Asset[] = [];
+
 /** What a Bot said: text, tables and files. A reply in progress is its text alone. */
-export function BotBody({ text, tools, badge }: BotBodyProps) {
+export function BotBody(props: BotBodyProps) {
+  const { text, home, assets = noAssets, read, onMedia, tools, badge } = props;
+  const [cut] = useState(createCutter);
+  const live = home === undefined;
+  const pieces = cut(text, live);
+  const parts = pieces.map((piece, index): Part => {
+    const open = live && index === pieces.length - 1;
+    return { key: `text ${index}`, copy: piece.text, content: <Piece {...piece} live={open} /> };
+  });
+
+  const pictures = read && onMedia ? assets.filter(({ image }) => image) : noAssets;
+  const grid = pictures.length > 1;
+  if (grid && read && onMedia) {
+    parts.push({
+      key: "pictures",
+      copy: pictures.map(({ name }) => name).join("、"),
+      content: (
+        <div className={styles.grid}>
+          {pictures.map((asset, index) => (
+            <BotTile key={index} asset={asset} home={home} read={read} onOpen={() => onMedia(asset, false)} />
+          ))}
+        </div>
+      ),
+    });
+  }
+  for (const [index, asset] of (grid ? assets.filter(({ image }) => !image) : assets).entries()) {
+    parts.push({ key: `file ${index}`, copy: asset.name, content: <BotFile {...props} asset={asset} /> });
+  }
+
+  if (parts.length === 0) return null;
   return (
-    <Seg side="bot" badge={badge} tools={tools && (() => tools(text, true))}>
-      <Markdown text={text} />
-    </Seg>
+    <div className={styles.body}>
+      {parts.map(({ key, copy, content }, index) => {
+        const last = index === parts.length - 1;
+        return (
+          <Seg key={key} badge={last && badge} tools={tools && (() => tools(copy, last))}>
+            {content}
+          </Seg>
+        );
+      })}
+    </div>
   );
+}
+
+const Piece = ({ kind, text, live }: Segment & { live: boolean }) =>
+  kind === "table" ? (
+    <TableCard text={text} />
+  ) : (
+    <div className={styles.bubble} data-quotable>
+      <Markdown text={text} live={live} />
+    </div>
+  );
+
+/** A file that stands alone, as what it is. */
+function BotFile({ asset, home, read, onSave, onOpen, onMedia }: BotBodyProps & { asset: Asset }) {
+  const { name, size, image, video } = asset;
+  const open = onOpen && (image || previewable(name)) ? () => onOpen(asset) : undefined;
+  const card = (onOpenCard?: () => void) => (
+    <FileCard name={name} size={size} onSave={onSave && (() => onSave(asset))} onOpen={onOpenCard} />
+  );
+  if (read) {
+    const shared = { asset, home, read };
+    if (image && onMedia) {
+      return <BotPicture {...shared} onOpen={() => onMedia(asset, false)} fallback={card(open)} />;
+    }
+    if (!image && !video && audioName(name)) return <BotAudio {...shared} fallback={card()} />;
+    if (video && onMedia) {
+      return <BotVideo {...shared} onOpen={() => onMedia(asset, true)} fallback={card()} />;
+    }
+  }
+  return card(open);
 }

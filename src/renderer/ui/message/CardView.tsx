@@ -1,4 +1,5 @@
 import type { Card } from "../../app/model/cards.ts";
+import styles from "./CardView.module.css";
 
 export interface CardViewProps {
   card: Card;
@@ -12,7 +13,30 @@ export interface CardViewProps {
   onOpen?(index: number): void;
 }
 
-/** One card of a chat. */
-export function CardView(_: CardViewProps) {
-  return null;
+const textAt = (card: object, ...names: string[]): string => {
+  for (const name of names) {
+    const value = (card as Record<string, unknown>)[name];
+    if (typeof value === "string" && value !== "") return value;
+  }
+  return "";
+};
+
+/** One card of a chat; a kind without a view of its own shows where it leads and what it says. */
+export function CardView({ card }: CardViewProps) {
+  const url = textAt(card, "url");
+  const site = textAt(card, "site");
+  const note = textAt(card, "note", "summary", "reason");
+  const words = (
+    <>
+      {site && <small>{site}</small>}
+      <b>{textAt(card, "title", "name") || site || url}</b>
+      {note && <span>{note}</span>}
+    </>
+  );
+  if (!/^https?:/i.test(url)) return <div className={styles.card}>{words}</div>;
+  return (
+    <a className={styles.card} href={url} target="_blank" rel="noreferrer">
+      {words}
+    </a>
+  );
 }

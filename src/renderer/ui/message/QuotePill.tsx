@@ -1,3 +1,6 @@
+import { Icon } from "../kit/Icon.tsx";
+import styles from "./QuotePill.module.css";
+
 export interface QuotePillProps {
   text: string;
   /** Leads to the message that was quoted. */
@@ -5,6 +8,17 @@ export interface QuotePillProps {
 }
 
 /** What a message answers, in one line. */
-export function QuotePill({ text }: QuotePillProps) {
-  return <span>{text}</span>;
+export function QuotePill({ text, onOpen }: QuotePillProps) {
+  const words = (
+    <>
+      <Icon name="reply" size={12} />
+      <span>{text}</span>
+    </>
+  );
+  if (!onOpen) return <span className={styles.pill}>{words}</span>;
+  return (
+    <button type="button" className={styles.pill} title="跳到原消息" onClick={onOpen}>
+      {words}
+    </button>
+  );
 }

@@ -1,14 +1,182 @@
+import { useEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { searchEmoji } from "../../app/model/emojis.ts";
+import { barEmojis, pinnedList, recentList, togglePin, useReactions } from "../../app/store/reactions.ts";
+import { IconButton } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { useLayer } from "../kit/layers.ts";
+import type { Point } from "../kit/Menu.tsx";
+import styles from "./ReactPicker.module.css";
+
 export interface ReactPickerProps {
+  /** The corner at which the picker opens, in window coordinates. */
+  at: Point;
+  /** Opens above that point. */
+  up?: boolean;
   /** The emojis that show as chosen. */
   marked: readonly string[];
   onPick(emoji: string): void;
   /** Runs after a pick too. */
   onClose(): void;
-  /** Opens above its anchor. */
-  up?: boolean;
 }
 
-/** Five emojis at hand, and all of them one press further. Its parent places it. */
-export function ReactPicker(_: ReactPickerProps) {
-  return null;
+/** Five emojis at hand, and all of them one press further. */
+export function ReactPicker({ at, up = false, marked, onPick, onClose }: ReactPickerProps) {
+  const [all, setAll] = useState(false);
+  const [bar] = useState(barEmojis);
+  const box = useRef<HTMLDivElement>(null);
+  const close = useRef(onClose);
+  close.current = onClose;
+  const takes = useLayer();
+
+  useEffect(() => {
+    const key = (event: KeyboardEvent) => {
+      if (event.key === "Escape" && takes({ reason: "escape-key", event })) {
+        event.preventDefault();
+        close.current();
+      }
+    };
+    const press = (event: PointerEvent) => {
+      const outside = !box.current?.contains(event.target as Node);
+      if (outside && takes({ reason: "outside-press", event })) close.current();
+    };
+    addEventListener("keydown", key);
+    // Not for the press that has just opened the picker.
+    const timer = setTimeout(() => addEventListener("pointerdown", press));
+    return () => {
+      clearTimeout(timer);
+      removeEventListener("keydown", key);
+      removeEventListener("pointerdown", press);
+    };
+  }, [takes]);
+
+  const pick = (emoji: string) => {
+    onPick(emoji);
+    onClose();
+  };
+  const width = all ? 300 : 222;
+  const left = Math.max(8, Math.min(at.x, innerWidth - width - 8));
+  return createPortal(
+    <div
+      ref={box}
+      className={styles.picker}
+      role="dialog"
+      aria-label="选一个表情"
+      style={up ? { width, left, bottom: innerHeight - at.y } : { width, left, top: at.y }}
+    >
+      {all ? (
+        <Catalog marked={marked} onPick={pick} />
+      ) : (
+        <div className={styles.bar}>
+          {bar.map((emoji) => (
+            <Cell key={emoji} emoji={emoji} marked={marked} onPick={pick} />
+          ))}
+          <IconButton name="smilePlus" label="更多表情" size={34} side="top" onClick={() => setAll(true)} />
+        </div>
+      )}
+    </div>,
+    document.body,
+  );
+}
+
+interface CellProps {
+  emoji: string;
+  marked: readonly string[];
+  onPick(emoji: string): void;
+  /** Given where a right click pins the emoji. */
+  pinned?: boolean;
+}
+
+const Cell = ({ emoji, marked, onPick, pinned }: CellProps) => (
+  <button
+    type="button"
+    className={styles.cell}
+    aria-label={`回应 ${emoji}`}
+    aria-pressed={marked.includes(emoji)}
+    title={pinned === undefined ? undefined : pinned ? "已固定到常用 · 右键取消" : "右键固定到常用"}
+    onClick={() => onPick(emoji)}
+    onContextMenu={(event) => {
+      event.preventDefault();
+      if (pinned !== undefined) togglePin(emoji);
+    }}
+  >
+    {emoji}
+  </button>
+);
+
+const recentShown = 24;
+const icons: Readonly<Record<string, string>> = {
+  常用: "📌",
+  最近: "🕘",
+  表情: "😀",
+  手势: "👍",
+  爱心: "❤️",
+  物品: "🎉",
+  符号: "✅",
+};
+
+/** The emojis found, by their group; one's own stand first while nothing is searched for. */
+function sectionsOf(query: string): [title: string, emojis: string[]][] {
+  const hits = searchEmoji(query);
+  const found = [...new Set(hits.map(({ group }) => group))].map((group): [string, string[]] => [
+    group,
+    hits.filter((hit) => hit.group === group).map(({ emoji }) => emoji),
+  ]);
+  if (query.trim()) return found;
+  const own: [string, string[]][] = [
+    ["常用", pinnedList()],
+    ["最近", recentList().slice(0, recentShown)],
+  ];
+  return [...own.filter(([, emojis]) => emojis.length > 0), ...found];
+}
+
+function Catalog({ marked, onPick }: Pick<CellProps, "marked" | "onPick">) {
+  const [query, setQuery] = useState("");
+  const grid = useRef<HTMLDivElement>(null);
+  useReactions();
+  const pins = new Set(pinnedList());
+  const sections = sectionsOf(query);
+  return (
+    <>
+      <label className={styles.search}>
+        <Icon name="search" size={14} />
+        <input
+          // biome-ignore lint/a11y/noAutofocus: the person has just asked for the search
+          autoFocus
+          placeholder="搜索表情"
+          aria-label="搜索表情"
+          value={query}
+          onChange={(event) => setQuery(event.target.value)}
+        />
+      </label>
+      {!query.trim() && (
+        <div className={styles.tabs} role="toolbar" aria-label="表情分类">
+          {sections.map(([title], index) => (
+            <button
+              key={title}
+              type="button"
+              aria-label={title}
+              title={title}
+              onClick={() =>
+                grid.current?.children[index]?.scrollIntoView({ block: "start", behavior: "smooth" })
+              }
+            >
+              {icons[title]}
+            </button>
+          ))}
+        </div>
+      )}
+      <div className={styles.grid} ref={grid}>
+        {sections.map(([title, emojis]) => (
+          <section key={title} aria-label={title}>
+            <h3>{title}</h3>
+            {emojis.map((emoji) => (
+              <Cell key={emoji} emoji={emoji} marked={marked} onPick={onPick} pinned={pins.has(emoji)} />
+            ))}
+          </section>
+        ))}
+        {sections.length === 0 && <p>没有找到表情</p>}
+      </div>
+    </>
+  );
 }

@@ -1,4 +1,6 @@
+import { useEffect, useReducer } from "react";
 import type { SendState } from "../../app/model/lines.ts";
+import styles from "./SendNote.module.css";
 
 export interface SendNoteProps {
   send: SendState;
@@ -6,7 +8,53 @@ export interface SendNoteProps {
   onDiscard(): void;
 }
 
+/** A message that goes out within this time needs no word. */
+const quietMs = 1200;
+
+const time = (at: number): string =>
+  new Date(at).toLocaleString("zh-CN", {
+    month: "numeric",
+    day: "numeric",
+    hour: "2-digit",
+    minute: "2-digit",
+  });
+
 /** How far a message has come. */
-export function SendNote(_: SendNoteProps) {
-  return null;
+export function SendNote({ send, onResend, onDiscard }: SendNoteProps) {
+  const { state, since, offlineAt, error } = send;
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const rest = state === "sending" && offlineAt === undefined ? since + quietMs - Date.now() : 0;
+  useEffect(() => {
+    if (rest <= 0 || !Number.isFinite(rest)) return;
+    const timer = setTimeout(redraw, rest + 20);
+    return () => clearTimeout(timer);
+  }, [rest]);
+
+  if (state === "failed") {
+    return (
+      <p className={styles.note} data-failed role="status" title={error}>
+        发送失败
+        <button type="button" onClick={onResend}>
+          重新发送
+        </button>
+        <button type="button" onClick={onDiscard}>
+          删除
+        </button>
+      </p>
+    );
+  }
+  const written = offlineAt === undefined ? "" : `离线时发送 · ${time(offlineAt)}`;
+  if (state === "queued") {
+    return (
+      <p className={styles.note} role="status">
+        {written}，连上后自动发出
+        <button type="button" onClick={onDiscard}>
+          删除
+        </button>
+      </p>
+    );
+  }
+  if (written) return <p className={styles.note}>{written}</p>;
+  if (rest > 0 || !Number.isFinite(since)) return null;
+  return <p className={styles.note}>发送中…</p>;
 }

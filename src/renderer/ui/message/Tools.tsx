@@ -1,3 +1,9 @@
+import { type CSSProperties, type MouseEvent, useState } from "react";
+import { IconButton } from "../kit/Button.tsx";
+import { type Point, PopMenu } from "../kit/Menu.tsx";
+import { ReactPicker } from "./ReactPicker.tsx";
+import styles from "./Tools.module.css";
+
 export interface ToolsProps {
   side: "bot" | "user";
   /** What "复制" copies. */
@@ -13,7 +19,76 @@ export interface ToolsProps {
   shifted?: number;
 }
 
+/** So far do reaction chips reach into the part. */
+const overlap = 7.7;
+/** What the picker needs below its button. */
+const pickerHeight = 140;
+
+const copy = (text: string) => navigator.clipboard.writeText(text).catch(() => {});
+
 /** The tray of buttons beside a part of a message. */
-export function Tools(_: ToolsProps) {
-  return null;
+export function Tools({ side, text, id, reaction, onReact, onReply, shifted = 0 }: ToolsProps) {
+  const [menu, setMenu] = useState<Point>();
+  const [picker, setPicker] = useState<Point & { up: boolean }>();
+  const bot = side === "bot";
+  const gap = shifted > 0 ? Math.round(10 + shifted - overlap) : 10;
+
+  const openMenu = ({ currentTarget }: MouseEvent) => {
+    const { left, right, bottom } = currentTarget.getBoundingClientRect();
+    setMenu({ x: bot ? left : right, y: bottom });
+  };
+  const openPicker = ({ currentTarget }: MouseEvent) => {
+    const { left, top, bottom } = currentTarget.getBoundingClientRect();
+    const up = innerHeight - bottom < pickerHeight;
+    setPicker({ x: left, y: up ? top - 6 : bottom + 6, up });
+  };
+  return (
+    <div
+      className={styles.tray}
+      style={{ "--gap": `${gap}px` } as CSSProperties}
+      data-open={menu || picker ? "" : undefined}
+    >
+      {onReact && (
+        <IconButton
+          name="smile"
+          label="加个表情"
+          side="top"
+          aria-haspopup="dialog"
+          aria-expanded={picker !== undefined}
+          onPointerDown={(event) => picker && event.stopPropagation()}
+          onClick={picker ? () => setPicker(undefined) : openPicker}
+        />
+      )}
+      <IconButton name={bot ? "reply" : "forward"} label="回复" side="top" onClick={onReply} />
+      <IconButton
+        name="more"
+        label="更多"
+        side="top"
+        aria-haspopup="menu"
+        aria-expanded={menu !== undefined}
+        onClick={openMenu}
+      />
+      {menu && (
+        <PopMenu
+          at={menu}
+          align={bot ? "start" : "end"}
+          label="更多"
+          items={[
+            { icon: "copy", label: "复制", run: () => copy(text) },
+            { icon: "copy", label: "复制消息 ID", run: () => copy(id) },
+          ]}
+          onClose={() => setMenu(undefined)}
+        />
+      )}
+      {picker && onReact && (
+        <ReactPicker
+          at={picker}
+          up={picker.up}
+          marked={reaction ? [reaction] : []}
+          onPick={(emoji) => onReact(emoji === reaction ? undefined : emoji)}
+          onClose={() => setPicker(undefined)}
+        />
+      )}
+    </div>
+  );
 }

@@ -1,7 +1,16 @@
 import type { ReactNode } from "react";
 import type { UserLine } from "../../app/model/lines.ts";
+import { sentFor, useSent } from "../../app/store/sent.ts";
 import type { PreviewSource } from "../../app/store/state.ts";
+import { pageStore } from "../../app/store/store.ts";
+import { FileCard } from "./FileCard.tsx";
+import { inboundName } from "./names.ts";
+import { InboundPictures, PictureCard, PictureStrip } from "./Picture.tsx";
+import { Said } from "./Said.tsx";
 import { Seg } from "./Seg.tsx";
+import styles from "./UserBody.module.css";
+import { InboundVideo } from "./Video.tsx";
+import { partsOf } from "./visuals.ts";
 
 export interface UserBodyProps {
   chat: string;
@@ -12,15 +21,72 @@ export interface UserBodyProps {
   onOpen(source: PreviewSource): void;
   /** The tray, by what it copies; asked for when it is to be seen. */
   tools?(copy: string): ReactNode;
-  /** Sits on the text. */
+  /** Sits on the last part. */
   badge?: ReactNode;
 }
 
+interface Part {
+  key: string;
+  /** The tray may stand here where there is no text. */
+  tray: boolean;
+  content: ReactNode;
+}
+
 /** What the person sent: pictures, videos, files and the text, from top to bottom. */
-export function UserBody({ line, tools, badge }: UserBodyProps) {
+export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBodyProps) {
+  useSent();
+  const { host } = pageStore();
+  const { text, files: names, sizes } = line;
+  const { pictures, remote, videos, files } = partsOf(line, sentFor(chat, text, line.at));
+  const parts: Part[] = [];
+  const add = (key: string, tray: boolean, content: ReactNode) => parts.push({ key, tray, content });
+
+  const alone = files.length === 0;
+  const [only] = pictures;
+  if (pictures.length === 1 && only) {
+    add("picture", alone, <PictureCard {...only} onOpen={() => onMedia(0, false)} />);
+  } else if (only) {
+    add("pictures", alone, <PictureStrip items={pictures} onOpen={(index) => onMedia(index, false)} />);
+  }
+  if (remote.length > 0) {
+    const shared = { host, refs: remote, names, sizes };
+    add("remote", alone, <InboundPictures {...shared} onOpen={(index) => onMedia(index, false)} />);
+  }
+  for (const [index, ref] of videos.entries()) {
+    const at = pictures.length + remote.length + index;
+    const shared = { host, refName: ref, name: inboundName(ref), size: sizes?.[ref] };
+    add(
+      ref,
+      alone && index === videos.length - 1,
+      <InboundVideo {...shared} onOpen={() => onMedia(at, true)} />,
+    );
+  }
+  for (const [index, { name, size, text: words }] of files.entries()) {
+    const open = words === undefined ? undefined : () => onOpen({ name, text: words });
+    add(`file ${index}`, index === files.length - 1, <FileCard name={name} size={size} onOpen={open} />);
+  }
+  if (text)
+    add(
+      "text",
+      true,
+      <div className={styles.bubble}>
+        <Said text={text} />
+      </div>,
+    );
+
+  const copy = text || names.join("、");
   return (
-    <Seg side="user" badge={badge} tools={tools && (() => tools(line.text))}>
-      {line.text}
-    </Seg>
+    <div className={styles.body}>
+      {parts.map(({ key, tray, content }) => (
+        <Seg
+          key={key}
+          side="user"
+          tools={tools && tray && (!text || key === "text") ? () => tools(copy) : undefined}
+          badge={key === parts.at(-1)?.key && badge}
+        >
+          {content}
+        </Seg>
+      ))}
+    </div>
   );
 }

@@ -1,5 +1,8 @@
 import type { SaveOutcome } from "../../../shared/records.ts";
 import type { Asset, BotLine } from "../../app/model/lines.ts";
+import { gidOf, isRoom, roomKey } from "../../app/model/rooms.ts";
+import { artifactsOf } from "../../app/model/routines.ts";
+import { keyOf } from "../../app/store/keys.ts";
 import type { Store } from "../../app/store/ops.ts";
 
 /** How the files of a Bot's line are had. */
@@ -9,8 +12,33 @@ export interface FileAccess {
   onSave(asset: Asset): Promise<SaveOutcome | "opened">;
 }
 
+const known = new WeakMap<BotLine, FileAccess>();
+
 /** The same record for the same line; in a room the files belong to the session of the line's speaker. */
-export function accessOf(_store: Store, _chat: string, _line: BotLine): FileAccess {
-  const absent = () => Promise.reject(new Error("没找到这个文件"));
-  return { read: absent, onSave: absent };
+export function accessOf(store: Store, chat: string, line: BotLine): FileAccess {
+  const before = known.get(line);
+  if (before) return before;
+  const { host } = store;
+  const { speaker } = line;
+  const room = isRoom(chat) && speaker !== undefined;
+  const session = room ? roomKey(speaker, gidOf(chat)) : keyOf(chat);
+
+  async function named(name: string): Promise<string | undefined> {
+    if (!room) return (await store.artifactNamed(chat, name))?.id;
+    const answer = await host.call("artifacts.list", { sessionKey: session, messageRole: "assistant" });
+    return artifactsOf(answer).find((artifact) => artifact.name === name)?.id;
+  }
+
+  async function idOf({ artifactId, name }: Asset): Promise<string> {
+    const id = artifactId || (await named(name));
+    if (!id) throw new Error("没找到这个文件");
+    return id;
+  }
+
+  const access: FileAccess = {
+    read: async (asset) => host.read(session, await idOf(asset)),
+    onSave: async (asset) => host.save(session, await idOf(asset), asset.name),
+  };
+  known.set(line, access);
+  return access;
 }

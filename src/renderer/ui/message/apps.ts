@@ -1,19 +1,59 @@
+import { useEffect, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
+import type { MentionTarget } from "../../app/model/draft.ts";
+import { record, records, text } from "../../app/model/read.ts";
 
 /** An outside app that the person has connected. */
-export interface AppTarget {
-  kind: "app";
-  id: string;
-  name: string;
-  state: string;
+export type AppTarget = Extract<MentionTarget, { kind: "app" }>;
+
+type Cloud = Pick<Host, "session">;
+
+const freshMs = 60_000;
+
+let last: { apps: readonly AppTarget[]; at: number } | undefined;
+let asking: Promise<readonly AppTarget[]> | undefined;
+
+/** The connector directory's answer as the apps that a text can name. */
+export function appsOf(answer: unknown): AppTarget[] {
+  const { catalog, connections } = record(answer);
+  const names = new Map(records(catalog).map(({ id, name }) => [text(id), text(name)]));
+  return records(connections).flatMap(({ id: raw, name, kind, state }) => {
+    const id = text(raw);
+    if (!id || kind === "secret" || id.startsWith("secret-")) return [];
+    return { kind: "app", id, name: names.get(id) || text(name) || id, state: text(state) };
+  });
 }
 
-/** Never fails; asked anew after a minute. */
-export async function connectedApps(_host: Pick<Host, "session">): Promise<readonly AppTarget[]> {
-  return [];
+/** The apps that are connected; none while nobody can tell. Asked for at most once a minute. */
+export function connectedApps(host: Cloud): Promise<readonly AppTarget[]> {
+  if (last && Date.now() - last.at < freshMs) return Promise.resolve(last.apps);
+  asking ??= host
+    .session("/session/connectors")
+    .then(
+      (answer) => {
+        last = { apps: appsOf(answer), at: Date.now() };
+        return last.apps;
+      },
+      () => [],
+    )
+    .finally(() => {
+      asking = undefined;
+    });
+  return asking;
 }
 
-/** The apps as they are known, asked for while `ready`. */
-export function useApps(_host: Pick<Host, "session">, _ready: boolean): readonly AppTarget[] {
-  return [];
+const noApps: readonly AppTarget[] = [];
+
+/** The apps as they are known, and asked for anew while `ready`. */
+export function useApps(host: Cloud, ready: boolean): readonly AppTarget[] {
+  const [apps, setApps] = useState(last?.apps ?? noApps);
+  useEffect(() => {
+    if (!ready) return;
+    let gone = false;
+    connectedApps(host).then((found) => !gone && setApps(found));
+    return () => {
+      gone = true;
+    };
+  }, [host, ready]);
+  return apps;
 }

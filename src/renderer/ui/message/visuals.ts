@@ -1,21 +1,133 @@
-import type { UserLine } from "../../app/model/lines.ts";
+import type { PictureSize, UserLine } from "../../app/model/lines.ts";
 import type { Store } from "../../app/store/ops.ts";
+import { type SentItem, sentFor } from "../../app/store/sent.ts";
+import { dataBase64, type FileBytes, fileOf } from "./bytes.ts";
+import { loadInbound } from "./inbound.ts";
+import { imageName, inboundImage, inboundName, inboundVideo, mimeOf } from "./names.ts";
 
 /** A picture or video as the viewer takes it. */
 export interface MediaItem {
   key: string;
   name: string;
   kind: "image" | "video";
-  /** What is shown until `load` has answered. */
+  /** An address that shows it at once. */
   src?: string;
-  /** The address of the whole file. */
+  /** Brings the address of the whole file, where there is more than `src` or none. */
   load?(): Promise<string>;
-  /** The whole file, named after what it is. */
-  file?(): Promise<{ name: string; mimeType: string; base64: string }>;
+  /** The whole file, for copying and forwarding, under a name that fits its bytes. */
+  file?(): Promise<FileBytes>;
   save?(): Promise<unknown>;
 }
 
-/** The pictures and videos of a person's line in the order of its body. */
-export function visualsOf(_store: Store, _chat: string, _line: UserLine): MediaItem[] {
-  return [];
+/** A file of a person's line, with what this device remembers of sending it. */
+export interface SentFile {
+  name: string;
+  /** In bytes. */
+  size?: number;
+  image: boolean;
+  /** The data address of a small picture. */
+  preview?: string;
+  text?: string;
+  box?: PictureSize;
+}
+
+const anyPicture = "图片";
+
+/** Matches the listed names with what was sent; each sent file serves one name. */
+export function attachmentsOf(names: readonly string[], sent: readonly SentItem[] = []): SentFile[] {
+  const pool = [...sent];
+  return names.map((name) => {
+    const at = pool.findIndex((item) => (name === anyPicture ? item.image : item.name === name));
+    const [item] = at < 0 ? [] : pool.splice(at, 1);
+    if (!item) return { name, image: name === anyPicture || imageName(name) };
+    const { size, image, preview, text, width, height } = item;
+    return {
+      name: item.name,
+      size,
+      image,
+      preview,
+      text,
+      box: width && height ? { width, height } : undefined,
+    };
+  });
+}
+
+export interface SentPicture {
+  name: string;
+  src: string;
+  size?: PictureSize;
+  /** Under which the gateway keeps the whole picture. */
+  ref?: string;
+}
+
+export interface UserParts {
+  /** Pictures that this device has small versions of. */
+  pictures: SentPicture[];
+  /** Without any: references to the gateway's. */
+  remote: string[];
+  videos: string[];
+  /** What is neither. */
+  files: SentFile[];
+}
+
+/** What a person's line shows besides its text. */
+export function partsOf(
+  { files: names, inbound = [], sizes }: UserLine,
+  sent?: readonly SentItem[],
+): UserParts {
+  const files = attachmentsOf(names, names.length > 0 ? sent : undefined);
+  const refs = inbound.filter(inboundImage);
+  const images = files.filter(({ image }) => image);
+  const pictures = images.flatMap(({ name, preview, box }, index): SentPicture[] => {
+    const ref = refs.length === images.length ? refs[index] : undefined;
+    return preview ? [{ name, src: preview, size: box ?? ((ref && sizes?.[ref]) || undefined), ref }] : [];
+  });
+  const remote = pictures.length > 0 ? [] : refs;
+  const videos = inbound.filter(inboundVideo);
+  const filmed = new Set(videos.map(inboundName));
+  return {
+    pictures,
+    remote,
+    videos,
+    files: files.filter(
+      ({ name, image, preview }) => !(image && (preview || remote.length > 0)) && !filmed.has(name),
+    ),
+  };
+}
+
+/** The pictures and videos of a person's line, in the order of its body. */
+export function visualsOf({ host }: Store, chat: string, line: UserLine): MediaItem[] {
+  const { pictures, remote, videos } = partsOf(line, sentFor(chat, line.text, line.at));
+  const names = line.files.filter(imageName);
+
+  const item = (key: string, kind: MediaItem["kind"], name: string, bytes: () => Promise<string>) => {
+    const file = async () => fileOf(name, await bytes(), mimeOf(name));
+    return {
+      key: `${line.id}|${key}`,
+      name,
+      kind,
+      file,
+      async save() {
+        const { name: own, base64 } = await file();
+        return host.saveBytes(own, base64);
+      },
+    };
+  };
+  const kept = (key: string, kind: MediaItem["kind"], name: string, ref: string): MediaItem => ({
+    ...item(key, kind, name, () => host.inbound(ref)),
+    load: () => loadInbound(host, ref),
+  });
+
+  return [
+    ...pictures.map(({ name, src, ref }, index): MediaItem => {
+      const small = () => dataBase64(src);
+      if (!ref) return { ...item(`p${index}`, "image", name, small), src };
+      return {
+        ...item(`p${index}`, "image", name, () => host.inbound(ref).catch(small)),
+        load: () => loadInbound(host, ref).catch(() => src),
+      };
+    }),
+    ...remote.map((ref, index) => kept(`r${index}`, "image", names[index] ?? inboundName(ref), ref)),
+    ...videos.map((ref, index) => kept(`v${index}`, "video", inboundName(ref), ref)),
+  ];
 }

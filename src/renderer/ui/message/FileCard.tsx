@@ -1,0 +1,90 @@
+import { useState } from "react";
+import type { SaveOutcome } from "../../../shared/records.ts";
+import { sizeOf } from "../../app/store/sent.ts";
+import { Icon } from "../kit/Icon.tsx";
+import styles from "./FileCard.module.css";
+import { bandOf, isSheet, kindOf } from "./names.ts";
+
+/** A page that shows by its band what kind of file it is. */
+export function DocIcon({ name, small = false }: { name: string; small?: boolean }) {
+  const band = bandOf(name);
+  return (
+    <svg
+      className={styles.doc}
+      width={small ? 24 : 32}
+      height={small ? 30 : 40}
+      viewBox="0 0 32 40"
+      aria-hidden="true"
+    >
+      <rect className={styles.page} width="32" height="40" rx="4" />
+      {isSheet(name) ? (
+        <path className={styles.grid} d="M0 7.5h32M0 14h32M0 20.5h32M10.5 0v26M21.5 0v26" />
+      ) : (
+        <path className={styles.lines} d="M6 7h14M6 12h20M6 17h17M6 22h11" />
+      )}
+      {band && <path d="M0 26h32v10a4 4 0 0 1-4 4H4a4 4 0 0 1-4-4z" fill={band} />}
+    </svg>
+  );
+}
+
+export interface FileCardProps {
+  name: string;
+  /** In bytes. */
+  size?: number;
+  onSave?(): Promise<SaveOutcome | "opened">;
+  onOpen?(): void;
+}
+
+/** A file by its name: a press opens it, or saves it where it can't be opened. */
+export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
+  const [state, setState] = useState<"idle" | "saving" | "saved" | "failed">("idle");
+  const save = async () => {
+    if (!onSave || state === "saving") return;
+    setState("saving");
+    try {
+      setState((await onSave()) === "saved" ? "saved" : "idle");
+    } catch {
+      setState("failed");
+    }
+  };
+  const words = {
+    idle: sizeOf(size) || kindOf(name),
+    saving: "正在取…",
+    saved: "已存好",
+    failed: "没取到，再点一次",
+  };
+  const press = onOpen ?? (onSave && save);
+  const about = (
+    <>
+      <DocIcon name={name} />
+      <span className={styles.words}>
+        <span className={styles.name}>{name}</span>
+        <span className={styles.state} role={state === "idle" ? undefined : "status"}>
+          {words[state]}
+        </span>
+      </span>
+    </>
+  );
+  return (
+    <div className={styles.card} title={name}>
+      {press ? (
+        <button type="button" className={styles.press} onClick={press}>
+          {about}
+        </button>
+      ) : (
+        <span className={styles.press}>{about}</span>
+      )}
+      {onSave && (
+        <button
+          type="button"
+          className={styles.save}
+          aria-label="存下来"
+          data-busy={state === "saving" || undefined}
+          onClick={save}
+        >
+          <Icon name={state === "saved" ? "check" : "download"} size={15} />
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,197 @@
+import {
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { pageStore } from "../../app/store/store.ts";
+import { Icon } from "../kit/Icon.tsx";
+import { type Point, PopMenu } from "../kit/Menu.tsx";
+import { useCopied } from "./markdown/CopyButton.tsx";
+import { alignsOf } from "./markdown/cells.ts";
+import { Table } from "./markdown/Table.tsx";
+import { columnMarks, csvOf, headOf, tableCells } from "./segments.ts";
+import styles from "./TableCard.module.css";
+import { copyTable, tableHtml } from "./table-copy.ts";
+
+const noReferences = { links: new Map(), notes: [] };
+
+/** The same rows stay the same while a table grows. */
+function useRows(text: string): string[][] {
+  const before = useRef(new Map<string, string[]>());
+  return useMemo(() => {
+    const rows = tableCells(text).map((row) => before.current.get(row.join("|")) ?? row);
+    before.current = new Map(rows.map((row) => [row.join("|"), row]));
+    return rows;
+  }, [text]);
+}
+
+/** A table by itself, with what people do with one. */
+export function TableCard({ text }: { text: string }) {
+  const rows = useRows(text);
+  const aligns = alignsOf(text.split("\n", 2)[1] ?? "");
+  // Counted when a row is complete: a word more changes little.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  const marks = useMemo(() => columnMarks(rows), [rows.length]);
+  const card = useRef<HTMLDivElement>(null);
+  const [met, setMet] = useState(false);
+  return (
+    <figure
+      ref={card}
+      className={styles.card}
+      onPointerEnter={() => setMet(true)}
+      onFocus={() => setMet(true)}
+    >
+      <Table aligns={aligns} rows={rows} references={noReferences} marks={marks} />
+      {met && <Controls card={card} text={text} rows={rows} />}
+    </figure>
+  );
+}
+
+const slack = 2;
+const manyRows = 8;
+
+interface Edges {
+  before: boolean;
+  behind: boolean;
+}
+
+/** Whether the table goes on beyond the edges of its place. */
+function useEdges(card: RefObject<HTMLElement | null>, text: string): Edges {
+  const [edges, setEdges] = useState<Edges>({ before: false, behind: false });
+  const measure = useCallback(() => {
+    const box = scrollBox(card);
+    if (!box) return;
+    const before = box.scrollLeft > slack;
+    const behind = box.scrollWidth - box.clientWidth - box.scrollLeft > slack;
+    setEdges((old) => (old.before === before && old.behind === behind ? old : { before, behind }));
+  }, [card]);
+  useEffect(() => {
+    const box = scrollBox(card);
+    if (!box) return;
+    const observer = new ResizeObserver(measure);
+    observer.observe(box);
+    observer.observe(box.firstElementChild!);
+    box.addEventListener("scroll", measure, { passive: true });
+    return () => {
+      observer.disconnect();
+      box.removeEventListener("scroll", measure);
+    };
+  }, [card, measure]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text tells when the table has grown
+  useEffect(measure, [text, measure]);
+  return edges;
+}
+
+const scrollBox = (card: RefObject<HTMLElement | null>) =>
+  card.current?.querySelector<HTMLElement>("[data-table]");
+
+interface ControlsProps {
+  card: RefObject<HTMLElement | null>;
+  text: string;
+  rows: string[][];
+}
+
+/** What shows while the pointer or the focus is on the card. */
+function Controls({ card, text, rows }: ControlsProps) {
+  const edges = useEdges(card, text);
+  const [menu, setMenu] = useState<Point>();
+  const [copied, mark] = useCopied();
+  const store = pageStore();
+  const chat = store.snapshot().selection;
+  const names = headOf(rows);
+  const whole = chat && (edges.before || edges.behind || rows.length > manyRows);
+
+  const nudge = (way: 1 | -1) => {
+    const box = scrollBox(card);
+    box?.scrollBy({ left: way * Math.max(160, box.clientWidth * 0.7), behavior: "smooth" });
+  };
+  const html = () => tableHtml(card.current?.querySelector("table"), rows);
+  const copyBoth = () => copyTable(html(), rows).then(mark, () => {});
+  const copyText = (words: string) => navigator.clipboard.writeText(words).then(mark, () => {});
+  const open = () =>
+    chat &&
+    store.peek(chat, {
+      name: names ? `表格：${names}` : "表格",
+      rows: rows.map((row) =>
+        row.map((cell) => cell.replace(/\*\*(.+?)\*\*/g, "$1").replace(/`(.+?)`/g, "$1")),
+      ),
+    });
+
+  return (
+    <>
+      {edges.before && (
+        <button
+          type="button"
+          className={styles.nudge}
+          data-way="left"
+          tabIndex={-1}
+          aria-label="往左看"
+          onClick={() => nudge(-1)}
+        >
+          <Icon name="back" size={14} />
+        </button>
+      )}
+      {edges.behind && (
+        <button
+          type="button"
+          className={styles.nudge}
+          data-way="right"
+          tabIndex={-1}
+          aria-label="往右看"
+          onClick={() => nudge(1)}
+        >
+          <Icon name="chevron" size={14} />
+        </button>
+      )}
+      <div className={styles.tools} data-open={menu ? "" : undefined}>
+        {whole && (
+          <Tool label={names ? `全屏打开表格：${names}` : "全屏打开表格"} title="全屏打开" onClick={open}>
+            <Icon name="expand" size={14} />
+          </Tool>
+        )}
+        <Tool label={copied ? "已复制" : "复制表格"} onClick={copyBoth}>
+          <Icon name={copied ? "check" : "copy"} size={14} />
+        </Tool>
+        <Tool
+          label="复制方式"
+          onClick={({ currentTarget }) => {
+            const { right, bottom } = currentTarget.getBoundingClientRect();
+            setMenu({ x: right, y: bottom });
+          }}
+        >
+          <Icon name="down" size={12} />
+        </Tool>
+      </div>
+      {menu && (
+        <PopMenu
+          at={menu}
+          align="end"
+          label="复制方式"
+          items={[
+            { label: "复制（能直接贴进表格软件）", run: copyBoth },
+            { label: "复制为 Markdown", run: () => copyText(text) },
+            { label: "复制为 CSV", run: () => copyText(csvOf(rows)) },
+            { label: "复制为 HTML", run: () => copyText(html()) },
+          ]}
+          onClose={() => setMenu(undefined)}
+        />
+      )}
+    </>
+  );
+}
+
+interface ToolProps {
+  label: string;
+  title?: string;
+  onClick(event: MouseEvent): void;
+  children: ReactNode;
+}
+
+const Tool = ({ label, title = label, ...rest }: ToolProps) => (
+  <button type="button" aria-label={label} title={title} {...rest} />
+);

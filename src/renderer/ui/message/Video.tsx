@@ -1,0 +1,127 @@
+import { type ReactNode, useRef, useState } from "react";
+import type { Host } from "../../../shared/channels.ts";
+import type { Asset, PictureSize } from "../../app/model/lines.ts";
+import { Icon } from "../kit/Icon.tsx";
+import { shimmer } from "../kit/Skeleton.tsx";
+import { clock, videoBox } from "./boxes.ts";
+import { useInbound } from "./inbound.ts";
+import { assetBox, type Read, useAssetUrl } from "./media.ts";
+import styles from "./Video.module.css";
+
+export interface VideoTileProps {
+  /** Absent while the video is on its way. */
+  src?: string;
+  name: string;
+  size?: PictureSize;
+  onOpen(): void;
+}
+
+/** Far behind the end of any video: going there makes a player find out how long it is. */
+const beyond = 10_000_000;
+
+/** The first frame of a video and how long it is. */
+export function VideoTile({ src, name, size, onOpen }: VideoTileProps) {
+  const [duration, setDuration] = useState(0);
+  const [own, setOwn] = useState<PictureSize>();
+  const probing = useRef(false);
+  const box = videoBox(size ?? own);
+  if (!src) return <div className={`${styles.tile} ${shimmer}`} style={box} aria-hidden="true" />;
+
+  const measure = (video: HTMLVideoElement) => {
+    if (Number.isFinite(video.duration) && video.duration > 0) setDuration(video.duration);
+  };
+  const toFirstFrame = (video: HTMLVideoElement) => {
+    video.currentTime = Math.min(0.1, video.duration);
+  };
+  return (
+    <button
+      type="button"
+      className={styles.tile}
+      style={box}
+      aria-label={`播放 ${name}`}
+      title={name}
+      data-media
+      onClick={onOpen}
+    >
+      <video
+        src={src}
+        muted
+        preload="metadata"
+        onDurationChange={({ currentTarget }) => measure(currentTarget)}
+        onLoadedMetadata={({ currentTarget: video }) => {
+          const { videoWidth: width, videoHeight: height } = video;
+          if (width && height) setOwn({ width, height });
+          measure(video);
+          if (Number.isFinite(video.duration)) {
+            if (video.currentTime === 0) toFirstFrame(video);
+          } else {
+            probing.current = true;
+            video.currentTime = beyond;
+          }
+        }}
+        onTimeUpdate={({ currentTarget: video }) => {
+          if (!probing.current || !Number.isFinite(video.duration)) return;
+          probing.current = false;
+          toFirstFrame(video);
+        }}
+      />
+      <span className={styles.play}>
+        <Icon name="play" size={18} />
+      </span>
+      {duration > 0 && <span className={styles.clock}>{clock(duration)}</span>}
+    </button>
+  );
+}
+
+export interface InboundVideoProps extends Omit<VideoTileProps, "src"> {
+  host: Pick<Host, "inbound">;
+  refName: string;
+}
+
+/** A video that the gateway keeps. */
+export function InboundVideo({ host, refName, ...tile }: InboundVideoProps) {
+  const place = useRef<HTMLDivElement>(null);
+  const [src] = useInbound(host, [refName], place);
+  return (
+    <div ref={place}>
+      <VideoTile src={src} {...tile} />
+    </div>
+  );
+}
+
+export interface BotMediumProps {
+  asset: Asset;
+  home?: string;
+  read: Read;
+  /** Stands in for what can't be had. */
+  fallback: ReactNode;
+}
+
+export function BotVideo({ asset, home, read, fallback, onOpen }: BotMediumProps & { onOpen(): void }) {
+  const place = useRef<HTMLDivElement>(null);
+  const { src, failed } = useAssetUrl(asset, home, read, place);
+  return (
+    <div ref={place}>
+      {failed ? fallback : <VideoTile src={src} name={asset.name} size={assetBox(asset)} onOpen={onOpen} />}
+    </div>
+  );
+}
+
+export function BotAudio({ asset, home, read, fallback }: BotMediumProps) {
+  const place = useRef<HTMLDivElement>(null);
+  const { src, failed } = useAssetUrl(asset, home, read, place);
+  const { name } = asset;
+  return (
+    <div ref={place}>
+      {failed ? (
+        fallback
+      ) : (
+        <div className={styles.audio}>
+          <span title={name}>{name}</span>
+          {/* biome-ignore lint/a11y/useMediaCaption: nobody wrote any */}
+          {src ? <audio src={src} controls preload="metadata" aria-label={name} /> : <small>正在取…</small>}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,54 @@
+import { type RefObject, useEffect, useState } from "react";
+import type { Host } from "../../../shared/channels.ts";
+import { bytesOf } from "./bytes.ts";
+import { whenNear } from "./markdown/near.ts";
+import { mimeOf } from "./names.ts";
+
+type Inbound = Pick<Host, "inbound">;
+
+/** What came with people's messages, by the reference under which the gateway keeps it. */
+const jobs = new Map<string, Promise<string>>();
+const ready = new Map<string, string>();
+
+/** The address of a medium's bytes in this page; it is asked for once, however many show it. */
+export function loadInbound(host: Inbound, ref: string): Promise<string> {
+  const known = jobs.get(ref);
+  if (known) return known;
+  const job = host
+    .inbound(ref)
+    .then((content) => URL.createObjectURL(new Blob([bytesOf(content)], { type: mimeOf(ref) })));
+  jobs.set(ref, job);
+  job.then(
+    (address) => ready.set(ref, address),
+    () => jobs.delete(ref),
+  );
+  return job;
+}
+
+/** The addresses of these media, in their order, as they come; asked for once their place is near the view. */
+export function useInbound(
+  host: Inbound,
+  refs: readonly string[],
+  place: RefObject<Element | null>,
+): (string | undefined)[] {
+  const [, redraw] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same references are the same list
+  useEffect(() => {
+    const missing = refs.filter((ref) => !ready.has(ref));
+    if (missing.length === 0 || !place.current) return;
+    let gone = false;
+    const stop = whenNear(place.current, () => {
+      for (const ref of missing) {
+        loadInbound(host, ref).then(
+          () => !gone && redraw((times) => times + 1),
+          () => {},
+        );
+      }
+    });
+    return () => {
+      gone = true;
+      stop();
+    };
+  }, [host, refs.join("|")]);
+  return refs.map((ref) => ready.get(ref));
+}

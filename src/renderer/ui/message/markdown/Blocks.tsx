@@ -1,0 +1,73 @@
+import { memo, type ReactNode } from "react";
+import { Icon } from "../../kit/Icon.tsx";
+import type { Block, Item, References } from "./blocks.ts";
+import { Code } from "./Code.tsx";
+import { Formula } from "./Formula.tsx";
+import { drawText } from "./Inline.tsx";
+import styles from "./Markdown.module.css";
+import { Table } from "./Table.tsx";
+
+export interface BlocksProps {
+  blocks: readonly Block[];
+  references: References;
+}
+
+/** Blocks keep their identity while nothing in them changes, and then they are not drawn again. */
+export const Blocks = ({ blocks, references }: BlocksProps): ReactNode =>
+  blocks.map((block, index) => <OneBlock key={index} block={block} references={references} />);
+
+const OneBlock = memo(function OneBlock({ block, references }: { block: Block; references: References }) {
+  switch (block.kind) {
+    case "paragraph":
+      return <p>{drawText(block.text, references)}</p>;
+    case "heading": {
+      const Title = `h${block.level}` as "h1";
+      return <Title>{drawText(block.text, references)}</Title>;
+    }
+    case "rule":
+      return <hr />;
+    case "code":
+      return <Code language={block.language} text={block.text} />;
+    case "math":
+      return <Formula text={block.text} display />;
+    case "quote":
+      return (
+        <blockquote>
+          <Blocks blocks={block.blocks} references={references} />
+        </blockquote>
+      );
+    case "table":
+      return <Table aligns={block.aligns} rows={block.rows} references={references} />;
+    case "list": {
+      const List = block.start === undefined ? "ul" : "ol";
+      return (
+        <List start={block.start} data-loose={block.loose || undefined}>
+          {block.items.map((item, index) => (
+            <OneItem key={index} item={item} references={references} />
+          ))}
+        </List>
+      );
+    }
+  }
+});
+
+const OneItem = memo(function OneItem({ item, references }: { item: Item; references: References }) {
+  const { done, blocks } = item;
+  return (
+    <li data-task={done !== undefined || undefined}>
+      {done !== undefined && <Tick done={done} />}
+      <Blocks blocks={blocks} references={references} />
+    </li>
+  );
+});
+
+const Tick = ({ done }: { done: boolean }) => (
+  <span
+    className={styles.task}
+    role="img"
+    aria-label={done ? "已完成" : "未完成"}
+    data-done={done || undefined}
+  >
+    {done && <Icon name="check" size={11} stroke={2} />}
+  </span>
+);

@@ -1,0 +1,53 @@
+import type { ReactNode } from "react";
+import type { References } from "./blocks.ts";
+import { Formula } from "./Formula.tsx";
+import { type Inline, readInline } from "./inline.ts";
+import { Link } from "./Link.tsx";
+import { safeAddress } from "./links.ts";
+import { NoteMark } from "./Notes.tsx";
+
+/** Running text with its marks; without any it is one text node. */
+export const drawText = (text: string, references: References): ReactNode =>
+  draw(readInline(text, references));
+
+function draw(pieces: readonly Inline[]): ReactNode {
+  const [first] = pieces;
+  return pieces.length === 1 && typeof first === "string" ? first : pieces.map(drawPiece);
+}
+
+function drawPiece(piece: Inline, key: number): ReactNode {
+  if (typeof piece === "string") return piece;
+  switch (piece.kind) {
+    case "strong":
+      return <strong key={key}>{draw(piece.children)}</strong>;
+    case "em":
+      return <em key={key}>{draw(piece.children)}</em>;
+    case "del":
+      return <del key={key}>{draw(piece.children)}</del>;
+    case "code":
+      return <code key={key}>{piece.text}</code>;
+    case "break":
+      return <br key={key} />;
+    case "math":
+      return <Formula key={key} text={piece.text} display={piece.display} />;
+    case "note":
+      return <NoteMark key={key} number={piece.number} />;
+    case "image":
+      return (
+        <img
+          key={key}
+          src={safeAddress(piece.src) || undefined}
+          alt={piece.alt}
+          title={piece.title}
+          loading="lazy"
+          referrerPolicy="no-referrer"
+        />
+      );
+    case "link":
+      return (
+        <Link key={key} href={safeAddress(piece.href)} title={piece.title}>
+          {draw(piece.children)}
+        </Link>
+      );
+  }
+}

@@ -1,0 +1,77 @@
+import type { ReactNode } from "react";
+import { parseRoute, route } from "../../../app/route.ts";
+import { useStore } from "../../../app/store/store.ts";
+import { rosterOf } from "../../entry/roster.ts";
+import { Avatar } from "../../kit/Avatar.tsx";
+import styles from "./Link.module.css";
+import { mentionColor } from "./links.ts";
+import { WebLink } from "./WebLink.tsx";
+
+export interface LinkProps {
+  /** Empty where the text's address may not be followed. */
+  href: string;
+  title?: string;
+  children: ReactNode;
+}
+
+/** A link of a text: to a Bot, to a place in the application, to a page, or to anything else. */
+export function Link({ href, title, children }: LinkProps) {
+  const to = parseRoute(href);
+  if (to?.kind === "bot")
+    return (
+      <Mention id={to.id} href={href}>
+        {children}
+      </Mention>
+    );
+  if (to) {
+    return (
+      <button type="button" className={styles.chip} onClick={() => route(href)}>
+        <Sliders />
+        {children}
+      </button>
+    );
+  }
+  if (/^https?:/i.test(href))
+    return (
+      <WebLink href={href} title={title}>
+        {children}
+      </WebLink>
+    );
+  if (href === "") return <span title={title}>{children}</span>;
+  return (
+    <a className={styles.link} href={href} title={title} target="_blank" rel="noreferrer">
+      {children}
+    </a>
+  );
+}
+
+function Mention({ id, href, children }: { id: string; href: string; children: ReactNode }) {
+  const [bot] = useStore(({ bots }) => rosterOf(bots).get(id));
+  return (
+    <button
+      type="button"
+      className={styles.mention}
+      style={{ color: bot && mentionColor(bot.look) }}
+      onClick={() => route(href)}
+    >
+      {bot && <Avatar look={bot.look} size={16} />}
+      {bot?.name ?? children}
+    </button>
+  );
+}
+
+const Sliders = () => (
+  <svg
+    width="12"
+    height="12"
+    viewBox="0 0 12 12"
+    fill="none"
+    stroke="currentColor"
+    strokeLinecap="round"
+    aria-hidden="true"
+  >
+    <path d="M1 3.5h4.2M8.8 3.5H11M1 8.5h1.7M6.3 8.5H11" />
+    <circle cx="7" cy="3.5" r="1.6" />
+    <circle cx="4.5" cy="8.5" r="1.6" />
+  </svg>
+);

@@ -1,0 +1,41 @@
+import type { MouseEvent } from "react";
+import { Blocks } from "./Blocks.tsx";
+import type { Block, References } from "./blocks.ts";
+import styles from "./Notes.module.css";
+
+const within = (event: MouseEvent, mark: string) =>
+  event.currentTarget.closest("[data-markdown]")?.querySelector<HTMLElement>(mark);
+
+function goTo(element?: HTMLElement | null): void {
+  element?.scrollIntoView({ block: "nearest", behavior: "smooth" });
+  element?.focus({ preventScroll: true });
+}
+
+/** The sign of a footnote; it leads there. */
+export function NoteMark({ number }: { number: number }) {
+  return (
+    <sup className={styles.mark}>
+      <button
+        type="button"
+        data-note-mark={number}
+        aria-label={`脚注 ${number}`}
+        onClick={(event) => goTo(within(event, `[data-note="${number}"]`))}
+      >
+        {number}
+      </button>
+    </sup>
+  );
+}
+
+/** What the footnotes say, at the end of the text. */
+export function Notes({ notes, references }: { notes: readonly Block[][]; references: References }) {
+  return (
+    <ol className={styles.notes} aria-label="脚注">
+      {notes.map((blocks, index) => (
+        <li key={index} data-note={index + 1} tabIndex={-1}>
+          <Blocks blocks={blocks} references={references} />
+        </li>
+      ))}
+    </ol>
+  );
+}

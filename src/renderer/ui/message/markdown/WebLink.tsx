@@ -1,0 +1,131 @@
+import { type ReactNode, useEffect, useState } from "react";
+import type { LinkPreview } from "../../../../shared/records.ts";
+import { pageStore } from "../../../app/store/store.ts";
+import { Icon } from "../../kit/Icon.tsx";
+import { PeekAt, useRest } from "../../kit/Peek.tsx";
+import { FadeImg } from "../../kit/Picture.tsx";
+import { SkeletonBar } from "../../kit/Skeleton.tsx";
+import { bare, faviconOf, hostOf, shortUrl } from "./links.ts";
+import styles from "./WebLink.module.css";
+
+/** What is known of the pages that links lead to, by the address in the text. */
+const previews = new Map<string, LinkPreview>();
+
+export interface WebLinkProps {
+  href: string;
+  title?: string;
+  children: ReactNode;
+}
+
+/** A link to a page; resting the pointer on it shows the page's card. */
+export function WebLink({ href, title, children }: WebLinkProps) {
+  const rest = useRest();
+  return (
+    <>
+      <a className={styles.link} href={href} title={title} target="_blank" rel="noreferrer" {...rest.trigger}>
+        <LinkMark href={href} icon={previews.get(href)?.icon} />
+        {bare(href, children) ? shortUrl(href) : children}
+      </a>
+      {rest.open && (
+        <PeekAt rest={rest} side="top" frame={{ width: 300, padding: 0 }}>
+          <LinkCard href={href} fallback={typeof children === "string" ? children : hostOf(href) || href} />
+        </PeekAt>
+      )}
+    </>
+  );
+}
+
+export interface LinkMarkProps {
+  href: string;
+  /** The address of the page's own icon. */
+  icon?: string;
+  size?: number;
+  globe?: number;
+}
+
+/** The icon of a link's site, or a globe. */
+export function LinkMark({ href, icon, size = 14, globe = 18 }: LinkMarkProps) {
+  const [failed, setFailed] = useState<readonly string[]>([]);
+  const shown = [faviconOf(href), icon].find((address) => address && !failed.includes(address));
+  if (!shown) {
+    return (
+      <span className={styles.mark}>
+        <Icon name="globe" size={globe} stroke={globe > 14 ? 1.05 : 1.2} />
+      </span>
+    );
+  }
+  const fail = () => setFailed((before) => [...before, shown]);
+  return (
+    <img
+      className={styles.mark}
+      src={shown}
+      width={size}
+      height={size}
+      alt=""
+      draggable={false}
+      onError={fail}
+      onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) => {
+        if (naturalWidth <= 1 || naturalHeight <= 1) fail();
+      }}
+    />
+  );
+}
+
+export interface LinkCardProps {
+  href: string;
+  /** The title where the page tells none. */
+  fallback: string;
+}
+
+/** What a page says of itself. */
+export function LinkCard({ href, fallback }: LinkCardProps) {
+  const [preview, setPreview] = useState(previews.get(href));
+  const [failed, setFailed] = useState(false);
+  useEffect(() => {
+    if (previews.has(href)) return;
+    let gone = false;
+    pageStore()
+      .host.preview(href)
+      .then(
+        (answer) => {
+          previews.set(href, answer);
+          if (!gone) setPreview(answer);
+        },
+        () => !gone && setFailed(true),
+      );
+    return () => {
+      gone = true;
+    };
+  }, [href]);
+
+  const address = preview?.url ?? href;
+  return (
+    <a className={styles.card} href={href} target="_blank" rel="noreferrer">
+      {preview?.image && (
+        <FadeImg
+          className={styles.picture}
+          src={preview.image}
+          referrerPolicy="no-referrer"
+          onError={({ currentTarget }) => {
+            currentTarget.hidden = true;
+          }}
+        />
+      )}
+      <span className={styles.words}>
+        {preview || failed ? (
+          <>
+            <b>{preview?.title || fallback}</b>
+            {preview?.description && <span className={styles.about}>{preview.description}</span>}
+          </>
+        ) : (
+          ["80%", "95%", "60%"].map((width) => <SkeletonBar key={width} width={width} />)
+        )}
+        <span className={styles.foot}>
+          <LinkMark href={address} icon={preview?.icon} size={13} globe={12} />
+          <span>{address.replace(/^https?:\/\//i, "")}</span>
+          <Icon name="external" size={12} />
+        </span>
+      </span>
+    </a>
+  );
+}

@@ -1,0 +1,47 @@
+import { letterBefore } from "./letters.ts";
+
+export interface Address {
+  from: number;
+  to: number;
+  href: string;
+}
+
+// An address ends where Chinese punctuation begins; its host holds no Chinese at all.
+const web =
+  /(?:https?:\/\/|www\.)[a-z\d_-]+(?:\.[a-z\d_-]+)*(?::\d+)?(?:[/?#][^\s<>\u2018-\u201d\u2026\u3000-\u303f\uff01-\uff0f\uff1a-\uff1f\uff3b-\uff3d\uff5b-\uff65]*)?/iy;
+
+/** The web address that stands bare in a text. */
+export function webAddressAt(text: string, at: number): Address | undefined {
+  if (/[a-z\d]/i.test(letterBefore(text, at))) return undefined;
+  web.lastIndex = at;
+  const found = web.exec(text)?.[0];
+  if (!found) return undefined;
+  const address = trimmed(found);
+  if (/^www\.[^.]*$/i.test(address) || /:\/\/$/.test(address)) return undefined;
+  return { from: at, to: at + address.length, href: /^www/i.test(address) ? `http://${address}` : address };
+}
+
+/** Punctuation at the end belongs to the sentence, and so does a bracket that was opened before the address. */
+function trimmed(address: string): string {
+  let end = address.length;
+  let extra = address.split(")").length - address.split("(").length;
+  for (;;) {
+    const last = address[end - 1]!;
+    if (last === ")" && extra > 0) extra--;
+    else if (!"?!.,:;*_~'\"".includes(last)) return address.slice(0, end);
+    end--;
+  }
+}
+
+const mailbox = /[\w.+-]{1,64}$/;
+const domain = /@[a-z\d-]+(?:\.[a-z\d-]+)*\.[a-z][a-z\d-]*[a-z\d]/iy;
+
+/** The mail address around the sign at this place; it begins at `start` or later. */
+export function mailAddressAt(text: string, at: number, start: number): Address | undefined {
+  const name = mailbox.exec(text.slice(Math.max(start, at - 64), at))?.[0];
+  if (!name) return undefined;
+  domain.lastIndex = at;
+  const host = domain.exec(text)?.[0];
+  if (!host) return undefined;
+  return { from: at - name.length, to: at + host.length, href: `mailto:${name}${host}` };
+}

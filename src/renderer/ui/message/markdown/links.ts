@@ -1,0 +1,59 @@
+import { colors, type Look } from "../../../app/model/looks.ts";
+
+const parsed = (address: string): URL | undefined => (URL.canParse(address) ? new URL(address) : undefined);
+
+/** The host of an address as people name it; empty where there is none. */
+export const hostOf = (address: string): string => parsed(address)?.hostname.replace(/^www\./, "") ?? "";
+
+/** Where the shell serves the icon of the address's site; a page without the shell has none. */
+export function faviconOf(address: string): string | undefined {
+  const host = parsed(address)?.hostname;
+  return host && "halvex" in globalThis ? `halvex-favicon://${host.toLowerCase()}/` : undefined;
+}
+
+const bareForm = (address: string): string =>
+  address
+    .replace(/^https?:\/\//i, "")
+    .replace(/^www\./i, "")
+    .replace(/\/$/, "")
+    .toLowerCase();
+
+/** Whether a link shows nothing but its own address. */
+export const bare = (address: string, content: unknown): boolean =>
+  typeof content === "string" &&
+  /^(?:https?:\/\/|www\.)/i.test(content.trim()) &&
+  bareForm(content.trim()) === bareForm(address);
+
+function decoded(segment: string): string {
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    return segment;
+  }
+}
+
+/** An address in few words: its host, and of its path what can be read. */
+export function shortUrl(address: string): string {
+  const url = parsed(address);
+  if (!url) return address;
+  const segments = url.pathname.split("/").filter(Boolean).map(decoded);
+  if (/(?:^|\.)(?:x|twitter)\.com$/.test(url.hostname)) {
+    const [profile = ""] = segments;
+    return /^\w{1,15}$/.test(profile) ? `${url.hostname}/${profile}` : url.hostname;
+  }
+  return [url.hostname, ...segments.filter((segment) => segment.length > 2 && !/\d/.test(segment))].join("/");
+}
+
+/** The colour of a Bot's name in a text; nothing leaves the text's own. */
+export function mentionColor({ photo, color }: Look): string | undefined {
+  if (photo || color === "ink" || color === "slate" || color === "snow") return undefined;
+  const dark = color === "amber" || color === "lime";
+  return dark ? `color-mix(in srgb, ${colors[color]} 78%, black)` : colors[color];
+}
+
+/** An address that a text may lead to or show; empty for one that would run something. */
+export function safeAddress(address: string): string {
+  const scheme = /^([^/?#:]*):/.exec(address)?.[1];
+  if (scheme === undefined || /^(?:https?|mailto|ircs?|xmpp)$/i.test(scheme)) return address;
+  return address.startsWith("halvexbot://") ? address : "";
+}

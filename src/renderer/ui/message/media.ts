@@ -1,0 +1,91 @@
+import { type RefObject, useEffect, useState } from "react";
+import type { Asset, PictureSize } from "../../app/model/lines.ts";
+import { bytesOf } from "./bytes.ts";
+import { whenNear } from "./markdown/near.ts";
+import { audioName, mimeOf } from "./names.ts";
+
+export type Read = (asset: Asset) => Promise<string>;
+
+/** Addresses of what was read, for as long as the page lives. */
+const jobs = new Map<string, Promise<string>>();
+const ready = new Map<string, string>();
+
+/** What a file and its small picture are known by: names alone come again in every chat. */
+export const mediaKey = ({ artifactId, name }: Asset, home = ""): string =>
+  artifactId ? `${artifactId}|${name}` : `${home}|${name}`;
+
+/** The address of a file's bytes in this page; the file is read once, however many ask. */
+export function assetUrl(asset: Asset, home: string | undefined, read: Read): Promise<string> {
+  const key = mediaKey(asset, home);
+  const known = jobs.get(key);
+  if (known) return known;
+  const job = load(asset, read);
+  jobs.set(key, job);
+  job.then(
+    (address) => ready.set(key, address),
+    () => jobs.delete(key),
+  );
+  return job;
+}
+
+async function load(asset: Asset, read: Read): Promise<string> {
+  const { name, video } = asset;
+  const address = URL.createObjectURL(new Blob([bytesOf(await read(asset))], { type: mimeOf(name) }));
+  if (video || audioName(name)) return address;
+  const picture = new Image();
+  picture.src = address;
+  try {
+    await picture.decode();
+    return address;
+  } catch (error) {
+    URL.revokeObjectURL(address);
+    throw error;
+  }
+}
+
+const tries = 6;
+
+export interface Loading {
+  src?: string;
+  /** Every try has failed. */
+  failed: boolean;
+}
+
+/** The file's address once it is there, asked for as soon as the place where it belongs is near the view. */
+export function useAssetUrl(
+  asset: Asset,
+  home: string | undefined,
+  read: Read,
+  place: RefObject<Element | null>,
+): Loading {
+  const key = mediaKey(asset, home);
+  const [failed, setFailed] = useState<string>();
+  const [, redraw] = useState(0);
+  const src = ready.get(key);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells which file it is, and how it is read
+  useEffect(() => {
+    if (ready.has(key) || !place.current) return;
+    let gone = false;
+    let timer: ReturnType<typeof setTimeout>;
+    const attempt = (count: number) => {
+      assetUrl(asset, home, read).then(
+        () => !gone && redraw((times) => times + 1),
+        () => {
+          if (gone) return;
+          if (count === tries) setFailed(key);
+          else timer = setTimeout(attempt, 1000 * 2 ** (count - 1), count + 1);
+        },
+      );
+    };
+    const stop = whenNear(place.current, () => attempt(1));
+    return () => {
+      gone = true;
+      stop();
+      clearTimeout(timer);
+    };
+  }, [key]);
+  return { src, failed: failed === key };
+}
+
+export const assetBox = ({ width, height }: Asset): PictureSize | undefined =>
+  width && height ? { width, height } : undefined;

@@ -1,0 +1,32 @@
+const escaped = (text: string): string =>
+  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+
+/** A table as other programs take it: as it is drawn, without what belongs to this page alone. */
+export function tableHtml(drawn: Element | null | undefined, rows: readonly string[][]): string {
+  if (!drawn) {
+    const cells = (row: readonly string[]) => row.map((cell) => `<td>${escaped(cell)}</td>`).join("");
+    return `<table>${rows.map((row) => `<tr>${cells(row)}</tr>`).join("")}</table>`;
+  }
+  const copy = drawn.cloneNode(true) as Element;
+  for (const own of copy.querySelectorAll("svg, img[alt='']")) own.remove();
+  for (const element of [copy, ...copy.querySelectorAll("*")]) {
+    for (const { name } of [...element.attributes]) {
+      if (!["href", "src", "alt", "align"].includes(name)) element.removeAttribute(name);
+    }
+  }
+  return copy.outerHTML;
+}
+
+const plain = (rows: readonly string[][]): string => rows.map((row) => row.join("\t")).join("\n");
+
+/** Puts a table on the clipboard for spreadsheets and for texts; where only text is taken, as that. */
+export async function copyTable(html: string, rows: readonly string[][]): Promise<void> {
+  const text = plain(rows);
+  try {
+    const both = { "text/html": html, "text/plain": text };
+    const forms = Object.entries(both).map(([type, words]) => [type, new Blob([words], { type })]);
+    await navigator.clipboard.write([new ClipboardItem(Object.fromEntries(forms))]);
+  } catch {
+    await navigator.clipboard.writeText(text);
+  }
+}
