@@ -7,6 +7,7 @@ import { messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
 import type { Reacting, Store } from "./ops.ts";
+import { post } from "./post.ts";
 import {
   mineOf,
   put,
@@ -76,49 +77,51 @@ export function createReacting(store: Store): Reacting {
     }
   }
 
-  async function send({ agentId, sessionKey }: Target, message: string): Promise<string | undefined> {
-    const params = { sessionKey, agentId, message, idempotencyKey: store.uuid() };
-    const { runId } = record(await host.call("chat.send", params));
-    if (typeof runId !== "string") return undefined;
-    work.runs.set(runId, sessionKey);
-    return runId;
-  }
+  const letter = ({ agentId, sessionKey }: Target, message: string) => ({
+    sessionKey,
+    agentId,
+    message,
+    idempotencyKey: store.uuid(),
+  });
 
   async function tellBot(bot: string, target: Target, message: string): Promise<void> {
     const { sessionKey } = target;
     const turn = newTurn(sessionKey, clock.now());
-    const begins = !store.snapshot().live[sessionKey];
+    const begins = !store.busy(bot);
     if (begins) store.patch(({ live }) => ({ live: { ...live, [sessionKey]: turn } }));
     try {
-      const runId = await send(target, message);
-      if (begins && runId) store.claim(sessionKey, runId);
+      const runId = await post(store, letter(target, message));
+      if (begins) store.claim(sessionKey, runId);
     } catch (error) {
-      store.patch(({ live }) => {
-        const { [sessionKey]: now, ...others } = live;
-        return begins && now?.startedAt === turn.startedAt ? { live: others } : {};
-      });
+      store.patch(({ live: { [sessionKey]: now, ...others } }) =>
+        begins && now?.startedAt === turn.startedAt ? { live: others } : {},
+      );
       store.fault(bot, messageOf(error));
     }
   }
 
   async function tellMember(room: string, target: Target, message: string): Promise<void> {
     const { agentId, sessionKey } = target;
-    store.crew(room, agentId, true);
+    const { waiting } = work;
+    // Whoever gave the member its work waits for the next reply.
+    const atWork = waiting.has(sessionKey);
     let cancel = () => {};
     const replied = new Promise<void>((done) => {
-      work.waiting.set(sessionKey, done);
+      if (atWork) return done();
+      waiting.set(sessionKey, done);
       cancel = clock.after(replyMs, done);
+      store.crew(room, agentId, true);
     });
     try {
-      await send(target, message);
+      await post(store, letter(target, message));
       await replied;
     } catch (error) {
       store.fault(room, messageOf(error));
-    } finally {
-      cancel();
-      work.waiting.delete(sessionKey);
-      store.crew(room, agentId, false);
     }
+    cancel();
+    if (atWork) return;
+    waiting.delete(sessionKey);
+    store.crew(room, agentId, false);
     await store.loadRoom(room);
   }
 
