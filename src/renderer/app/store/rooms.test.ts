@@ -1,0 +1,241 @@
+import { expect, test } from "vitest";
+import type { Attachment } from "../model/attachments.ts";
+import { memoryStorage } from "./page.ts";
+import { reactionKey, summaries } from "./reactions.ts";
+import { type Answer, simulate } from "./testing.ts";
+
+const room = "room:gweekly";
+const seat = (member: string) => `agent:${member}:group-gweekly`;
+
+type Options = Parameters<ReturnType<typeof simulate>["open"]>[0];
+
+async function begin(options: Options = {}) {
+  const world = simulate();
+  const window = await world.open(options);
+  await world.pass(2000);
+  const { store, asked } = window;
+  const state = () => store.snapshot();
+  return {
+    ...world,
+    ...window,
+    state,
+    texts: () => (state().lines[room] ?? []).flatMap((line) => ("text" in line ? line.text : [])),
+    /** Who was asked, and why. */
+    told: () =>
+      asked("chat.send").map(({ agentId, message }) => [
+        agentId,
+        /\[group-turn: (Every|The user @|The user replied|.* handed)/.exec(String(message))?.[1],
+      ]),
+  };
+}
+
+/** Members whose answer stands there before their call returns. */
+const speaking =
+  ({ world, push }: Pick<ReturnType<typeof simulate>, "world" | "push">, message: string): Answer =>
+  async ({ sessionKey, agentId }) => {
+    await world.request("chat.inject", { sessionKey, message });
+    push("event", { event: "chat", payload: { sessionKey, agentId, state: "final" } });
+    return {};
+  };
+
+const file = (name: string, size?: number): Attachment => ({
+  id: name,
+  name,
+  type: "file",
+  mimeType: "",
+  content: size ? "" : btoa(name),
+  size: size ?? name.length,
+  origin: "file",
+  ...(size && { blob: new Blob([new Uint8Array(size)]) }),
+});
+
+test("a message goes through the members, and what they say stands in one chat", async () => {
+  const { store, state, pass, texts, told } = await begin();
+  store.sendRoom(room, "@阿衡 周四的评审你排一下");
+  expect(texts().at(-1)).toBe("@阿衡 周四的评审你排一下");
+  await pass(3000);
+  expect(state().live[`agent:${room}:main`]?.workers).toEqual(["analyst"]);
+  await pass(20_000);
+  expect(told()).toEqual([
+    ["analyst", "The user @"],
+    ["main", "阿衡 handed"],
+  ]);
+  expect(texts().slice(-3)).toEqual([
+    "@阿衡 周四的评审你排一下",
+    expect.stringContaining("@知夏"),
+    expect.stringContaining("下午三点"),
+  ]);
+  expect(store.busy(room)).toBe(false);
+  expect(store.work.outbox.of(room)).toEqual([]);
+});
+
+test.each([
+  ["@所有人 @阿衡 看看", {}, ["main", "analyst", "digest"], "Every"],
+  ["@小满 好", { to: "analyst" }, ["analyst"], "The user @"],
+  ["@小满 @阿衡 好", {}, ["analyst", "digest"], "The user @"],
+  ["好", { quote: "analyst" }, ["analyst"], "The user replied"],
+  ["好", { quote: "user" }, ["main", "analyst", "digest"], "Every"],
+])("%j with %o is for %j", async (text, { to, quote }: { to?: string; quote?: string }, members, address) => {
+  const { store, state, pass, told } = await begin({ answers: { "chat.send": () => ({}) } });
+  const quoted = state().lines[room]?.find((line) =>
+    quote === "user" ? line.role === "user" : "speaker" in line && line.speaker === quote,
+  );
+  store.sendRoom(room, text, { to, ...(quoted && { quote: { id: quoted.id, text: "这句" } }) });
+  await pass(100);
+  expect(told()).toEqual(members.map((member) => [member, address]));
+});
+
+test("answers hand a message on three times at most, and to nobody twice in a chain", async () => {
+  const { store, answers, pass, told, world, push } = await begin();
+  answers["chat.send"] = speaking({ world, push }, "@知夏 @阿衡 @小满");
+  store.sendRoom(room, "@阿衡 开始");
+  await pass(1000);
+  expect(told().map(([member]) => member)).toEqual(["analyst", "main", "digest"]);
+  store.sendRoom(room, "@所有人 开始");
+  await pass(1000);
+  expect(told()).toHaveLength(3 + 3 + 3);
+});
+
+test("once stopped, a room asks nobody else", async () => {
+  const { store, pass, asked } = await begin();
+  store.sendRoom(room, "@阿衡 周四的评审你排一下");
+  await pass(4500);
+  await store.stopRoom(room);
+  await pass(20_000);
+  expect(asked("chat.abort")).toEqual([
+    { sessionKey: seat("analyst"), agentId: "analyst", userInitiated: true },
+  ]);
+  expect(asked("chat.send")).toHaveLength(1);
+  expect(store.busy(room)).toBe(false);
+});
+
+test("what no member takes goes back into the draft", async () => {
+  const { store, state, pass, setLink, texts, asked, answers } = await begin();
+  answers["chat.send"] = () => {
+    throw new Error("满了");
+  };
+  const attachments = [file("a.txt")];
+  store.draft(room, "下一句");
+  await store.sendRoom(room, "上一句", { attachments, quote: { id: "1", text: "问" } });
+  expect(state().faults[room]).toBe("满了");
+  expect(state().drafts[room]).toBe("上一句\n\n下一句");
+  expect(state().replying[room]).toEqual({ id: "", text: "问" });
+  expect(store.takeSeeds(room)).toEqual(attachments);
+  expect(texts()).not.toContain("上一句");
+
+  store.draft(room, "");
+  await setLink({ phase: "connecting" });
+  const sent = store.sendRoom(room, "等一等");
+  await pass(60_000);
+  expect(texts().at(-1)).toBe("等一等");
+  await setLink({ phase: "offline", reason: "连不上云端" });
+  await sent;
+  expect([state().faults[room], state().drafts[room]]).toEqual(["连不上云端", "等一等"]);
+  expect(asked("chat.send")).toHaveLength(3);
+});
+
+test("a message that waits for the link outlives its window as a draft", async () => {
+  const storage = memoryStorage();
+  const { store, setLink, close, open, pass } = await begin({ storage });
+  await setLink({ phase: "connecting" });
+  store.sendRoom(room, "还在路上");
+  close();
+  const heir = await open({ storage });
+  await pass(2000);
+  expect(heir.store.snapshot().drafts[room]).toBe("还在路上");
+});
+
+test("a link that breaks before the answer makes no second message", async () => {
+  const { store, setLink, pass, answers, texts, asked } = await begin();
+  let lost = true;
+  answers["chat.send"] = async (_, real) => {
+    const answer = await real();
+    if (!lost) return answer;
+    lost = false;
+    await setLink({ phase: "connecting" });
+    throw new Error("断了");
+  };
+  store.sendRoom(room, "@小满 只说一次");
+  await pass(10_000);
+  await setLink({ phase: "ready" });
+  await pass(30_000); // its reply came unheard
+  const [first, second] = asked("chat.send");
+  expect(second).toEqual(first);
+  expect(texts().filter((text) => text === "@小满 只说一次")).toHaveLength(1);
+  expect(store.busy(room)).toBe(false);
+});
+
+test("a file that can't be uploaded is told and comes back, the others go", async () => {
+  const { store, state, answers, asked } = await begin();
+  answers["chat.send"] = () => ({});
+  answers["halvex.upload.start"] = ({ name }) => {
+    if (name === "b.bin") throw new Error("满了");
+    return { id: name };
+  };
+  answers["halvex.upload.chunk"] = () => ({});
+  answers["halvex.upload.finish"] = ({ id }) => ({ ref: `media://inbound/${id}` });
+  const attachments = [file("a.bin", 3), file("b.bin", 3), file("c.txt")];
+  await store.sendRoom(room, "", { attachments });
+  expect(asked("chat.send")[0]).toMatchObject({
+    message: expect.stringMatching(
+      /^（发了 a\.bin、c\.txt）\n(?:.+\n)+\[media attached: media:\/\/inbound\/a\.bin\]$/,
+    ),
+    attachments: [{ fileName: "c.txt" }],
+  });
+  expect(state().faults[room]).toBe("「b.bin」没传上去，放回输入框了");
+  expect(store.takeSeeds(room)).toEqual([attachments[1]]);
+});
+
+test("a room shows what its members' sessions hold, and keeps the lines of one that can't be read", async () => {
+  const { store, state, answers, world } = await begin();
+  const before = state().lines[room]!;
+  for (const member of ["main", "analyst"]) {
+    const question = { sessionKey: seat(member), agentId: member, messageId: `${member}-gweekly-0` };
+    await world.request("session.reactions.set", { ...question, emoji: "👍" });
+  }
+  await store.loadRoom(room);
+  expect(summaries(reactionKey(room, before[0]!.id))).toMatchObject([{ emoji: "👍", count: 1 }]);
+  for (const readable of ["main", "nobody"]) {
+    answers["chat.history"] = ({ agentId }, real) => {
+      if (agentId !== readable) throw new Error("断了");
+      return real();
+    };
+    await store.loadRoom(room);
+    expect(state().lines[room]).toBe(before);
+  }
+});
+
+test("rooms are made, named, staffed and taken away on every member's session", async () => {
+  const { store, state, calls, pass } = await begin();
+  const changes = () =>
+    calls
+      .splice(0)
+      .filter(({ name }) => /^sessions\.(create|patch|delete)$/.test(name))
+      .map(({ name, params }) => [name.slice(9), /agent:(\w+):group/.exec(String(params.key))?.[1]]);
+  changes();
+  const id = await store.createRoom(`  ${"长".repeat(50)}`, ["main", "digest"]);
+  expect(state().selection).toBe(id);
+  expect(store.room(id)).toMatchObject({ name: "长".repeat(40), members: ["main", "digest"] });
+  await store.renameRoom(id, " ");
+  await store.renameRoom(id, "长".repeat(41));
+  await store.setRoomMembers(id, []);
+  await store.setRoomMembers("room:none", ["main"]);
+  expect(changes()).toEqual([
+    ["create", "main"],
+    ["create", "digest"],
+  ]);
+  await store.setRoomMembers(id, ["digest", "analyst"]);
+  await pass(1000);
+  expect(changes()).toEqual([
+    ["create", "analyst"],
+    ["delete", "main"],
+    ["patch", "digest"],
+  ]);
+  await store.renameRoom(id, "新名字");
+  expect(state().bots.find((bot) => bot.id === id)).toMatchObject({
+    name: "新名字",
+    members: ["digest", "analyst"],
+  });
+  await store.removeRoom(id);
+  expect(store.room(id)).toBeUndefined();
+});
