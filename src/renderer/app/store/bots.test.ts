@@ -176,3 +176,21 @@ test("a reaction that fails is taken back as far as the gateway holds it", async
   await store.react("main", other, "👎");
   expect([groups("main|l3"), store.snapshot().faults.main]).toEqual([[], "表情没点上：断线了"]);
 });
+
+test("a member that hears of a reaction can be asked meanwhile, and every window shows its answer", async () => {
+  const { pass, open } = simulate();
+  const [here, there] = [await open(), await open()];
+  await pass(1000);
+  const room = "room:gweekly";
+  const lines = () => here.store.snapshot().lines[room] ?? [];
+  const workers = () => here.store.snapshot().live[`agent:${room}:main`]?.workers;
+  here.store.react(room, lines().find((one) => one.role === "bot")!, "👍");
+  await pass(100);
+  here.store.send(room, "@知夏 继续");
+  await pass(100);
+  expect(workers()).toEqual(["main"]);
+  await pass(20_000);
+  expect([workers(), here.store.snapshot().faults[room]]).toEqual([undefined, ""]);
+  expect(lines().slice(-2)).toMatchObject([{ text: "@知夏 继续" }, { role: "bot", speaker: "main" }]);
+  expect(there.store.snapshot().lines[room]).toEqual(lines());
+});

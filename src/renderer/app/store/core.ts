@@ -33,8 +33,8 @@ export interface Work {
   heard: Map<string, number>;
   /** Session key to the run ids that the gateway last reported as active. */
   activeRuns: Map<string, readonly string[]>;
-  /** Member session key to the signal that its reply has ended. */
-  waiting: Map<string, () => void>;
+  /** Session key of a room's member to whom its next replies are told: see replies.ts. */
+  waiting: Map<string, readonly (() => void)[]>;
   /** "<member session key>|<transcript line id>" to the room line that shows it. */
   roomLines: Map<string, string>;
   outbox: Outbox;

@@ -1,20 +1,17 @@
-import { wait } from "../../../shared/clock.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
-import { record } from "../model/read.ts";
 import { type EnvelopeInput, envelope, gidOf, type Room, roomKey } from "../model/rooms.ts";
 import { ask, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import type { OutboxItem, Rooms, SendExtra, Store } from "./ops.ts";
 import { change, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
 import { wakeLink } from "./ready.ts";
+import { followReply } from "./replies.ts";
 
 const everyone = "@所有人";
 const mostHandOvers = 3;
 const longestReply = 300_000;
-/** So often a member at work is looked after, for its last word may have been missed. */
-const lookEvery = 20_000;
 /** An answer is not older than its message by more than the clocks may differ. */
 const clocksDiffer = 60_000;
 
@@ -42,11 +39,13 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
   const { outbox } = work;
   /** Chat id to the members at work there, in the order in which they began. */
   const crews = new Map<string, ReadonlySet<string>>();
+  /** Sessions of members that were asked and have not answered yet. */
+  const errands = new Set<string>();
   /** Chat id to the person's last stop. */
   const stops = new Map<string, symbol>();
 
   const linesOf = (chat: string): ChatLine[] => store.snapshot().lines[chat] ?? [];
-  const atWork = (chat: string, member: string): boolean => crews.get(chat)?.has(member) ?? false;
+  const atWork = (chat: string, member: string): boolean => errands.has(roomKey(member, gidOf(chat)));
 
   /** Whom a message is for. */
   function addressees(
@@ -108,6 +107,7 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
     if (!errand.goesOn() || atWork(chat, member)) return false;
     errand.asked.add(member);
     const sessionKey = roomKey(member, room.gid);
+    errands.add(sessionKey);
     const letter = {
       sessionKey,
       agentId: member,
@@ -116,14 +116,10 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
       attachments: from ? [] : inline,
     };
     store.crew(chat, member, true);
-    let end = () => {};
-    const ended = new Promise<true>((done) => {
-      end = () => done(true);
-    });
-    work.waiting.set(sessionKey, end);
+    const reply = followReply(store, sessionKey, member);
     const leave = () => {
-      if (work.waiting.get(sessionKey) === end) work.waiting.delete(sessionKey);
-      store.crew(chat, member, false);
+      errands.delete(sessionKey);
+      if (reply.leave()) store.crew(chat, member, false);
     };
     try {
       await throughBreaks(() => post(store, letter));
@@ -133,7 +129,7 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
       return false;
     }
     if (!from) accepted(errand);
-    replied(sessionKey, member, ended).then(() => {
+    reply.comes(longestReply).then(() => {
       leave();
       handOver(errand, member, from !== undefined);
     });
@@ -143,14 +139,6 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
   /** From now on the message is no longer lost with this window. */
   const accepted = ({ chat, line, text }: Errand): void =>
     change(store, chat, line.id, { line: { ...line, send: undefined }, message: text, accepted: true });
-
-  async function replied(sessionKey: string, agentId: string, ended: Promise<true>): Promise<void> {
-    for (let left = longestReply; left > 0; left -= lookEvery) {
-      if (await Promise.race([ended, wait(clock, lookEvery)])) return;
-      const { sessionInfo } = record(await ask(store, "chat.history", { sessionKey, agentId, limit: 1 }));
-      if (record(sessionInfo).hasActiveRun === false) return;
-    }
-  }
 
   /** Asks the members whom the answer calls. */
   async function handOver(errand: Errand, member: string, handed: boolean): Promise<void> {

@@ -66,7 +66,7 @@ test("a room made by a Bot is listed, and its reply goes on", async () => {
 test("what a member's run comes to is the room's", async () => {
   const { store, state } = await begin();
   let replied = 0;
-  store.work.waiting.set(seat, () => replied++);
+  store.work.waiting.set(seat, [() => replied++]);
   const failed = { sessionKey: seat, state: "error" };
   store.handle("chat", failed);
   store.handle("chat", failed);

@@ -10,6 +10,7 @@ import {
   summaries,
   summariesOf,
 } from "./reactions.ts";
+import { replyEnded } from "./replies.ts";
 import { changesRoom, faultOf } from "./runs.ts";
 import type { Bot } from "./state.ts";
 
@@ -74,8 +75,8 @@ export function createEvents(store: Store): Events {
   function roomEvent(key: string, gid: string, event: string, data: Raw): void {
     const chat = roomId(gid);
     if (event === "chat" && (data.state === "final" || data.state === "aborted" || data.state === "error")) {
-      work.waiting.get(key)?.();
-      work.waiting.delete(key);
+      // Asked from another window or device.
+      if (!replyEnded(store, key)) store.nudge(chat);
       if (data.state === "error") store.fault(chat, faultOf(data));
     }
     if (event === "agent" && data.stream === "tool" && store.busy(chat) && changesRoom(data)) store.refresh();

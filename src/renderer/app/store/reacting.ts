@@ -18,9 +18,9 @@ import {
   summariesOf,
   withMine,
 } from "./reactions.ts";
+import { followReply } from "./replies.ts";
 
-/** How long a room waits for what a member makes of a reaction. */
-const replyMs = 120_000;
+const longestReply = 120_000;
 
 /** A message as the gateway knows it. */
 interface Target {
@@ -42,7 +42,7 @@ function targetOf(chat: string, line: ChatLine): Target | undefined {
 }
 
 export function createReacting(store: Store): Reacting {
-  const { host, clock, work } = store;
+  const { host, clock } = store;
   const begin = createNewest();
   /** A line's changes reach the gateway one after another. */
   const changes = new Map<string, Promise<boolean>>();
@@ -102,26 +102,15 @@ export function createReacting(store: Store): Reacting {
 
   async function tellMember(room: string, target: Target, message: string): Promise<void> {
     const { agentId, sessionKey } = target;
-    const { waiting } = work;
-    // Whoever gave the member its work waits for the next reply.
-    const atWork = waiting.has(sessionKey);
-    let cancel = () => {};
-    const replied = new Promise<void>((done) => {
-      if (atWork) return done();
-      waiting.set(sessionKey, done);
-      cancel = clock.after(replyMs, done);
-      store.crew(room, agentId, true);
-    });
+    store.crew(room, agentId, true);
+    const reply = followReply(store, sessionKey, agentId);
     try {
       await post(store, letter(target, message));
-      await replied;
+      await reply.comes(longestReply);
     } catch (error) {
       store.fault(room, messageOf(error));
     }
-    cancel();
-    if (atWork) return;
-    waiting.delete(sessionKey);
-    store.crew(room, agentId, false);
+    if (reply.leave()) store.crew(room, agentId, false);
     await store.loadRoom(room);
   }
 

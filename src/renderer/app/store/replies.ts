@@ -1,0 +1,45 @@
+import { wait } from "../../../shared/clock.ts";
+import { record } from "../model/read.ts";
+import { ask, type Core } from "./core.ts";
+
+/** So often a member at work is looked after, for its last word may have been missed. */
+const lookEvery = 20_000;
+
+/**
+ * Follows what a member of a room makes of a message. To be called before the message goes out, for the answer may
+ * come first. A session answers its messages in their order.
+ */
+export function followReply(core: Core, sessionKey: string, agentId: string) {
+  const { waiting } = core.work;
+  let end = () => {};
+  const ended = new Promise<true>((done) => {
+    end = () => done(true);
+  });
+  waiting.set(sessionKey, [...(waiting.get(sessionKey) ?? []), end]);
+  return {
+    /** Completes with the reply, or after that time. */
+    async comes(longest: number): Promise<void> {
+      for (let left = longest; left > 0; left -= lookEvery) {
+        if (await Promise.race([ended, wait(core.clock, lookEvery)])) return;
+        const { sessionInfo } = record(await ask(core, "chat.history", { sessionKey, agentId, limit: 1 }));
+        if (record(sessionInfo).hasActiveRun === false) return;
+      }
+    },
+    /** Waits no longer; true when nobody waits for the member any more. */
+    leave(): boolean {
+      const others = waiting.get(sessionKey)?.filter((one) => one !== end) ?? [];
+      if (others.length > 0) waiting.set(sessionKey, others);
+      else waiting.delete(sessionKey);
+      return others.length === 0;
+    },
+  };
+}
+
+/** A reply of that session has ended; false when nobody waits for one. */
+export function replyEnded({ work: { waiting } }: Core, sessionKey: string): boolean {
+  const [first, ...others] = waiting.get(sessionKey) ?? [];
+  if (!first) return false;
+  waiting.set(sessionKey, others);
+  first();
+  return true;
+}
