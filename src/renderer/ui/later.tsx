@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from "react";
+import type { Host } from "../../shared/channels.ts";
 import type { Approval, TrailEntry } from "../../shared/records.ts";
 import type { Board, Form, TurnNote } from "../app/model/fences.ts";
 import type { Ask, Asset, BotLine, ThreadLine, UserLine } from "../app/model/lines.ts";
@@ -213,6 +214,26 @@ const Plain = ({ children }: { children: ReactNode }) => (
     {children}
   </div>
 );
+
+export interface Dictation {
+  on: boolean;
+  stop(): void;
+}
+
+export interface DictationOptions {
+  /** What stands in the field. */
+  base(): string;
+  write(text: string): void;
+  done?(): void;
+  fail(message: string): void;
+}
+
+const silent: Dictation = { on: false, stop() {} };
+
+/** Lets what the person says flow into a field. */
+export const useDictation = (_host: Host, _options: DictationOptions): Dictation => silent;
+export const DictateButton = (_: { dictation: Dictation; className?: string }): ReactNode => null;
+export const DictateBar = (_: { dictation: Dictation }): ReactNode => null;
 
 export const ThreadPane = (_: { threadKey: string }): ReactNode => <aside />;
 export const Inspector = (_: InspectorProps): ReactNode => <aside />;

@@ -1,4 +1,237 @@
-/** The panel that asks a Bot from anywhere. */
+import {
+  type ClipboardEvent,
+  type DragEvent,
+  type KeyboardEvent,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { wait } from "../../../shared/clock.ts";
+import { captureHint } from "../../app/model/attachments.ts";
+import { captureFile } from "../../app/store/attach.ts";
+import { messageOf } from "../../app/store/core.ts";
+import type { Bot } from "../../app/store/state.ts";
+import { useStore } from "../../app/store/store.ts";
+import { useMood } from "../entry/mood.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { classes } from "../kit/classes.ts";
+import { Icon } from "../kit/Icon.tsx";
+import { composing } from "../kit/keys.ts";
+import { DictateBar, DictateButton, useDictation } from "../later.tsx";
+import { askable } from "./bots.ts";
+import { Chips } from "./Chips.tsx";
+import { Choices } from "./Choices.tsx";
+import { useFiles } from "./files.ts";
+import { useHeight } from "./height.ts";
+import styles from "./QuickChat.module.css";
+
+const pickedKey = "halvex.quick.bot";
+/** Above and below the card. */
+const margin = 24;
+const staysMs = 650;
+
+/** The panel that asks a Bot from anywhere; the answer comes in the main window. */
 export function QuickChat() {
-  return <main />;
+  const [{ all, defaultId, pins, ready }, store] = useStore(({ bots, defaultId, link, prefs }) => ({
+    all: bots,
+    defaultId,
+    pins: prefs.pins,
+    ready: link.phase === "ready" || link.phase === "resting",
+  }));
+  const { host, storage } = store;
+  const bots = useMemo(() => askable(all, defaultId, pins), [all, defaultId, pins]);
+  const [picked, setPicked] = useState(() => storage.getItem(pickedKey));
+  const bot = bots.find(({ id }) => id === picked) ?? bots[0];
+
+  const [text, setText] = useState("");
+  const { files, reading, add, remove, clear, putBack } = useFiles();
+  const [sent, setSent] = useState<Bot>();
+  const [problem, setProblem] = useState("");
+  const [choosing, setChoosing] = useState(false);
+  const field = useRef<HTMLTextAreaElement>(null);
+  /** How often the panel has come up. */
+  const shown = useRef(0);
+  const card = useHeight((height) => host.quickSize(height + margin));
+
+  const focus = () => field.current?.focus();
+  const fail = (error: unknown) => setProblem(messageOf(error));
+  const dictation = useDictation(host, { base: () => text, write: setText, done: focus, fail: setProblem });
+
+  useLayoutEffect(() => {
+    document.documentElement.dataset.quick = "1";
+  }, []);
+  const someone = bot !== undefined;
+  useEffect(() => {
+    if (someone) field.current?.focus();
+  }, [someone]);
+  useEffect(
+    () =>
+      host.onQuickShown(() => {
+        shown.current++;
+        setSent(undefined);
+        setProblem("");
+        setChoosing(false);
+        requestAnimationFrame(() => field.current?.focus());
+      }),
+    [host],
+  );
+  useEffect(() => {
+    addEventListener("blur", dictation.stop);
+    return () => removeEventListener("blur", dictation.stop);
+  }, [dictation.stop]);
+
+  const choose = (id: string) => {
+    setPicked(id);
+    storage.setItem(pickedKey, id);
+    setChoosing(false);
+    focus();
+  };
+  const cycle = (by: number) => {
+    if (!bot || bots.length < 2) return;
+    choose(bots.at((bots.indexOf(bot) + by) % bots.length)!.id);
+  };
+
+  const capture = async () => {
+    setProblem("");
+    try {
+      const picture = await host.captureScreen();
+      if (!picture) return;
+      await add([captureFile(picture)], "file");
+      if (!picture.allowed) setProblem(captureHint);
+    } catch (error) {
+      fail(error);
+    }
+  };
+
+  const nothing = !bot || reading || (text.trim() === "" && files.length === 0);
+  const send = async (open: boolean) => {
+    if (nothing) return;
+    const showing = shown.current;
+    setText("");
+    clear();
+    setProblem("");
+    if (open) host.quickOpen(bot.id).catch((error) => setProblem(`没开成：${messageOf(error)}`));
+    else setSent(bot);
+    try {
+      await store.send(bot.id, text, { attachments: [...files] });
+    } catch (error) {
+      setSent(undefined);
+      setText((typed) => [text, typed].filter(Boolean).join("\n"));
+      putBack(files);
+      setProblem(`没发出去：${messageOf(error)}`);
+      return;
+    }
+    if (open) return;
+    await wait(store.clock, staysMs);
+    // Called up again meanwhile, the panel stays.
+    if (shown.current !== showing) return;
+    await host.quickHide();
+    setSent(undefined);
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (composing(event)) return;
+    const mod = event.metaKey || event.ctrlKey;
+    if (event.key === "Escape") {
+      if (dictation.on) dictation.stop();
+      else if (choosing && bots.length > 1) setChoosing(false);
+      else host.quickHide();
+    } else if (event.key === "Tab" && !mod && !event.altKey) cycle(event.shiftKey ? -1 : 1);
+    else if (event.key === "Enter" && !event.shiftKey) send(mod);
+    else return;
+    event.preventDefault();
+  };
+  const onPaste = (event: ClipboardEvent) => {
+    const pasted = [...event.clipboardData.files];
+    if (pasted.length === 0) return;
+    event.preventDefault();
+    add(pasted, "paste").catch(fail);
+  };
+  const onDrop = (event: DragEvent) => {
+    event.preventDefault();
+    const dropped = [...event.dataTransfer.files];
+    if (dropped.length > 0) add(dropped, "file").catch(fail);
+  };
+
+  if (sent) {
+    return (
+      <main className={styles.card} ref={card}>
+        <p className={styles.sent} role="status">
+          <Avatar look={sent.look} size={28} mood="done" />
+          已发给 {sent.name}，回复会出现在对话里
+        </p>
+      </main>
+    );
+  }
+  return (
+    <main className={styles.card} ref={card} onDragOver={(event) => event.preventDefault()} onDrop={onDrop}>
+      <div className={styles.row}>
+        <button
+          type="button"
+          className={styles.bot}
+          disabled={!bot}
+          aria-label={bot ? `问 ${bot.name}` : "还没有 Bot"}
+          aria-expanded={choosing}
+          title={bots.length > 1 ? "换一个 Bot（Tab）" : undefined}
+          onClick={() => setChoosing(!choosing)}
+        >
+          {bot ? <Face bot={bot} /> : <Icon name="smile" size={20} />}
+        </button>
+        <textarea
+          ref={field}
+          className={styles.field}
+          rows={1}
+          disabled={!bot}
+          placeholder={bot ? `问 ${bot.name}，或者拖个文件进来` : "还没有 Bot"}
+          aria-label={bot ? `问 ${bot.name}` : "还没有 Bot"}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={onKeyDown}
+          onPaste={onPaste}
+        />
+        <button
+          type="button"
+          className={styles.tool}
+          aria-label="框选屏幕上的一块"
+          title="框选屏幕上的一块，截图放进来"
+          onClick={capture}
+        >
+          <Icon name="capture" />
+        </button>
+        <DictateButton dictation={dictation} className={styles.tool} />
+        <button
+          type="button"
+          className={classes(styles.tool, styles.send)}
+          aria-label="发送"
+          disabled={nothing}
+          onClick={() => send(false)}
+        >
+          <Icon name="send" />
+        </button>
+      </div>
+      <DictateBar dictation={dictation} />
+      {files.length > 0 && <Chips files={files} onRemove={remove} />}
+      {choosing && bots.length > 1 && (
+        <Choices bots={bots} current={bot} defaultId={defaultId} onChoose={choose} />
+      )}
+      <footer className={styles.foot}>
+        {problem ? (
+          <span className={styles.problem} role="alert">
+            {problem}
+          </span>
+        ) : (
+          <span>
+            {!ready
+              ? "还没连上，发出去会排队"
+              : bot && `${bot.name}${bots.length > 1 ? " · Tab 换 Bot" : ""}`}
+          </span>
+        )}
+        <span className={styles.keys}>↩ 发送 · ⌘↩ 发送并打开 · esc 收起</span>
+      </footer>
+    </main>
+  );
 }
+
+const Face = ({ bot: { id, look } }: { bot: Bot }) => <Avatar look={look} size={28} mood={useMood(id)} />;
