@@ -101,12 +101,26 @@ async function events(bots: number, messages: number) {
   return { word: median(words) * 1000, message: median(pulls) };
 }
 
+/** What a key costs while that many other chats hold drafts of 500 characters. */
+async function typing(bots: number) {
+  const { store } = await crowd(bots, 3000);
+  for (let index = 1; index < bots; index++) store.draft(botOf(index), "周三出发。".repeat(100));
+  const keys = Array.from({ length: 500 }, (_, index) => {
+    const began = performance.now();
+    store.draft(botOf(0), "字".repeat(index + 1));
+    return performance.now() - began;
+  });
+  return median(keys) * 1000;
+}
+
 async function oneEvent() {
   const small = await events(1, 3000);
   const large = await events(100, 3000);
   return {
     "a streamed word with 1 Bot, µs": small.word,
     "a streamed word with 100 Bots, µs": large.word,
+    "a key with 1 Bot, µs": await typing(1),
+    "a key with 100 Bots and drafts, µs": await typing(100),
     "a new message behind 3,000 with 1 Bot, ms": small.message,
     "a new message behind 3,000 with 100 Bots, ms": large.message,
   };
