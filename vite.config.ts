@@ -10,6 +10,8 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     assetsInlineLimit: 2048,
     chunkSizeWarningLimit: 2000,
+    // "use client" says nothing to a page that has no server side.
+    rolldownOptions: { checks: { moduleLevelDirective: false } },
   },
   server: { host: "127.0.0.1" },
 });
