@@ -1,9 +1,9 @@
 import type { PlaceStatus } from "../../../shared/records.ts";
-import { newTurn } from "../model/live.ts";
 import { kickoffMessage } from "../model/notices.ts";
 import { record, text } from "../model/read.ts";
 import { keyOf } from "./keys.ts";
 import type { Computer, Store } from "./ops.ts";
+import { post } from "./post.ts";
 import { linkReady, wakeLink } from "./ready.ts";
 import type { CloudStatus } from "./state.ts";
 
@@ -22,7 +22,7 @@ function cloudOf(answer: unknown): CloudStatus {
 }
 
 export function createComputer(store: Store): Computer {
-  const { host, clock, work } = store;
+  const { host } = store;
 
   return {
     async settlePlace(onStep = () => {}) {
@@ -51,25 +51,14 @@ export function createComputer(store: Store): Computer {
 
     async kickoff(id, facts) {
       const key = keyOf(id);
-      const turn = newTurn(key, clock.now());
-      store.patch(({ live }) => ({ live: { ...live, [key]: turn } }));
+      const end = store.begin(key);
       try {
         await wakeLink(store);
-        const { runId } = record(
-          await host.call("chat.send", {
-            sessionKey: key,
-            agentId: id,
-            message: kickoffMessage(facts),
-            idempotencyKey: store.uuid(),
-          }),
-        );
-        if (typeof runId !== "string") return;
-        work.runs.set(runId, key);
-        store.claim(key, runId);
+        const message = kickoffMessage(facts);
+        const letter = { sessionKey: key, agentId: id, message, idempotencyKey: store.uuid() };
+        store.claim(key, await post(store, letter));
       } catch (error) {
-        store.patch(({ live: { [key]: now, ...others } }) =>
-          now?.startedAt === turn.startedAt ? { live: others } : {},
-        );
+        end();
         throw error;
       }
     },

@@ -84,6 +84,8 @@ export interface Runs {
   feed(key: string, event: "chat" | "agent" | "session.tool", data: Payload): void;
   /** Lets the screens see the session's turn again when time alone changes its face. */
   remind(key: string): void;
+  /** Shows a session at work, unless it is; answers what takes that back while nothing has come of it. */
+  begin(key: string, more?: Partial<LiveTurn>): () => void;
   claim(key: string, runId?: string): void;
   turn(key: string): LiveTurn;
 }

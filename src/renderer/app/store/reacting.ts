@@ -1,5 +1,4 @@
 import type { ChatLine } from "../model/lines.ts";
-import { newTurn } from "../model/live.ts";
 import { reactionMessage } from "../model/notices.ts";
 import { record } from "../model/read.ts";
 import { gidOf, isRoom, roomKey } from "../model/rooms.ts";
@@ -42,7 +41,7 @@ function targetOf(chat: string, line: ChatLine): Target | undefined {
 }
 
 export function createReacting(store: Store): Reacting {
-  const { host, clock } = store;
+  const { host } = store;
   const begin = createNewest();
   /** A line's changes reach the gateway one after another. */
   const changes = new Map<string, Promise<boolean>>();
@@ -86,16 +85,13 @@ export function createReacting(store: Store): Reacting {
 
   async function tellBot(bot: string, target: Target, message: string): Promise<void> {
     const { sessionKey } = target;
-    const turn = newTurn(sessionKey, clock.now());
     const begins = !store.busy(bot);
-    if (begins) store.patch(({ live }) => ({ live: { ...live, [sessionKey]: turn } }));
+    const end = store.begin(sessionKey);
     try {
       const runId = await post(store, letter(target, message));
       if (begins) store.claim(sessionKey, runId);
     } catch (error) {
-      store.patch(({ live: { [sessionKey]: now, ...others } }) =>
-        begins && now?.startedAt === turn.startedAt ? { live: others } : {},
-      );
+      end();
       store.fault(bot, messageOf(error));
     }
   }

@@ -201,6 +201,17 @@ export function createRuns(store: Store): Runs {
       });
     },
 
+    begin(key, more) {
+      if (liveOf(key)) return () => {};
+      const turn = newTurn(key, clock.now(), more);
+      put(key, turn);
+      store.remind(key);
+      return () => {
+        const now = liveOf(key);
+        if (now?.startedAt === turn.startedAt && now.steps.length === 0 && !now.text) put(key);
+      };
+    },
+
     claim(key, runId) {
       const turn = liveOf(key);
       if (runId && turn && turn.runId === undefined) put(key, { ...turn, runId });

@@ -1,5 +1,4 @@
 import type { SendState } from "../model/lines.ts";
-import { newTurn } from "../model/live.ts";
 import { isRoom } from "../model/rooms.ts";
 import { arrivedIn, withLines } from "./arrivals.ts";
 import { messageOf } from "./core.ts";
@@ -110,7 +109,7 @@ export function createSending(store: Store): Sending {
     const { offlineAt } = line.send ?? {};
     const written = offlineAt === undefined ? undefined : { offlineAt };
     mark(id, nonce, { state: "sending", since: clock.now(), ...written });
-    const endTurn = beginTurn(id);
+    const endTurn = store.begin(keyOf(id), { stage: "queued", stageAt: clock.now() });
     try {
       const references = await uploads(id, nonce);
       const item = find(id, nonce);
@@ -134,20 +133,6 @@ export function createSending(store: Store): Sending {
       endTurn();
       failed(id, nonce, messageOf(error));
     }
-  }
-
-  /** Shows the Bot at it, unless it is; answers what takes that back while nothing has come of it. */
-  function beginTurn(id: string): () => void {
-    if (store.busy(id)) return () => {};
-    const key = keyOf(id);
-    const at = clock.now();
-    const turn = newTurn(key, at, { stage: "queued", stageAt: at });
-    store.patch(({ live }) => ({ live: { ...live, [key]: turn } }));
-    store.remind(key);
-    return () =>
-      store.patch(({ live: { [key]: now, ...others } }) =>
-        now?.startedAt === at && now.steps.length === 0 && !now.text ? { live: others } : {},
-      );
   }
 
   function failed(id: string, nonce: string, error: string): void {

@@ -1,6 +1,5 @@
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
-import { newTurn } from "../model/live.ts";
 import { cut, list, number, type Raw, record, text } from "../model/read.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
@@ -93,14 +92,6 @@ export function createThreads(store: Store): Threads {
     }
   }
 
-  function begin(key: string): number | undefined {
-    change(key, { status: "running" });
-    if (!idle(key)) return undefined;
-    const turn = newTurn(key, clock.now());
-    store.patch(({ live }) => ({ live: { ...live, [key]: turn } }));
-    return turn.startedAt;
-  }
-
   /** Takes the turn away that began then. */
   const end = (key: string, startedAt?: number): void =>
     store.patch(({ live }) => {
@@ -156,13 +147,14 @@ export function createThreads(store: Store): Threads {
     store.patch(({ threadLines }) => ({
       threadLines: { ...threadLines, [key]: [...(threadLines[key] ?? []), sending] },
     }));
-    const began = begin(key);
+    change(key, { status: "running" });
+    const endTurn = store.begin(key);
     store.watchThread(key);
     try {
       store.claim(key, await post(store, { sessionKey: key, agentId: bot, message, idempotencyKey: id }));
       changeLine(key, line);
     } catch (error) {
-      if (began !== undefined) end(key, began);
+      endTurn();
       changeLine(key, { ...line, send: { state: "failed", since: clock.now(), error: messageOf(error) } });
       store.soonThreads();
     }
