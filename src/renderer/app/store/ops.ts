@@ -134,6 +134,8 @@ export interface Rooms {
   names(): Record<string, string>;
   crew(id: string, member: string, on: boolean): void;
   loadRoom(id: string): Promise<void>;
+  /** The room's line that shows a message of this member's session. */
+  roomLine(id: string, member: string, message: string): string;
   sendRoom(id: string, text: string, extra?: SendExtra): Promise<void>;
   createRoom(name: string, members: string[]): Promise<string>;
   renameRoom(id: string, name: string): Promise<void>;

@@ -103,6 +103,9 @@ export function createRooms(store: Store): Rooms {
 
     loadRoom: (id) => load(id),
 
+    roomLine: (id, member, message) =>
+      work.roomLines.get(`${roomKey(member, gidOf(id))}|${message}`) ?? `${member}-${message}`,
+
     async createRoom(name, members) {
       const room = { gid: newGid(clock.now(), store.random), name: nameOf(name) || "群聊", members };
       await seat(room, members);

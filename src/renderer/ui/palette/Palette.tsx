@@ -65,7 +65,7 @@ export function Palette({ onPanel, onClose }: PaletteProps) {
     estimateSize: (at) => heightOf(lines[at]),
     // A new function tells that the heights are others.
     getItemKey: useCallback((at: number) => keyOf(lines[at]), [lines]),
-    overscan: 4,
+    overscan: 2,
     initialRect: { width: 612, height: 656 },
     paddingEnd: 8,
   });

@@ -189,7 +189,7 @@ export function hitItems(
         title: { message: snippet },
         sub: `${user ? `你发给 ${chat.name}` : `${speaker.name} 发给你`}${title ? ` · 线程「${title}」` : ""}${told(at)}`,
         bot: user ? chat : speaker,
-        run: () => store.reveal(id, line, thread),
+        run: () => store.reveal(id, chat.room ? store.roomLine(id, from, line) : line, thread),
       },
     ];
   });

@@ -35,7 +35,7 @@ export function readOn(chats: Chats, hasTime: () => boolean): boolean {
 const most = 50;
 const timeOf = ({ line: { at = 0 } }: LoadedHit): number => at;
 
-/** The newest lines that hold every word, among those that have been read. */
+/** The newest lines that hold every word, among those that have been read; newest first. */
 export function search(
   chats: Chats,
   words: readonly string[],
@@ -45,10 +45,15 @@ export function search(
   for (const [chat, lines] of Object.entries(chats)) {
     if (!isKnown(chat)) continue;
     for (const line of lines) {
+      const { at = 0 } = line;
+      // What would not be listed is not searched either.
+      if (found.length === most && at <= timeOf(found[most - 1]!)) continue;
       const text = texts.get(line);
       if (text === undefined || !isSpoken(line) || !words.every((word) => text.includes(word))) continue;
-      found.push({ chat, line });
+      const older = found.findIndex((hit) => timeOf(hit) < at);
+      found.splice(older < 0 ? found.length : older, 0, { chat, line });
+      if (found.length > most) found.pop();
     }
   }
-  return found.sort((one, other) => timeOf(other) - timeOf(one)).slice(0, most);
+  return found;
 }
