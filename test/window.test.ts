@@ -1,0 +1,91 @@
+import type { Page } from "playwright-core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import type { Host } from "../src/shared/channels.ts";
+import { type Shell, startShell, stopShells } from "./shell.ts";
+
+declare const halvex: Host;
+
+// The window pages in the real shell, against a gateway.
+let gateway: GatewayServer;
+
+beforeEach(async () => {
+  gateway = await startServer();
+});
+
+afterEach(async () => {
+  await stopShells();
+  await gateway.stop();
+});
+
+const joined = () => startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
+const entry = (page: Page, name: string) => page.locator("nav").getByText(name, { exact: true });
+const comeBack = (page: Page) => page.evaluate(() => dispatchEvent(new Event("focus")));
+const panel = async (shell: Shell) => (await shell.look()).windows.find(({ query }) => query.quick === "1");
+
+test("a copied code leads from the first screen to the Bots", async () => {
+  const page = await startShell().page();
+  await page.getByText("通过 Apple 登录").waitFor();
+  await page.evaluate((code) => halvex.copy(code), gateway.switches.code());
+  await comeBack(page);
+  await page.getByText("用刚复制的连接码继续").click();
+  await entry(page, "知夏").waitFor();
+  expect(await page.getByText("用刚复制的连接码继续").count()).toBe(0);
+});
+
+test("a wrong code stays in its field, with the reason", async () => {
+  const page = await startShell().page();
+  await page.getByText("输入地址或连接码").click();
+  await page.keyboard.type("HX1:abc");
+  await page.keyboard.press("Enter");
+  await page.getByRole("alert").waitFor();
+  expect(await page.getByRole("textbox").inputValue()).toBe("HX1:abc");
+  await page.keyboard.press("Escape");
+  await page.getByText("通过 Apple 登录").waitFor();
+});
+
+test("links, keys and a window of its own show what they name", async () => {
+  const shell = joined();
+  const page = await shell.page();
+  await entry(page, "小满").waitFor();
+
+  await (await shell.look()).openLink("halvexbot://apps?id=notion");
+  await page.getByRole("dialog", { name: "连接应用" }).waitFor();
+  await page.keyboard.press("Control+k");
+  await page.getByRole("dialog", { name: "搜索" }).waitFor();
+  expect(await page.getByRole("dialog").count()).toBe(1);
+  await page.keyboard.press("Control+k");
+  await vi.waitFor(async () => expect(await page.getByRole("dialog").count()).toBe(0));
+
+  await page.evaluate(() => halvex.popOut("digest"));
+  const own = await shell.page("?solo=digest");
+  await vi.waitFor(async () => expect(await own.title()).toBe("小满"));
+  expect(await own.locator("nav").count()).toBe(0);
+});
+
+test("a question from the quick panel stands in the Bot's chat", async () => {
+  const shell = joined();
+  const page = await shell.page();
+  await entry(page, "小满").waitFor();
+  await (await shell.look()).shortcuts["Alt+Space"]?.();
+  const quick = await shell.page("?quick=1");
+  await quick.getByPlaceholder("问 知夏").waitFor();
+  await vi.waitFor(async () => expect((await panel(shell))?.bounds.height).toBeLessThan(110));
+
+  await quick.keyboard.press("Tab");
+  const field = quick.getByPlaceholder("问 阿衡");
+  await field.fill("今天有什么新闻？");
+  await field.dispatchEvent("keydown", { key: "Enter", isComposing: true });
+  expect(await field.inputValue()).toBe("今天有什么新闻？");
+  await field.press("Enter");
+  await quick.getByText("已发给 阿衡").waitFor();
+  await vi.waitFor(async () => expect((await panel(shell))?.visible).toBe(false), 5000);
+  await entry(page, "阿衡").click();
+  await page.locator("main").getByText("今天有什么新闻？").waitFor();
+
+  await (await shell.look()).shortcuts["Alt+Space"]?.();
+  await field.fill("再说一件");
+  await field.press("Control+Enter");
+  await page.locator("main").getByText("再说一件").waitFor();
+  expect((await panel(shell))?.visible).toBe(false);
+});
