@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../model/lines.ts";
+import { unread } from "./status.ts";
 import { simulate } from "./testing.ts";
 
 const main = "agent:main:main";
@@ -113,6 +114,14 @@ test("a Bot hands over before its conversation is cleared", async () => {
   await store.fresh("digest", false);
   expect(asked("chat.send")).toHaveLength(1);
   expect(state().lines.digest).toEqual([]);
+});
+
+test("whatever a Bot says after its conversation was cleared is unread", async () => {
+  const { store, state, pass } = await begin();
+  await store.fresh("digest", false);
+  await store.runRoutine("digest", "r1");
+  await pass(10_000);
+  expect(unread(state().lines.digest, state().seen.digest)).toBe(1);
 });
 
 test("the days of a chat are those of its messages, as far as they can be read", async () => {

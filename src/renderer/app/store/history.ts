@@ -195,7 +195,8 @@ export function createHistory(store: Store): History {
 
       store.applySeen(id);
       const { lines, seen, selection, profiles } = store.snapshot();
-      if (seen[id] === undefined || (selection === id && store.view.focused())) store.markSeen(id);
+      const read = seen[id] === undefined || lines[id]?.length === 0;
+      if (read || (selection === id && store.view.focused())) store.markSeen(id);
       if (!profiles[id] && !lines[id]?.some(({ role }) => role === "user")) store.loadProfile(id);
     },
 

@@ -165,9 +165,10 @@ export function createSync(store: Store): Sync {
     },
 
     markSeen(chat) {
-      const { lines, seen, selection } = store.snapshot();
+      const { lines, seen, selection, loaded } = store.snapshot();
       const all = lines[chat] ?? [];
-      const last = all.at(-1)?.id;
+      // In a chat that began afresh, whatever comes is new.
+      const last = all.at(-1)?.id ?? (loaded[chat] && "start");
       if (last === undefined || last === seen[chat]) return;
       setSeen(chat, last);
       const at = lineAt(all, last);
