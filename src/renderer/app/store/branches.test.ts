@@ -80,6 +80,7 @@ test("a question is asked again with all that it had, or the conversation stays 
   for (const [editorText, problem] of [
     ["", "那句话里只有附件，改写一下再发吧"],
     ["看看\n[media attached: media://inbound/a---0.pdf]", "那句话带的附件取不回来，改写一下再发吧"],
+    ["看看这张图", "那句话带的附件取不回来，改写一下再发吧"],
   ]) {
     answers["sessions.rewind"] = async (_, real) => {
       await real();

@@ -144,9 +144,11 @@ export function createBranches(store: Store): Branches {
     },
 
     async regenerate(bot, entry) {
+      const asked = store.snapshot().lines[bot]?.find(({ id }) => id === entry);
       const { leaf, got } = await store.cut(bot, entry);
       const { text, quote, attachments, files } = draftFrom(got);
-      const lost = files.length > attachments.length;
+      const shown = asked?.role === "user" ? asked.files.length : 0;
+      const lost = Math.max(shown, files.length) > attachments.length;
       if (!lost && (text || attachments.length > 0)) {
         await store.load(bot);
         const own = store.snapshot().replying[bot];
