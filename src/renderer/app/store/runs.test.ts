@@ -39,6 +39,22 @@ test("a reply that another device asked for shows as it grows, and ends in the c
   expect(notices).toEqual([{ title: "知夏", body: expect.stringMatching(/^收到：「你好」。 现在/) }]);
 });
 
+test("a reply that ended while the link was down shows all that it did", async () => {
+  const { store, live, send, pass, setLink } = await begin();
+  await send("你好");
+  await pass(1000);
+  await setLink({ phase: "connecting" });
+  await pass(10_000);
+  await setLink({ phase: "ready" });
+  await pass(1000);
+  expect(live()).toBeUndefined();
+  const roles = store
+    .snapshot()
+    .lines.main?.slice(-3)
+    .map(({ role }) => role);
+  expect(roles).toEqual(["user", "steps", "bot"]);
+});
+
 test("a failed run leaves its words until one succeeds", async () => {
   const { store, send, pass, seat, notices } = await begin();
   seat.focused = false;

@@ -134,7 +134,9 @@ export function createRuns(store: Store): Runs {
         store.hydrate(id);
       } else if (known) {
         store.pull(id).then(() => {
-          if (!outside.has(id) && !work.activeRuns.get(key)?.length) put(key);
+          if (outside.has(id) || work.activeRuns.get(key)?.length) return;
+          put(key);
+          store.render(id);
         });
       }
     },
@@ -171,6 +173,7 @@ export function createRuns(store: Store): Runs {
           const id = idOf(key) ?? "";
           if (key !== keyOf(id)) continue;
           endOutside(id);
+          store.render(id);
           store.nudge(id);
         }
       }

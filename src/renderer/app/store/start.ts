@@ -67,6 +67,7 @@ export function start(store: Store, from?: Place): void {
       threads: {},
       threadLines: {},
       thread: undefined,
+      approvals: [],
       listed: false,
       selection: undefined,
     });
