@@ -96,9 +96,10 @@ const paletteKeys = () =>
     await page.waitForTimeout(1500);
     const input = await page.context().newCDPSession(page);
     await input.send("Performance.enable");
+    const parts = new Set(["ScriptDuration", "RecalcStyleDuration", "LayoutDuration"]);
     const busy = async () => {
       const { metrics } = await input.send("Performance.getMetrics");
-      return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000;
+      return metrics.reduce((sum, { name, value }) => (parts.has(name) ? sum + value * 1000 : sum), 0);
     };
     const times: number[] = [];
     for (const key of ["p", "r", "i", "Backspace", "Backspace", "Backspace", "a", "Backspace", "链", "接"]) {
@@ -109,7 +110,7 @@ const paletteKeys = () =>
       times.push((await busy()) - before);
     }
     times.sort((a, b) => a - b);
-    return { "work for a key, median, ms": times[5]!, "most, ms": times.at(-1)! };
+    return { "script, styles and layout for a key, median, ms": times[5]!, "most, ms": times.at(-1)! };
   });
 
 export const cases = [
