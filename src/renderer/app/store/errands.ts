@@ -1,3 +1,4 @@
+import { wait } from "../../../shared/clock.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
@@ -5,12 +6,14 @@ import { type EnvelopeInput, envelope, gidOf, type Room, roomKey } from "../mode
 import { ask, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import type { OutboxItem, Rooms, SendExtra, Store } from "./ops.ts";
-import { change, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
+import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
 import { wakeLink } from "./ready.ts";
 import { followReply } from "./replies.ts";
 
 const everyone = "@所有人";
 const mostHandOvers = 3;
+const mostAttempts = 3;
+const retryAfter = 1000;
 const longestReply = 300_000;
 /** An answer is not older than its message by more than the clocks may differ. */
 const clocksDiffer = 60_000;
@@ -89,14 +92,15 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
     );
   }
 
-  /** When the link breaks during the work, the work begins anew once it is back. */
+  /** When the link breaks during the work or an answer is lost, the work begins anew. */
   async function throughBreaks<T>(run: () => Promise<T>): Promise<T> {
-    for (;;) {
+    for (let attempt = 1; ; attempt++) {
       try {
         return await run();
       } catch (error) {
-        if (store.snapshot().link.phase === "ready") throw error;
-        await wakeLink(store);
+        if (store.snapshot().link.phase !== "ready") await wakeLink(store);
+        else if (attempt >= mostAttempts || hopeless.test(messageOf(error))) throw error;
+        else await wait(clock, retryAfter * attempt);
       }
     }
   }

@@ -51,6 +51,10 @@ export const redraw = (core: Core, chat: string, id: string, line?: ChatLine): v
     return { lines: { ...lines, [chat]: line ? before.with(place, line) : before.toSpliced(place, 1) } };
   });
 
+/** Errors that another attempt can't change. */
+export const hopeless =
+  /invalid|forbidden|unauthori[sz]ed|too large|not allowed|denied|unknown method|missing scope|member|成员|太大/i;
+
 export interface Letter {
   sessionKey: string;
   agentId: string;

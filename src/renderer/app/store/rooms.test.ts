@@ -112,12 +112,12 @@ test("once stopped, a room asks nobody else", async () => {
 test("what no member takes goes back into the draft", async () => {
   const { store, state, pass, setLink, texts, asked, answers } = await begin();
   answers["chat.send"] = () => {
-    throw new Error("满了");
+    throw new Error("forbidden");
   };
   const attachments = [file("a.txt")];
   store.draft(room, "下一句");
   await store.sendRoom(room, "上一句", { attachments, quote: { id: "1", text: "问" } });
-  expect(state().faults[room]).toBe("满了");
+  expect(state().faults[room]).toBe("forbidden");
   expect(state().drafts[room]).toBe("上一句\n\n下一句");
   expect(state().replying[room]).toEqual({ id: "", text: "问" });
   expect(store.takeSeeds(room)).toEqual(attachments);
@@ -165,11 +165,25 @@ test("a link that breaks before the answer makes no second message", async () =>
   expect(store.busy(room)).toBe(false);
 });
 
+test("a member whose answer was lost gets the message once", async () => {
+  const { store, state, pass, texts, asked, answers } = await begin();
+  answers["chat.send"] = async (_, real) => {
+    delete answers["chat.send"];
+    await real();
+    throw new Error("timeout");
+  };
+  store.sendRoom(room, "@知夏 在吗");
+  await pass(20_000);
+  expect(asked("chat.send")).toHaveLength(2);
+  expect(texts().filter((text) => text === "@知夏 在吗")).toHaveLength(1);
+  expect([state().drafts[room], state().faults[room]]).toEqual([undefined, ""]);
+});
+
 test("a file that can't be uploaded is told and comes back, the others go", async () => {
   const { store, state, answers, asked } = await begin();
   answers["chat.send"] = () => ({});
   answers["halvex.upload.start"] = ({ name }) => {
-    if (name === "b.bin") throw new Error("满了");
+    if (name === "b.bin") throw new Error("file too large");
     return { id: name };
   };
   answers["halvex.upload.chunk"] = () => ({});

@@ -6,16 +6,12 @@ import { cue } from "./cues.ts";
 import { keyOf } from "./keys.ts";
 import type { OutboxItem, Sending, Store } from "./ops.ts";
 import { unsent } from "./outbox.ts";
-import { change, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
+import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
 import { createRounds } from "./rounds.ts";
 import { remember } from "./sent.ts";
 import { uploadFile } from "./upload.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
-
-/** Errors that another attempt can't change. */
-const hopeless =
-  /invalid|forbidden|unauthori[sz]ed|too large|not allowed|denied|unknown method|missing scope|member|成员|太大/i;
 
 /** Neither with the gateway nor given up. */
 const open = ({ accepted, line }: OutboxItem): boolean => !accepted && line.send?.state !== "failed";
