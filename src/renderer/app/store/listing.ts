@@ -80,14 +80,16 @@ export function createListing(store: Store): Listing {
     const listing = Symbol();
     latest = listing;
     const queue = [...ids];
-    const work = async () => {
+    const work = async (rooms: boolean) => {
       while (latest === listing && ready()) {
-        const id = queue.shift();
-        if (id === undefined) return;
+        const [id] = queue;
+        if (id === undefined || (isRoom(id) && !rooms)) return;
+        queue.shift();
         await bringUp(id);
       }
     };
-    for (let worker = 0; worker < atOnce; worker++) work();
+    // Rooms stand last. Each asks for all of its members at once, so that two would be too many.
+    for (let worker = 0; worker < atOnce; worker++) work(worker === 0);
   }
 
   async function askPrimary(): Promise<void> {
