@@ -25,6 +25,9 @@ export const loadTrails = (storage: Pick<Storage, "getItem">): TrailEntry[] =>
 /** The gateway asks; any other card comes from this Mac. */
 const ofGateway = ({ exec, plugin }: Approval): boolean => exec === true || plugin !== undefined;
 
+/** What an answer meets when nobody waits for it any more. */
+const gone = /过期|expired|unknown|not found|already/i;
+
 const outcomes: Partial<Record<Decision["decision"], TrailEntry["outcome"]>> = {
   deny: "denied",
   never: "never",
@@ -54,7 +57,7 @@ export function createApprovals(store: Store): Approvals {
     try {
       await host.decide(card.id, told);
     } catch (error) {
-      const expired = clock.now() >= card.expiresAt || /过期|expired/i.test(String(error));
+      const expired = clock.now() >= card.expiresAt || gone.test(String(error));
       if (!expired) show(card);
       return false;
     }
