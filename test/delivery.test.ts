@@ -1,0 +1,268 @@
+import { setTimeout as wait } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import { build } from "vite";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import type { Host } from "../src/shared/channels.ts";
+import type {} from "./fixtures/bare/page.ts";
+import { startShell, stopShells } from "./shell.ts";
+
+// Three windows write to their Bots while everything that can break does. MESSAGES asks for a longer run, SEED for
+// other faults.
+declare const halvex: Host;
+
+const count = Number(process.env.MESSAGES ?? 300);
+const seed = Number(process.env.SEED ?? 1);
+
+const pages = ".build/bare";
+const queries = ["", "?solo=analyst", "?quick=1"] as const;
+const chats = ["main", "analyst", "digest"];
+const names: Record<string, string> = { main: "知夏", analyst: "阿衡", digest: "小满" };
+
+let gateway: GatewayServer;
+let shell: ReturnType<typeof startShell>;
+
+beforeAll(async () => {
+  gateway = await startServer();
+  await build({
+    configFile: false,
+    root: new URL("./fixtures/bare", import.meta.url).pathname,
+    base: "./",
+    logLevel: "error",
+    build: {
+      outDir: new URL(`../${pages}`, import.meta.url).pathname,
+      emptyOutDir: true,
+      target: "chrome120",
+    },
+  });
+});
+
+afterAll(async () => {
+  await stopShells();
+  await gateway?.stop();
+});
+
+/** Mulberry's generator: the same seed plays the same faults. */
+function createRandom(state: number): () => number {
+  let at = state;
+  return () => {
+    at = (at + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(at ^ (at >>> 15), 1 | at);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
+  };
+}
+
+const random = createRandom(seed);
+const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
+
+interface Written {
+  chat: string;
+  text: string;
+  /** What the Bot reads of it, but for its files. */
+  message: string;
+  files: string[];
+  /** The life of the window where it was written without a link. */
+  offline?: symbol;
+}
+
+type Query = (typeof queries)[number];
+
+/** Each window's page, as long as it lives. */
+const windows = new Map<Query, { page: Page; life: symbol }>();
+
+const isReady = (page: Page) => page.evaluate(() => bare.store.snapshot().link.phase === "ready");
+const allReady = () =>
+  vi.waitFor(async () => {
+    for (const { page } of windows.values()) expect(await isReady(page)).toBe(true);
+  }, 30_000);
+
+async function open(query: Query): Promise<void> {
+  const { activate, shortcuts } = await shell.look();
+  const other = windows.values().next().value;
+  if (query === "?quick=1") await shortcuts["Alt+Space"]?.();
+  else if (query) await other?.page.evaluate((id) => halvex.popOut(id), query.slice("?solo=".length));
+  else if (other) await activate();
+  const page = await shell.page(query);
+  await page.waitForFunction(() => "bare" in globalThis);
+  windows.set(query, { page, life: Symbol() });
+}
+
+async function start(): Promise<void> {
+  const environment = { HALVEX_PAGES: pages, HALVEX_JOIN: gateway.switches.code() };
+  shell = startShell({ ...(shell && { data: shell.data }), environment });
+  for (const query of queries) await open(query);
+}
+
+/** The window ends as it stands, and a new one takes its place. */
+async function reopen(crash: boolean): Promise<void> {
+  const query = pick(queries);
+  const { page } = windows.get(query)!;
+  windows.delete(query);
+  const closed = new Promise((done) => page.once("close", done));
+  if (crash) {
+    const crashed = new Promise((done) => page.once("crash", done));
+    const session = await page.context().newCDPSession(page);
+    session.send("Page.crash").catch(() => {});
+    await crashed;
+  }
+  const look = await shell.look();
+  const window = look.windows.find((one) => `?${new URLSearchParams(one.query)}` === (query || "?"));
+  await window?.close();
+  await closed;
+  await open(query);
+}
+
+const few = () => 1 + Math.floor(random() * 3);
+const uploadSteps = ["start", "chunk", "finish"].map((step) => `halvex.upload.${step}`);
+
+const faults: Record<string, () => unknown> = {
+  "link cut": () => gateway.switches.cut(),
+  "link cut in the midst": () => gateway.switches.cut({ after: 10 * few() }),
+  "answer lost": () => gateway.switches.trouble({ at: "chat.send", lose: true, times: 1 }),
+  "answer late": () => gateway.switches.trouble({ at: "chat.send", delay: 300, times: few() }),
+  "message refused": () => gateway.switches.trouble({ at: "chat.send", refuse: "忙", times: few() }),
+  "upload refused": () => gateway.switches.trouble({ at: pick(uploadSteps), refuse: "忙", times: 1 }),
+  "upload lost": () => gateway.switches.trouble({ at: pick(uploadSteps), lose: true, times: 1 }),
+  async "server restarted"() {
+    const downFor = 300 * few();
+    gateway.switches.restart({ downFor });
+    await wait(downFor + 100);
+  },
+  "window crashed": () => reopen(true),
+  "window closed": () => reopen(false),
+  async "application restarted"() {
+    windows.clear();
+    await shell.stop();
+    await start();
+  },
+};
+
+async function write(number: number): Promise<Written> {
+  const { page, life } = pick([...windows.values()]);
+  const chat = pick(chats);
+  const mentioned = pick(chats);
+  const named = mentioned !== chat && random() < 0.4;
+  const quote = random() < 0.3 ? { id: "", text: `**第 ${number} 条**` } : undefined;
+  const files = [
+    ...(random() < 0.1 ? [`大-${number}.txt`] : []),
+    ...(random() < 0.2 ? [`小-${number}.txt`] : []),
+  ];
+  const text = `第 ${number} 句${named ? ` @${names[mentioned]}` : ""}，收到请点赞`;
+  const extra = { quote, files, mentions: chats.map((id) => ({ id, name: names[id]! })) };
+  const state = await page.evaluate(([id, words, more]) => bare.write(id, words, more), [
+    chat,
+    text,
+    extra,
+  ] as const);
+  return {
+    chat,
+    text,
+    message: [
+      ...(quote ? [`[回复：第 ${number} 条]`] : []),
+      text,
+      ...(named ? [`[mentions: ${names[mentioned]}=${mentioned}]`] : []),
+    ].join("\n"),
+    files,
+    ...(state === "queued" && { offline: life }),
+  };
+}
+
+interface Message {
+  role: string;
+  content: string;
+  __vezuzido: { media?: { fileName: string; url: string }[] };
+}
+
+/** The person's messages that the gateway holds, by chat. */
+async function arrivals(): Promise<Map<string, Message[]>> {
+  const { page } = windows.get("")!;
+  const read = (chat: string) =>
+    page.evaluate(async (agentId) => {
+      const params = { sessionKey: `agent:${agentId}:main`, agentId, limit: 1e6 };
+      const { messages } = (await halvex.call("chat.history", params)) as { messages: Message[] };
+      return messages.filter(({ role, content }) => role === "user" && content.includes("收到请点赞"));
+    }, chat);
+  return new Map(await Promise.all(chats.map(async (chat) => [chat, await read(chat)] as const)));
+}
+
+const copies = ({ chat, text }: Written, all: Map<string, Message[]>): Message[] =>
+  all.get(chat)!.filter(({ content }) => content.includes(text));
+
+const said = (message?: Message) => ({
+  message: message?.content,
+  files: (message?.__vezuzido.media ?? []).map(({ fileName }) => fileName),
+});
+
+/** What the windows still show as not delivered. */
+async function left() {
+  const all = [...windows.values()].map(async ({ page }) => {
+    const lines = await page.evaluate(() => bare.open());
+    return lines.map((line) => ({ ...line, page }));
+  });
+  return (await Promise.all(all)).flat();
+}
+
+const settled = () =>
+  vi.waitFor(async () => expect((await left()).filter(({ state }) => state !== "failed")).toEqual([]), {
+    timeout: 40_000,
+    interval: 200,
+  });
+
+test(`${count} messages arrive once each, or stay with their text`, { timeout: 600_000 }, async () => {
+  const began = Date.now();
+  await start();
+  await allReady();
+  const written: Written[] = [];
+  const played: Record<string, number> = {};
+  while (written.length < count) {
+    const fault = pick(Object.keys(faults));
+    played[fault] = (played[fault] ?? 0) + 1;
+    const work = faults[fault]?.();
+    if (windows.size === 0) await work;
+    for (let more = few() * 4; more > 0 && written.length < count; more--) {
+      written.push(await write(written.length));
+      if (random() < 0.3) await wait(random() * 50);
+    }
+    await work;
+    if (random() < 0.5) await allReady();
+  }
+  gateway.switches.calm();
+  await allReady();
+  await settled();
+  await wait(1000); // what closed windows left is being taken over
+  const total = Object.values(played).reduce((sum, times) => sum + times, 0);
+  const list = Object.entries(played).map(([fault, times]) => `${fault} ${times}×`);
+
+  const failed = await left();
+  const first = await arrivals();
+  console.log(
+    `${count} messages, ${total} faults (${list.join(", ")}), ${failed.length} left as failed, ` +
+      `seed ${seed}, ${Math.round((Date.now() - began) / 1000)} s`,
+  );
+  const stays = ({ chat, text }: Written) => failed.some((line) => line.chat === chat && line.text === text);
+  expect(written.filter((one) => copies(one, first).length + Number(stays(one)) !== 1)).toEqual([]);
+  const arrived = written.filter((one) => !stays(one));
+  expect(arrived.map((one) => said(copies(one, first)[0]))).toEqual(
+    arrived.map(({ message, files }) => ({ message, files })),
+  );
+  for (const life of new Set(arrived.map(({ offline }) => offline)))
+    for (const chat of life ? chats : []) {
+      const own = arrived.filter((one) => one.offline === life && one.chat === chat);
+      const places = own.map((one) => first.get(chat)!.indexOf(copies(one, first)[0]!));
+      expect(places).toEqual(places.toSorted((one, other) => one - other));
+    }
+
+  const { page } = windows.get("")!;
+  const media = [...first.values()].flat().flatMap(({ __vezuzido }) => __vezuzido.media ?? []);
+  for (const { fileName, url } of media)
+    expect(
+      await page.evaluate(([name, reference]) => bare.isWhole(name, reference), [fileName, url] as const),
+    ).toBe(true);
+
+  for (const { page, chat, id } of failed)
+    await page.evaluate(([bot, nonce]) => bare.store.resend(bot, nonce), [chat, id!] as const);
+  await settled();
+  const last = await arrivals();
+  expect(written.filter((one) => copies(one, last).length !== 1)).toEqual([]);
+});
