@@ -53,6 +53,9 @@ async function rootOf(): Promise<ReactNode> {
   return solo ? <Solo id={solo} /> : <App />;
 }
 
+// Where no Bots are known, only the link tells whether this is the first start.
+if (store.snapshot().bots.length === 0) await host.state().catch(() => {});
+
 const thumbs = { thumbOf, keepThumb };
 
 /** What every window page hands to the kit. */

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { type Route, route, setRouter } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Chat } from "../chat/Chat.tsx";
@@ -30,6 +30,8 @@ export function App() {
   const [offer, setOffer] = useState<string>();
   const [inList, setInList] = useState(true);
   const narrow = useNarrow();
+  /** The Bots stand there before the chat, which takes longer to draw. */
+  const painted = useDeferredValue(true, false);
   useTheme();
   useShortcuts(store, setPanel);
 
@@ -107,7 +109,7 @@ export function App() {
           <Sidebar onPanel={onPanel} onOpen={leaveList} />
         </div>
         <div className={styles.chat}>
-          <Chat onPanel={onChatPanel} onBack={narrow ? showList : undefined} />
+          {painted && <Chat onPanel={onChatPanel} onBack={narrow ? showList : undefined} />}
         </div>
         {thread !== undefined ? (
           <ThreadPane threadKey={thread} />

@@ -1,6 +1,7 @@
-import { useEffect } from "react";
+import { useEffect, useLayoutEffect } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { Chat } from "../chat/Chat.tsx";
+import { Empty } from "../kit/Empty.tsx";
 import styles from "./App.module.css";
 import { useTheme } from "./theme.ts";
 
@@ -8,20 +9,27 @@ const noPanels = () => {};
 
 /** The root of a chat's own window. */
 export function Solo({ id }: { id: string }) {
-  const [{ name, selected }, store] = useStore(({ bots, selection }) => ({
+  const [{ name, selected, listed }, store] = useStore(({ bots, selection, listed }) => ({
     name: bots.find((bot) => bot.id === id)?.name,
     selected: selection === id,
+    listed,
   }));
+  const held = name !== undefined;
   useTheme();
-  useEffect(() => {
-    if (name !== undefined && !selected) store.select(id);
-  }, [store, id, name, selected]);
+  useLayoutEffect(() => {
+    if (held && !selected) store.select(id);
+  }, [store, id, held, selected]);
   useEffect(() => {
     document.title = name ?? "Halvex Bot";
   }, [name]);
   return (
     <div className={styles.solo}>
-      <Chat solo onPanel={noPanels} />
+      {held && selected && <Chat solo onPanel={noPanels} />}
+      {!held && listed && (
+        <main className={styles.gone} data-drag>
+          <Empty title="这个对话已经不在了" />
+        </main>
+      )}
     </div>
   );
 }

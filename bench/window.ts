@@ -1,0 +1,56 @@
+import type { Page } from "playwright-core";
+import { startServer } from "../dev/server/server.ts";
+import { startShell, stopShells } from "../test/shell.ts";
+
+const middle = (list: number[]) => list.sort((a, b) => a - b)[list.length >> 1]!;
+
+/** When the page's scripts could begin, when the first Bot stood in the page, and when that was painted. */
+async function opening(page: Page): Promise<{ ready: number; first: number; painted: number }> {
+  await page.reload();
+  return page.evaluate(async () => {
+    const shown = (globalThis as unknown as { firstBot: Promise<number> }).firstBot;
+    const painted = async () => {
+      for (;;) {
+        const paint = performance.getEntriesByName("first-contentful-paint")[0];
+        if (paint) return paint.startTime;
+        await new Promise((done) => setTimeout(done, 5));
+      }
+    };
+    const first = await shown;
+    const [page] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
+    const script = document.querySelector<HTMLScriptElement>("script[src]")!;
+    const [came] = performance.getEntriesByName(script.src) as PerformanceResourceTiming[];
+    return { ready: Math.max(page!.domInteractive, came!.responseEnd), first, painted: await painted() };
+  });
+}
+
+/** A window that was open before, while the gateway says nothing. */
+async function snapshot() {
+  const gateway = await startServer();
+  const page = await startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } }).page();
+  await page.waitForFunction(() => localStorage.getItem("halvex.snapshot")?.includes('"lines":{"'));
+  gateway.switches.silence();
+  await page.addInitScript(() => {
+    Object.assign(globalThis, {
+      firstBot: new Promise<number>((done) => {
+        const observer = new MutationObserver(() => {
+          if (!document.querySelector("nav [data-entry]")) return;
+          observer.disconnect();
+          done(performance.now());
+        });
+        observer.observe(document, { childList: true, subtree: true });
+      }),
+    });
+  });
+  const runs: { ready: number; first: number; painted: number }[] = [];
+  for (let run = 0; run < 9; run++) runs.push(await opening(page));
+  await stopShells();
+  await gateway.stop();
+  return {
+    "first script to the Bots in the page, ms": middle(runs.map(({ ready, first }) => first - ready)),
+    "first script to the Bots on screen, ms": middle(runs.map(({ ready, painted }) => painted - ready)),
+    "the slowest of 9, ms": Math.max(...runs.map(({ ready, painted }) => painted - ready)),
+  };
+}
+
+export const cases = [{ name: "a window shows its Bots, before any answer of the gateway", run: snapshot }];
