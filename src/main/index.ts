@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { systemClock } from "./clock.ts";
 import { startDesktop } from "./desktop/start.ts";
+import { faviconScheme, serveFavicons } from "./favicon/favicon.ts";
 import { fileRequests } from "./files/files.ts";
 import { dataFolder } from "./folders.ts";
 import { broadcast, handle } from "./handle.ts";
@@ -12,6 +13,7 @@ import { startDemo } from "./place/demo.ts";
 import { Host } from "./place/host.ts";
 import { hostLayout } from "./place/layout.ts";
 import { Places } from "./place/places.ts";
+import { createPreview } from "./preview/preview.ts";
 import { installContextMenu } from "./quick/context.ts";
 import { createQuick } from "./quick/quick.ts";
 import { createUpdates } from "./update/updates.ts";
@@ -34,7 +36,7 @@ const desktop = await startDesktop({
   data,
   resources: join(folder, "resources"),
   pages: process.env.HALVEX_PAGES || join(folder, ".build/pages"),
-  schemes: ["halvex-favicon"],
+  schemes: [faviconScheme],
 });
 
 const host = new Host({
@@ -93,6 +95,7 @@ handle(desktop, {
   ...places.handlers,
   ...updates.handlers,
   ...(!demoBuild && quick.handlers),
+  preview: createPreview(connection.dial, systemClock),
   popOut: popOuts(desktop),
   appIcon: appIcons(),
 });
@@ -117,6 +120,7 @@ else if (await desktop.claim()) {
 } else desktop.quit();
 
 async function start(): Promise<void> {
+  serveFavicons(desktop, { data, dial: connection.dial, clock: systemClock });
   if (!demoBuild) updates.startUpdates();
   link.restore();
   if (!demoBuild) void places.settle();

@@ -150,7 +150,7 @@ export class ChromiumDesktop implements Desktop {
     const serve = this.#schemes.get(url.protocol);
     if (serve) {
       const resource = await serve(url);
-      return resource && answered(200, resource);
+      return resource ? answered(200, resource) : answered(404, { type: "text/plain", body: Buffer.of() });
     }
     if (url.origin !== this.browser.origin) return fetchOutside(request);
     // The icon of a window is its page's.
