@@ -146,7 +146,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
     vault,
     announce: ({ place, running, step, error }) => did.push(error ?? step ?? `${place} ${running}`),
     detachDevice: () => did.push("detached"),
-    reveal: (path) => did.push(path),
+    openFolder: (path) => did.push(path),
   });
   const ready = (place: Place) =>
     vi.waitFor(() => expect(link.state).toMatchObject({ phase: "ready", place }), 10_000);

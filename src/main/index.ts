@@ -62,7 +62,7 @@ const places = new Places({
   vault,
   announce: (status) => broadcast(desktop, "placeChanged", status),
   detachDevice() {},
-  reveal: (path) => desktop.reveal(path),
+  openFolder: (path) => desktop.openFolder(path),
 });
 const joinGateway = (code: string): void => void places.pairThenSettle(code).catch(failed);
 

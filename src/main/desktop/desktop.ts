@@ -62,6 +62,8 @@ export interface Desktop {
   browse(url: string): Promise<void>;
   /** Shows a file in the file manager. */
   reveal(path: string): void;
+  /** Opens a folder in the file manager. */
+  openFolder(path: string): void;
 
   readonly clipboard: Clipboard;
   /** Asks where to save; null when the person cancels. */

@@ -14,8 +14,8 @@ export interface PlacesSetting {
   announce(status: PlaceStatus): void;
   /** Takes this computer out of the Bots' hands before they move. */
   detachDevice(): void;
-  /** Shows a folder in the file manager. */
-  reveal(path: string): void;
+  /** Opens a folder in the file manager. */
+  openFolder(path: string): void;
 }
 
 function readCredential(answer: unknown): Credential {
@@ -94,8 +94,8 @@ export class Places {
   }
 
   async #act(action: HostAction): Promise<void> {
-    const { host, reveal } = this.#setting;
-    if (action === "reveal") return reveal(host.state);
+    const { host, openFolder } = this.#setting;
+    if (action === "reveal") return openFolder(host.state);
     if (action === "restart") {
       this.#tell({ ...(await this.#status()), running: false, step: "正在重启…" });
       return host.restart();

@@ -172,6 +172,11 @@ export class ChromiumDesktop implements Desktop {
     this.#run(dirname(path));
   }
 
+  openFolder(path: string): void {
+    this.stage.revealed.push(path);
+    this.#run(path);
+  }
+
   /** Hands one address or path to the system's own opener, never as part of a command line. */
   #run(what: string): void {
     if (this.#setting.staged || this.#setting.headless) return;

@@ -157,6 +157,9 @@ export class ElectronDesktop implements Desktop {
   reveal(path: string): void {
     this.#kit.shell.showItemInFolder(path);
   }
+  openFolder(path: string): void {
+    void this.#kit.shell.openPath(path);
+  }
 
   get clipboard(): Clipboard {
     const { clipboard, ClipboardItem, nativeImage } = this.#kit;
