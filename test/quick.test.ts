@@ -59,7 +59,10 @@ test("the shortcut brings the panel up and away, and a Bot opens from there in t
 });
 
 test("the tray names the Bots that wait and those with news, and counts them", async () => {
-  const shell = startShell();
+  // The application's own page would report too.
+  const pages = mkdtempSync(join(tmpdir(), "halvex-"));
+  writeFileSync(join(pages, "index.html"), "<!doctype html><title>Halvex Bot</title>");
+  const shell = startShell({ environment: { HALVEX_PAGES: pages } });
   const page = await shell.page();
   const opened = await hear(page, "onOpen");
   const menu = async () => {

@@ -2,6 +2,7 @@ import {
   type ClipboardEvent,
   type DragEvent,
   type KeyboardEvent,
+  type MouseEvent,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -143,6 +144,10 @@ export function QuickChat() {
     else return;
     event.preventDefault();
   };
+  /** A press on a button leaves the focus in the field, where the keys are heard. */
+  const onMouseDown = (event: MouseEvent) => {
+    if (event.target instanceof Element && event.target.closest("button")) event.preventDefault();
+  };
   const onPaste = (event: ClipboardEvent) => {
     const pasted = [...event.clipboardData.files];
     if (pasted.length === 0) return;
@@ -166,7 +171,13 @@ export function QuickChat() {
     );
   }
   return (
-    <main className={styles.card} ref={card} onDragOver={(event) => event.preventDefault()} onDrop={onDrop}>
+    <main
+      className={styles.card}
+      ref={card}
+      onMouseDown={onMouseDown}
+      onDragOver={(event) => event.preventDefault()}
+      onDrop={onDrop}
+    >
       <div className={styles.row}>
         <button
           type="button"

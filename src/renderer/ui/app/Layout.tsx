@@ -1,0 +1,65 @@
+import { memo, useCallback, useDeferredValue } from "react";
+import { useStore } from "../../app/store/store.ts";
+import { Chat } from "../chat/Chat.tsx";
+import { Inspector, ThreadPane } from "../later.tsx";
+import { Sidebar } from "../sidebar/Sidebar.tsx";
+import styles from "./App.module.css";
+import { useNarrow } from "./narrow.ts";
+import type { OnPanel, Panel } from "./panel.ts";
+
+/** Panels come and go without the list drawing anew. */
+const Bots = memo(Sidebar);
+
+export interface LayoutProps {
+  panel?: Panel;
+  onPanel: OnPanel;
+  /** A narrow window shows its list, not the chat. */
+  inList: boolean;
+  onList(shown: boolean): void;
+  /** Something lies over the whole window; what was begun here stays. */
+  covered: boolean;
+}
+
+/** The list, the chat and what is open beside it. */
+export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps) {
+  const [{ selection, thread }, store] = useStore(({ selection, thread, threads }) => ({
+    selection,
+    thread: thread !== undefined && threads[thread]?.bot === selection ? thread : undefined,
+  }));
+  const narrow = useNarrow();
+  /** The Bots stand there before the chat, which takes longer to draw. */
+  const painted = useDeferredValue(true, false);
+
+  const profile = thread === undefined && panel?.kind === "profile" ? panel : undefined;
+  const shown = profile && (selection ?? profile.id);
+  const onChatPanel = useCallback(
+    (next?: Panel) => {
+      const asked = next?.kind === "profile";
+      // A thread would cover the profile.
+      if (asked && thread !== undefined) store.openThread();
+      onPanel(asked && next.page === undefined && next.id === shown ? undefined : next);
+    },
+    [store, onPanel, thread, shown],
+  );
+  const toList = useCallback(() => onList(true), [onList]);
+  const toChat = useCallback(() => onList(false), [onList]);
+
+  return (
+    <div
+      className={styles.window}
+      data-view={narrow ? (inList ? "list" : "chat") : undefined}
+      inert={covered}
+    >
+      <div className={styles.list}>
+        <Bots onPanel={onPanel} onOpen={toChat} />
+      </div>
+      <div className={styles.chat}>
+        {painted && <Chat onPanel={onChatPanel} onBack={narrow ? toList : undefined} />}
+      </div>
+      {thread !== undefined && <ThreadPane threadKey={thread} />}
+      {profile && shown !== undefined && (
+        <Inspector id={shown} start={profile.page} onClose={() => onPanel()} />
+      )}
+    </div>
+  );
+}
