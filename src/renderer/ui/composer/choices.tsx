@@ -10,6 +10,7 @@ import { type AppTarget, connectedApps } from "../message/apps.ts";
 import { beginning, type SlashCommand, skillCommand } from "./commands.ts";
 import type { EditorHandle } from "./Editor.tsx";
 import { matching, targetsOf } from "./mentions.ts";
+import styles from "./Options.module.css";
 import type { Option, OptionsProps } from "./Options.tsx";
 
 /** What the person may choose instead of typing on, and the keys that do it. */
@@ -138,5 +139,6 @@ function mentionOption(target: MentionTarget): Option {
   if (kind === "all") return { ...option, face: <Icon name="people" />, note: "群里每个 Bot" };
   if (kind === "bot") return { ...option, face: <Avatar look={target.look} size={18} />, note: "Bot" };
   const state = { text: states[target.state] ?? "要处理", warns: target.state !== "connected" };
-  return { ...option, face: name.slice(0, 1).toUpperCase(), state, note: "应用" };
+  const letter = <span className={styles.letter}>{name.slice(0, 1).toUpperCase()}</span>;
+  return { ...option, face: letter, state, note: "应用" };
 }

@@ -119,7 +119,8 @@ export function createField(
   }
 
   function remove(start: Place, end: Place, forward: boolean): void {
-    const [from, to] = taken(surface.rows, start, end, forward);
+    const caret = same(...selection());
+    const [from, to] = caret ? taken(surface.rows, start, end, forward) : [start, end];
     if (!same(from, to)) edit(from, to, [[]], "delete");
   }
 
@@ -158,6 +159,7 @@ export function createField(
   }
 
   function onKeyDown(event: KeyboardEvent): void {
+    surface.approach();
     events().onKeyDown?.(event);
     if (event.defaultPrevented || composing(event)) return;
     const key = event.key.toLowerCase();

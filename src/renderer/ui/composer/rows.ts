@@ -199,10 +199,15 @@ function placeIn(rows: readonly Row[], offset: number): Place {
 }
 
 /**
- * What a deletion really takes. At a line's end beside a quote it takes the quote, and where an endless line goes on
- * in the next row there is no line's end to take.
+ * What a deletion from a caret takes of all that the browser would take: nothing beyond the next row, at a line's
+ * end beside a quote the quote, and a character where an endless line goes on in the next row.
  */
 export function taken(rows: readonly Row[], from: Place, to: Place, forward: boolean): [Place, Place] {
+  if (to.row > from.row + 1) {
+    const near = forward ? from.row : to.row - 1;
+    const end = { row: near, at: lengthOf(rows[near]!.pieces) };
+    return taken(rows, forward ? from : end, forward ? { row: near + 1, at: 0 } : to, forward);
+  }
   const [one, other] = [rows[from.row]!, rows[to.row]!];
   const length = lengthOf(one.pieces);
   if (to.row !== from.row + 1 || from.at !== length || to.at !== 0) return [from, to];

@@ -10,6 +10,8 @@ export interface Surface {
   placeOf(node: Node, offset: number): Place;
   /** The selection's two ends, when it lies here. */
   selected(): [Place, Place] | undefined;
+  /** Draws the rows around the caret, wherever the field is scrolled to. */
+  approach(): void;
   /** Puts the caret there, in view. */
   select(place: Place): void;
 }
@@ -19,7 +21,21 @@ const groupSize = 50;
 
 const isText = (node: Node): node is Text => node.nodeType === Node.TEXT_NODE;
 
+/** Writes what differs alone: the browser's own places in the rest of the text stay. */
+function rewrite(node: Text, text: string): void {
+  const { data } = node;
+  const most = Math.min(data.length, text.length);
+  let start = 0;
+  while (start < most && data[start] === text[start]) start++;
+  let end = 0;
+  while (end < most - start && data.at(-1 - end) === text.at(-1 - end)) end++;
+  if (data !== text) node.replaceData(start, data.length - end - start, text.slice(start, text.length - end));
+}
+
 export function createSurface(root: HTMLElement, glyph: Node): Surface {
+  // At each of its commits React measures the selection in the focused editable element, row by row.
+  Object.defineProperty(root, "contentEditable", { value: "inherit", configurable: true });
+  root.replaceChildren();
   let rows: readonly Row[] = [];
   let elements: readonly HTMLElement[] = [];
 
@@ -27,7 +43,7 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
     let node = element.firstChild;
     for (const piece of pieces) {
       if (typeof piece === "string" && node && isText(node)) {
-        if (node.data !== piece) node.data = piece;
+        rewrite(node, piece);
         node = node.nextSibling;
         continue;
       }
@@ -114,6 +130,8 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
     root.scrollTop += Math.max(0, caret.bottom - frame.bottom + 4) + Math.min(0, caret.top - frame.top - 4);
   }
 
+  let near: readonly Element[] = [];
+
   return {
     get rows() {
       return rows;
@@ -158,6 +176,18 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
       const { startContainer, startOffset, endContainer, endOffset } = found.getRangeAt(0);
       const start = placeOf(startContainer, startOffset);
       return [start, found.isCollapsed ? start : placeOf(endContainer, endOffset)];
+    },
+
+    approach() {
+      let group = selection()?.focusNode;
+      while (group && group !== root && group.parentNode !== root) group = group.parentNode;
+      const found = group instanceof Element && group !== root ? group : undefined;
+      const now = [found?.previousElementSibling, found, found?.nextElementSibling].filter(
+        (one) => one instanceof Element,
+      );
+      for (const one of near) if (!now.includes(one)) one.removeAttribute("data-near");
+      for (const one of now) one.setAttribute("data-near", "");
+      near = now;
     },
 
     select(place) {
