@@ -9,12 +9,16 @@ import { ensurePackages } from "./packages.mjs";
 import { give, root, say, tool } from "./run.mjs";
 
 const shell = join(root, ".build/shell/main.js");
+/** The addresses at which the practice gateway may answer. */
+const practice = /^ws:\/\/127\.0\.0\.1:(189[7-9]|190[0-6])\d$/;
 
 await ensurePackages();
 await build();
 const program = await windowProgram();
 
-const gateway = (await joinedElsewhere()) ? null : await startGateway();
+const joined = await joinedGateway();
+if (joined === "running") say("Halvex Bot runs already and comes forward.");
+const gateway = joined ? null : await startGateway();
 if (gateway) say(`A practice gateway answers at ${gateway.url}; it runs as long as the application does.`);
 
 const child = spawn(program.path, [shell, ...process.argv.slice(2)], {
@@ -40,15 +44,16 @@ async function windowProgram() {
   const browser = await ensureBrowser();
   if (!browser) give(missingBrowser);
   const headless = process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
-  if (headless) say("There is no display here: the windows stay invisible.");
+  if (headless)
+    say("There is no display here: the windows stay invisible. `npm run demo` serves them to a browser.");
   return {
     path: process.execPath,
     env: { HALVEX_TOOLKIT: "chromium", HALVEX_BROWSER: browser, ...(headless && { HALVEX_HEADLESS: "1" }) },
   };
 }
 
-/** True when the person has joined a gateway of their own. */
-function joinedElsewhere() {
+/** The gateway of their own that the person has joined; "running" when the application runs already. */
+function joinedGateway() {
   return new Promise((done) => {
     const asked = spawn(program.path, [shell, "--gateway"], {
       stdio: ["ignore", "pipe", "ignore"],
@@ -58,8 +63,11 @@ function joinedElsewhere() {
     asked.stdout.on("data", (data) => {
       answer += data;
     });
-    asked.on("error", () => done(false));
-    asked.on("close", () => done(/^gateway (?!ws:\/\/127\.0\.0\.1:)\S/m.test(answer)));
+    asked.on("error", () => done(null));
+    asked.on("close", () => {
+      const [, found = null] = /^gateway (\S+)$/m.exec(answer) ?? [];
+      done(practice.test(found) ? null : found);
+    });
   });
 }
 

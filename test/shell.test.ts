@@ -85,6 +85,17 @@ test("a further start hands its link to the first and ends", async () => {
   expect((await shell.look()).windows).toHaveLength(1);
 });
 
+test("a practice gateway that has forgotten everything is joined anew at the next start", async () => {
+  gateway = await startServer();
+  const environment = () => ({ HALVEX_JOIN: gateway?.switches.code() });
+  const before = startShell({ environment: environment() });
+  await isReady(await before.page());
+  await before.stop();
+  gateway.switches.forget();
+  const { data } = before;
+  await isReady(await startShell({ data, environment: environment() }).page());
+});
+
 test("a page stays where it is, whatever it is asked to open", async () => {
   const shell = startShell();
   const page = await shell.page();

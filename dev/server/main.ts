@@ -15,20 +15,22 @@ const { values } = parseArgs({
   },
 });
 
+/** `npm start` knows the practice gateway by these. */
+const ports = { first: 18970, last: 19069 };
+
 const keys = openKeys(join(values.state, "gateway.json"));
-const wished = Number(values.port ?? keys.keys.port ?? 18970);
 
 async function startAt(port: number): ReturnType<typeof startServer> {
   try {
     return await startServer({ port, keys, scene: values.scene });
   } catch (error) {
     const taken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
-    if (!taken || values.port !== undefined || port >= wished + 100) throw error;
+    if (!taken || values.port !== undefined || port >= ports.last) throw error;
     return startAt(port + 1);
   }
 }
 
-const server = await startAt(wished);
+const server = await startAt(Number(values.port ?? keys.keys.port ?? ports.first));
 const { url, switchboard } = server;
 keys.keys.port ??= Number(new URL(url).port);
 console.log(JSON.stringify({ url, setupCode: server.switches.code(), switchboard }));

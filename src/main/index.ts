@@ -9,6 +9,7 @@ import { broadcast, handle } from "./handle.ts";
 import { shellHandlers } from "./handlers.ts";
 import { openConnection } from "./link/connection.ts";
 import { createFetch } from "./link/fetch.ts";
+import { Practice } from "./link/practice.ts";
 import { startDemo } from "./place/demo.ts";
 import { Host } from "./place/host.ts";
 import { hostLayout } from "./place/layout.ts";
@@ -46,11 +47,15 @@ const host = new Host({
   source: join(folder, "../cloud/container"),
   proxyFor: (url) => desktop.proxyFor(url),
 });
+const practice = new Practice(process.env.HALVEX_JOIN, joinGateway);
 const connection = openConnection(desktop, {
   data,
   version,
   local: host,
-  state: (state) => broadcast(desktop, "stateChanged", state),
+  state(state) {
+    broadcast(desktop, "stateChanged", state);
+    practice.hear(state);
+  },
   event: (event) => broadcast(desktop, "event", event),
 });
 const { link, signIn, vault } = connection;
@@ -64,8 +69,6 @@ const places = new Places({
   detachDevice() {},
   openFolder: (path) => desktop.openFolder(path),
 });
-const joinGateway = (code: string): void => void places.pairThenSettle(code).catch(failed);
-
 const fetch = createFetch(connection.dial);
 installContextMenu(desktop, fetch);
 
@@ -100,8 +103,9 @@ handle(desktop, {
   appIcon: appIcons(),
 });
 
+const first = await desktop.claim();
 if (process.argv.includes("--gateway")) void desktop.ready.then(tellGateway);
-else if (await desktop.claim()) {
+else if (first) {
   if (!demoBuild) desktop.takeLinks(scheme);
   desktop.on("link", (url) => links.arrive(url));
   desktop.on("again", (args) => {
@@ -137,18 +141,18 @@ function stop(): void {
   desktop.shortcuts.unregisterAll();
 }
 
-/** Takes up the joined gateway, or joins the one whose code came with the start. */
+function joinGateway(code: string): void {
+  places.pairThenSettle(code).catch(failed);
+}
+
 async function connect(): Promise<void> {
   if (demoBuild) return startDemo(host, link);
-  const stored = vault.read();
-  const code = process.env.HALVEX_JOIN;
-  if (code && !stored.gateway && !stored.place) joinGateway(code);
-  else await link.start().catch(failed);
+  if (!practice.begin(connection)) await link.start().catch(failed);
 }
 
 /** Says which gateway this person has joined, for whoever wants to start one beside the application. */
 function tellGateway(): void {
-  const stored = vault.read();
-  console.log(`gateway ${stored.place === "local" ? "local" : (stored.gateway ?? "")}`);
+  const { place, gateway = "" } = vault.read();
+  console.log("gateway", !first ? "running" : place === "local" ? place : gateway);
   desktop.quit();
 }

@@ -1,0 +1,35 @@
+import type { LinkState } from "../../shared/records.ts";
+import type { Connection } from "./connection.ts";
+
+/**
+ * The practice gateway that `npm start` runs beside the application, by its setup code. It is joined when nothing
+ * else is, and anew when it has moved or no longer knows this computer, as after a fresh build.
+ */
+export class Practice {
+  #code: string | undefined;
+  #join: (code: string) => void;
+
+  constructor(code: string | undefined, join: (code: string) => void) {
+    this.#code = code;
+    this.#join = join;
+  }
+
+  /** At start: true when it is being joined. */
+  begin({ vault, hostOf }: Pick<Connection, "vault" | "hostOf">): boolean {
+    const { gateway } = vault.read();
+    if (gateway && this.#code && new URL(gateway).host === hostOf(this.#code)) return false;
+    return this.#enter();
+  }
+
+  hear({ phase }: LinkState): void {
+    if (phase === "offline") this.#enter();
+    if (phase === "ready") this.#code = undefined;
+  }
+
+  #enter(): boolean {
+    const code = this.#code;
+    this.#code = undefined;
+    if (code) this.#join(code);
+    return code !== undefined;
+  }
+}
