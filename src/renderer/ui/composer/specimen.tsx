@@ -2,7 +2,6 @@ import { useState } from "react";
 import { createRoot } from "react-dom/client";
 import "../kit/tokens.css";
 import "../kit/base.css";
-import type { Store } from "../../app/store/ops.ts";
 import { createStore, setStore, useStore } from "../../app/store/store.ts";
 import { demoHost } from "../../demo/host.ts";
 import { rosterOf } from "../entry/roster.ts";
@@ -14,11 +13,15 @@ document.documentElement.dataset.theme = query.get("theme") ?? "system";
 
 const store = createStore({ host: demoHost(query.get("demo") ?? "chat") });
 setStore(store);
+store.send = async (chat, text, { attachments = [] } = {}) => {
+  page.sent.push([chat, text, attachments.map(({ name }) => name)]);
+};
 
 const page = {
   store,
-  /** Which commands were run. */
+  /** Which commands were run, and what was sent where with which files. */
   ran: [] as string[],
+  sent: [] as [string, string, string[]][],
   /** Draws the composer in another state. */
   set: (_: Partial<State>): void => {},
 };
@@ -29,7 +32,7 @@ interface State {
 }
 
 declare global {
-  var composer: typeof page & { store: Store };
+  var composer: typeof page;
 }
 globalThis.composer = page;
 

@@ -1,0 +1,235 @@
+import { type Browser, type CDPSession, chromium, type Page } from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type {} from "../src/renderer/ui/composer/specimen.tsx";
+
+// The composer in a real browser, with real keys, an input method and the clipboard.
+let server: ViteDevServer;
+let browser: Browser;
+let page: Page;
+let input: CDPSession;
+
+beforeAll(async () => {
+  server = await createServer({
+    logLevel: "error",
+    // What is prepared ahead makes no page load anew.
+    cacheDir: new URL("../.build/vite-composer", import.meta.url).pathname,
+    optimizeDeps: { entries: ["composer.html"] },
+    server: { port: 0, hmr: false, watch: null },
+  });
+  await server.listen();
+  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+beforeEach(async () => {
+  await page?.close();
+  page = await browser.newPage({ viewport: { width: 800, height: 600 }, reducedMotion: "reduce" });
+  input = await page.context().newCDPSession(page);
+  await page.goto(`${server.resolvedUrls?.local[0]}composer.html`);
+  await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe("textbox");
+});
+
+const draft = () => page.evaluate(() => composer.store.snapshot().drafts.main ?? "");
+const write = (text: string) => page.evaluate((text) => composer.store.draft("main", text), text);
+const sent = () => page.evaluate(() => composer.sent);
+const type = (text: string) => page.keyboard.type(text);
+
+async function keys(...names: string[]): Promise<void> {
+  for (const name of names) await page.keyboard.press(name);
+}
+
+/** Types through an input method; without a choice it stays open. */
+async function compose(letters: string, choice?: string): Promise<void> {
+  for (let end = 1; end <= letters.length; end++) {
+    const text = letters.slice(0, end);
+    await input.send("Input.imeSetComposition", { text, selectionStart: end, selectionEnd: end });
+  }
+  if (choice !== undefined) await input.send("Input.insertText", { text: choice });
+}
+
+/** What the field shows, names in brackets and quotes in corners. */
+const shown = () =>
+  page.getByRole("textbox").evaluate((field) =>
+    Array.from(field.querySelectorAll(":scope > div > div"), (row) =>
+      Array.from(row.childNodes, (node) => {
+        const kind = (node as HTMLElement).dataset?.kind;
+        return kind
+          ? kind === "quote"
+            ? `「${node.textContent}」`
+            : `[${node.textContent}]`
+          : node.textContent;
+      }).join(""),
+    ).join("\n"),
+  );
+
+test("an input method writes anywhere in a draft, and its keys are its own", async () => {
+  await compose("ni", "你");
+  await compose("hao", "好");
+  await keys("Shift+Enter");
+  await compose("ma", "吗");
+  expect(await draft()).toBe("你好\n吗");
+
+  await keys("Shift+ArrowUp");
+  await compose("xi", "嘻");
+  expect(await draft()).toBe("你嘻");
+  await keys("Control+z");
+  expect(await draft()).toBe("你好\n吗");
+
+  await write("> 引用");
+  await keys("ArrowUp", "Home");
+  await compose("qian", "前");
+  await keys("ArrowDown", "End", "ArrowRight");
+  await compose("hou", "后");
+  expect(await draft()).toBe("前\n> 引用\n\n后");
+
+  await write("");
+  await type("@");
+  await compose("xiao");
+  const field = page.getByRole("textbox");
+  await field.dispatchEvent("keydown", { key: "Enter", keyCode: 229 });
+  await field.dispatchEvent("keydown", { key: "Enter", isComposing: true });
+  expect(await sent()).toEqual([]);
+  await write("听写来的话");
+  await input.send("Input.insertText", { text: "小" });
+  expect(await draft()).toBe("听写来的话小");
+});
+
+test("names and quotes are single characters that read back as they were written", async () => {
+  await type("问问@");
+  await expect.poll(() => page.getByRole("option").count()).toBe(0);
+  await type(" @");
+  await expect.poll(() => page.getByRole("option").count()).toBeGreaterThan(2);
+  await keys("ArrowDown", "ArrowUp", "Enter");
+  await type("这个");
+  expect([await draft(), await shown()]).toEqual(["问问@ @阿衡 这个", "问问@ [阿衡] 这个"]);
+
+  await page.evaluate(() => {
+    dispatchEvent(new CustomEvent("halvex:quote", { detail: { bot: "other", text: "别处" } }));
+    dispatchEvent(new CustomEvent("halvex:quote", { detail: { bot: "main", text: "一\n\n<b>二</b>" } }));
+  });
+  await type("好");
+  const whole = "问问@ @阿衡 这个\n> 一\n>\n> <b>二</b>\n\n好";
+  expect([await draft(), await shown()]).toEqual([whole, "问问@ [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
+
+  await keys("Backspace", "Backspace", "Backspace");
+  expect(await draft()).toBe("问问@ @阿衡 这个");
+  await keys("Home", "ArrowRight", "ArrowRight", "ArrowRight", "ArrowRight", "Delete");
+  expect(await draft()).toBe("问问@  这个");
+  await keys("Control+z", "Control+z", "Control+z", "Control+z");
+  expect([await draft(), await shown()]).toEqual([whole, "问问@ [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
+
+  await keys("Control+a", "Control+x");
+  expect(await draft()).toBe("");
+  await keys("Control+v");
+  expect([await draft(), await shown()]).toEqual([whole, "问问@ [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
+});
+
+test("pasted text is plain, pasted files go along, and long drafts are edited where they are not in view", async () => {
+  const paste = (data: Record<string, string>, file?: string) =>
+    page.evaluate(
+      ([data, file]) => {
+        const clipboardData = new DataTransfer();
+        for (const [kind, text] of Object.entries(data)) clipboardData.setData(kind, text);
+        if (file) clipboardData.items.add(new File(["x"], file, { type: "image/png" }));
+        const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+        document.activeElement?.dispatchEvent(event);
+      },
+      [data, file] as const,
+    );
+  await paste({ "text/plain": "一\r\n二", "text/html": "<b>一</b>" }, "table.png");
+  expect(await draft()).toBe("一\n二");
+  await paste({ "text/plain": "cat.png" }, "cat.png");
+  await expect.poll(() => page.getByRole("button", { name: "去掉 cat.png" }).count()).toBe(1);
+  expect(await draft()).toBe("一\n二");
+
+  await keys("Control+a");
+  const lines = Array.from({ length: 1000 }, (_, index) => `L${index}`);
+  await paste({ "text/plain": lines.join("\n") });
+  expect((await draft()).split("\n")).toEqual(lines);
+  await page.getByRole("textbox").evaluate((field) => {
+    const row = field.querySelectorAll(":scope > div > div")[499]!.firstChild!;
+    getSelection()?.collapse(row, row.textContent!.length);
+    field.scrollTop = 0;
+  });
+  await page.waitForTimeout(100);
+  await keys("Control+Delete", "ArrowDown", "End", "x", "Control+End", "y", "Control+Home", "z");
+  expect((await draft()).split("\n")).toEqual(
+    lines.toSpliced(499, 3, "L499L500", "L501x").with(0, "zL0").with(-1, "L999y"),
+  );
+});
+
+test("the keys that send are the person's choice, and what is sent leaves nothing behind", async () => {
+  await keys("Enter");
+  await type("一");
+  await keys("Shift+Enter", "Control+Enter");
+  expect([await draft(), await sent()]).toEqual(["一\n\n", []]);
+  await page.evaluate(() => {
+    const files = [new File(["x"], "a.txt")];
+    dispatchEvent(new CustomEvent("halvex:drop-files", { detail: { bot: "main", files } }));
+  });
+  await expect.poll(() => page.getByRole("button", { name: "去掉 a.txt" }).count()).toBe(1);
+  await keys("Enter");
+  expect([await draft(), await sent()]).toEqual(["", [["main", "一\n\n", ["a.txt"]]]]);
+  expect(await page.getByRole("button", { name: "去掉 a.txt" }).count()).toBe(0);
+
+  await page.evaluate(() => composer.store.setPrefs({ sendOnMod: true }));
+  await type("二");
+  await keys("Enter", "Control+Enter");
+  expect((await sent()).at(-1)).toEqual(["main", "二\n", []]);
+
+  await page.evaluate(() => {
+    composer.set({ busy: true });
+    composer.store.setPrefs({ sendOnMod: false });
+    composer.store.select(composer.store.snapshot().bots.find(({ room }) => room)!.id);
+  });
+  await type("三");
+  await keys("Enter");
+  expect((await sent()).length).toBe(2);
+  expect(await page.getByRole("button", { name: "停下" }).count()).toBe(1);
+});
+
+test("a command is run and a hint taken; what was waved away stays away", async () => {
+  await type("/ex");
+  await expect.poll(() => page.getByRole("option").allTextContents()).toEqual(["导出聊天记录/export"]);
+  await keys("Escape");
+  await expect.poll(() => page.getByRole("option").count()).toBe(0);
+  await type("p");
+  await keys("Tab");
+  expect([await draft(), await page.evaluate(() => composer.ran)]).toEqual(["", ["export"]]);
+
+  await type("https://a.cn/b");
+  await page.getByRole("button", { name: "不用了" }).click();
+  await keys("Space");
+  expect(await page.getByRole("button", { name: "保留这个链接作为参考" }).count()).toBe(0);
+  await keys("Backspace", "c");
+  await page.getByRole("button", { name: "保留这个链接作为参考" }).click();
+  await type("！");
+  expect(await draft()).toBe("保留这个链接作为参考：https://a.cn/bc！");
+});
+
+test("each chat keeps its draft and its files, also while the composer is out of sight", async () => {
+  const go = (id: string) => page.evaluate((id) => composer.store.select(id), id);
+  const file = page.getByRole("button", { name: "去掉 a.txt" });
+  await type("给一");
+  await page.evaluate(() => {
+    const files = [new File(["x"], "a.txt")];
+    dispatchEvent(new CustomEvent("halvex:drop-files", { detail: { bot: "main", files } }));
+  });
+  const other = await page.evaluate(() => composer.store.snapshot().bots.find(({ id }) => id !== "main")!.id);
+  await go(other);
+  await type("给二");
+  expect([await shown(), await file.count()]).toEqual(["给二", 0]);
+  await keys("Control+z", "Control+z");
+  expect(await shown()).toBe("");
+  await go("main");
+  await page.evaluate(() => composer.set({ hidden: true }));
+  await expect.poll(() => page.getByRole("textbox").count()).toBe(0);
+  await page.evaluate(() => composer.set({ hidden: false }));
+  await type("的");
+  expect([await shown(), await file.count()]).toEqual(["给一的", 1]);
+});
