@@ -60,9 +60,9 @@ test("the shortcut brings the panel up and away, and a Bot opens from there in t
 
 test("the tray names the Bots that wait and those with news, and counts them", async () => {
   // The application's own page would report too.
-  const pages = mkdtempSync(join(tmpdir(), "halvex-"));
-  writeFileSync(join(pages, "index.html"), "<!doctype html><title>Halvex Bot</title>");
-  const shell = startShell({ environment: { HALVEX_PAGES: pages } });
+  const data = mkdtempSync(join(tmpdir(), "halvex-"));
+  writeFileSync(join(data, "index.html"), "<!doctype html><title>Halvex Bot</title>");
+  const shell = startShell({ data, environment: { HALVEX_PAGES: data } });
   const page = await shell.page();
   const opened = await hear(page, "onOpen");
   const menu = async () => {
