@@ -4,6 +4,7 @@ import { sizeOf } from "../../app/store/sent.ts";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { shimmer } from "../kit/Skeleton.tsx";
+import { DocIcon } from "../message/FileCard.tsx";
 import styles from "./Attached.module.css";
 
 export interface AttachedProps {
@@ -50,7 +51,7 @@ const Tile = memo(function Tile({ file: { name, type, mimeType, content, size } 
   if (type === "image") return <img className={styles.still} src={address} alt={name} title={name} />;
   return (
     <span className={styles.card}>
-      <Icon name="file" size={20} />
+      <DocIcon name={name} small />
       <span className={styles.name} title={name}>
         {name}
       </span>

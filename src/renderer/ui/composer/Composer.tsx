@@ -3,7 +3,6 @@ import { hearPage } from "../../app/page-events.ts";
 import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { composing } from "../kit/keys.ts";
-import { toneStyle } from "../message/tone.ts";
 import { Attached } from "./Attached.tsx";
 import { More, RoundButton } from "./Buttons.tsx";
 import styles from "./Composer.module.css";
@@ -97,7 +96,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   const placeholder = quote ? "回复…" : files.length > 0 ? "输入消息，或直接发送" : `给 ${name} 发消息`;
   return (
-    <div className={styles.composer} style={toneStyle(bot.look)} hidden={hidden}>
+    <div className={styles.composer} hidden={hidden}>
       {choices.list && <Options {...choices.list} />}
       {hint && !waved.includes(hint.key) && !choices.naming && (
         <HintChip

@@ -5,6 +5,7 @@ import "../kit/base.css";
 import { createStore, setStore, useStore } from "../../app/store/store.ts";
 import { demoHost } from "../../demo/host.ts";
 import { rosterOf } from "../entry/roster.ts";
+import { toneStyle } from "../message/tone.ts";
 import { Composer, type SlashCommand } from "./Composer.tsx";
 
 // The composer alone, on the simulated world.
@@ -51,9 +52,11 @@ function Page() {
   const [bot] = useStore(({ bots, selection = "" }) => rosterOf(bots).get(selection));
   return (
     <main style={{ display: "flex", flexDirection: "column", justifyContent: "end", height: "100%" }}>
-      <div style={{ width: "min(100%, 760px)", margin: "0 auto", padding: 16 }}>
-        {bot && <Composer bot={bot} commands={bot.room ? undefined : commands} {...state} />}
-      </div>
+      {bot && (
+        <div style={{ ...toneStyle(bot.look), width: "min(100%, 760px)", margin: "0 auto", padding: 16 }}>
+          <Composer bot={bot} commands={bot.room ? undefined : commands} {...state} />
+        </div>
+      )}
     </main>
   );
 }
