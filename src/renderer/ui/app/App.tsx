@@ -6,6 +6,7 @@ import { Connect } from "../connect/Connect.tsx";
 import { Onboarding, Watch } from "../later.tsx";
 import { TemplateOffer } from "../offer/TemplateOffer.tsx";
 import styles from "./App.module.css";
+import { reviveLink } from "./comeback.ts";
 import { freshOf, primaryOf, watchFirstRun } from "./first-run.ts";
 import { useShortcuts } from "./keys.ts";
 import { Layout } from "./Layout.tsx";
@@ -70,6 +71,7 @@ export function App() {
       ),
       reportPresence(store),
       reportTray(store),
+      reviveLink(store),
     ];
     return () => {
       for (const end of ends) end();
