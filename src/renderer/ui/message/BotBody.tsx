@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react";
 import type { Asset } from "../../app/model/lines.ts";
+import { localTimes } from "../../app/model/time.ts";
 import type { FileAccess } from "./access.ts";
 import styles from "./BotBody.module.css";
 import { FileCard } from "./FileCard.tsx";
@@ -42,7 +43,7 @@ export function BotBody(props: BotBodyProps) {
   const { text, home, assets = noAssets, read, onMedia, tools, badge } = props;
   const [cut] = useState(createCutter);
   const live = home === undefined;
-  const pieces = cut(text, live);
+  const pieces = cut(localTimes(text), live);
   const parts = pieces.map((piece, index): Part => {
     const open = live && index === pieces.length - 1;
     return { key: `text ${index}`, copy: piece.text, content: <Piece {...piece} live={open} /> };

@@ -66,7 +66,7 @@ export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
     </>
   );
   return (
-    <div className={styles.card} title={name}>
+    <div className={styles.card} title={name} data-save={onSave && ""}>
       {press ? (
         <button type="button" className={styles.press} onClick={press}>
           {about}

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { localTimes } from "../../app/model/time.ts";
 import { classes } from "../kit/classes.ts";
 import { Blocks } from "./markdown/Blocks.tsx";
 import { createReader } from "./markdown/blocks.ts";
@@ -15,11 +16,11 @@ export interface MarkdownProps {
 /** A Markdown text as Bots write it. A text that goes on where the last one ended costs what was added. */
 export function Markdown({ text, className, live }: MarkdownProps) {
   const [read] = useState(createReader);
-  const { blocks, references, notes } = read(text, live);
+  const { blocks, references, notes } = read(localTimes(text), live);
   return (
     <div className={classes(styles.markdown, className)} data-markdown>
       <Blocks blocks={blocks} references={references} />
-      {notes.length > 0 && <Notes notes={notes} references={references} />}
+      {notes.some((note) => note.length > 0) && <Notes notes={notes} references={references} />}
     </div>
   );
 }

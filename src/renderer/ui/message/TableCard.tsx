@@ -11,14 +11,13 @@ import {
 import { pageStore } from "../../app/store/store.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
+import { noReferences } from "./markdown/blocks.ts";
 import { useCopied } from "./markdown/CopyButton.tsx";
 import { alignsOf } from "./markdown/cells.ts";
 import { Table } from "./markdown/Table.tsx";
 import { columnMarks, csvOf, headOf, tableCells } from "./segments.ts";
 import styles from "./TableCard.module.css";
 import { copyTable, tableHtml } from "./table-copy.ts";
-
-const noReferences = { links: new Map(), notes: [] };
 
 /** The same rows stay the same while a table grows. */
 function useRows(text: string): string[][] {

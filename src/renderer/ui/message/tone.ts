@@ -20,5 +20,7 @@ export function toneStyle(look: Look): CSSProperties {
   const tone = toneOf(look);
   // On the dark page the darkest bubble would be gone.
   const shown = look.color === "ink" || look.color === "snow" ? `light-dark(${tone}, #3b3f4b)` : tone;
-  return { "--tone": shown, "--on-tone": inkOn(tone) } as CSSProperties;
+  const ink = inkOn(tone);
+  const plate = ink === light ? "rgb(0 0 0 / 22%)" : "rgb(255 255 255 / 32%)";
+  return { "--tone": shown, "--on-tone": ink, "--plate": plate } as CSSProperties;
 }

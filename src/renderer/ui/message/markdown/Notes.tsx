@@ -31,11 +31,14 @@ export function NoteMark({ number }: { number: number }) {
 export function Notes({ notes, references }: { notes: readonly Block[][]; references: References }) {
   return (
     <ol className={styles.notes} aria-label="脚注">
-      {notes.map((blocks, index) => (
-        <li key={index} data-note={index + 1} tabIndex={-1}>
-          <Blocks blocks={blocks} references={references} />
-        </li>
-      ))}
+      {notes.map(
+        (blocks, index) =>
+          blocks.length > 0 && (
+            <li key={index} value={index + 1} data-note={index + 1} tabIndex={-1}>
+              <Blocks blocks={blocks} references={references} />
+            </li>
+          ),
+      )}
     </ol>
   );
 }

@@ -49,7 +49,7 @@ export function LinkMark({ href, icon, size = 14, globe = 18 }: LinkMarkProps) {
   const shown = [faviconOf(href), icon].find((address) => address && !failed.includes(address));
   if (!shown) {
     return (
-      <span className={styles.mark}>
+      <span className={styles.globe}>
         <Icon name="globe" size={globe} stroke={globe > 14 ? 1.05 : 1.2} />
       </span>
     );
@@ -122,7 +122,7 @@ export function LinkCard({ href, fallback }: LinkCardProps) {
         )}
         <span className={styles.foot}>
           <LinkMark href={address} icon={preview?.icon} size={13} globe={12} />
-          <span>{address.replace(/^https?:\/\//i, "")}</span>
+          <span className={styles.address}>{address.replace(/^https?:\/\//i, "")}</span>
           <Icon name="external" size={12} />
         </span>
       </span>

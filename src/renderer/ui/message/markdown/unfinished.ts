@@ -1,33 +1,59 @@
-/** A last line that does not tell yet what it begins. */
-export const held = /^[\s>]*(?:[-+*_=#|:$~]+|`+|(?:`{3,}|~{3,})[^`]*|\d{1,9}[.)]?|\\\[?|\[[\^ x]?\]?)?\s*$/;
+const marksAlone =
+  /^[\s>]*(?:(?:[-+*]|\d{1,9}[.)])\s+)?(?:[-+*_=#|:$~]+|`+|(?:`{3,}|~{3,})[^`]*|\d{1,9}[.)]?|\\\[?|\[(?:[ xX]?|\^[^\]]*)\]?)?\s*$/;
+
+/** Whether a last line does not tell yet what it begins. */
+export const isHeld = (line: string): boolean => line.length < 100 && marksAlone.test(line);
+
+const blank = (text: string): string => " ".repeat(text.length);
+
+/** The text with its finished code left out, and all else at its place. */
+const outsideCode = (text: string): string => text.replace(/(`+)[^`]+\1(?!`)/g, blank);
 
 /**
- * The text of a block that is still being written, as it will look: what was opened counts as closed, and half a
- * formula, link or mark waits for its other half.
+ * The text of a block that is still being written, as it will look: what was opened counts as closed, and half a mark,
+ * formula or link waits for its other half.
  */
 export function completed(text: string): string {
-  const outside = text.replace(/(`+)[^`]+\1(?!`)/g, (code) => "\0".repeat(code.length));
-  const code = /`+/.exec(outside);
-  if (code) {
-    const inside = text.slice(code.index + code[0].length);
-    const before = closed(text.slice(0, code.index), outside.slice(0, code.index));
-    if (!inside.replace(/`+$/, "").trim()) return before.text + before.marks;
-    return text.slice(0, code.index) + code[0] + inside.replace(/`+$/, "") + code[0] + before.marks;
-  }
-  const { text: kept, marks } = closed(text, outside);
-  return kept + marks;
+  const code = /`+/.exec(outsideCode(text));
+  if (!code) return closed(text);
+  const before = text.slice(0, code.index);
+  const inside = text.slice(code.index + code[0].length).replace(/`+$/, "");
+  if (!inside.trim()) return closed(before);
+  return before + code[0] + inside + code[0] + openMarks(before);
 }
 
-/** Up to where the text can be shown, and the marks that close what is open there. */
-function closed(text: string, outside: string): { text: string; marks: string } {
-  const formula = /(?:\\\((?:(?!\\\)).)*|\\\[(?:(?!\\\])[\s\S])*|\\)$/.exec(outside);
-  const dollars = outside.split("$$").length % 2 === 0 ? outside.lastIndexOf("$$") : -1;
-  const end = Math.min(formula?.index ?? text.length, dollars < 0 ? text.length : dollars);
-  const kept = text
-    .slice(0, end)
-    .replace(/[*_~]+$/, "")
-    .replace(/(^|[^\w\]])!?\[([^[\]]*)(?:\]|\]\([^()\s]*)?$/, "$1$2")
-    .replace(/(https?:|www)([/.]\S*)$/i, "$1\\$2");
-  const marks = ["**", "~~"].filter((mark) => outside.slice(0, kept.length).split(mark).length % 2 === 0);
-  return { text: kept.trimEnd(), marks: marks.join("") };
+function closed(text: string): string {
+  const shown = text
+    .slice(0, formulaStart(outsideCode(text)))
+    .replace(/\[\[[^\]]*\]?$/, "")
+    .replace(/(?:\\?[*_~]+|(?<!\$)\$|\\|&#?\w{0,8})$/, "")
+    // Of a link its text, and nothing of half a footnote's sign.
+    .replace(/(^|[^\w\]])!?\[(?:\^[^\]]*|([^[\]^][^[\]]*)(?:\]|\]\([^()\s]*)?)?$/, "$1$2")
+    // Half an address leads nowhere yet.
+    .replace(/(https?:|www)([/.]\S*)$/i, "$1\\$2")
+    .trimEnd();
+  return shown + openMarks(shown);
+}
+
+/** Where a formula begins that has no end yet. */
+function formulaStart(text: string): number {
+  const dollars = text.split("$$").length % 2 === 0 ? text.lastIndexOf("$$") : text.length;
+  const round = text.lastIndexOf("\\(");
+  const square = text.lastIndexOf("\\[");
+  return Math.min(
+    dollars,
+    round >= 0 && !/\\\)|\n/.test(text.slice(round)) ? round : text.length,
+    square >= 0 && !text.includes("\\]", square) ? square : text.length,
+  );
+}
+
+/** What closes the emphasis that is open at the end of the text. */
+function openMarks(text: string): string {
+  const open: string[] = [];
+  for (const { 0: mark, index } of outsideCode(text).matchAll(/(?<!\\)(?:\*+|~~)/g)) {
+    if (open.at(-1) === mark) open.pop();
+    else if (/^\S/.test(text.slice(index + mark.length)) && !/[a-z\d]$/i.test(text.slice(0, index)))
+      open.push(mark);
+  }
+  return open.reverse().join("");
 }
