@@ -214,6 +214,19 @@ test("two endpoints are tried in turn, twice each, and the link stays away after
   await phase("ready");
 });
 
+test("a gateway that starts anew is found again, however often and though it takes its time", async () => {
+  await serve();
+  const { link, states, phase } = await connect(50);
+  await link.pair(server.switches.code());
+  for (let round = 0; round < 3; round++) {
+    await phase("ready");
+    server.switches.restart({ downFor: 600 }); // half a minute for the link
+    await phase("connecting");
+  }
+  await phase("ready");
+  expect(states.map(({ phase }) => phase)).not.toContain("offline");
+});
+
 test("when the cloud computer goes to rest the link hangs up, until somebody needs it", async () => {
   await serve();
   const { link, states, events, phase } = await connect();

@@ -126,6 +126,16 @@ test("gives up a line that shows no sign of life, and only such a one", async ()
   client.stop();
 });
 
+test("notices soon after a sleep that the line is dead", async () => {
+  const { client, log, greet } = setUp();
+  client.start();
+  await greet();
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(log).toEqual(["hello", "close 4000 silent"]);
+  client.stop();
+});
+
 test.each([
   ["no challenge", {}, 30_000, ["error 网关没有回应", "close 1008 connect challenge timeout"]],
   [

@@ -34,6 +34,8 @@ export interface GatewayPlatform {
 export interface GatewayClientOptions extends ConnectOptions, GatewayCallbacks {
   /** The refusals after which trying again is pointless; others are tried again every few seconds. */
   pauseOn?: readonly string[];
+  /** The attempts that have failed just before: the first one here waits as the next one would have. */
+  failures?: number;
 }
 
 export interface RequestOptions {
@@ -49,6 +51,8 @@ const limits = {
   quiet: 25_000,
   /** … and given up when none comes in this time. */
   alive: 10_000,
+  /** While a computer sleeps time passes for the clock, but not for timers: so often one looks at the other. */
+  look: 5_000,
   stop: 1_000,
 };
 
@@ -89,18 +93,20 @@ export class GatewayClient {
   #connection: Connection | null = null;
   #closed: Promise<void> = Promise.resolve();
   #cancelRetry = () => {};
-  #failures = 0;
+  #failures: number;
   #lastId = 0;
 
   constructor(options: GatewayClientOptions, platform: GatewayPlatform) {
     this.#options = options;
     this.#platform = platform;
+    this.#failures = options.failures ?? 0;
   }
 
   start(): void {
     if (this.#running) return;
     this.#running = true;
-    this.#open();
+    if (this.#failures === 0) this.#open();
+    else this.#openLater();
   }
 
   /** Ends the connection and every open request at once. */
@@ -136,6 +142,13 @@ export class GatewayClient {
   updateNodeManifest({ caps, commands }: { caps: string[]; commands: string[] }): void {
     this.#options = { ...this.#options, caps, commands };
     if (this.#connection?.greeted) this.#lose(this.#connection, 1000, "manifest changed");
+  }
+
+  #openLater(delay?: number): void {
+    const { clock, random } = this.#platform;
+    const pause = Math.min(retry.first * retry.factor ** this.#failures, retry.most);
+    this.#failures += 1;
+    this.#cancelRetry = clock.after(delay ?? pause * (0.75 + random() / 4), () => this.#open());
   }
 
   #open(): void {
@@ -272,7 +285,8 @@ export class GatewayClient {
     const ping = connection.socket?.ping?.bind(connection.socket);
     if (!ping) return;
     if (quietFor < limits.quiet) {
-      connection.unwatch = clock.after(limits.quiet - quietFor, () => this.#watch(connection));
+      const pause = Math.min(limits.quiet - quietFor, limits.look);
+      connection.unwatch = clock.after(pause, () => this.#watch(connection));
       return;
     }
     const askedAt = clock.now();
@@ -325,10 +339,7 @@ export class GatewayClient {
   #lose(connection: Connection, code: number, reason: string, delay?: number): void {
     if (this.#connection !== connection) return;
     this.#release(connection, code, reason);
-    const { clock, random } = this.#platform;
-    const pause = Math.min(retry.first * retry.factor ** this.#failures, retry.most);
-    this.#failures += 1;
-    this.#cancelRetry = clock.after(delay ?? pause * (0.75 + random() / 4), () => this.#open());
+    this.#openLater(delay);
     if (!connection.greeted)
       this.#options.onConnectError?.(connection.error ?? new GatewayError("网关没有回应"));
     if (this.#running) this.#options.onClose?.(code, reason);

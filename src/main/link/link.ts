@@ -31,13 +31,24 @@ export interface LinkTools {
   >;
 }
 
-type Callbacks = Pick<GatewayClientOptions, "onHelloOk" | "onEvent" | "onClose" | "onReconnectPaused">;
+type Callbacks = Pick<
+  GatewayClientOptions,
+  "onHelloOk" | "onEvent" | "onClose" | "onReconnectPaused" | "failures"
+>;
 
 interface Target {
   url: string;
   headers?: Record<string, string>;
   credentials?: Pick<ConnectOptions, "bootstrapToken" | "token" | "password">;
   caps?: string[];
+}
+
+/** The gateway's addresses, and how many were tried in vain. */
+interface Road {
+  endpoints: string[];
+  turn: number;
+  /** It was connected and is so no more. */
+  lost: boolean;
 }
 
 const memberScopes = ["read", "write", "approvals", "questions"].map((scope) => `operator.${scope}`);
@@ -116,25 +127,32 @@ export class Link {
     const { runState } = (status ?? {}) as { runState?: unknown };
     this.#set({ phase: "connecting", waking: runState === "asleep" || runState === "preparing" });
     if (session.descriptor) session.send("/session/warm", { method: "POST" }).catch(() => {});
-    await this.#connect(session, current, session.endpoints(), 0);
+    await this.#connect(session, current, { endpoints: session.endpoints(), turn: 0, lost: false });
   }
 
-  /** Tries the endpoints in turn, each of them twice at most; `turn` counts them. */
-  async #connect(session: Session, current: () => boolean, endpoints: string[], turn: number): Promise<void> {
+  /**
+   * Tries the endpoints in turn, each of them twice at most. A gateway that was lost may only be starting anew: the
+   * second time it gets a minute.
+   */
+  async #connect(session: Session, current: () => boolean, road: Road): Promise<void> {
+    let { endpoints, turn, lost } = road;
     const headers = await session.headers("chat");
     if (!current()) return;
     let merge = liveText();
     let opened = false;
     let failures = 0;
-    const url = endpoints[turn % endpoints.length] ?? "";
+    const [url = ""] = endpoints;
     const client = this.#open(
       { url, headers },
       {
+        failures: lost && turn >= endpoints.length ? failuresPerEndpoint : 0,
         onHelloOk: () => {
           if (!current()) return;
           merge = liveText();
           opened = true;
+          lost = true;
           failures = 0;
+          turn = 0;
           session.connected("chat");
           this.#set({ phase: "ready" });
         },
@@ -156,9 +174,11 @@ export class Link {
           failures += 1;
           if (failures < failuresPerEndpoint) return;
           client.stop();
-          if (turn + 1 === 2 * endpoints.length) this.#giveUp("连不上云端");
+          turn += 1;
+          endpoints = [...endpoints.slice(1), url];
+          if (turn === 2 * endpoints.length) this.#giveUp("连不上云端");
           else
-            this.#connect(session, current, endpoints, turn + 1).catch((error) => {
+            this.#connect(session, current, { endpoints, turn, lost }).catch((error) => {
               if (current()) this.#giveUp(plain(error));
             });
         },
