@@ -12,10 +12,12 @@ export function unbranded(error: unknown): unknown {
   return error;
 }
 
+const noNetwork = /ENOTFOUND|EAI_AGAIN|ECONN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|socket hang up|network/i;
+
 /** Why a join failed. */
 export function plain(error: unknown): string {
   const message = messageOf(error);
-  return /ENOTFOUND|ECONNREFUSED|ETIMEDOUT|network/i.test(message)
-    ? "连不上云端，检查一下网络"
-    : unbrand(message);
+  const [, status] = /^Unexpected server response: (\d+)$/.exec(message) ?? [];
+  if (status) return `云端返回 ${status}`;
+  return noNetwork.test(message) ? "连不上云端，检查一下网络" : unbrand(message);
 }
