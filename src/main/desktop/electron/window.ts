@@ -62,7 +62,11 @@ export class ElectronWindow implements Window {
     });
     if (options.panel) {
       this.native.setAlwaysOnTop(true, "floating");
-      this.native.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
+      // Without the second one the toolkit takes the whole application out of the dock.
+      this.native.setVisibleOnAllWorkspaces(true, {
+        visibleOnFullScreen: true,
+        skipTransformProcessType: true,
+      });
     }
     this.native.on("ready-to-show", () => this.#listeners.tell("ready"));
     this.native.on("focus", () => this.#listeners.tell("focus"));
