@@ -1,4 +1,6 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { afterEach, expect, test, vi } from "vitest";
@@ -122,6 +124,31 @@ test("a page stays where it is, whatever it is asked to open", async () => {
   );
   expect(page.url()).toBe(home);
   expect((await shell.look()).windows).toHaveLength(1);
+});
+
+test("a page shows the icon of a site, and hears what an address leads to", async () => {
+  const data = mkdtempSync(join(tmpdir(), "halvex-"));
+  const icon = readFileSync("resources/icon.png", "base64");
+  mkdirSync(join(data, "favicons"));
+  writeFileSync(
+    join(data, "favicons/a.example.json"),
+    JSON.stringify({ expiresAt: Date.now() + 60_000, type: "image/png", data: icon }),
+  );
+  const page = await startShell({ data }).page();
+  const width = (host: string) =>
+    page.evaluate(
+      (host) =>
+        new Promise((done) => {
+          const picture = new Image();
+          picture.onload = () => done(picture.width);
+          picture.onerror = () => done(0);
+          picture.src = `halvex-favicon://${host}/`;
+        }),
+      host,
+    );
+  expect([await width("a.example"), await width("localhost")]).toEqual([1024, 0]);
+  const refused = page.evaluate(() => halvex.preview("http://localhost/"));
+  await expect(refused).rejects.toThrow("这个地址不预览");
 });
 
 test("the windows come back when the browser dies, and none stays when the shell does", async () => {

@@ -1,0 +1,65 @@
+import { execFileSync } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { hostLayout, macTools } from "./layout.ts";
+import { runnerScript } from "./texts.ts";
+
+let home: string;
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "halvex it's $HOME "));
+});
+afterEach(() => rmSync(home, { recursive: true }));
+
+/** What the gateway hears when the system starts it. */
+function started(demoBuild: boolean, proxy: string | null): Record<string, string> {
+  const brand = demoBuild ? "Halvex Bot Demo" : "Halvex Bot";
+  const host = hostLayout({ brand, demoBuild, portShift: demoBuild ? 100 : 0 }, home);
+  mkdirSync(dirname(host.runtime), { recursive: true });
+  writeFileSync(host.runtime, '#!/bin/sh\necho "RUN=$1"; echo "IN=$(pwd)"; /usr/bin/env\n', { mode: 0o755 });
+  const road = { runtime: host.runtime, origin: "https://cloud.example", proxy };
+  const out = execFileSync("/bin/bash", ["--norc", "-c", runnerScript(host, road, macTools)], {
+    env: {},
+  }).toString();
+  return Object.fromEntries(
+    out.split("\n").map((line) => [line.replace(/=.*/, ""), line.replace(/^\w+=/, "")]),
+  );
+}
+
+test("the gateway is started with all that it needs to reach the cloud service", () => {
+  const { RUN, IN, PATH, ...heard } = started(false, "http://proxy.example:1");
+  const folder = join(home, "Library/Application Support/Halvex Bot/host");
+  expect([RUN, IN]).toEqual([join(folder, "app/boot.mjs"), folder]);
+  expect(PATH?.split(":").slice(0, 4)).toEqual([
+    join(folder, "app/bin"),
+    join(folder, "app/node_modules/.bin"),
+    join(folder, "node/bin"),
+    "/usr/bin",
+  ]);
+  expect(heard).toMatchObject({
+    HALVEX_HOST: "mac",
+    VEZUZIDO_STATE_DIR: join(folder, "state"),
+    HALVEX_TOKEN_FILE: join(folder, "gateway.token"),
+    HALVEX_CREDENTIAL_FILE: join(folder, "relay.credential"),
+    MODEL_RELAY: "1",
+    HALVEX_MODEL_BASE: "https://cloud.example/relay/models/openai/v1",
+    HALVEX_RELAY_ORIGIN: "https://cloud.example",
+    HALVEX_CONNECTOR_RELAY: "https://cloud.example/relay/connectors",
+    HALVEX_PUSH_RELAY: "https://cloud.example/relay/connectors/push",
+    PUBLIC_URL: "https://cloud.example",
+    VEZUZIDO_VERSION: "2026.11.10",
+    HTTPS_PROXY: "http://proxy.example:1",
+    HTTP_PROXY: "http://proxy.example:1",
+    NO_PROXY: "localhost,127.0.0.1,::1",
+    NODE_USE_ENV_PROXY: "1",
+  });
+  expect(heard).not.toHaveProperty("HALVEX_PORT_SHIFT");
+});
+
+test("the demo's gateway keeps to ports of its own and to models", () => {
+  const heard = started(true, null);
+  expect(heard).toMatchObject({ HALVEX_PORT_SHIFT: "100", HALVEX_MODEL_BASE: expect.any(String) });
+  for (const name of ["HALVEX_RELAY_ORIGIN", "PUBLIC_URL", "HTTPS_PROXY"])
+    expect(heard).not.toHaveProperty(name);
+});
