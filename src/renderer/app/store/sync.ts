@@ -9,6 +9,9 @@ import { createRounds } from "./rounds.ts";
 import { keepDraft, keepSeen, loadDrafts } from "./saved.ts";
 
 const draftRests = 1500;
+/** Storage takes milliseconds for a long draft: it gets that once a second, not at each key. */
+const longDraft = 10_000;
+const longWaits = 1000;
 /** So long after the last key the composer is still the person's. */
 const typing = 4000;
 const longestPin = 300;
@@ -39,6 +42,8 @@ export function createSync(store: Store): Sync {
   const draftAt = new Map(Object.entries(loadDrafts(storage)).map(([chat, { t }]) => [chat, t]));
   /** Drafts that are about to be sent. */
   const resting = new Map<string, () => void>();
+  /** Long drafts that storage is about to get. */
+  const unkept = new Map<string, () => void>();
 
   function note(chat: string, change: ChatChange) {
     const changes = untold.get(chat) ?? new Map();
@@ -51,6 +56,14 @@ export function createSync(store: Store): Sync {
     const reply = replying[chat];
     return { text: drafts[chat] ?? "", ...(reply && { reply }) };
   }
+
+  function keep(chat: string): void {
+    unkept.get(chat)?.();
+    unkept.delete(chat);
+    keepDraft(storage, chat, { ...draftOf(chat), t: clock.now() });
+  }
+  // Also as the page goes.
+  view.onVisibility(() => [...unkept.keys()].forEach(keep));
 
   /** Whether a draft from the gateway is to stand in this composer; one that is passed over never comes back. */
   function takes(chat: string, { t, device: writer }: NonNullable<ChatEntry["draft"]>): boolean {
@@ -127,7 +140,9 @@ export function createSync(store: Store): Sync {
     queueDraft(chat) {
       const draft = draftOf(chat);
       resting.get(chat)?.();
-      keepDraft(storage, chat, { ...draft, t: clock.now() });
+      const soon = () => clock.after(longWaits, () => keep(chat));
+      if (draft.text.length < longDraft) keep(chat);
+      else if (!unkept.has(chat)) unkept.set(chat, soon());
       note(chat, { draft });
       resting.set(
         chat,
