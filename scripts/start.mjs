@@ -34,12 +34,17 @@ child.on("close", (code) => {
 /** Electron on a Mac, which its package fetches at first use; elsewhere, or where that fails, a browser's windows. */
 async function windowProgram() {
   if (process.platform === "darwin" && process.env.HALVEX_TOOLKIT !== "chromium") {
-    const electron = join(root, "node_modules/electron/dist/Electron.app/Contents/MacOS/Electron");
-    if (!existsSync(electron)) {
+    const folder = join(root, "node_modules/electron");
+    const whole = () => existsSync(join(folder, "path.txt")); // written last
+    if (!whole()) {
       say("Fetching Electron, which shows the windows …");
       await tool("electron/install.js", []);
     }
-    if (existsSync(electron)) return { path: electron, env: { HALVEX_TOOLKIT: "electron" } };
+    if (whole())
+      return {
+        path: join(folder, "dist/Electron.app/Contents/MacOS/Electron"),
+        env: { HALVEX_TOOLKIT: "electron" },
+      };
   }
   const browser = await ensureBrowser();
   if (!browser) give(missingBrowser);
