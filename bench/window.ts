@@ -24,12 +24,26 @@ async function opening(page: Page): Promise<{ ready: number; first: number; pain
   });
 }
 
+/** Fills up the last listing with copies of its Bots and their chats. */
+const crowd = (page: Page, count: number) =>
+  page.evaluate((count) => {
+    const last = JSON.parse(localStorage.getItem("halvex.snapshot")!);
+    const known = [...last.bots];
+    for (let index = known.length; index < count; index++) {
+      const bot = known[index % known.length];
+      last.bots.push({ ...bot, id: `${bot.id}-${index}` });
+      last.lines[`${bot.id}-${index}`] = last.lines[bot.id]?.slice(-6);
+    }
+    localStorage.setItem("halvex.snapshot", JSON.stringify(last));
+  }, count);
+
 /** A window that was open before, while the gateway says nothing. */
-async function snapshot() {
+async function snapshot(bots: number) {
   const gateway = await startServer();
   const page = await startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } }).page();
   await page.waitForFunction(() => localStorage.getItem("halvex.snapshot")?.includes('"lines":{"'));
   gateway.switches.silence();
+  await crowd(page, bots);
   await page.addInitScript(() => {
     Object.assign(globalThis, {
       firstBot: new Promise<number>((done) => {
@@ -53,4 +67,7 @@ async function snapshot() {
   };
 }
 
-export const cases = [{ name: "a window shows its Bots, before any answer of the gateway", run: snapshot }];
+export const cases = [5, 100].map((bots) => ({
+  name: `a window shows its ${bots} Bots, before any answer of the gateway`,
+  run: () => snapshot(bots),
+}));
