@@ -8,7 +8,7 @@ export function tableHtml(drawn: Element | null | undefined, rows: readonly stri
     return `<table>${rows.map((row) => `<tr>${cells(row)}</tr>`).join("")}</table>`;
   }
   const copy = drawn.cloneNode(true) as Element;
-  for (const own of copy.querySelectorAll("svg, img[alt='']")) own.remove();
+  for (const own of copy.querySelectorAll("[aria-hidden=true], img[alt='']")) own.remove();
   for (const element of [copy, ...copy.querySelectorAll("*")]) {
     for (const { name } of [...element.attributes]) {
       if (!["href", "src", "alt", "align"].includes(name)) element.removeAttribute(name);

@@ -49,7 +49,7 @@ export function LinkMark({ href, icon, size = 14, globe = 18 }: LinkMarkProps) {
   const shown = [faviconOf(href), icon].find((address) => address && !failed.includes(address));
   if (!shown) {
     return (
-      <span className={styles.globe}>
+      <span className={styles.globe} aria-hidden="true">
         <Icon name="globe" size={globe} stroke={globe > 14 ? 1.05 : 1.2} />
       </span>
     );

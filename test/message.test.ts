@@ -1,0 +1,100 @@
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+
+// Messages as their specimen page shows them, in a real browser.
+let server: ViteDevServer;
+let browser: Browser;
+let context: BrowserContext;
+let page: Page;
+
+beforeAll(async () => {
+  server = await createServer({
+    logLevel: "error",
+    cacheDir: new URL("../.build/vite-message", import.meta.url).pathname,
+    optimizeDeps: { entries: ["message.html"] },
+    server: { port: 0, hmr: false, watch: null },
+  });
+  await server.listen();
+  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+beforeEach(async () => {
+  await context?.close();
+  context = await browser.newContext({ viewport: { width: 1000, height: 700 }, reducedMotion: "reduce" });
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  page = await context.newPage();
+});
+
+async function show(section: string): Promise<void> {
+  await page.goto(`${server.resolvedUrls?.local[0]}message.html?only=${encodeURIComponent(section)}`);
+  await page.waitForSelector("[data-seg]");
+}
+
+const clipboard = (type: string) =>
+  page.evaluate(async (type) => {
+    const [item] = await navigator.clipboard.read();
+    return (await item!.getType(type)).text();
+  }, type);
+
+test("a reply in progress leaves alone what is finished, and what is selected in it", async () => {
+  await show("正在写");
+  const length = () => page.evaluate(() => document.querySelector("section")!.textContent.length);
+  await expect.poll(length).toBeGreaterThan(120);
+  const selected = await page.evaluate(() => {
+    const first = document.querySelector("[data-quotable] p")!;
+    getSelection()!.selectAllChildren(first);
+    return getSelection()!.toString();
+  });
+  const before = await length();
+  await expect.poll(length, { timeout: 10_000 }).toBeGreaterThan(before + 400);
+  expect(await page.evaluate(() => getSelection()!.toString())).toBe(selected);
+});
+
+test("a message's tray is reached by keyboard, and its emojis are given and taken back", async () => {
+  await show("文件");
+  await page.keyboard.press("Tab");
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
+  expect(await focused()).toBe("加个表情");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "回应 🎉" }).click();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  const chip = page.getByRole("button", { name: "🎉 · 你" });
+  expect(await chip.getAttribute("aria-pressed")).toBe("true");
+  await chip.click();
+  await expect.poll(() => chip.count()).toBe(0);
+
+  await page.hover("[data-seg]");
+  await page.getByRole("button", { name: "更多", exact: true }).first().click();
+  await page.getByRole("menuitem", { name: "复制", exact: true }).click();
+  await expect.poll(() => clipboard("text/plain")).toBe("这周的气温做成了图。");
+});
+
+test("a table is copied for spreadsheets and for texts", async () => {
+  await show("文字");
+  const card = page.locator("figure").first();
+  await card.hover();
+  await card.getByRole("button", { name: "复制表格" }).click();
+  await expect
+    .poll(() => clipboard("text/plain"))
+    .toContain("北辰科技\t¥96,500\t¥361,500\t4 小时\t第二年起涨 15%");
+  const html = await clipboard("text/html");
+  expect(html).toContain('<td align="left">北辰科技</td>');
+  expect(html).not.toMatch(/class=|<svg|<span/);
+});
+
+test("code is coloured, formulas are drawn, and a wrong one shows its source", async () => {
+  await show("文字");
+  await page.locator("code", { hasText: "import pandas" }).scrollIntoViewIfNeeded();
+  await expect
+    .poll(() => page.locator("[data-kind=keyword]", { hasText: "import" }).count())
+    .toBeGreaterThan(0);
+  await page.getByText("每月还款额由等额本息公式给出").scrollIntoViewIfNeeded();
+  await expect.poll(() => page.locator(".katex").count()).toBeGreaterThan(5);
+  expect(await page.locator(".katex-error").textContent()).toBe("\\frac{1}{");
+});
