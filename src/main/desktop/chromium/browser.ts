@@ -146,8 +146,11 @@ export class Browser {
 
   /** Runs a constant script in the window that the person used last, as if they had asked for it there. */
   async inPage<T>(expression: string): Promise<T> {
+    await this.#turn.catch(() => {}); // it may be just opening
     const windows = [...this.#windows.values()];
-    const target = (windows.find((window) => window.focused) ?? windows[0])?.target;
+    const window = windows.find((window) => window.focused) ?? windows[0];
+    await window?.loaded();
+    const target = window?.target;
     if (!target) throw new Error("没有打开的窗口");
     // The clipboard serves only a page that has the focus.
     await target.send("Emulation.setFocusEmulationEnabled", { enabled: true });

@@ -217,7 +217,8 @@ export class ChromiumDesktop implements Desktop {
       return (await this.#dialog("question", { message, detail, accept, decline })) === true;
     if (this.#setting.headless) return false;
     const text = [message, detail].filter(Boolean).join("\n\n");
-    return this.browser.inPage<boolean>(`confirm(${JSON.stringify(text)})`);
+    // Who closes the window has not accepted.
+    return this.browser.inPage<boolean>(`confirm(${JSON.stringify(text)})`).catch(() => false);
   }
 
   #dialog(kind: "save" | "question", options: object): Promise<unknown> {

@@ -73,6 +73,15 @@ export class ChromiumWindow implements Window {
     this.#show(this);
   }
 
+  /** Settles when the page has loaded, or is gone. */
+  async loaded(): Promise<void> {
+    if (this.loading && !this.closed)
+      await new Promise<void>((done) => {
+        this.on("loaded", done);
+        this.on("closed", done);
+      });
+  }
+
   give(message: object): void {
     const text = JSON.stringify(JSON.stringify(message));
     const world = this.target?.world;
