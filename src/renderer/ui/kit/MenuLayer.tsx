@@ -1,0 +1,120 @@
+import { Menu } from "@base-ui/react/menu";
+import { type KeyboardEvent, useLayoutEffect, useMemo, useRef } from "react";
+import { flushSync } from "react-dom";
+import { Icon } from "./Icon.tsx";
+import { useLayer } from "./layers.ts";
+import { leaving } from "./leave.ts";
+import styles from "./Menu.module.css";
+import type { Point, PopMenuProps } from "./Menu.tsx";
+
+const fade = leaving(150);
+
+const point = ({ x, y }: Point) => ({ getBoundingClientRect: () => new DOMRect(x, y) });
+
+/** There is nowhere to go from a menu by Tab. */
+const stay = (event: KeyboardEvent) => {
+  if (event.key === "Tab") event.preventDefault();
+};
+
+export function MenuLayer({
+  at,
+  items,
+  onClose,
+  side = "bottom",
+  align = "start",
+  head,
+  label,
+}: PopMenuProps) {
+  const { x, y } = at;
+  const anchor = useMemo(() => point({ x, y }), [x, y]);
+  const takes = useLayer();
+  useFocusBack();
+  const dismiss = (wanted: boolean, details: Menu.Root.ChangeEventDetails) => {
+    if (wanted) return;
+    if (takes(details)) onClose();
+    else details.cancel();
+  };
+  return (
+    <Menu.Root open onOpenChange={dismiss} modal={false}>
+      <Menu.Portal>
+        <Menu.Positioner
+          className={styles.place}
+          ref={fade}
+          anchor={anchor}
+          positionMethod="fixed"
+          side={side}
+          align={align}
+          sideOffset={4}
+          collisionPadding={8}
+        >
+          <Menu.Popup className={styles.menu} aria-label={label} finalFocus={false} onKeyDown={stay}>
+            {head}
+            <Rows items={items} onClose={onClose} />
+          </Menu.Popup>
+        </Menu.Positioner>
+      </Menu.Portal>
+    </Menu.Root>
+  );
+}
+
+/** Gives the focus back when the menu goes, unless something that just opened has taken it. */
+function useFocusBack() {
+  const before = useRef<Element | null>(null);
+  useLayoutEffect(() => {
+    before.current = document.activeElement;
+    return () =>
+      queueMicrotask(() => {
+        const lost = document.activeElement === null || document.activeElement === document.body;
+        if (lost && before.current instanceof HTMLElement) before.current.focus({ preventScroll: true });
+      });
+  }, []);
+}
+
+function Rows({ items, onClose }: Pick<PopMenuProps, "items" | "onClose">) {
+  return items.map((item, index) => {
+    if (item === "divider") return <Menu.Separator key={index} className={styles.divider} />;
+    const { icon, label, run, danger, disabled, hint, items: inner } = item;
+    const drawing = icon && <Icon name={icon} size={15} stroke={1.25} />;
+    if (inner) {
+      return (
+        <Menu.SubmenuRoot key={index} disabled={disabled}>
+          <Menu.SubmenuTrigger className={styles.row}>
+            {drawing}
+            <span className={styles.label}>{label}</span>
+            <Icon name="chevron" size={13} />
+          </Menu.SubmenuTrigger>
+          <Menu.Portal>
+            <Menu.Positioner
+              className={styles.inner}
+              positionMethod="fixed"
+              sideOffset={4}
+              alignOffset={-5}
+              collisionPadding={8}
+            >
+              <Menu.Popup className={styles.menu}>
+                <Rows items={inner} onClose={onClose} />
+              </Menu.Popup>
+            </Menu.Positioner>
+          </Menu.Portal>
+        </Menu.SubmenuRoot>
+      );
+    }
+    return (
+      <Menu.Item
+        key={index}
+        className={styles.row}
+        data-danger={danger || undefined}
+        disabled={disabled}
+        closeOnClick={false}
+        onClick={() => {
+          flushSync(onClose);
+          run?.();
+        }}
+      >
+        {drawing}
+        <span className={styles.label}>{label}</span>
+        {hint && <span className={styles.hint}>{hint}</span>}
+      </Menu.Item>
+    );
+  });
+}
