@@ -54,12 +54,12 @@ test.each([
 });
 
 test("an endless line stands in several rows and stays one line, however it is edited", () => {
-  const draft = `${"长".repeat(3999)}😀${"长".repeat(6000)}\n尾`;
+  const draft = `${"长".repeat(1999)}😀${"长".repeat(3000)}\n尾`;
   let rows = rowsOf(draft, []);
-  expect(rows.map(({ pieces }) => lengthOf(pieces))).toEqual([3999, 4000, 2002, 1]);
+  expect(rows.map(({ pieces }) => lengthOf(pieces))).toEqual([1999, 2000, 1002, 1]);
   expect(draftOf(rows)).toBe(draft);
 
-  const [from, to] = taken(rows, place(0, 3999), place(1, 0), true);
+  const [from, to] = taken(rows, place(0, 1999), place(1, 0), true);
   rows = edited(rows, replace(rows, from, to, [[]]));
   expect(draftOf(rows)).toBe(draft.replace("😀", ""));
 

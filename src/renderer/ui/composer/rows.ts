@@ -32,7 +32,7 @@ export interface Change {
 }
 
 /** A key costs as much as its row is long: what is longer is cut. */
-const longest = 4000;
+const longest = 2000;
 
 const sizeOf = (piece: Piece): number => (typeof piece === "string" ? piece.length : 1);
 export const lengthOf = (pieces: Pieces): number => pieces.reduce((sum, piece) => sum + sizeOf(piece), 0);

@@ -17,7 +17,8 @@ export interface Surface {
 }
 
 /** Rows stand in groups, so that a key costs the same beside ten rows and ten thousand. */
-const groupSize = 50;
+const groupWeight = 50;
+const weightOf = (row: Element): number => 1 + (row.textContent?.length ?? 0) / 100;
 
 const isText = (node: Node): node is Text => node.nodeType === Node.TEXT_NODE;
 
@@ -30,6 +31,24 @@ function rewrite(node: Text, text: string): void {
   let end = 0;
   while (end < most - start && data.at(-1 - end) === text.at(-1 - end)) end++;
   if (data !== text) node.replaceData(start, data.length - end - start, text.slice(start, text.length - end));
+}
+
+/** Leaves a group as many rows as it should have, and puts the others into groups behind it. */
+function part(group: Element): void {
+  let last = document.createElement("div");
+  const groups = [last];
+  let held = 0;
+  for (const row of Array.from(group.children)) {
+    const weight = weightOf(row);
+    held += weight;
+    if (held > groupWeight && held > weight) {
+      last = document.createElement("div");
+      groups.push(last);
+      held = weight;
+    }
+    last.append(row);
+  }
+  group.replaceWith(...groups);
 }
 
 export function createSurface(root: HTMLElement, glyph: Node): Surface {
@@ -63,15 +82,7 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
     const group = after?.parentElement ?? root.appendChild(document.createElement("div"));
     const next = after?.nextSibling ?? null;
     for (const element of made) group.insertBefore(element, next);
-    const all = Array.from(group.children);
-    if (all.length <= 2 * groupSize) return;
-    let last: Element = group;
-    for (let from = groupSize; from < all.length; from += groupSize) {
-      const rest = document.createElement("div");
-      for (const element of all.slice(from, from + groupSize)) rest.append(element);
-      last.after(rest);
-      last = rest;
-    }
+    if (Array.from(group.children, weightOf).reduce((sum, one) => sum + one) > 2 * groupWeight) part(group);
   }
 
   function pointOf({ row, at }: Place): [Node, number] {
