@@ -122,6 +122,8 @@ export interface Sending {
   flushOutbox(): Promise<void>;
   /** Messages of this chat are on their way. */
   outboxHolds(id: string): boolean;
+  /** What a message on its way carries. */
+  filesOnWay(id: string, nonce: string): readonly Attachment[];
   /** A run has ended: of what was written until then, all that the gateway accepted stands in the transcript. */
   dropAccepted(id: string, until: number): void;
   /** The gateway was left: what waits for the link becomes failed, so that no Bot of the next one gets it. */

@@ -253,6 +253,8 @@ export function createSending(store: Store): Sending {
 
     outboxHolds: (id) => outbox.of(id).some(open),
 
+    filesOnWay: (id, nonce) => find(id, nonce)?.attachments ?? [],
+
     dropAccepted: (id, until) =>
       remove(id, ({ accepted, line }) => accepted === true && (line.at ?? 0) <= until),
 

@@ -96,7 +96,8 @@ export function partsOf(
 }
 
 /** The pictures and videos of a person's line, in the order of its body. */
-export function visualsOf({ host }: Store, chat: string, line: UserLine): MediaItem[] {
+export function visualsOf(store: Store, chat: string, line: UserLine): MediaItem[] {
+  const { host } = store;
   const { pictures, remote, videos } = partsOf(line, sentFor(chat, line.text, line.at));
   const names = line.files.filter(imageName);
 
@@ -117,16 +118,20 @@ export function visualsOf({ host }: Store, chat: string, line: UserLine): MediaI
     ...item(key, kind, name, () => host.inbound(ref)),
     load: () => loadInbound(host, ref),
   });
+  /** The gateway has the whole picture, or else the message that is on its way. */
+  const small = (key: string, { name, src, ref }: SentPicture): MediaItem => {
+    const own = async () =>
+      store.filesOnWay(chat, line.id).find((file) => file.type === "image" && file.name === name)?.content ||
+      dataBase64(src);
+    if (!ref) return { ...item(key, "image", name, own), src };
+    return {
+      ...item(key, "image", name, () => host.inbound(ref).catch(own)),
+      load: () => loadInbound(host, ref).catch(() => src),
+    };
+  };
 
   return [
-    ...pictures.map(({ name, src, ref }, index): MediaItem => {
-      const small = () => dataBase64(src);
-      if (!ref) return { ...item(`p${index}`, "image", name, small), src };
-      return {
-        ...item(`p${index}`, "image", name, () => host.inbound(ref).catch(small)),
-        load: () => loadInbound(host, ref).catch(() => src),
-      };
-    }),
+    ...pictures.map((picture, index) => small(`p${index}`, picture)),
     ...remote.map((ref, index) => kept(`r${index}`, "image", names[index] ?? inboundName(ref), ref)),
     ...videos.map((ref, index) => kept(`v${index}`, "video", inboundName(ref), ref)),
   ];
