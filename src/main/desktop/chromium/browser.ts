@@ -227,7 +227,7 @@ export class Browser {
       (message) => this.#hear(message),
     );
     this.#pipe = pipe;
-    pipe.ended.then(() => this.#ended());
+    pipe.ended.then((reason) => this.#ended(reason));
     const first = new Promise<string>((come, fail) => this.#due.push({ come, fail }));
     pipe.send("Browser.setDownloadBehavior", { behavior: "deny" });
     pipe.send("Browser.grantPermissions", {
@@ -247,13 +247,13 @@ export class Browser {
   }
 
   /** After a crash the windows come back; a browser that dies right after its start has lost them. */
-  #ended(): void {
+  #ended(reason: Error): void {
     const lost = [...this.#windows.values()];
     const again = !this.#stopped && Date.now() - this.#launched > 1000;
     this.#pipe = null;
     this.#blank = null;
     this.#windows.clear();
-    for (const due of this.#due.splice(0)) due.fail(new Error("The browser has ended"));
+    for (const due of this.#due.splice(0)) due.fail(reason);
     for (const window of lost) {
       window.target = null;
       window.started();
@@ -273,7 +273,7 @@ export class Browser {
     } catch (error) {
       // The window that was to open this one has just closed.
       if (from && !this.#windows.has(from) && !this.#stopped) return this.#open(window);
-      window.gone();
+      setImmediate(() => window.gone()); // the application ends with its last window, and first says why
       throw error;
     }
     await started;

@@ -119,7 +119,9 @@ export class ChromiumDesktop implements Desktop {
   open(options: WindowOptions): ChromiumWindow {
     const window = new ChromiumWindow(options, (shown) => {
       this.browser.show(shown).catch((error: Error) => {
-        if (!this.#quitting) console.error("[window]", error.message);
+        if (this.#quitting) return;
+        console.error("[window]", error.message);
+        process.exitCode = 1;
       });
     });
     this.windows = [...this.windows, window];

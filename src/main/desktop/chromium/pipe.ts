@@ -12,7 +12,8 @@ export interface Message {
 
 /** One run of a browser, spoken to in the DevTools protocol over a pipe, so that no port is open. */
 export class Pipe {
-  readonly ended: Promise<void>;
+  /** Settles with the reason. */
+  readonly ended: Promise<Error>;
   #process: ChildProcess;
   #asked = new Map<number, { done(result: unknown): void; fail(error: Error): void }>();
   #last = 0;
@@ -20,7 +21,11 @@ export class Pipe {
 
   constructor(program: string, args: string[], heard: (message: Message) => void) {
     this.#process = spawn(program, ["--remote-debugging-pipe", ...args], {
-      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+    });
+    let complaint = "";
+    this.#process.stderr?.on("data", (text) => {
+      complaint = `${complaint}${text}`.slice(-1000);
     });
     this.#input.on("error", () => {}); // the end of the browser is heard below
     this.#read(this.#process.stdio[4] as Readable, (message) => {
@@ -35,9 +40,9 @@ export class Pipe {
         this.#end = reason;
         for (const { fail } of this.#asked.values()) fail(reason);
         this.#asked.clear();
-        done();
+        done(reason);
       };
-      this.#process.once("exit", () => end(new Error("The browser has ended")));
+      this.#process.once("exit", () => end(new Error(`The browser has ended. ${complaint}`.trim())));
       this.#process.once("error", end);
     });
   }
