@@ -22,4 +22,5 @@ export const artifacts: Record<string, () => Uint8Array | Promise<Uint8Array>> =
   a3: () => bars([14, 15, 18, 17, 16], [255, 122, 89], [255, 246, 242]),
   a4: () => bars([7, 3, 0, 1, 4], [78, 163, 255], [240, 247, 255]),
   a5: async () => fromBase64((await import("./clip.ts")).temperatureClip),
+  g1: async () => fromBase64((await import("./quotation.ts")).quotation),
 };

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { parseHistory } from "../../../app/model/history.ts";
 import type { ChatLine } from "../../../app/model/lines.ts";
 import { mergeRoom, roomsFrom } from "../../../app/model/rooms.ts";
+import { demoPages } from "./pages.ts";
 import { seed } from "./seed.ts";
 
 const now = Date.UTC(2026, 10, 27, 3);
@@ -35,10 +36,20 @@ test("the main Bot's chat shows what a conversation can hold", () => {
   expect(users.at(-1)?.reaction).toBe("❤️");
 });
 
-test("the gallery shows every kind of line that a Bot's chat can have, but for a background task", () => {
-  const seen = new Set(linesOf("gallery").map(({ role }) => role));
-  expect([...seen].sort().join(" ")).toBe("bot card device form notice sessions steps turn user");
-  expect(only(linesOf("gallery"), "bot").filter(({ reaction }) => reaction === "👍")).toHaveLength(1);
+test("the gallery shows a card of every kind, but no tickets", () => {
+  const lines = linesOf("gallery");
+  const kinds = new Set(only(lines, "card").map(({ card }) => card.kind));
+  expect([...kinds].sort()).toEqual(
+    (
+      "bot buy chart connect draft event finance link listing mcp order page portfolio posts publish quotes " +
+      "reservation routine secret secure shipment skill suggest takeover task weather"
+    ).split(" "),
+  );
+  expect(only(lines, "ask").map(({ answer }) => answer)).toEqual(["周三 16:00", "天气、日程"]);
+  expect(only(lines, "form")).toMatchObject([{ answered: true }]);
+  const shown = only(lines, "card").flatMap(({ card }) => (card.kind === "page" ? card.page : []));
+  const known = demoPages(now, (name) => name).map(({ id }) => id);
+  expect(shown.filter((page) => !known.includes(page))).toEqual([]);
 });
 
 test("a routine's answer names its routine", () => {
