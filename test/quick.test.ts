@@ -14,6 +14,13 @@ afterEach(stopShells);
 const panel = async (shell: Shell) => (await shell.look()).windows.find(({ query }) => query.quick === "1");
 const press = async (shell: Shell, keys: string) => (await shell.look()).shortcuts[keys]?.();
 
+/** The shell with empty pages, for the application's own would size the panel and fill the tray. */
+function startBare(): Shell {
+  const data = mkdtempSync(join(tmpdir(), "halvex-"));
+  writeFileSync(join(data, "index.html"), "<!doctype html><title>Halvex Bot</title>");
+  return startShell({ data, environment: { HALVEX_PAGES: data } });
+}
+
 /** Collects what the page hears of one push. */
 const hear = (page: Page, push: "onOpen" | "onQuickShown") =>
   page.evaluateHandle((name) => {
@@ -30,7 +37,7 @@ async function choose(items: MenuItem[], label: string): Promise<void> {
 }
 
 test("the shortcut brings the panel up and away, and a Bot opens from there in the main window", async () => {
-  const shell = startShell();
+  const shell = startBare();
   const main = await shell.page();
   const opened = await hear(main, "onOpen");
   expect(await panel(shell)).toBeUndefined();
@@ -59,10 +66,7 @@ test("the shortcut brings the panel up and away, and a Bot opens from there in t
 });
 
 test("the tray names the Bots that wait and those with news, and counts them", async () => {
-  // The application's own page would report too.
-  const data = mkdtempSync(join(tmpdir(), "halvex-"));
-  writeFileSync(join(data, "index.html"), "<!doctype html><title>Halvex Bot</title>");
-  const shell = startShell({ data, environment: { HALVEX_PAGES: data } });
+  const shell = startBare();
   const page = await shell.page();
   const opened = await hear(page, "onOpen");
   const menu = async () => {
