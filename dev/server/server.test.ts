@@ -2,6 +2,9 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import type { GatewayClientOptions } from "../../src/gateway/client.ts";
 import { refusal } from "../../src/gateway/protocol.ts";
 import { mergeChatStreamMessage, type StreamedMessage } from "../../src/gateway/stream.ts";
+import { parseHistory } from "../../src/renderer/app/model/history.ts";
+import { heldClock } from "../../src/renderer/demo/world/held-clock.ts";
+import { createWorld } from "../../src/renderer/demo/world/world.ts";
 import { createDevice, type Device, hurried, join, tryOnce } from "./probe.ts";
 import { type GatewayServer, startServer } from "./server.ts";
 import { switchesAt } from "./switchboard.ts";
@@ -124,6 +127,25 @@ describe("a conversation", () => {
     expect(changes.messages.filter(({ role }) => role === "user")).toMatchObject([{ idempotencyKey: "k1" }]);
     expect(changes.messages.at(-1)).toMatchObject({ role: "assistant", content: whole?.content });
     await client.stopAndWait();
+  });
+
+  test("reads the same over the wire as in a page of its own", async () => {
+    const clock = heldClock(Date.UTC(2026, 10, 27, 3));
+    const inPage = createWorld({ clock, random: Math.random, emit() {} });
+    const other = await startServer({ token: "shared", clock });
+    const { client } = await join(other.url, device, { token: "shared" });
+    const lines = async (agentId: string, ask: (method: string, params: object) => Promise<unknown>) => {
+      const chat = { sessionKey: `agent:${agentId}:main`, agentId };
+      const { messages } = (await ask("chat.history", chat)) as { messages: unknown[] };
+      return parseHistory(agentId, messages, false, clock.now());
+    };
+    for (const bot of ["main", "analyst", "digest", "gallery"]) {
+      const told = await lines(bot, (method, params) => client.request(method, params));
+      expect(told.length).toBeGreaterThan(0);
+      expect(told).toEqual(await lines(bot, (method, params) => inPage.request(method, { ...params })));
+    }
+    await client.stopAndWait();
+    await other.stop();
   });
 
   test("each answer settles, whenever the link is cut, and the server finds its client again", async () => {
