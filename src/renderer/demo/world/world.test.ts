@@ -205,6 +205,14 @@ describe("a conversation", () => {
   });
 });
 
+test("a search finds what people read, and nothing of how it is written", async () => {
+  const { ask } = begin({ scene: "form" });
+  const find = async (query: string) =>
+    (await ask<{ results: { snippet: string }[] }>("sessions.search", { query })).results;
+  expect((await find("先定几样")).length).toBeGreaterThan(0);
+  expect(await find('"submit"')).toEqual([]);
+});
+
 test("in a room only those speak whom a message concerns", async () => {
   const { clock, ask } = begin();
   const room = { gid: "gweekly", name: "周会小组", members: ["main", "analyst", "digest"] };

@@ -1,6 +1,13 @@
 import { numeric, record, worded } from "../../../app/model/read.ts";
-import { textOfDemo } from "../message.ts";
+import { readMessage } from "../../../app/model/reading.ts";
+import type { Stored } from "../message.ts";
 import type { Methods, Realm } from "../realm.ts";
+
+/** What a person reads of a message. */
+function shownText(message: Stored, now: number): string {
+  const reading = readMessage(message, message.id, now);
+  return reading.kind === "user" || reading.kind === "bot" ? (reading.line?.text ?? "") : "";
+}
 
 /** A few words on either side, so that the person sees what was meant. */
 function snippetAround(text: string, at: number, length: number): string {
@@ -10,7 +17,7 @@ function snippetAround(text: string, at: number, length: number): string {
   return `${from > 0 ? "…" : ""}${words}${to < text.length ? "…" : ""}`;
 }
 
-export function searchMethods({ sessions }: Realm): Methods {
+export function searchMethods({ sessions, clock }: Realm): Methods {
   return {
     "sessions.search"({ query, limit, scope }) {
       const wanted = worded(query).trim().toLowerCase();
@@ -24,7 +31,7 @@ export function searchMethods({ sessions }: Realm): Methods {
             const { id: messageId, role, timestamp = 0, provenance } = message;
             if (role !== "user" && role !== "assistant") return [];
             if (excludeSystem === true && provenance) return [];
-            const text = textOfDemo(message);
+            const text = shownText(message, clock.now());
             const at = text.toLowerCase().indexOf(wanted);
             const snippet = snippetAround(text, at, wanted.length);
             return at < 0 ? [] : [{ sessionKey, messageId, role, snippet, timestamp }];
