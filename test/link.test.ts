@@ -192,6 +192,7 @@ test("two endpoints are tried in turn, twice each, and the link stays away after
   const { baseUrl = "", fallbackUrl = "" } = vault.read().descriptor ?? {};
   const [first, second] = [baseUrl, fallbackUrl].map((url) => url.replace("http", "ws"));
 
+  await link.callAside("agents.list");
   server.switches.unreachable({ endpoint: 0 });
   server.switches.cut();
   await phase("connecting");

@@ -3,9 +3,9 @@ import type { LocalSettings } from "./records.ts";
 /** Where the cloud service lives until a setup code or an address names another place. */
 export const cloudService = "https://halvex.example";
 
-/** Who knows the icons of the web's sites. */
+/** Knows the icons of the web's sites, and is reached from China too. */
 export const faviconService = (host: string, size: number): string =>
-  `https://www.google.com/s2/favicons?domain=${host}&sz=${size}`;
+  `https://t3.gstatic.cn/faviconV2?client=SOCIAL&type=FAVICON&fallback_opts=TYPE,SIZE,URL&url=https://${host}&size=${size}`;
 
 /** What the Bots may do on this computer until the person says otherwise. */
 export const defaultLocal: LocalSettings = {

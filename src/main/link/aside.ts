@@ -3,7 +3,7 @@ import type { ConnectOptions } from "../../gateway/connect.ts";
 
 const patience = 20_000;
 
-/** A second connection, for requests beside the windows' own. One that failed is of no more use. */
+/** A second connection, for requests beside the windows' own. One that failed or was lost is of no more use. */
 export class Aside {
   readonly ready: Promise<GatewayClient>;
   closed = false;
@@ -16,13 +16,16 @@ export class Aside {
       this.#fail = fail;
       options.then((ready) => {
         if (this.closed) return;
+        let greeted = false;
         const client = new GatewayClient(
           {
             ...ready,
             onHelloOk() {
               cancel();
+              greeted = true;
               done(client);
             },
+            onClose: () => greeted && this.close(),
             onReconnectPaused: ({ reason }) => this.close(reason || "审批通道被拒绝了"),
           },
           platform,
