@@ -133,12 +133,14 @@ test("what the cloud service lacks or refuses fails in words that a person can r
 
 test("every file of the seeded chats can be opened", async () => {
   const { host, settle } = open("chat");
-  const key = "agent:main:main";
-  const { artifacts } = (await settle(host.call("artifacts.list", { sessionKey: key }))) as {
-    artifacts: { id: string }[];
-  };
-  expect(artifacts).toHaveLength(5);
-  for (const { id } of artifacts) expect(await settle(host.read(key, id))).not.toBe("");
+  for (const [bot, count] of Object.entries({ main: 5, gallery: 1 })) {
+    const sessionKey = `agent:${bot}:main`;
+    const { artifacts } = (await settle(host.call("artifacts.list", { sessionKey }))) as {
+      artifacts: { id: string }[];
+    };
+    expect(artifacts).toHaveLength(count);
+    for (const { id } of artifacts) expect(await settle(host.read(sessionKey, id))).not.toBe("");
+  }
   const ref = "media://inbound/白板_1---00000001-aaaa-4bbb-8ccc-000000000001.png";
   expect(atob(await settle(host.inbound(ref)))).toMatch(/^\x89PNG/);
 });

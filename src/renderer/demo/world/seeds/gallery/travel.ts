@@ -11,6 +11,30 @@ const back = { from: "PVG", to: "NRT", stops: "直飞" };
 const dayThere = "12月19日";
 const dayBack = "12月23日";
 
+/** The flights that the person takes. */
+const chosen = {
+  ...there,
+  airline: "全日空",
+  cabin: "经济舱",
+  depart: "9:40",
+  arrive: "12:25",
+  duration: "3 小时 45 分",
+  price: "US$352",
+};
+
+const homeward = {
+  ...back,
+  airline: "全日空",
+  cabin: "经济舱",
+  depart: "13:35",
+  arrive: "17:25",
+  duration: "2 小时 50 分",
+  price: "US$364",
+  extra: "+US$12",
+  flight: "NH 920",
+  aircraft: "波音 787-9",
+};
+
 const flights = [
   {
     ...there,
@@ -45,15 +69,7 @@ const flights = [
     aircraft: "空客 A320",
     flight: "9C 8516",
   },
-  {
-    ...there,
-    airline: "全日空",
-    cabin: "经济舱",
-    depart: "9:40",
-    arrive: "12:25",
-    duration: "3 小时 45 分",
-    price: "US$352",
-  },
+  chosen,
 ];
 
 const returns = [
@@ -78,31 +94,13 @@ const returns = [
     price: "US$223",
     extra: "+US$19",
   },
-  {
-    ...back,
-    airline: "全日空",
-    cabin: "经济舱",
-    depart: "13:35",
-    arrive: "17:25",
-    duration: "2 小时 50 分",
-    price: "US$364",
-    extra: "+US$12",
-    flight: "NH 920",
-    aircraft: "波音 787-9",
-  },
+  homeward,
 ];
 
-type Flight = (typeof flights)[number] | (typeof returns)[number];
-
-const legOf = ({ from, depart, to, arrive }: Flight): string => `${from} ${depart}→${to} ${arrive}`;
+const legOf = ({ from, depart, to, arrive }: typeof chosen): string => `${from} ${depart}→${to} ${arrive}`;
 
 /** As the flights card asks for both ways. */
-function bookingOf(out: Flight, home: Flight): string {
-  return `以 ${home.price} 预订 ${out.airline} 往返，${legOf(out)} 和 ${legOf(home)}，${out.cabin}`;
-}
-
-const [, , chosen] = flights as [Flight, Flight, Flight];
-const [, , homeward] = returns as [Flight, Flight, Flight];
+const booking = `以 ${homeward.price} 预订 ${chosen.airline} 往返，${legOf(chosen)} 和 ${legOf(homeward)}，${chosen.cabin}`;
 
 /** The weather, and where to go, stay and sit down. */
 export const travel: Stretch = (at, now) => [
@@ -128,7 +126,7 @@ export const travel: Stretch = (at, now) => [
     },
     "ui__listing",
   ),
-  person(at(25.22), bookingOf(chosen, homeward)),
+  person(at(25.22), booking),
   ...card(
     "g-trip",
     at(25.25),
