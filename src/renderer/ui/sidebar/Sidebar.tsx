@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useCallback, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { messageOf } from "../../app/store/core.ts";
 import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -7,7 +7,7 @@ import type { OnPanel } from "../app/panel.ts";
 import { RemoveEntry } from "../entry/RemoveEntry.tsx";
 import { rosterOf } from "../entry/roster.ts";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
-import { type Arrangement, arrange, withSlots } from "./arrange.ts";
+import { type Arrangement, arrange, beginningOf, withSlots } from "./arrange.ts";
 import { Foot, NarrowFoot, NarrowTop, RailFoot, TopBar } from "./Bars.tsx";
 import { ChoosePrimary } from "./ChoosePrimary.tsx";
 import { Column } from "./Column.tsx";
@@ -33,6 +33,7 @@ interface OpenMenu {
 }
 
 const noSlots: ReadonlyMap<string, number> = new Map();
+const rowHeight = 56;
 
 /** The left column of the main window: every Bot and room, as the person has arranged them. */
 export function Sidebar({ onPanel, onOpen }: SidebarProps) {
@@ -43,6 +44,12 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
     compact: state.prefs.compact,
   }));
   const arrangement = useArrangement();
+  /** The rows in sight stand there at once, the others a moment later. */
+  const whole = useDeferredValue(true, false);
+  const shown = useMemo(
+    () => (whole ? arrangement : beginningOf(arrangement, Math.ceil(innerHeight / rowHeight))),
+    [whole, arrangement],
+  );
   const [menu, setMenu] = useState<OpenMenu>();
   const [naming, setNaming] = useState<string>();
   const [renaming, setRenaming] = useState<string>();
@@ -121,7 +128,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
 
   const roster = rosterOf(bots);
   const rail = compact && !narrow;
-  const shared = { roster, arrangement, slots, acts, busy: menu !== undefined };
+  const shared = { roster, arrangement: shown, slots, acts, busy: menu !== undefined };
   const bars = { onPanel, onAccount };
 
   const content = (

@@ -35,6 +35,18 @@ export function arrange(
   return { pins, sections };
 }
 
+/** The same with only so many rows as a first look shows. */
+export function beginningOf({ pins, sections }: Arrangement, rows: number): Arrangement {
+  let left = rows;
+  const first = sections.map((section) => {
+    if (section.group?.folded) return section;
+    const members = section.members.slice(0, left);
+    left -= members.length;
+    return { ...section, members };
+  });
+  return { pins, sections: first };
+}
+
 /** The entries that a digit opens, in their order; what a folded group hides has none. */
 export const withSlots = ({ pins, sections }: Arrangement): string[] =>
   [
