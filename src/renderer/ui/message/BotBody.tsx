@@ -11,6 +11,7 @@ import { Seg } from "./Seg.tsx";
 import { createCutter, type Segment } from "./segments.ts";
 import { TableCard } from "./TableCard.tsx";
 import { BotAudio, BotVideo } from "./Video.tsx";
+import { isWide } from "./wide.ts";
 
 export interface BotBodyProps extends Partial<FileAccess> {
   text: string;
@@ -87,7 +88,7 @@ const Piece = ({ kind, text, live }: Segment & { live: boolean }) =>
   kind === "table" ? (
     <TableCard text={text} />
   ) : (
-    <div className={styles.bubble} data-quotable>
+    <div className={styles.bubble} data-wide={isWide(text) || undefined} data-quotable>
       <Markdown text={text} live={live} />
     </div>
   );

@@ -11,6 +11,7 @@ import { Seg } from "./Seg.tsx";
 import styles from "./UserBody.module.css";
 import { InboundVideo } from "./Video.tsx";
 import { partsOf } from "./visuals.ts";
+import { isWide } from "./wide.ts";
 
 export interface UserBodyProps {
   chat: string;
@@ -69,7 +70,7 @@ export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBody
     add(
       "text",
       true,
-      <div className={styles.bubble}>
+      <div className={styles.bubble} data-wide={isWide(text) || undefined}>
         <Said text={text} />
       </div>,
     );

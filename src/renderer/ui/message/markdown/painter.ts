@@ -26,6 +26,9 @@ const indent = 2;
 /** More code than this stays plain. */
 const longest = 200_000;
 
+/** Lines are laid out in pieces of so many: one more costs the others nothing. */
+const perPiece = 40;
+
 /**
  * Shows code in an element. Code that goes on where the last one ended costs what was added: lines are read once,
  * when they are complete.
@@ -33,49 +36,48 @@ const longest = 200_000;
 export function createPainter(element: HTMLElement) {
   let language: Language | undefined;
   let state: unknown;
-  let shown = "";
-  /** How much of the text, and how many nodes, are complete lines. */
-  let complete = 0;
-  let settled = 0;
+  /** The complete lines that are shown, and how many. */
+  let complete = "";
+  let lines = 0;
+  let piece = element;
+  /** The last line, which may still grow. */
+  let rest: HTMLElement | undefined;
 
-  function restart(next?: Language) {
+  function begin(next?: Language) {
     language = next;
     state = next?.startState?.(indent) ?? {};
-    element.textContent = "";
-    shown = "";
-    complete = 0;
-    settled = 0;
-  }
-
-  function plain(text: string) {
-    const node = element.firstChild;
-    if (node instanceof Text && text.startsWith(shown)) node.appendData(text.slice(shown.length));
-    else element.textContent = text;
-  }
-
-  function coloured(reader: Language, text: string) {
-    while (element.childNodes.length > settled) element.lastChild!.remove();
-    const lines = document.createDocumentFragment();
-    for (let end = text.indexOf("\n", complete); end >= 0; end = text.indexOf("\n", complete)) {
-      paintLine(lines, reader, state, text.slice(complete, end));
-      lines.append("\n");
-      complete = end + 1;
-    }
-    lines.normalize();
-    element.append(lines);
-    settled = element.childNodes.length;
-    const rest = document.createDocumentFragment();
-    if (complete < text.length) paintLine(rest, reader, copyOf(reader, state), text.slice(complete));
-    element.append(rest);
+    complete = "";
+    lines = 0;
+    element.replaceChildren();
   }
 
   return (text: string, next?: Language) => {
     const reader = text.length > longest ? undefined : next;
-    if (reader !== language || !text.startsWith(shown)) restart(reader);
-    if (reader) coloured(reader, text);
-    else plain(text);
-    shown = text;
+    if (reader !== language || !text.startsWith(complete)) begin(reader);
+    rest?.remove();
+    let at = complete.length;
+    for (let end = text.indexOf("\n", at); end >= 0; end = text.indexOf("\n", at)) {
+      if (lines++ % perPiece === 0) piece = addPiece(element);
+      paintLine(piece, text.slice(at, end), language, state);
+      addText(piece, "\n");
+      at = end + 1;
+    }
+    complete = text.slice(0, at);
+    rest = at < text.length ? addPiece(element) : undefined;
+    if (rest) paintLine(rest, text.slice(at), language, language && copyOf(language, state));
   };
+}
+
+function addPiece(element: HTMLElement): HTMLElement {
+  const piece = document.createElement("span");
+  element.append(piece);
+  return piece;
+}
+
+function addText(into: HTMLElement, text: string): void {
+  const { lastChild } = into;
+  if (lastChild instanceof Text) lastChild.appendData(text);
+  else into.append(text);
 }
 
 function copyOf(language: Language, state: unknown): unknown {
@@ -85,9 +87,10 @@ function copyOf(language: Language, state: unknown): unknown {
   );
 }
 
-function paintLine(into: ParentNode, language: Language, state: unknown, line: string): void {
-  if (line === "") {
-    language.blankLine?.(state, indent);
+function paintLine(into: HTMLElement, line: string, language?: Language, state?: unknown): void {
+  if (!language || line === "") {
+    if (language) language.blankLine?.(state, indent);
+    else addText(into, line);
     return;
   }
   const stream = new StringStream(line, 4, indent);
@@ -96,7 +99,7 @@ function paintLine(into: ParentNode, language: Language, state: unknown, line: s
     const kind = kindOf(readToken(language, stream, state));
     const text = stream.current();
     const last = into.lastChild;
-    if (!kind) into.append(text);
+    if (!kind) addText(into, text);
     else if (last instanceof HTMLElement && last.dataset.kind === kind) last.append(text);
     else {
       const token = document.createElement("span");
