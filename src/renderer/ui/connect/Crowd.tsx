@@ -31,7 +31,7 @@ export const Crowd = () => (
       <span
         key={shape}
         className={styles.place}
-        style={{ left, top, "--lean": `${tilt}deg`, animationDelay: `${-ahead}s` } as CSSProperties}
+        style={{ "--left": left, top, "--lean": `${tilt}deg`, animationDelay: `${-ahead}s` } as CSSProperties}
       >
         <Avatar look={{ shape, color }} size={size} />
       </span>

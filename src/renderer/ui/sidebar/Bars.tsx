@@ -95,19 +95,17 @@ function Update() {
   const update = useUpdate(host);
   if (update?.phase !== "ready") return null;
   const { version = "", notes } = update.next ?? {};
-  const button = (
-    <button type="button" className={styles.update} onClick={() => host.installUpdate().catch(() => {})}>
+  return (
+    <button
+      type="button"
+      className={styles.update}
+      title={notes}
+      onClick={() => host.installUpdate().catch(() => {})}
+    >
       <Icon name="download" />
       <span>新版本 {version} 已就绪</span>
       <b>重启更新</b>
     </button>
-  );
-  return notes ? (
-    <Hint label={notes} side="top">
-      {button}
-    </Hint>
-  ) : (
-    button
   );
 }
 

@@ -89,7 +89,7 @@ export function List(props: ListProps) {
             {!group && members.length === 0 && (
               <p className={styles.note}>{pinned ? "拖到这里取消置顶" : "拖到这里移出分组"}</p>
             )}
-            {group && !group.folded && members.length === 0 && <p className={styles.note}>把 Bot 拖到这里</p>}
+            {group && !group.folded && members.length === 0 && <p className={styles.none}>把 Bot 拖到这里</p>}
           </Zone>
         );
       })}

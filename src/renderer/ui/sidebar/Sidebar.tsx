@@ -132,7 +132,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   const bars = { onPanel, onAccount };
 
   const content = (
-    <nav className={styles.sidebar} aria-label="对话">
+    <nav className={styles.sidebar} aria-label="对话" data-narrow={narrow || undefined}>
       {rail ? (
         <div className={styles.strip} data-drag />
       ) : narrow ? (
