@@ -233,7 +233,7 @@ export function QuickChat() {
             {problem}
           </span>
         ) : (
-          <span>
+          <span className={styles.who}>
             {!ready
               ? "还没连上，发出去会排队"
               : bot && `${bot.name}${bots.length > 1 ? " · Tab 换 Bot" : ""}`}
