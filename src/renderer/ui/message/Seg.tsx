@@ -13,26 +13,37 @@ export interface SegProps {
   className?: string;
 }
 
+/** What a tray needs beside its part; with less room it lies over the part's corner. */
+const trayWidth = 100;
+
+const placeIn = (part: HTMLElement): "beside" | "over" =>
+  part.parentElement!.clientWidth - part.offsetWidth < trayWidth ? "over" : "beside";
+
 /** One part of a message. */
 export function Seg({ children, tools, badge, side = "bot", className }: SegProps) {
-  const [met, setMet] = useState(false);
+  const [place, setPlace] = useState<"beside" | "over">();
   return (
     <div
       className={classes(styles.seg, className)}
       data-seg={side}
-      onPointerEnter={met || !tools ? undefined : () => setMet(true)}
+      onPointerEnter={tools && (({ currentTarget }) => setPlace(placeIn(currentTarget)))}
     >
       {children}
       {badge}
-      {tools && met && <div className={styles.side}>{tools()}</div>}
-      {tools && !met && (
+      {tools && place && (
+        <div className={styles.side} data-place={place}>
+          {tools()}
+        </div>
+      )}
+      {tools && !place && (
         <button
           type="button"
           className={styles.door}
           aria-label="这条消息的操作"
-          onFocus={({ currentTarget: { parentElement } }) => {
-            flushSync(() => setMet(true));
-            parentElement?.querySelector<HTMLElement>(`.${styles.side} button`)?.focus();
+          onFocus={({ currentTarget }) => {
+            const part = currentTarget.parentElement!;
+            flushSync(() => setPlace(placeIn(part)));
+            part.querySelector<HTMLElement>(`.${styles.side} button`)?.focus();
           }}
         />
       )}

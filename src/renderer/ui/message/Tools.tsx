@@ -31,7 +31,7 @@ export function Tools({ side, text, id, reaction, onReact, onReply, shifted = 0 
   const [menu, setMenu] = useState<Point>();
   const [picker, setPicker] = useState<Point & { up: boolean }>();
   const bot = side === "bot";
-  const gap = shifted > 0 ? Math.round(10 + shifted - overlap) : 10;
+  const chips = Math.max(0, shifted - overlap);
 
   const openMenu = ({ currentTarget }: MouseEvent) => {
     const { left, right, bottom } = currentTarget.getBoundingClientRect();
@@ -45,7 +45,7 @@ export function Tools({ side, text, id, reaction, onReact, onReply, shifted = 0 
   return (
     <div
       className={styles.tray}
-      style={{ "--gap": `${gap}px` } as CSSProperties}
+      style={{ "--chips": `${chips}px` } as CSSProperties}
       data-open={menu || picker ? "" : undefined}
     >
       {onReact && (

@@ -62,6 +62,7 @@ export function LinkMark({ href, icon, size = 14, globe = 18 }: LinkMarkProps) {
       width={size}
       height={size}
       alt=""
+      loading="lazy"
       draggable={false}
       onError={fail}
       onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) => {

@@ -280,9 +280,7 @@ const Page = () => (
 );
 
 const ReactionRowAlone = () => (
-  <div style={{ position: "relative", width: 40, height: 40 }}>
-    <ReactionRow groups={[chip(looking, 1), chip("👍", 12)]} side="bot" reactKey="specimen|alone" />
-  </div>
+  <ReactionRow groups={[chip(looking, 1), chip("👍", 12)]} side="bot" reactKey="specimen|alone" />
 );
 
 createRoot(document.getElementById("root")!).render(
