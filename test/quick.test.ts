@@ -57,8 +57,10 @@ test("the shortcut brings the panel up and away, and a Bot opens from there in t
   const shown = await hear(page, "onQuickShown");
   await press(shell, "Alt+Space");
   expect((await panel(shell))?.visible).toBe(false);
+  await page.evaluate(() => halvex.quickSize(150));
   await press(shell, "Alt+Space");
   await vi.waitFor(async () => expect(await shown.jsonValue()).toEqual([null]));
+  await vi.waitFor(() => expect(page.evaluate(() => innerHeight)).resolves.toBe(150));
 
   await page.evaluate(() => halvex.quickOpen("a b"));
   expect((await panel(shell))?.visible).toBe(false);

@@ -119,8 +119,9 @@ export class ChromiumWindow implements Window {
 
   restore(): void {
     this.minimized = false;
-    if (this.#stowed) this.#arrange({ windowState: "normal" });
+    if (!this.#stowed) return;
     this.#stowed = false;
+    this.#unstow(this.bounds);
   }
 
   close(): void {
@@ -155,13 +156,24 @@ export class ChromiumWindow implements Window {
     this.passing = on;
   }
 
-  place({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
-    return this.#arrange({ left, top, width, height });
+  /** Out of sight it would come up by that alone: then it has its place when it comes back. */
+  async place({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
+    if (!this.#stowed) await this.#arrange({ left, top, width, height });
   }
 
   #stow(): void {
     this.#stowed = true;
     this.#arrange({ windowState: "minimized" });
+  }
+
+  async #unstow(wanted: Bounds): Promise<void> {
+    await this.#arrange({ windowState: "normal" });
+    await this.place(wanted);
+    // The system takes a moment to bring it back, and refuses a size until then.
+    for (let tries = 0; tries < 10 && this.bounds.height !== wanted.height; tries++) {
+      await new Promise((done) => setTimeout(done, 30));
+      await this.place(wanted);
+    }
   }
 
   async #arrange(bounds: object): Promise<void> {
@@ -179,7 +191,7 @@ export class ChromiumWindow implements Window {
   /** Asks the browser: what a page knows of its own window comes late. */
   async #measure(): Promise<void> {
     const place = await this.target?.send<Place>("Browser.getWindowForTarget").catch(() => null);
-    if (!place) return;
+    if (!place || this.#stowed) return;
     const { left, top, width, height } = place.bounds;
     this.bounds = { x: left, y: top, width, height };
     if (this.wanted !== "full") this.wanted = this.bounds;
