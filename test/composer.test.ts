@@ -123,6 +123,11 @@ test("names and quotes are single characters that read back as they were written
   await keys("Control+z", "Control+z", "Control+z", "Control+z");
   expect([await draft(), await shown()]).toEqual([whole, "问问@ [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
 
+  // Dictation and the like type as the browser does.
+  await page.evaluate(() => document.execCommand("insertText", false, "吗\n呢"));
+  expect(await draft()).toBe(`${whole}吗\n呢`);
+  await keys("Backspace", "Backspace", "Backspace");
+
   await keys("Control+a", "Control+x");
   expect(await draft()).toBe("");
   await keys("Control+v");
@@ -230,6 +235,7 @@ test("each chat keeps its draft and its files, also while the composer is out of
   await page.evaluate(() => composer.set({ hidden: true }));
   await expect.poll(() => page.getByRole("textbox").count()).toBe(0);
   await page.evaluate(() => composer.set({ hidden: false }));
+  await expect.poll(() => page.getByRole("textbox").count()).toBe(1);
   await type("的");
   expect([await shown(), await file.count()]).toEqual(["给一的", 1]);
 });

@@ -13,9 +13,12 @@ export interface MoreProps {
 export function More({ commands, onFiles }: MoreProps) {
   const [menu, setMenu] = useState<Point>();
   const picker = useRef<HTMLInputElement>(null);
+  /** The press on the button that closes the menu must not open it again. */
+  const pressed = useRef(false);
   const open = ({ currentTarget }: MouseEvent) => {
     const { left, top } = currentTarget.getBoundingClientRect();
-    setMenu(menu ? undefined : { x: left, y: top });
+    setMenu(pressed.current ? undefined : { x: left, y: top });
+    pressed.current = false;
   };
   const items: MenuItem[] = [
     { icon: "attach", label: "添加文件或图片", run: () => picker.current?.click() },
@@ -33,6 +36,9 @@ export function More({ commands, onFiles }: MoreProps) {
         side="top"
         aria-haspopup="menu"
         aria-expanded={menu !== undefined}
+        onPointerDownCapture={() => {
+          pressed.current = menu !== undefined;
+        }}
         onClick={open}
       />
       <input

@@ -1,4 +1,4 @@
-import { memo, type Ref, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type MouseEvent, memo, type Ref, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { hearPage } from "../../app/page-events.ts";
 import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -94,9 +94,18 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     }
   };
 
+  /** A press beside the text leaves the focus in it, or brings it there. */
+  const onMouseDown = (event: MouseEvent<HTMLElement>) => {
+    const pressed = event.target as Element;
+    if (!event.currentTarget.contains(pressed) || pressed.closest("[role=textbox]")) return;
+    event.preventDefault();
+    if (!pressed.closest("button, [role=option]")) editor.current?.focus();
+  };
+
   const placeholder = quote ? "回复…" : files.length > 0 ? "输入消息，或直接发送" : `给 ${name} 发消息`;
   return (
-    <div className={styles.composer} hidden={hidden}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the field in it is what hears the keys
+    <div className={styles.composer} hidden={hidden} onMouseDown={onMouseDown}>
       {choices.list && <Options {...choices.list} />}
       {hint && !waved.includes(hint.key) && !choices.naming && (
         <HintChip

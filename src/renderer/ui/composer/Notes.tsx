@@ -43,11 +43,10 @@ export interface HintChipProps {
   onWave(): void;
 }
 
-/** Offers to write the draft anew; the focus stays in it. */
+/** Offers to write the draft anew. */
 export function HintChip({ label, onTake, onWave }: HintChipProps) {
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: keeps the focus where it is
-    <div className={styles.hint} onMouseDown={(event) => event.preventDefault()}>
+    <div className={styles.hint}>
       <button type="button" onClick={onTake}>
         {label}
       </button>

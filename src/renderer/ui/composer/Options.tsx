@@ -36,7 +36,6 @@ export function Options({ id, label, options, picked, onPick, onTake }: OptionsP
           role="option"
           tabIndex={-1}
           aria-selected={index === picked}
-          onMouseDown={(event) => event.preventDefault()}
           onMouseMove={() => onPick(index)}
           onClick={() => onTake(index)}
         >

@@ -6,6 +6,7 @@ import {
   cutOut,
   draftOf,
   endOf,
+  lengthOf,
   linesOf,
   type Pieces,
   type Place,
@@ -60,10 +61,11 @@ export function createField(
   const surface = createSurface(root, glyph);
   const history = createHistory();
   let draft: string | undefined;
+  let targets: readonly MentionTarget[] = [];
   /** Where an input method is writing, and what stood there before. */
   let composed: { row: Row; from: Place } | undefined;
   /** A draft from elsewhere that waits until it is done. */
-  let waiting: Parameters<Field["show"]> | undefined;
+  let waiting: string | undefined;
   /** What was last copied here: pasted here, it keeps its names and quotes. */
   let copied: { text: string; rows: readonly Row[] } | undefined;
 
@@ -137,8 +139,29 @@ export function createField(
   }
 
   function onInput(): void {
-    if (!composed || waiting) return;
-    surface.adopt(composed.from.row);
+    if (!composed) takeOver();
+    else if (waiting === undefined) {
+      surface.adopt(composed.from.row);
+      report();
+    }
+  }
+
+  /** What a program has typed in the person's stead, as the browser lets it. */
+  function takeOver(): void {
+    const { rows } = surface;
+    const text = surface.reclaim();
+    if (text !== undefined) {
+      const after = rowsOf(text, targets);
+      const caret = endOf(after);
+      history.add({ at: 0, before: rows, after, caret }, endOf(rows), "whole");
+      go({ at: 0, before: [], after, caret });
+      return;
+    }
+    const [, caret] = selection();
+    const before = rows[caret.row]!;
+    const after = surface.adopt(caret.row);
+    const from = { row: caret.row, at: caret.at - lengthOf(after.pieces) + lengthOf(before.pieces) };
+    history.add({ at: caret.row, before: [before], after: [after], caret }, from, "type");
     report();
   }
 
@@ -151,8 +174,8 @@ export function createField(
     if (draftOf([row]) !== draftOf([after])) {
       history.add({ at: from.row, before: [row], after: [after], caret }, from, "type");
     }
-    if (!waiting) return;
-    show(...waiting);
+    if (waiting === undefined) return;
+    show(waiting, targets);
     waiting = undefined;
     const end = endOf(surface.rows);
     if (data) type(end, end, data);
@@ -194,10 +217,11 @@ export function createField(
     }
   }
 
-  function show(next: string, targets: readonly MentionTarget[]): void {
+  function show(next: string, known: readonly MentionTarget[]): void {
+    targets = known;
     if (next === draft) return;
     if (composed) {
-      waiting = [next, targets];
+      waiting = next;
       return;
     }
     const after = rowsOf(next, targets);

@@ -1,5 +1,5 @@
 import { chipOf, pieceOf } from "./chips.ts";
-import { type Change, joined, lengthOf, type Pieces, type Place, type Row } from "./rows.ts";
+import { type Change, joined, lengthOf, type Pieces, type Place, type Row, textOf } from "./rows.ts";
 
 /** The rows of a draft as elements of the page. */
 export interface Surface {
@@ -7,6 +7,8 @@ export interface Surface {
   apply(change: Change): void;
   /** What an input method has written into a row becomes the row's own; answers the row. */
   adopt(row: number): Row;
+  /** What the page shows, when another program has written into it over the borders of rows; it is then empty. */
+  reclaim(): string | undefined;
   placeOf(node: Node, offset: number): Place;
   /** The selection's two ends, when it lies here. */
   selected(): [Place, Place] | undefined;
@@ -21,6 +23,21 @@ const groupWeight = 50;
 const weightOf = (row: Element): number => 1 + (row.textContent?.length ?? 0) / 100;
 
 const isText = (node: Node): node is Text => node.nodeType === Node.TEXT_NODE;
+
+/** The lines of a text that something else has laid out. */
+function linesIn(node: Node): string[] {
+  const lines: string[] = [];
+  let open = false;
+  for (const child of node.childNodes) {
+    const piece = pieceOf(child);
+    const block = child instanceof HTMLDivElement;
+    if (block) lines.push(...linesIn(child));
+    else if (!open) lines.push("");
+    open = !block && child.nodeName !== "BR";
+    if (open) lines.push(`${lines.pop()}${piece ? textOf([piece]) : child.textContent}`);
+  }
+  return lines;
+}
 
 /** Writes what differs alone: the browser's own places in the rest of the text stay. */
 function rewrite(node: Text, text: string): void {
@@ -177,6 +194,17 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
       const row = { ...rows[at]!, pieces: joined(written) };
       rows = rows.with(at, row);
       return row;
+    },
+
+    reclaim() {
+      const found = Array.from(root.childNodes).flatMap(({ childNodes }) => Array.from(childNodes));
+      if (found.length === elements.length && found.every((row, at) => row === elements[at]))
+        return undefined;
+      const text = linesIn(root).join("\n");
+      root.replaceChildren();
+      elements = [];
+      rows = [];
+      return text;
     },
 
     placeOf,
