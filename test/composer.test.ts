@@ -104,34 +104,36 @@ test("names and quotes are single characters that read back as they were written
   await expect.poll(() => page.getByRole("option").count()).toBe(0);
   await type(" @");
   await expect.poll(() => page.getByRole("option").count()).toBeGreaterThan(2);
-  await keys("ArrowDown", "ArrowUp", "Enter");
+  await keys("ArrowDown", "Enter");
+  await type("@");
+  await keys("Enter");
   await type("这个");
-  expect([await draft(), await shown()]).toEqual(["问问@ @阿衡 这个", "问问@ [阿衡] 这个"]);
+  expect([await draft(), await shown()]).toEqual(["问问@ @小满 @阿衡 这个", "问问@ [小满] [阿衡] 这个"]);
 
   await page.evaluate(() => {
     dispatchEvent(new CustomEvent("halvex:quote", { detail: { bot: "other", text: "别处" } }));
     dispatchEvent(new CustomEvent("halvex:quote", { detail: { bot: "main", text: "一\n\n<b>二</b>" } }));
   });
   await type("好");
-  const whole = "问问@ @阿衡 这个\n> 一\n>\n> <b>二</b>\n\n好";
-  expect([await draft(), await shown()]).toEqual([whole, "问问@ [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
+  const whole = "问问@ @小满 @阿衡 这个\n> 一\n>\n> <b>二</b>\n\n好";
+  expect([await draft(), await shown()]).toEqual([whole, "问问@ [小满] [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
 
   await keys("Backspace", "Backspace", "Backspace");
-  expect(await draft()).toBe("问问@ @阿衡 这个");
+  expect(await draft()).toBe("问问@ @小满 @阿衡 这个");
   await keys("Home", "ArrowRight", "ArrowRight", "ArrowRight", "ArrowRight", "Delete");
-  expect(await draft()).toBe("问问@  这个");
+  expect(await draft()).toBe("问问@  @阿衡 这个");
   await keys("Control+z", "Control+z", "Control+z", "Control+z");
-  expect([await draft(), await shown()]).toEqual([whole, "问问@ [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
+  expect([await draft(), await shown()]).toEqual([whole, "问问@ [小满] [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
 
   // Dictation and the like type as the browser does.
   await page.evaluate(() => document.execCommand("insertText", false, "吗\n呢"));
   expect(await draft()).toBe(`${whole}吗\n呢`);
   await keys("Backspace", "Backspace", "Backspace");
 
-  await keys("Control+a", "Control+x");
+  await keys("Control+a", "Control+b", "Control+x");
   expect(await draft()).toBe("");
   await keys("Control+v");
-  expect([await draft(), await shown()]).toEqual([whole, "问问@ [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
+  expect([await draft(), await shown()]).toEqual([whole, "问问@ [小满] [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
 });
 
 test("pasted text is plain, pasted files go along, and long drafts are edited where they are not in view", async () => {

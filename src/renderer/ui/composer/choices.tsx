@@ -37,7 +37,8 @@ export interface Asking {
 
 export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
   const id = useId();
-  const [query, onQuery] = useState<string>();
+  const [asked, ask] = useState<{ chat: string; query?: string }>();
+  const query = asked?.chat === bot.id ? asked.query : undefined;
   const [refused, refuse] = useState<string>();
   const [pick, setPick] = useState({ among: "", at: 0 });
   const [{ bots, ready, closed }, store] = useStore(({ bots, link, drafts }) => ({
@@ -56,9 +57,10 @@ export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
       : beginning([...commands, ...skills.map((skill) => skillCommand(skill, write))], slash);
   const named = query === undefined || closed || offered.length > 0 ? [] : matching(targets, query);
 
-  const among = offered.length > 0 ? `/${slash}` : `@${query}`;
   const options = offered.length > 0 ? offered.map(commandOption) : named.map(mentionOption);
-  const picked = pick.among === among ? Math.min(pick.at, options.length - 1) : 0;
+  const among = slash === undefined ? `@${query}` : `/${slash}`;
+  if (pick.among !== among) setPick({ among, at: 0 });
+  const picked = Math.min(pick.at, options.length - 1);
   const onPick = (at: number) => {
     if (at !== picked) setPick({ among, at });
   };
@@ -71,7 +73,8 @@ export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
 
   return {
     targets,
-    onQuery,
+    onQuery: (next) =>
+      ask((last) => (last?.chat === bot.id && last.query === next ? last : { chat: bot.id, query: next })),
     list:
       options.length > 0
         ? { id, label: offered.length > 0 ? "命令" : "提到", options, picked, onPick, onTake }

@@ -115,8 +115,10 @@ export function createField(
     else if (range) {
       const from = surface.placeOf(range.startContainer, range.startOffset);
       const to = surface.placeOf(range.endContainer, range.endOffset);
+      const ends = inputType === "insertParagraph" || inputType === "insertLineBreak";
+      const text = ends ? "\n" : (data ?? dataTransfer?.getData("text/plain"));
       if (inputType.startsWith("delete")) remove(from, to, inputType.endsWith("Forward"));
-      else type(from, to, data ?? dataTransfer?.getData("text/plain") ?? "");
+      else if (inputType.startsWith("insert") && text) type(from, to, text);
     }
   }
 
