@@ -9,6 +9,7 @@ import { keyOf } from "./app/store/keys.ts";
 import { createStore, setStore } from "./app/store/store.ts";
 import { keepThumb, thumbOf } from "./app/store/thumbs.ts";
 import { App } from "./ui/app/App.tsx";
+import { Guard } from "./ui/app/Guard.tsx";
 import { Solo } from "./ui/app/Solo.tsx";
 import { useDevice } from "./ui/entry/device.ts";
 import { initials } from "./ui/kit/initials.ts";
@@ -61,7 +62,11 @@ const thumbs = { thumbOf, keepThumb };
 /** What every window page hands to the kit. */
 const Page = ({ children }: { children: ReactNode }) => (
   <Thumbs value={thumbs}>
-    <Me value={initials(useDevice())}>{children}</Me>
+    <Me value={initials(useDevice())}>
+      <Guard title="窗口没能显示出来" action="重新载入" onAgain={() => location.reload()}>
+        {children}
+      </Guard>
+    </Me>
   </Thumbs>
 );
 

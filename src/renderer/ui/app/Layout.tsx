@@ -4,6 +4,7 @@ import { Chat } from "../chat/Chat.tsx";
 import { Inspector, ThreadPane } from "../later.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import styles from "./App.module.css";
+import { Guard } from "./Guard.tsx";
 import { useNarrow } from "./narrow.ts";
 import type { OnPanel, Panel } from "./panel.ts";
 
@@ -54,7 +55,15 @@ export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps)
         <Bots onPanel={onPanel} onOpen={toChat} />
       </div>
       <div className={styles.chat}>
-        {painted && <Chat onPanel={onChatPanel} onBack={narrow ? toList : undefined} />}
+        {painted && (
+          <Guard
+            title="这个对话没能显示出来"
+            of={selection}
+            {...(narrow && { action: "返回", onAgain: toList })}
+          >
+            <Chat onPanel={onChatPanel} onBack={narrow ? toList : undefined} />
+          </Guard>
+        )}
       </div>
       {thread !== undefined && <ThreadPane threadKey={thread} />}
       {profile && shown !== undefined && (
