@@ -2,6 +2,7 @@ import { type MentionTarget, quoteBlock } from "../../app/model/draft.ts";
 import { composing } from "../kit/keys.ts";
 import { createHistory, type Kind } from "./history.ts";
 import {
+  between,
   type Change,
   cutOut,
   draftOf,
@@ -69,6 +70,9 @@ export function createField(
   /** What was last copied here: pasted here, it keeps its names and quotes. */
   let copied: { text: string; rows: readonly Row[] } | undefined;
 
+  /** The rest of a line that was deleted by Ctrl K, for Ctrl Y. */
+  let killed = "";
+
   const selection = (): [Place, Place] => {
     const end = endOf(surface.rows);
     return surface.selected() ?? [end, end];
@@ -116,15 +120,17 @@ export function createField(
       const from = surface.placeOf(range.startContainer, range.startOffset);
       const to = surface.placeOf(range.endContainer, range.endOffset);
       const ends = inputType === "insertParagraph" || inputType === "insertLineBreak";
-      const text = ends ? "\n" : (data ?? dataTransfer?.getData("text/plain"));
-      if (inputType.startsWith("delete")) remove(from, to, inputType.endsWith("Forward"));
+      const yanked = inputType === "insertFromYank" ? killed : undefined;
+      const text = ends ? "\n" : (yanked ?? data ?? dataTransfer?.getData("text/plain"));
+      if (inputType.startsWith("delete")) remove(from, to, inputType);
       else if (inputType.startsWith("insert") && text) type(from, to, text);
     }
   }
 
-  function remove(start: Place, end: Place, forward: boolean): void {
-    const caret = same(...selection());
-    const [from, to] = caret ? taken(surface.rows, start, end, forward) : [start, end];
+  function remove(start: Place, end: Place, kind: string): void {
+    const { rows } = surface;
+    const [from, to] = same(...selection()) ? taken(rows, start, end, kind) : [start, end];
+    if (kind.includes("Line")) killed = draftOf(between(rows, from, to));
     if (!same(from, to)) edit(from, to, [[]], "delete");
   }
 
@@ -199,10 +205,7 @@ export function createField(
     const [from, to] = selection();
     event.preventDefault();
     if (same(from, to)) return;
-    const rows = surface.rows.slice(from.row, to.row + 1).map(({ pieces, ...row }, index) => {
-      const end = from.row + index === to.row ? to.at : undefined;
-      return { ...row, pieces: cutOut(pieces, index === 0 ? from.at : 0, end) };
-    });
+    const rows = between(surface.rows, from, to);
     copied = { text: draftOf(rows), rows };
     event.clipboardData!.setData("text/plain", copied.text);
     if (event.type === "cut") edit(from, to, [[]], "whole");

@@ -59,7 +59,7 @@ test("an endless line stands in several rows and stays one line, however it is e
   expect(rows.map(({ pieces }) => lengthOf(pieces))).toEqual([1999, 2000, 1002, 1]);
   expect(draftOf(rows)).toBe(draft);
 
-  const [from, to] = taken(rows, place(0, 1999), place(1, 0), true);
+  const [from, to] = taken(rows, place(0, 1999), place(1, 0), "deleteContentForward");
   rows = edited(rows, replace(rows, from, to, [[]]));
   expect(draftOf(rows)).toBe(draft.replace("😀", ""));
 
@@ -68,11 +68,15 @@ test("an endless line stands in several rows and stays one line, however it is e
 });
 
 test.each([
-  ["at a line's end", "a\nb", place(0, 1), place(1, 0), true, place(0, 1), place(1, 0)],
-  ["far beyond it", "a\n\n\n\nb", place(0, 1), place(4, 1), true, place(0, 1), place(1, 0)],
-  ["far before it", "a\n\n\n\nb", place(0, 0), place(4, 0), false, place(3, 0), place(4, 0)],
-  ["behind a quote", "> 一\n\nb", place(0, 1), place(1, 0), false, place(0, 0), place(1, 0)],
-  ["before a quote", "a\n> 一\n\nb", place(0, 1), place(1, 0), true, place(1, 0), place(2, 0)],
-])("a deletion %s", (_, draft, from, to, forward, ...expected) => {
-  expect(taken(rowsOf(draft, []), from, to, forward)).toEqual(expected);
+  ["a\nb", "deleteContentForward", place(0, 1), place(1, 0), place(0, 1), place(1, 0)],
+  ["a\n\n\n\nb", "deleteWordForward", place(0, 1), place(4, 1), place(0, 1), place(1, 0)],
+  ["a\n\n\n\nb", "deleteWordBackward", place(0, 0), place(4, 0), place(3, 0), place(4, 0)],
+  ["abc\nd\ne", "deleteHardLineForward", place(0, 1), place(2, 1), place(0, 1), place(0, 3)],
+  ["abc\nd\ne", "deleteHardLineForward", place(0, 3), place(1, 1), place(0, 3), place(1, 0)],
+  ["abc\ndef", "deleteHardLineBackward", place(0, 3), place(1, 2), place(1, 0), place(1, 2)],
+  // Beside a quote its end goes with the whole of it.
+  ["> 一\n\nb", "deleteContentBackward", place(0, 1), place(1, 0), place(0, 0), place(1, 0)],
+  ["a\n> 一\n\nb", "deleteContentForward", place(0, 1), place(1, 0), place(1, 0), place(2, 0)],
+])("in %j, %s of all from %o to %o", (draft, kind, from, to, ...expected) => {
+  expect(taken(rowsOf(draft, []), from, to, kind)).toEqual(expected);
 });

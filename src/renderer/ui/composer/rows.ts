@@ -198,19 +198,32 @@ function placeIn(rows: readonly Row[], offset: number): Place {
   return { row, at };
 }
 
+/** The rows between two places. */
+export const between = (rows: readonly Row[], from: Place, to: Place): Row[] =>
+  rows.slice(from.row, to.row + 1).map((row, index) => {
+    const end = from.row + index === to.row ? to.at : undefined;
+    return { ...row, pieces: cutOut(row.pieces, index === 0 ? from.at : 0, end) };
+  });
+
 /**
- * What a deletion from a caret takes of all that the browser would take: nothing beyond the next row, at a line's
- * end beside a quote the quote, and a character where an endless line goes on in the next row.
+ * What a deletion from a caret takes of all that the browser would take: no more than the next row, and of a line
+ * that is deleted up to its end no more than that line. At a line's end beside a quote it takes the quote, and a
+ * character where an endless line goes on in the next row.
  */
-export function taken(rows: readonly Row[], from: Place, to: Place, forward: boolean): [Place, Place] {
-  if (to.row > from.row + 1) {
-    const near = forward ? from.row : to.row - 1;
-    const end = { row: near, at: lengthOf(rows[near]!.pieces) };
-    return taken(rows, forward ? from : end, forward ? { row: near + 1, at: 0 } : to, forward);
+export function taken(rows: readonly Row[], start: Place, end: Place, kind: string): [Place, Place] {
+  const forward = kind.endsWith("Forward");
+  const line = kind.includes("Line");
+  const endOfRow = (row: number): Place => ({ row, at: lengthOf(rows[row]!.pieces) });
+  let [from, to] = [start, end];
+  if (from.row < to.row && (line || from.row + 1 < to.row)) {
+    if (forward)
+      to = line && from.at < endOfRow(from.row).at ? endOfRow(from.row) : { row: from.row + 1, at: 0 };
+    else from = line && to.at > 0 ? { row: to.row, at: 0 } : endOfRow(to.row - 1);
   }
+  const length = endOfRow(from.row).at;
+  if (from.row === to.row || from.at < length || to.at > 0) return [from, to];
+
   const [one, other] = [rows[from.row]!, rows[to.row]!];
-  const length = lengthOf(one.pieces);
-  if (to.row !== from.row + 1 || from.at !== length || to.at !== 0) return [from, to];
   if (other.more) {
     return forward
       ? [from, { row: to.row, at: sizeOf(characters(other.pieces[0]!)[0]!) }]
@@ -218,8 +231,7 @@ export function taken(rows: readonly Row[], from: Place, to: Place, forward: boo
   }
   if (quotes(one)) return forward ? [to, to] : [{ row: from.row, at: 0 }, to];
   if (!quotes(other) || length === 0) return [from, to];
-  const next = rows[to.row + 1] ? { row: to.row + 1, at: 0 } : { row: to.row, at: 1 };
-  return [to, next];
+  return [to, rows[to.row + 1] ? { row: to.row + 1, at: 0 } : { row: to.row, at: 1 }];
 }
 
 const characters = (piece: Piece): Piece[] => (typeof piece === "string" ? [...piece] : [piece]);
