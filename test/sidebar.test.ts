@@ -207,4 +207,8 @@ test("the palette finds what was said, also without the gateway, and leads there
   await typed("键盘");
   await page.keyboard.press("Enter");
   await expect.poll(() => page.getByRole("heading", { name: "键盘快捷键" }).count()).toBe(1);
+
+  // The focus goes back to where it was before both.
+  await page.keyboard.press("Escape");
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe("搜索");
 });

@@ -2,7 +2,7 @@ import { AlertDialog } from "@base-ui/react/alert-dialog";
 import { type ReactNode, useRef } from "react";
 import { Button } from "./Button.tsx";
 import styles from "./Confirm.module.css";
-import { keepFocus, useLayer } from "./layers.ts";
+import { keepFocus, useFocusBack, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 
 export interface ConfirmProps {
@@ -27,6 +27,7 @@ const fade = leaving(150);
 export function Confirm(props: ConfirmProps) {
   const { face, title, children, action, danger, busy, onConfirm, onCancel } = props;
   const takes = useLayer();
+  useFocusBack();
   const cancel = useRef<HTMLButtonElement>(null);
   const confirm = useRef<HTMLButtonElement>(null);
   const dismiss = (wanted: boolean, details: AlertDialog.Root.ChangeEventDetails) => {
@@ -42,6 +43,7 @@ export function Confirm(props: ConfirmProps) {
           <AlertDialog.Popup
             className={styles.dialog}
             initialFocus={danger || busy ? cancel : confirm}
+            finalFocus={false}
             aria-label={title === undefined ? action : undefined}
           >
             {face && <div className={styles.face}>{face}</div>}

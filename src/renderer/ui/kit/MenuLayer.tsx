@@ -1,8 +1,8 @@
 import { Menu } from "@base-ui/react/menu";
-import { type KeyboardEvent, useLayoutEffect, useMemo, useRef } from "react";
+import { type KeyboardEvent, useMemo } from "react";
 import { flushSync } from "react-dom";
 import { Icon } from "./Icon.tsx";
-import { useLayer } from "./layers.ts";
+import { useFocusBack, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 import styles from "./Menu.module.css";
 import type { Point, PopMenuProps } from "./Menu.tsx";
@@ -55,19 +55,6 @@ export function MenuLayer({
       </Menu.Portal>
     </Menu.Root>
   );
-}
-
-/** Gives the focus back when the menu goes, unless something that just opened has taken it. */
-function useFocusBack() {
-  const before = useRef<Element | null>(null);
-  useLayoutEffect(() => {
-    before.current = document.activeElement;
-    return () =>
-      queueMicrotask(() => {
-        const lost = document.activeElement === null || document.activeElement === document.body;
-        if (lost && before.current instanceof HTMLElement) before.current.focus({ preventScroll: true });
-      });
-  }, []);
 }
 
 function Rows({ items, onClose }: Pick<PopMenuProps, "items" | "onClose">) {

@@ -1,7 +1,7 @@
 import { Dialog } from "@base-ui/react/dialog";
 import { type ComponentProps, type CSSProperties, type ReactNode, useRef } from "react";
 import { classes } from "./classes.ts";
-import { keepFocus, useLayer } from "./layers.ts";
+import { keepFocus, useFocusBack, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 import styles from "./Sheet.module.css";
 
@@ -20,6 +20,7 @@ const fade = leaving(150);
 /** A modal dialog over the dimmed window, open as long as it is drawn. The children bring their frame. */
 export function Sheet({ onClose, onEscape, label, children }: SheetProps) {
   const takes = useLayer();
+  useFocusBack();
   const holder = useRef<HTMLDivElement>(null);
   const dismiss = (wanted: boolean, details: Dialog.Root.ChangeEventDetails) => {
     if (wanted) return;
@@ -32,7 +33,13 @@ export function Sheet({ onClose, onEscape, label, children }: SheetProps) {
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.dim} ref={fade} forceRender />
         <Dialog.Viewport className={styles.place} ref={fade} onMouseDown={keepFocus}>
-          <Dialog.Popup className={styles.holder} ref={holder} initialFocus={holder} aria-label={label}>
+          <Dialog.Popup
+            className={styles.holder}
+            ref={holder}
+            initialFocus={holder}
+            finalFocus={false}
+            aria-label={label}
+          >
             {children}
           </Dialog.Popup>
         </Dialog.Viewport>

@@ -44,6 +44,38 @@ export function useLayer(shown = true): (dismissal: Dismissal) => boolean {
   );
 }
 
+/** What had the focus in a layer that is gone, to what had it before that layer came. */
+const before = new WeakMap<Element, Element>();
+/** Is about to have the focus back. */
+let returning: Element | undefined;
+
+const focused = (): Element | undefined =>
+  document.activeElement && document.activeElement !== document.body ? document.activeElement : undefined;
+
+/** Gives the focus back when the layer goes, unless something that just opened has taken it. */
+export function useFocusBack(): void {
+  // Fields within may take the focus as soon as they stand there.
+  const [origin] = useState(() => focused() ?? returning);
+  useLayoutEffect(() => {
+    if (!origin) return;
+    return () => {
+      const last = focused();
+      if (last && last !== origin) before.set(last, origin);
+      returning = origin;
+      queueMicrotask(() => {
+        returning = undefined;
+        let target = focused() ? undefined : origin;
+        while (target && !target.isConnected) {
+          const earlier = before.get(target);
+          before.delete(target);
+          target = earlier;
+        }
+        if (target instanceof HTMLElement) target.focus({ preventScroll: true });
+      });
+    };
+  }, [origin]);
+}
+
 /** For the ground around a dialog: a press there leaves the focus inside. */
 export const keepFocus = (event: MouseEvent) => {
   if (event.target === event.currentTarget) event.preventDefault();

@@ -31,6 +31,16 @@ export interface Delays {
   focusMs: number;
 }
 
+/** The last key went from one control to the next; a focus that was given back says nothing of what is looked at. */
+let walking = false;
+globalThis.addEventListener?.(
+  "keydown",
+  ({ key }) => {
+    walking = /^(?:Tab|Arrow|Home|End)/.test(key);
+  },
+  true,
+);
+
 export function useResting({ openMs, closeMs, focusMs }: Delays): Resting {
   const [open, setOpen] = useShyOpen();
   const anchor = useRef<Element>(null);
@@ -52,7 +62,9 @@ export function useResting({ openMs, closeMs, focusMs }: Delays): Resting {
     trigger: {
       onPointerEnter: (event: PointerEvent) => event.pointerType === "mouse" && rest(openMs, event),
       onPointerLeave: leave,
-      onFocus: (event: FocusEvent) => event.target.matches(":focus-visible") && rest(focusMs, event),
+      onFocus(event: FocusEvent) {
+        if (walking && event.target.matches(":focus-visible")) rest(focusMs, event);
+      },
       onBlur: leave,
     },
     keep: () => clearTimeout(timer.current),
