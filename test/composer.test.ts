@@ -120,9 +120,9 @@ test("names and quotes are single characters that read back as they were written
 
   await keys("Backspace", "Backspace", "Backspace");
   expect(await draft()).toBe("问问@ @小满 @阿衡 这个");
-  await keys("Home", "ArrowRight", "ArrowRight", "ArrowRight", "ArrowRight", "Delete");
-  expect(await draft()).toBe("问问@  @阿衡 这个");
-  await keys("Control+z", "Control+z", "Control+z", "Control+z");
+  await keys("Home", "ArrowRight", "ArrowRight", "ArrowRight", "ArrowRight", "Delete", "a", "b");
+  expect(await draft()).toBe("问问@ ab @阿衡 这个");
+  await keys("Control+z", "Control+z", "Control+z", "Control+z", "Control+z");
   expect([await draft(), await shown()]).toEqual([whole, "问问@ [小满] [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
 
   // Dictation and the like type as the browser does.

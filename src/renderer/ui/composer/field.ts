@@ -49,6 +49,9 @@ const written = (text: string): Pieces[] =>
 
 const same = (one: Place, other: Place): boolean => one.row === other.row && one.at === other.at;
 
+/** What was last copied from a draft: pasted into one, it keeps its names and quotes. */
+let copied: { text: string; rows: readonly Row[] } | undefined;
+
 /**
  * Makes an element the field of a draft until `signal` ends it. Every edit goes through the rows and only its rows
  * are drawn again; the browser itself writes for input methods alone.
@@ -67,9 +70,6 @@ export function createField(
   let composed: { row: Row; from: Place } | undefined;
   /** A draft from elsewhere that waits until it is done. */
   let waiting: string | undefined;
-  /** What was last copied here: pasted here, it keeps its names and quotes. */
-  let copied: { text: string; rows: readonly Row[] } | undefined;
-
   /** The rest of a line that was deleted by Ctrl K, for Ctrl Y. */
   let killed = "";
 

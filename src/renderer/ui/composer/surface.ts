@@ -74,6 +74,8 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
   root.replaceChildren();
   let rows: readonly Row[] = [];
   let elements: readonly HTMLElement[] = [];
+  /** The groups that are drawn because the caret is near. */
+  let near: readonly (Element | null)[] = [];
 
   function draw(element: HTMLElement, pieces: Pieces): void {
     let node = element.firstChild;
@@ -158,8 +160,6 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
     root.scrollTop += Math.max(0, caret.bottom - frame.bottom + 4) + Math.min(0, caret.top - frame.top - 4);
   }
 
-  let near: readonly Element[] = [];
-
   return {
     get rows() {
       return rows;
@@ -219,13 +219,11 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
 
     approach() {
       let group = selection()?.focusNode;
-      while (group && group !== root && group.parentNode !== root) group = group.parentNode;
-      const found = group instanceof Element && group !== root ? group : undefined;
-      const now = [found?.previousElementSibling, found, found?.nextElementSibling].filter(
-        (one) => one instanceof Element,
-      );
-      for (const one of near) if (!now.includes(one)) one.removeAttribute("data-near");
-      for (const one of now) one.setAttribute("data-near", "");
+      while (group && group.parentNode !== root) group = group.parentNode;
+      if (!(group instanceof Element)) return;
+      const now = [group.previousElementSibling, group, group.nextElementSibling];
+      for (const one of near) one?.toggleAttribute("data-near", now.includes(one));
+      for (const one of now) one?.toggleAttribute("data-near", true);
       near = now;
     },
 
