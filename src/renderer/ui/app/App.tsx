@@ -27,7 +27,8 @@ export function App() {
   const [offer, setOffer] = useState<string>();
   const [inList, setInList] = useState(true);
   useTheme();
-  useShortcuts(store, setPanel);
+  const joined = phase !== "unpaired" && phase !== "approval" && !pairing;
+  useShortcuts(store, joined, setPanel);
   // What was open belonged to the gateway that was left.
   if (phase === "unpaired" && panel) setPanel(undefined);
 
@@ -78,7 +79,7 @@ export function App() {
     };
   }, [store, showChat]);
 
-  if (phase === "unpaired" || phase === "approval" || pairing) return <Connect />;
+  if (!joined) return <Connect />;
   const guided = panel?.kind === "guide";
   const leaveGuide = () => {
     setPanel(undefined);

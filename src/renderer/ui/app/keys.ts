@@ -42,9 +42,10 @@ export function shortcutOf(
   }
 }
 
-/** The main window's shortcuts. */
-export function useShortcuts(store: Store, setPanel: SetPanel): void {
+/** The main window's shortcuts, once there is something that they can show. */
+export function useShortcuts(store: Store, joined: boolean, setPanel: SetPanel): void {
   useEffect(() => {
+    if (!joined) return;
     const hear = (event: KeyboardEvent) => {
       if (!(event.metaKey || event.ctrlKey) || composing(event)) return;
       const act = shortcutOf(event, store, setPanel);
@@ -54,5 +55,5 @@ export function useShortcuts(store: Store, setPanel: SetPanel): void {
     };
     addEventListener("keydown", hear);
     return () => removeEventListener("keydown", hear);
-  }, [store, setPanel]);
+  }, [store, joined, setPanel]);
 }
