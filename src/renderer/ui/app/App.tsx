@@ -34,8 +34,8 @@ export function App() {
 
   const onPanel = useCallback((next?: Panel) => setPanel(next), []);
   const showChat = useCallback(
-    (id: string) => {
-      store.select(id);
+    (id?: string) => {
+      if (id !== undefined) store.select(id);
       setInList(false);
     },
     [store],
@@ -95,7 +95,16 @@ export function App() {
         </div>
       )}
       {panel && <Panels open={panel} onPanel={onPanel} onChat={showChat} />}
-      {offer !== undefined && <TemplateOffer code={offer} onClose={() => setOffer(undefined)} />}
+      {offer !== undefined && (
+        <TemplateOffer
+          code={offer}
+          onClose={() => setOffer(undefined)}
+          onInstalled={() => {
+            setOffer(undefined);
+            showChat();
+          }}
+        />
+      )}
       {watching && (
         <Watch
           key={`${watching.id} ${watching.teach}`}

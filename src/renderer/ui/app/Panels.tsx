@@ -6,8 +6,8 @@ import type { OnPanel, Panel } from "./panel.ts";
 export interface PanelsProps {
   open: Panel;
   onPanel: OnPanel;
-  /** Shows the chat of this Bot. */
-  onChat(id: string): void;
+  /** Shows the chat, this Bot's if one is named. */
+  onChat(id?: string): void;
 }
 
 /** The panel that lies over the main window. */
@@ -28,7 +28,7 @@ export function Panels({ open, onPanel, onChat }: PanelsProps) {
         />
       );
     case "palette":
-      return <Palette onPanel={onPanel} onClose={onClose} />;
+      return <Palette onPanel={onPanel} onOpen={onChat} onClose={onClose} />;
     case "keys":
       return <Shortcuts onClose={onClose} />;
     case "apps":

@@ -11,12 +11,14 @@ export interface TemplateOfferProps {
   /** Names the template at the cloud service. */
   code: string;
   onClose(): void;
+  /** The new Bot is there, and chosen. */
+  onInstalled(): void;
 }
 
 /** Asks whether a Bot that somebody shared is to be installed. */
 export const TemplateOffer = (props: TemplateOfferProps) => <Offer key={props.code} {...props} />;
 
-function Offer({ code, onClose }: TemplateOfferProps) {
+function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   const [, store] = useStore(() => undefined);
   const [template, setTemplate] = useState<Blueprint>();
   const [problem, setProblem] = useState("");
@@ -56,7 +58,7 @@ function Offer({ code, onClose }: TemplateOfferProps) {
         store.fault(id, `「${template.name}」装好了，有几样没带过来：${problems.join("；")}`);
       }
       // The person may have gone on to another template.
-      if (open.current) onClose();
+      if (open.current) onInstalled();
     } catch (error) {
       setProblem(messageOf(error));
       setBusy(false);

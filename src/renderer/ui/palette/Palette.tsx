@@ -25,6 +25,8 @@ import { excerpt, marks, wordsOf } from "./text.ts";
 
 export interface PaletteProps {
   onPanel: OnPanel;
+  /** The person went to a chat: the narrow layout leaves the list. */
+  onOpen?(): void;
   onClose(): void;
 }
 
@@ -43,7 +45,7 @@ const heightOf = (line: Line | undefined): number => {
 };
 
 /** Finds Bots, actions, settings and messages. */
-export function Palette({ onPanel, onClose }: PaletteProps) {
+export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
   const [text, setText] = useState("");
   const [picked, setPicked] = useState(0);
   const query = text.trim();
@@ -75,8 +77,9 @@ export function Palette({ onPanel, onClose }: PaletteProps) {
       if (!item) return;
       onClose();
       item.run();
+      if (item.group === "Bot" || item.group === "消息") onOpen?.();
     },
-    [onClose],
+    [onClose, onOpen],
   );
 
   const pick = (index: number) => {
