@@ -1,6 +1,7 @@
 import type { MouseEvent } from "react";
 import type { SidebarGroup } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
+import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Heads.module.css";
 import type { SectionActs } from "./List.tsx";
@@ -30,7 +31,7 @@ export function GroupHead({ group: { id, name, folded = false }, count, naming, 
   const [, store] = useStore(() => undefined);
   if (naming) {
     return (
-      <header className={styles.head} data-flip={`head:${id}`}>
+      <header className={classes(styles.head, styles.naming)} data-flip={`head:${id}`}>
         <NameField name={name} maxLength={24} label="分组名字" onDone={(text) => acts.named(id, text)} />
       </header>
     );
