@@ -112,6 +112,8 @@ test("entries are dragged within their list, among the pins, and into groups", a
   await page.mouse.up();
   expect(await shown()).toBe("ga|cfd|eb|h");
   expect(await page.evaluate(() => sidebar.opened)).toBe(0);
+  // The click that ends a drag is swallowed, and so is any other that comes too soon for a hand.
+  await page.waitForTimeout(100);
   await page.click(entry("c"));
   expect(await page.evaluate(() => [sidebar.opened, sidebar.store.snapshot().selection])).toEqual([1, "c"]);
 });

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import styles from "./Code.module.css";
 import { CopyButton } from "./CopyButton.tsx";
+import { fadeEdges } from "./edges.ts";
 import { type Language, languageOf, loadLanguage } from "./languages.ts";
 import { whenNear } from "./near.ts";
 import { createPainter } from "./painter.ts";
@@ -38,7 +39,7 @@ export function Code({ language, text }: CodeProps) {
 
   return (
     <div className={styles.block}>
-      <pre className={styles.scroll}>
+      <pre className={styles.scroll} ref={fadeEdges} data-scrolls>
         <code ref={code} />
       </pre>
       <CopyButton className={styles.copy} text={text} />

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { References } from "./blocks.ts";
 import type { Align } from "./cells.ts";
+import { fadeEdges } from "./edges.ts";
 import { drawText } from "./Inline.tsx";
 import styles from "./Table.module.css";
 
@@ -25,7 +26,7 @@ export function Table({ aligns, rows, references, marks = noMarks }: TableProps)
     references,
   };
   return (
-    <div className={styles.scroll} data-table>
+    <div className={styles.scroll} ref={fadeEdges} data-scrolls data-table>
       <table className={styles.table}>
         <thead>
           <Row cells={head} head {...shared} />

@@ -1,0 +1,27 @@
+/** Says in `data-more` at which sides of the box more of its content lies, so that its style can fade them. */
+function mark(box: HTMLElement): void {
+  const { scrollLeft, clientWidth, scrollWidth } = box;
+  const more =
+    `${scrollLeft > 1 ? "left" : ""} ${scrollLeft + clientWidth < scrollWidth - 1 ? "right" : ""}`.trim();
+  if (more !== (box.dataset.more ?? "")) box.dataset.more = more;
+}
+
+const boxOf = (element: Element): HTMLElement => element.closest<HTMLElement>("[data-scrolls]")!;
+
+let sizes: ResizeObserver | undefined;
+
+/** A ref for a box that scrolls sideways and holds one element; the box carries `data-scrolls`. */
+export function fadeEdges(box: HTMLElement | null): (() => void) | undefined {
+  if (!box) return undefined;
+  sizes ??= new ResizeObserver((entries) => {
+    for (const found of new Set(entries.map(({ target }) => boxOf(target)))) mark(found);
+  });
+  const watched = [box, box.firstElementChild!];
+  for (const element of watched) sizes.observe(element);
+  const scrolled = () => mark(box);
+  box.addEventListener("scroll", scrolled, { passive: true });
+  return () => {
+    for (const element of watched) sizes?.unobserve(element);
+    box.removeEventListener("scroll", scrolled);
+  };
+}
