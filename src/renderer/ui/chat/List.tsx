@@ -4,7 +4,6 @@ import type { Bot, StoreState } from "../../app/store/state.ts";
 import { unread } from "../../app/store/status.ts";
 import { useStore } from "../../app/store/store.ts";
 import { rosterOf } from "../entry/roster.ts";
-import { type Drawing, drawWhenIdle } from "./drawing.ts";
 import { createGroups, type Group, heightOf } from "./groups.ts";
 import { Kept } from "./Kept.tsx";
 import { Line } from "./Line.tsx";
@@ -15,6 +14,7 @@ import { Running } from "./Running.tsx";
 import { createRows } from "./rows.ts";
 import { InCompany } from "./Spoken.tsx";
 import { Today } from "./Stamp.tsx";
+import { keepSight, type Sight } from "./sight.ts";
 import { useClock } from "./steady.ts";
 import { ToEnd } from "./ToEnd.tsx";
 import { useView } from "./view.ts";
@@ -64,7 +64,8 @@ export function List({ bot }: { bot: Bot }) {
   const [since, setSince] = useState<string>();
   const scroller = useRef<HTMLDivElement>(null);
   const place = useRef<Place>(undefined);
-  const drawing = useRef<Drawing>(undefined);
+  const sections = useRef<HTMLDivElement>(null);
+  const sight = useRef<Sight>(undefined);
   const latest = useRef({ rows, groups });
   latest.current = { rows, groups };
 
@@ -78,13 +79,14 @@ export function List({ bot }: { bot: Bot }) {
       await store.loadEarlier(chat);
       fetching = false;
     };
-    const kept = keepPlace(element, {
+    const seen = keepSight(element, sections.current!);
+    const kept = keepPlace(element, sections.current!, {
+      onLook: seen.look,
       onTop: earlier,
       onFollow: (following) => setSince(following ? undefined : (latest.current.rows.at(-1)?.key ?? "")),
     });
-    const idle = drawWhenIdle(element);
     place.current = kept;
-    drawing.current = idle;
+    sight.current = seen;
     if (start) {
       kept.stay();
       kept.restore(start);
@@ -92,8 +94,9 @@ export function List({ bot }: { bot: Bot }) {
     view.list = {
       follow: kept.follow,
       elementOf(line) {
-        const group = latest.current.groups.find((one) => one.rows.some((row) => row.line.id === line));
-        if (group) idle.bring(group.key);
+        const at = latest.current.groups.findIndex((one) => one.rows.some((row) => row.line.id === line));
+        const section = sections.current?.children[at];
+        if (section) seen.bring(section as HTMLElement);
         return element.querySelector<HTMLElement>(`[data-line="${CSS.escape(line)}"]`) ?? undefined;
       },
     };
@@ -102,7 +105,7 @@ export function List({ bot }: { bot: Bot }) {
       if (anchor) left.set(chat, anchor);
       else left.delete(chat);
       view.list = undefined;
-      idle.end();
+      seen.end();
       kept.end();
     };
   }, []);
@@ -123,11 +126,13 @@ export function List({ bot }: { bot: Bot }) {
             tabIndex={-1}
           >
             <div className={styles.content}>
-              <Kept first={rows[0]?.key} place={place}>
-                {groups.map((group) => (
-                  <Section key={group.key} group={group} drawing={drawing} />
-                ))}
-              </Kept>
+              <div className={styles.sections} ref={sections}>
+                <Kept first={rows[0]?.key} place={place}>
+                  {groups.map((group) => (
+                    <Section key={group.key} group={group} sight={sight} />
+                  ))}
+                </Kept>
+              </div>
               <Running lines={lines} look={bot.look} bots={company.bots} waiting={approvals.length > 0} />
               <Needs approvals={approvals} />
             </div>
@@ -143,21 +148,26 @@ export function List({ bot }: { bot: Bot }) {
 
 const Section = memo(function Section({
   group,
-  drawing,
+  sight,
 }: {
   group: Group;
-  drawing: RefObject<Drawing | undefined>;
+  sight: RefObject<Sight | undefined>;
 }) {
   const [drawn, draw] = useState(group.near);
   const element = useRef<HTMLDivElement>(null);
-  const { key, rows } = group;
   useEffect(
-    () => (drawn ? undefined : drawing.current?.add(key, element.current!, () => draw(true))),
-    [drawn, drawing, key],
+    () => (drawn ? undefined : sight.current?.add(element.current!, () => draw(true))),
+    [drawn, sight],
   );
   return (
-    <div ref={element} className={styles.section} style={drawn ? undefined : { height: heightOf(group) }}>
-      {drawn && rows.map((row) => <Line key={row.key} row={row} />)}
+    <div
+      ref={element}
+      className={styles.section}
+      style={drawn ? undefined : { height: heightOf(group) }}
+      data-part=""
+      data-far={group.near ? undefined : ""}
+    >
+      {drawn && group.rows.map((row) => <Line key={row.key} row={row} />)}
     </div>
   );
 });

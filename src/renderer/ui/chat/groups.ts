@@ -18,8 +18,9 @@ function roughHeight({ line, gap, stamp }: Row): number {
   if (line.role === "notice") return around + 24;
   if (line.role !== "user" && line.role !== "bot") return around + 120;
   const perLine = line.role === "user" ? 36 : 48;
-  const lines = Math.ceil(line.text.length / perLine) + line.text.split("\n", 40).length - 1;
-  return around + 16 + 23 * lines + 72 * line.files.length;
+  const lines = Math.ceil(line.text.length / perLine);
+  const breaks = line.text.split("\n", 40).length - 1;
+  return around + 16 + 23 * lines + 11 * breaks + 72 * line.files.length;
 }
 
 export const heightOf = ({ rows }: Group): number => rows.reduce((sum, row) => sum + roughHeight(row), 0);

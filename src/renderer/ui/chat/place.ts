@@ -19,6 +19,8 @@ export interface Place {
 }
 
 export interface PlaceListeners {
+  /** The list shows something else, or has another size. */
+  onLook(): void;
   /** Whether the list follows its end has changed. */
   onFollow(following: boolean): void;
   /** The reader is near the first line and goes further up. */
@@ -33,8 +35,11 @@ const upward = new Set(["ArrowUp", "PageUp", "Home"]);
  * Keeps the reader's place: at the end while they follow it, else at what they read. What grows above that line is
  * the browser's to even out; it fails only at the very top, which `anchor` and `restore` are for.
  */
-export function keepPlace(scroller: HTMLElement, { onFollow, onTop }: PlaceListeners): Place {
-  const content = scroller.firstElementChild as HTMLElement;
+export function keepPlace(
+  scroller: HTMLElement,
+  sections: HTMLElement,
+  { onLook, onFollow, onTop }: PlaceListeners,
+): Place {
   let following = true;
   let gliding = false;
   /** As of the last layout: what has grown since then did not move the reader away from the end. */
@@ -53,6 +58,7 @@ export function keepPlace(scroller: HTMLElement, { onFollow, onTop }: PlaceListe
   };
 
   const scrolled = () => {
+    onLook();
     const top = scroller.scrollTop;
     if (!gliding) set(height - top - room < nearEnd);
     if (top < nearTop) onTop();
@@ -67,7 +73,7 @@ export function keepPlace(scroller: HTMLElement, { onFollow, onTop }: PlaceListe
 
   const observer = new ResizeObserver(measure);
   observer.observe(scroller);
-  observer.observe(content);
+  observer.observe(scroller.firstElementChild!);
   const ending = new AbortController();
   const options = { passive: true, signal: ending.signal };
   scroller.addEventListener("scroll", scrolled, options);
@@ -90,12 +96,12 @@ export function keepPlace(scroller: HTMLElement, { onFollow, onTop }: PlaceListe
     anchor() {
       const edge = scroller.getBoundingClientRect().top;
       const below = (element: Element) => element.getBoundingClientRect().bottom > edge;
-      const group = Array.from(content.children).find(below);
+      const group = Array.from(sections.children).find(below);
       const line = Array.from(group?.querySelectorAll<HTMLElement>("[data-row]") ?? []).find(below);
       return line && { key: line.dataset.row!, top: line.getBoundingClientRect().top - edge };
     },
     restore({ key, top }) {
-      const line = content.querySelector(`[data-row="${CSS.escape(key)}"]`);
+      const line = sections.querySelector(`[data-row="${CSS.escape(key)}"]`);
       if (!line) return;
       const moved = line.getBoundingClientRect().top - scroller.getBoundingClientRect().top - top;
       if (Math.abs(moved) >= 1) scroller.scrollTop += moved;

@@ -1,3 +1,5 @@
+import { whileNear } from "./near.ts";
+
 /** Says in `data-more` at which sides of the box more of its content lies, so that its style can fade them. */
 function mark(box: HTMLElement): void {
   const { scrollLeft, clientWidth, scrollWidth } = box;
@@ -17,11 +19,13 @@ export function fadeEdges(box: HTMLElement | null): (() => void) | undefined {
     for (const found of new Set(entries.map(({ target }) => boxOf(target)))) mark(found);
   });
   const watched = [box, box.firstElementChild!];
-  for (const element of watched) sizes.observe(element);
   const scrolled = () => mark(box);
-  box.addEventListener("scroll", scrolled, { passive: true });
-  return () => {
-    for (const element of watched) sizes?.unobserve(element);
-    box.removeEventListener("scroll", scrolled);
-  };
+  return whileNear(box, () => {
+    for (const element of watched) sizes!.observe(element);
+    box.addEventListener("scroll", scrolled, { passive: true });
+    return () => {
+      for (const element of watched) sizes!.unobserve(element);
+      box.removeEventListener("scroll", scrolled);
+    };
+  });
 }

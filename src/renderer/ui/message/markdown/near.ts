@@ -1,20 +1,46 @@
-const waiting = new WeakMap<Element, () => void>();
-let observer: IntersectionObserver | undefined;
+const [cameNear, wentFar] = ["halvex-near", "halvex-far"];
 
-/** Runs once the element is about to come into view; answers how to call it off. */
+const partOf = (element: Element): Element | null => element.closest("[data-part]");
+
+const isFar = (part: Element | null): part is Element => part?.hasAttribute("data-far") === true;
+
+/**
+ * Tells what stands in a part of a long page whether the part is out of sight. The part carries `data-part`, and
+ * `data-far` as long as it is.
+ */
+export function setFar(part: Element, far: boolean): void {
+  part.toggleAttribute("data-far", far);
+  part.dispatchEvent(new Event(far ? wentFar : cameNear));
+}
+
+/** Runs once the element is in view or close to it, after it has been painted; answers how to call it off. */
 export function whenNear(element: Element, run: () => void): () => void {
-  observer ??= new IntersectionObserver(
-    (entries, self) => {
-      for (const { target, isIntersecting } of entries) {
-        if (!isIntersecting) continue;
-        self.unobserve(target);
-        waiting.get(target)?.();
-      }
-    },
-    { rootMargin: "600px" },
-  );
-  const { unobserve } = observer;
-  waiting.set(element, run);
-  observer.observe(element);
-  return () => unobserve.call(observer, element);
+  const part = partOf(element);
+  if (isFar(part)) {
+    part.addEventListener(cameNear, run, { once: true });
+    return () => part.removeEventListener(cameNear, run);
+  }
+  const idle = requestIdleCallback(() => run(), { timeout: 500 });
+  return () => cancelIdleCallback(idle);
+}
+
+/** Begins each time the element comes into view or close to it, and calls the answer when it goes. */
+export function whileNear(element: Element, begin: () => () => void): () => void {
+  const part = partOf(element);
+  let end: (() => void) | undefined;
+  const stop = () => {
+    end?.();
+    end = undefined;
+  };
+  const start = () => {
+    end ??= begin();
+  };
+  if (!isFar(part)) start();
+  part?.addEventListener(cameNear, start);
+  part?.addEventListener(wentFar, stop);
+  return () => {
+    stop();
+    part?.removeEventListener(cameNear, start);
+    part?.removeEventListener(wentFar, stop);
+  };
 }
