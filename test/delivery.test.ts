@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { build } from "vite";
@@ -14,7 +17,7 @@ declare const halvex: Host;
 const count = Number(process.env.MESSAGES ?? 300);
 const seed = Number(process.env.SEED ?? 1);
 
-const pages = ".build/bare";
+const pages = mkdtempSync(join(tmpdir(), "halvex-pages-"));
 const queries = ["", "?solo=analyst", "?quick=1"] as const;
 const chats = ["main", "analyst", "digest"];
 const names: Record<string, string> = { main: "知夏", analyst: "阿衡", digest: "小满" };
@@ -29,17 +32,14 @@ beforeAll(async () => {
     root: new URL("./fixtures/bare", import.meta.url).pathname,
     base: "./",
     logLevel: "error",
-    build: {
-      outDir: new URL(`../${pages}`, import.meta.url).pathname,
-      emptyOutDir: true,
-      target: "chrome120",
-    },
+    build: { outDir: pages, emptyOutDir: true, target: "chrome120" },
   });
 });
 
 afterAll(async () => {
   await stopShells();
   await gateway?.stop();
+  rmSync(pages, { recursive: true, force: true });
 });
 
 /** Mulberry's generator: the same seed plays the same faults. */
