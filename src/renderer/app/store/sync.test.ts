@@ -108,6 +108,18 @@ test("what was changed without a connection is told once there is one", async ()
   }
 });
 
+test("a change that the gateway did not take is told again", async () => {
+  const { one, other, pass } = await begin();
+  const line = lastOf(one.store);
+  one.answers["halvex.chat.patch"] = async (_, real) => {
+    delete one.answers["halvex.chat.patch"];
+    await real({});
+  };
+  one.store.pinLine(chat, line, "记住");
+  await pass(15_000);
+  expect(other.store.snapshot().pinned[chat]).toMatchObject([{ id: line.id, text: "记住" }]);
+});
+
 test("an answer that is older than the person's last change takes nothing back", async () => {
   const { one, pass } = await begin();
   one.store.hideLine(chat, "1");

@@ -15,6 +15,8 @@ const longWaits = 1000;
 /** So long after the last key the composer is still the person's. */
 const typing = 4000;
 const longestPin = 300;
+/** The gateway has taken a change by then, or never got it. */
+const answered = 4000;
 
 /** What a change is about; a later one about the same takes its place. */
 function subjectOf(change: ChatChange): string {
@@ -47,7 +49,9 @@ export function createSync(store: Store): Sync {
 
   function note(chat: string, change: ChatChange) {
     const changes = untold.get(chat) ?? new Map();
-    untold.set(chat, changes.set(subjectOf(change), { change, at: clock.now() }));
+    untold.set(chat, changes);
+    const subject = subjectOf(change);
+    if (changes.get(subject)?.change !== change) changes.set(subject, { change, at: clock.now() });
     return changes;
   }
 
@@ -83,13 +87,16 @@ export function createSync(store: Store): Sync {
     const since = work.chatRev;
     const { rev, same, chats } = record(await ask(store, "halvex.chat.state", { since }));
     const next = number(rev);
+    if (next === undefined) return;
     // What came meanwhile is newer than this answer.
-    if (next === undefined || same === true || work.chatRev !== since) return;
-    work.chatRev = next;
-    for (const [chat, entry] of Object.entries(record(chats))) store.adoptChat(chat, entry);
-    if (since >= 0) return;
+    if (same !== true && work.chatRev === since) {
+      work.chatRev = next;
+      for (const [chat, entry] of Object.entries(record(chats))) store.adoptChat(chat, entry);
+    }
     const late = [...untold].flatMap(([chat, changes]) =>
-      Array.from(changes.values(), ({ change }) => ({ chat, change })),
+      [...changes.values()]
+        .filter(({ at }) => since < 0 || clock.now() - at >= answered)
+        .map(({ change }) => ({ chat, change })),
     );
     for (const { chat, change } of late) await store.tellChat(chat, change);
   });
