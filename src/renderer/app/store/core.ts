@@ -23,6 +23,8 @@ export interface CoreOptions {
 
 /** What more than one concern of the store keeps beside the state; no screen reads it. */
 export interface Work {
+  /** Another one for each gateway: what was begun with the one before must not go on with the next. */
+  gateway: symbol;
   /** Room id to room, from the snapshot and then from each listing. */
   rooms: Map<string, Room>;
   /** Run id to session key, for events that name only a run. */
@@ -65,6 +67,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     ...surroundings,
     quiet: false,
     work: {
+      gateway: Symbol(),
       rooms: new Map(),
       runs: new Map(),
       subscribed: new Set(),

@@ -16,6 +16,8 @@ const longestMessage = 20_000;
 const longestFeed = 3000;
 /** A chat opens with something to read, even when its last messages were tool work alone. */
 const opening = { lines: 8, pages: 4 };
+const firstRetry = 3000;
+const lastRetry = 300_000;
 /** Paging back goes on until it brings something to read. */
 const pagesAtOnce = 5;
 
@@ -29,6 +31,8 @@ export function createHistory(store: Store): History {
   const readers = new Map<string, HistoryReader>();
   /** Chats that are being paged back. */
   const paging = new Set<string>();
+  /** How long chats that could not be read are left alone the next time. */
+  const retries = new Map<string, number>();
   /** What is asked of one transcript is no answer for the next. */
   const transcripts = new Map<string, symbol>();
 
@@ -111,7 +115,17 @@ export function createHistory(store: Store): History {
     return feeds.get(id)?.messages;
   }
 
-  const rounds = createRounds(bring);
+  /** A chat that could not be read although there is a link is tried again, each time later. */
+  const rounds = createRounds(async (id) => {
+    const messages = await bring(id);
+    const { link, bots } = store.snapshot();
+    const rests = retries.get(id) ?? firstRetry;
+    retries.delete(id);
+    if (messages || link.phase !== "ready" || !bots.some((bot) => bot.id === id)) return messages;
+    retries.set(id, Math.min(2 * rests, lastRetry));
+    clock.after(rests, () => retries.has(id) && rounds(id));
+    return undefined;
+  });
 
   /** The next pull reads the chat anew; its messages stay until then. */
   function expire(id: string): void {

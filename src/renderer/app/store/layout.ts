@@ -36,15 +36,12 @@ export function createArranging(store: Store): Arranging {
       groups: groups().map((group) => (group.id === id ? { ...group, ...change(group) } : group)),
     });
 
-  /** Asks the service of the place where the Bots live; nothing when it fails or the Bots have moved meanwhile. */
+  /** Nothing when the service has no answer, or when that is no longer about these Bots. */
   async function ask(init?: { method: string; body: unknown }) {
-    const { place } = store.snapshot().link;
+    const { gateway } = work;
     const answer = record(await host.session(path, init).catch(() => undefined));
-    const { link } = store.snapshot();
     const rev = number(answer.rev);
-    return rev === undefined || link.place !== place || link.phase === "unpaired"
-      ? undefined
-      : { ...answer, rev };
+    return rev === undefined || work.gateway !== gateway ? undefined : { ...answer, rev };
   }
 
   function adopt(answer: { rev: number }): void {

@@ -105,6 +105,46 @@ test("each listing keeps what it could not learn anew, and whatever did not chan
   });
 });
 
+test.each([
+  ["moves to this Mac", { phase: "connecting", place: "local" }],
+  ["joins another gateway", { phase: "connecting", pairing: true }],
+] as const)(
+  "nothing of its Bots stays when the person %s, and nothing goes to the next ones",
+  async (_, link) => {
+    const { open, pass } = simulate();
+    const { store, setLink, asked, storage } = await open();
+    await pass(2000);
+    store.patch({ rewriting: { main: { leaf: "1" } }, watching: { id: "main", teach: false } });
+    await setLink({ phase: "offline" });
+    await store.send("main", "给原来的");
+    await setLink(link);
+    const nothing = { bots: [], lines: {}, listed: false, watching: undefined, rewriting: {} };
+    expect(store.snapshot()).toMatchObject(nothing);
+    expect(storage.getItem("halvex.snapshot")).toBeNull();
+    await setLink({ phase: "ready", pairing: false });
+    await pass(5000);
+    expect(store.snapshot()).toMatchObject({ listed: true, selection: "main" });
+    expect(store.snapshot().lines.main?.at(-1)).toMatchObject({
+      text: "给原来的",
+      send: { state: "failed" },
+    });
+    expect(asked("chat.send")).toEqual([]);
+  },
+);
+
+test("a gateway that has just begun is asked for its Bots and their chats until it answers", async () => {
+  const { open, pass } = simulate();
+  const troubles = { "agents.list": 2, "chat.history": 5 };
+  const late = (name: keyof typeof troubles) => (_: unknown, real: () => Promise<unknown>) =>
+    troubles[name]-- > 0 ? Promise.reject(new Error("正在启动")) : real();
+  const answers = { "agents.list": late("agents.list"), "chat.history": late("chat.history") };
+  const { store } = await open({ answers });
+  await pass(60_000);
+  const { bots, loaded } = store.snapshot();
+  expect(bots.length).toBeGreaterThan(0);
+  expect(ids(bots).filter((id) => !loaded[id])).toEqual([]);
+});
+
 test("a slow cloud service delays no listing, and its primary Bot counts once it is known", async () => {
   const { open, pass } = simulate();
   let tell = (_: unknown) => {};
@@ -125,10 +165,14 @@ test("a new Bot with the id of a deleted one begins afresh", async () => {
   const look = { shape: "gem", color: "mint" } as const;
   const id = await store.create("Research", look);
   await store.saveAbout(id, "查资料");
-  await pass(1000);
+  await store.send(id, "查一下");
+  await pass(100);
+  expect(store.busy(id)).toBe(true);
   await store.remove(id);
   const { lines, profiles, selection } = store.snapshot();
   expect([lines[id], profiles[id], selection]).toEqual([undefined, undefined, "main"]);
+  await pass(10_000);
+  expect(store.busy(id)).toBe(false);
   expect(await store.create("Research", look)).toBe(id);
   await pass(1000);
   expect(store.snapshot().lines[id]).toHaveLength(1);

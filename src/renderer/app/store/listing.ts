@@ -10,15 +10,18 @@ import { createRounds } from "./rounds.ts";
 import type { Bot, StoreState } from "./state.ts";
 
 const burst = 800;
+/** So long a gateway that could not list its Bots is left alone. */
+const troubled = 5000;
 const warmFor = 60_000;
 /** A listing waits no longer for the cloud service, which only tells the primary Bot. */
 const patience = 3000;
 /** So many chats are brought up to date at a time. */
 const atOnce = 2;
 
-/** What a window knows of a chat. */
-const chatTables = [
+/** What a window knows of a chat, by its id or session key. */
+const tables = [
   "lines",
+  "live",
   "loaded",
   "faults",
   "failures",
@@ -64,6 +67,11 @@ export function createListing(store: Store): Listing {
 
   const ready = () => store.snapshot().link.phase === "ready";
 
+  function refreshAfter(ms: number): void {
+    relisting?.();
+    relisting = clock.after(ms, store.refresh);
+  }
+
   function subscribe(mark: string, method: string, params: Raw): void {
     if (work.subscribed.has(mark)) return;
     work.subscribed.add(mark);
@@ -99,28 +107,30 @@ export function createListing(store: Store): Listing {
   }
 
   async function listAll(): Promise<void> {
-    const { link, selection: open } = store.snapshot();
+    const { gateway } = work;
+    const { selection: open } = store.snapshot();
     const first = open !== undefined && ready() && !work.subscribed.has(open) ? open : undefined;
     if (first) bringUp(first);
 
     const asked = askPrimary();
     const patient = Promise.race([asked, wait(clock, patience)]);
-    const [answer, sessions] = await Promise.all([
+    const [answer, seats] = await Promise.all([
       ask(store, "agents.list", {}),
       ask(store, "sessions.list", { search: "halvex-group", limit: 500 }),
     ]);
-    if (answer === undefined) return;
+    // Without a link the next one lists them.
+    if (answer === undefined) return ready() ? refreshAfter(troubled) : undefined;
     await patient;
-    const { phase, place } = store.snapshot().link;
-    if (phase === "unpaired" || place !== link.place) return;
+    if (work.gateway !== gateway) return;
     const told = primary;
     asked.then(() => {
       if (primary !== told) store.relist();
     });
 
-    if (sessions !== undefined) {
+    const { sessions } = record(seats);
+    if (Array.isArray(sessions)) {
       work.rooms.clear();
-      for (const room of roomsFrom(list(record(sessions).sessions))) work.rooms.set(room.gid, room);
+      for (const room of roomsFrom(sessions)) work.rooms.set(room.gid, room);
     }
     const { agents, defaultId } = record(answer);
     const known = records(agents).some(({ id }) => told !== undefined && id === told);
@@ -136,37 +146,36 @@ export function createListing(store: Store): Listing {
   }
 
   function show(agents: readonly Raw[], defaultId?: string): void {
+    const { bots: before, selection, lines } = store.snapshot();
+    const old = new Map(before.map((bot) => [bot.id, bot]));
     const bots = agents.flatMap((agent) => botOf(agent, defaultId));
     const rooms = [...work.rooms.values()].flatMap((room) => roomBot(room, bots));
-    store.patch(({ bots: before, selection }) => {
-      const old = new Map(before.map((bot) => [bot.id, bot]));
-      const next = [...bots, ...rooms].map((bot) => {
-        const same = old.get(bot.id);
-        return same && equal(same, bot) ? same : bot;
-      });
-      const ids = next.map(({ id }) => id);
-      return {
-        bots: sameList(before, next),
-        defaultId,
-        listed: true,
-        selection: [selection, defaultId].find((id) => id !== undefined && ids.includes(id)) ?? ids[0],
-      };
+    const next = [...bots, ...rooms].map((bot) => {
+      const same = old.get(bot.id);
+      return same && equal(same, bot) ? same : bot;
     });
-    const left = new Set(store.snapshot().bots.map(({ id }) => id));
-    clear(Object.keys(store.snapshot().lines).filter((id) => !left.has(id)));
+    const ids = new Set(next.map(({ id }) => id));
+    store.patch({
+      bots: sameList(before, next),
+      defaultId,
+      listed: true,
+      selection: [selection, defaultId].find((id) => id !== undefined && ids.has(id)) ?? next[0]?.id,
+    });
+    clear([...old.keys(), ...Object.keys(lines)].filter((id) => !ids.has(id)));
   }
 
   /** Another Bot may come to bear the id of one that was deleted. */
-  function clear(gone: readonly string[]): void {
-    if (gone.length === 0) return;
-    for (const id of gone) {
+  function clear(chats: readonly string[]): void {
+    if (chats.length === 0) return;
+    for (const id of chats) {
       store.forget(id);
       work.subscribed.delete(id);
     }
+    const gone = new Set([...chats, ...chats.map(keyOf)]);
     store.patch((state) =>
       Object.fromEntries(
-        chatTables.map((name) => {
-          const kept = Object.entries(state[name]).filter(([id]) => !gone.includes(id));
+        tables.map((name) => {
+          const kept = Object.entries(state[name]).filter(([key]) => !gone.has(key));
           return [name, Object.fromEntries(kept)];
         }),
       ),
@@ -178,10 +187,7 @@ export function createListing(store: Store): Listing {
   return {
     refresh: () => listing(),
 
-    relist() {
-      relisting?.();
-      relisting = clock.after(burst, () => store.refresh());
-    },
+    relist: () => refreshAfter(burst),
 
     prime(id) {
       const bot = store.snapshot().bots.find((one) => one.id === id);

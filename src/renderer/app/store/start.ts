@@ -1,4 +1,5 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
+import { unheard } from "./first.ts";
 import type { Store } from "./ops.ts";
 import { forgetCache } from "./remote.ts";
 import { dropSnapshot, writeSnapshot } from "./snapshot.ts";
@@ -39,38 +40,20 @@ export function start(store: Store, from?: Place): void {
     });
   }
 
-  /** Nothing of the gateway that was left may stay. */
-  function wipe(): void {
+  /** Nothing of the gateway that was left may stay, and nothing that was written for its Bots may go elsewhere. */
+  function leave(): void {
     keeping?.();
     dropSnapshot({ storage });
     forgetCache();
     forgetThumbs();
     saved = undefined;
+    work.gateway = Symbol();
     work.rooms.clear();
+    work.layoutRev = -1;
     store.failOutbox();
+    store.forgetMarks();
     store.forget();
-    store.patch({
-      bots: [],
-      lines: {},
-      loaded: {},
-      live: {},
-      faults: {},
-      failures: {},
-      settled: {},
-      profiles: {},
-      replying: {},
-      hiddenLines: {},
-      pinned: {},
-      routines: {},
-      checkIns: {},
-      artifacts: {},
-      threads: {},
-      threadLines: {},
-      thread: undefined,
-      approvals: [],
-      listed: false,
-      selection: undefined,
-    });
+    store.patch(unheard);
   }
 
   async function connected(): Promise<void> {
@@ -85,27 +68,17 @@ export function start(store: Store, from?: Place): void {
   }
 
   function adopt(link: LinkState): void {
-    const before = store.snapshot();
-    const moved = before.link.place !== undefined && link.place !== before.link.place;
-    if (moved || link.phase === "unpaired") {
-      work.layoutRev = -1;
-      store.forgetMarks();
-    }
+    const { phase, place = saved } = store.snapshot().link;
+    // Each place has Bots and conversations of its own.
+    const moved = place !== undefined && link.place !== undefined && link.place !== place;
     store.patch({ link });
     if (link.phase !== "ready") {
       work.subscribed.clear();
       work.activeRuns.clear();
       store.lapse();
     }
-    if (moved) store.forget();
-    if (link.pairing) store.failOutbox();
-    if (link.phase === "unpaired") wipe();
-    else if (!before.listed && link.place && saved && link.place !== saved) {
-      saved = undefined;
-      work.rooms.clear();
-      store.patch({ bots: [], lines: {}, selection: undefined, defaultId: undefined });
-    }
-    if (link.phase === "ready" && before.link.phase !== "ready") connected();
+    if (moved || link.pairing || link.phase === "unpaired") leave();
+    if (link.phase === "ready" && phase !== "ready") connected();
   }
 
   let shown = store.snapshot();
