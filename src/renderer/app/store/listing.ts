@@ -131,7 +131,7 @@ export function createListing(store: Store): Listing {
     if (Array.isArray(sessions)) {
       work.rooms.clear();
       for (const room of roomsFrom(sessions)) work.rooms.set(room.gid, room);
-    }
+    } else refreshAfter(troubled);
     const { agents, defaultId } = record(answer);
     const known = records(agents).some(({ id }) => told !== undefined && id === told);
     show(records(agents), known ? told : words(defaultId));

@@ -103,6 +103,10 @@ export function start(store: Store, from?: Place): void {
     () => {},
   );
 
+  view.onFocus(() => {
+    const { selection } = store.snapshot();
+    if (ready() && selection !== undefined) store.nudge(selection);
+  });
   view.onFocus(syncLayout);
   every(layoutEvery, syncLayout);
   view.onFocus(syncChats);

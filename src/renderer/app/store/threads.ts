@@ -15,6 +15,8 @@ import type { ThreadInfo } from "./state.ts";
 import { summaryOf } from "./status.ts";
 
 const relistRests = 1000;
+/** So long a gateway that could not list its sessions is left alone. */
+const troubled = 5000;
 const reloadRests = 1500;
 const history = { limit: 200, maxChars: 20_000, toolResultMaxChars: 2000 };
 /** A thread opens with something to read. */
@@ -62,6 +64,11 @@ export function createThreads(store: Store): Threads {
   const listing = createNewest();
   const loading = createNewest();
   let relisting: (() => void) | undefined;
+
+  function listAfter(ms: number): void {
+    relisting?.();
+    relisting = clock.after(ms, store.loadThreads);
+  }
 
   const idle = (key: string) => !store.snapshot().live[key];
 
@@ -165,7 +172,10 @@ export function createThreads(store: Store): Threads {
       const newest = listing("");
       const answer = await ask(store, "sessions.list", { limit: 500, includeLastMessage: true });
       const { sessions } = record(answer);
-      if (!Array.isArray(sessions) || !newest()) return;
+      if (!newest()) return;
+      // Without a link the next one lists them.
+      if (!Array.isArray(sessions))
+        return store.snapshot().link.phase === "ready" ? listAfter(troubled) : undefined;
       const { bots, threads: before, thread: open } = store.snapshot();
       const ids = new Set(bots.filter(({ room }) => !room).map(({ id }) => id));
       const all = sessions.map(record).flatMap((row) => threadFrom(row, ids));
@@ -182,10 +192,7 @@ export function createThreads(store: Store): Threads {
       readPreviews(all, newest);
     },
 
-    soonThreads() {
-      relisting?.();
-      relisting = clock.after(relistRests, store.loadThreads);
-    },
+    soonThreads: () => listAfter(relistRests),
 
     async previewThread({ key, bot, updatedAt, preview }) {
       previews.set(key, { at: updatedAt, text: preview });
