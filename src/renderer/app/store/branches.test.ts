@@ -117,6 +117,23 @@ test("a Bot hands over before its conversation is cleared", async () => {
   expect(state().lines.digest).toEqual([]);
 });
 
+test.each([
+  ["the person goes on talking", "新的话", ({ store }) => store.send("main", "还有一件事")],
+  ["the Bots live elsewhere by then", "换了地方", ({ setLink }) => setLink({ place: "local" })],
+] as [string, string, (window: Awaited<ReturnType<typeof begin>>) => Promise<void>][])(
+  "no conversation is cleared when %s",
+  async (_, reason, meanwhile) => {
+    const window = await begin();
+    const { store, pass, asked } = window;
+    const cleared = expect(store.fresh("main")).rejects.toThrow(reason);
+    await pass(1000);
+    await meanwhile(window);
+    await pass(200_000);
+    await cleared;
+    expect(asked("sessions.reset")).toEqual([]);
+  },
+);
+
 test("whatever a Bot says after its conversation was cleared is unread", async () => {
   const { store, state, pass } = await begin();
   await store.fresh("digest", false);

@@ -105,6 +105,12 @@ export function createBranches(store: Store): Branches {
     setSeeds(chat, attachments);
   }
 
+  /** What the person said last, wherever that was written. */
+  function lastAsked(chat: string): string | undefined {
+    const line = store.snapshot().lines[chat]?.findLast(({ role }) => role === "user");
+    return line?.role === "user" ? (line.nonce ?? line.id) : undefined;
+  }
+
   async function turnTo(bot: string, leaf: string): Promise<void> {
     const session = { sessionKey: keyOf(bot), agentId: bot };
     await host.call("sessions.branches.switch", { ...session, leafEntryId: leaf });
@@ -183,17 +189,21 @@ export function createBranches(store: Store): Branches {
     async fresh(bot, carry = true) {
       const key = keyOf(bot);
       const session = { sessionKey: key, agentId: bot };
+      const { gateway } = store.work;
+      const asked = lastAsked(bot);
       const began = clock.now();
       if (carry) {
         const idempotencyKey = `carry-${store.uuid()}`;
         await post(store, { ...session, message: handoverMessage, idempotencyKey });
       }
-      while (carry && clock.now() - began < handover.longest) {
+      for (let left = carry ? handover.longest : 0; left > 0; left -= handover.every) {
         await wait(clock, handover.every);
         const answer = await ask(store, "chat.history", { ...session, limit: 4, toolResultMaxChars: 200 });
         const last = record(list(record(answer).messages).at(-1));
         if (isLastWord(last, began - handover.early)) break;
       }
+      if (store.work.gateway !== gateway) throw new Error("Bot 已经换了地方，原来的对话没有清空");
+      if (lastAsked(bot) !== asked) throw new Error("刚才又说了新的话，对话没有清空");
       await host.call("sessions.reset", { key, agentId: bot, reason: "new" });
       store.forget(bot);
       store.patch(({ lines, live, faults, failures }) => {

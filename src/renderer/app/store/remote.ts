@@ -9,8 +9,9 @@ const longest = 200_000;
 /** What screens load through the host, by key: shown at once, loaded once for all, kept for the next start. */
 export function createCache({ storage, clock }: Page) {
   const entries = new Map<string, { data: unknown }>();
-  /** When the load began that an entry comes from. */
+  /** The number of the load that an entry comes from; a clock may be set back. */
   const ages = new Map<string, number>();
+  let loads = 0;
   const flights = new Map<string, Promise<unknown>>();
   const signals = new Map<string, Signal>();
 
@@ -23,8 +24,8 @@ export function createCache({ storage, clock }: Page) {
     return kept.data as T;
   }
 
-  /** Keeps data for a key, unless a load that began later than `asOf` has brought newer. */
-  function remember(key: string, data: unknown, persist = true, asOf = clock.now()): void {
+  /** Keeps data for a key, unless a load that began after the one of that number has brought newer. */
+  function remember(key: string, data: unknown, persist = true, asOf = ++loads): void {
     if ((ages.get(key) ?? 0) > asOf) return;
     ages.set(key, asOf);
     entries.set(key, { data });
@@ -37,7 +38,7 @@ export function createCache({ storage, clock }: Page) {
   function fetchOnce<T>(key: string, load: () => Promise<T>, persist = true): Promise<T> {
     const flying = flights.get(key);
     if (flying) return flying as Promise<T>;
-    const started = clock.now();
+    const started = ++loads;
     const fly = async (): Promise<T> => {
       try {
         const data = await load();

@@ -31,6 +31,9 @@ export function createRuns(store: Store): Runs {
   const finishing = new Map<string, { started?: number; fault: string }>();
   let checking = false;
 
+  /** A clock that was set back makes nothing last for ever. */
+  const ago = (time: number): number => Math.abs(clock.now() - time);
+
   const liveOf = (key: string): LiveTurn | undefined => store.snapshot().live[key];
 
   /** Puts a turn in the place of the session's, or takes that away. */
@@ -115,7 +118,7 @@ export function createRuns(store: Store): Runs {
     settle(id, active) {
       const key = keyOf(id);
       const turn = liveOf(key);
-      if (active || !turn?.runId || outside.has(id) || clock.now() - turn.startedAt < reportedAfter) return;
+      if (active || !turn?.runId || outside.has(id) || ago(turn.startedAt) < reportedAfter) return;
       store.finish(id, key, "");
     },
 
@@ -155,7 +158,7 @@ export function createRuns(store: Store): Runs {
     async checkLive(all = false) {
       if (checking || store.snapshot().link.phase !== "ready") return;
       const silent = ([key, { typedAt = 0, startedAt }]: [string, LiveTurn]) =>
-        clock.now() - Math.max(work.heard.get(key) ?? 0, typedAt, startedAt) > silentFor;
+        ago(Math.max(work.heard.get(key) ?? 0, typedAt, startedAt)) > silentFor;
       const suspects = Object.entries(store.snapshot().live).filter((entry) => {
         const [key] = entry;
         const id = idOf(key) ?? "";
@@ -206,6 +209,7 @@ export function createRuns(store: Store): Runs {
 
     begin(key, more) {
       if (liveOf(key)) return () => {};
+      endOutside(idOf(key) ?? "");
       const turn = newTurn(key, clock.now(), more);
       put(key, turn);
       store.remind(key);

@@ -41,7 +41,9 @@ export function createSync(store: Store): Sync {
   /** The time of the last seen mark that this window sent or followed. */
   const seenAt = new Map<string, number>();
   /** The time of the newest draft that was taken into account. */
-  const draftAt = new Map(Object.entries(loadDrafts(storage)).map(([chat, { t }]) => [chat, t]));
+  const draftAt = new Map(
+    Object.entries(loadDrafts(storage)).map(([chat, { t }]) => [chat, Math.min(t, clock.now())]),
+  );
   /** Drafts that are about to be sent. */
   const resting = new Map<string, () => void>();
   /** Long drafts that storage is about to get. */
@@ -75,7 +77,7 @@ export function createSync(store: Store): Sync {
     draftAt.set(chat, t);
     const own = untold.get(chat)?.get("draft")?.at ?? 0;
     const typed = work.typedAt.get(chat) ?? 0;
-    return writer !== device && t > own && clock.now() - typed >= typing;
+    return writer !== device && t > own && Math.abs(clock.now() - typed) >= typing;
   }
 
   function setSeen(chat: string, line: string): void {
