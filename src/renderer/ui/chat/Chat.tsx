@@ -11,8 +11,7 @@ import styles from "./Chat.module.css";
 import { Dock } from "./Dock.tsx";
 import { useFileDrop } from "./drop.ts";
 import { Header } from "./Header.tsx";
-import { List } from "./List.tsx";
-import { SidePage } from "./SidePage.tsx";
+import { Lists } from "./Lists.tsx";
 import { Viewers } from "./Viewers.tsx";
 import { createView, useView, useViewState, ViewOf } from "./view.ts";
 
@@ -50,25 +49,22 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
     );
   }
   return (
-    <ViewOf value={view}>
-      <main className={styles.chat} style={toneStyle(bot.look)} {...drop}>
-        <Header bot={bot} onBack={onBack} solo={solo} />
-        <Banner />
-        <div className={styles.body}>
-          <List key={bot.id} bot={bot} />
-          <SidePage busy={busy} />
-        </div>
+    <main className={styles.chat} style={toneStyle(bot.look)} {...drop}>
+      <Header bot={bot} onPanel={view.onPanel} onBack={onBack} solo={solo} />
+      <Banner />
+      <Lists view={view} bot={bot} />
+      <ViewOf value={view}>
         <Dock bot={bot} busy={busy} />
         <Viewers />
         <Problem />
-        {dropping && (
-          <div className={styles.drop}>
-            <Icon name="attach" size={22} />
-            松开即可附加
-          </div>
-        )}
-      </main>
-    </ViewOf>
+      </ViewOf>
+      {dropping && (
+        <div className={styles.drop}>
+          <Icon name="attach" size={22} />
+          松开即可附加
+        </div>
+      )}
+    </main>
   );
 });
 

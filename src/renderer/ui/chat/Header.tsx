@@ -3,23 +3,23 @@ import { useCue } from "../../app/store/cues.ts";
 import type { Bot, ThreadInfo } from "../../app/store/state.ts";
 import { unread } from "../../app/store/status.ts";
 import { useStore } from "../../app/store/store.ts";
+import type { OnPanel } from "../app/panel.ts";
 import { Face } from "../entry/Face.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { ThreadList } from "../later.tsx";
 import styles from "./Header.module.css";
 import { onMac } from "./mac.ts";
-import { useView } from "./view.ts";
 
 export interface HeaderProps {
   bot: Bot;
+  onPanel: OnPanel;
   onBack?(): void;
   solo: boolean;
 }
 
 /** Whose chat it is, and the ways out of it. */
-export function Header({ bot, onBack, solo }: HeaderProps) {
-  const { onPanel } = useView();
+export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
   const [folded, store] = useStore(({ prefs }) => prefs.compact && !onBack && !solo);
   const cue = useCue(bot.id);
   const name = (

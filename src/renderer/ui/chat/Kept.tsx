@@ -4,19 +4,32 @@ import type { Anchor, Place } from "./place.ts";
 interface KeptProps {
   /** The first row: earlier ones have come when it changes. */
   first?: string;
+  /** The reader has gone to another chat. */
+  left: boolean;
   place: RefObject<Place | undefined>;
+  /** Gets where the reader was; nothing when they were at the end. */
+  onLeave(anchor?: Anchor): void;
   children: ReactNode;
 }
 
-/** Leaves the reader where they are when lines come in above. */
+/** Looks where the reader is before the page changes: lines that come in above move nothing, and a chat is found again as it was left. */
 export class Kept extends Component<KeptProps> {
-  override getSnapshotBeforeUpdate({ first }: KeptProps): Anchor | null {
+  anchor(): Anchor | undefined {
     const place = this.props.place.current;
-    return (first !== this.props.first && place && !place.following && place.anchor()) || null;
+    return place?.following === false ? place.anchor() : undefined;
+  }
+
+  override getSnapshotBeforeUpdate({ first, left }: KeptProps): Anchor | null {
+    if (this.props.left && !left) this.props.onLeave(this.anchor());
+    return (!this.props.left && this.props.first !== first && this.anchor()) || null;
   }
 
   override componentDidUpdate(_: KeptProps, __: unknown, anchor: Anchor | null): void {
     if (anchor) this.props.place.current?.restore(anchor);
+  }
+
+  override componentWillUnmount(): void {
+    if (!this.props.left) this.props.onLeave(this.anchor());
   }
 
   override render(): ReactNode {

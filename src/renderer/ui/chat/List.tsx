@@ -1,34 +1,52 @@
-import { memo, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import {
+  memo,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { keyOf } from "../../app/store/keys.ts";
 import type { Bot, StoreState } from "../../app/store/state.ts";
 import { unread } from "../../app/store/status.ts";
 import { useStore } from "../../app/store/store.ts";
 import { rosterOf } from "../entry/roster.ts";
-import { createGroups, type Group, heightOf } from "./groups.ts";
 import { Kept } from "./Kept.tsx";
 import { Line } from "./Line.tsx";
 import styles from "./List.module.css";
 import { Needs, useApprovals } from "./Needs.tsx";
+import { type Chapter, createChapters, heightOf, type Section } from "./pieces.ts";
 import { type Anchor, keepPlace, type Place } from "./place.ts";
 import { Running } from "./Running.tsx";
-import { createRows } from "./rows.ts";
-import { InCompany } from "./Spoken.tsx";
+import { createRows, type Row } from "./rows.ts";
+import { SidePage } from "./SidePage.tsx";
+import { InCompany, nobody } from "./Spoken.tsx";
 import { Today } from "./Stamp.tsx";
 import { keepSight, type Sight } from "./sight.ts";
 import { useClock } from "./steady.ts";
 import { ToEnd } from "./ToEnd.tsx";
-import { useView } from "./view.ts";
+import { useView, type View } from "./view.ts";
 
-/** Where the reader left each chat whose end they were not at. */
-const left = new Map<string, Anchor>();
+/** Where the reader was in each chat that they left, unless at its end. */
+const places = new Map<string, Anchor>();
 
 function placeLeft(chat: string, { entry, lines }: StoreState): Anchor | undefined {
   const news = entry?.id === chat && unread(lines[chat], entry.seen) > 0;
-  return news ? undefined : left.get(chat);
+  return news ? undefined : places.get(chat);
 }
 
-/** The conversation, from the first loaded line to the reply in progress; one for each chat. */
-export function List({ bot }: { bot: Bot }) {
+export interface ListProps {
+  bot: Bot;
+  /** The reader has gone to another chat: the list comes apart when there is time. */
+  left: boolean;
+  /** Nothing is left of it. */
+  onGone(view: View): void;
+}
+
+/** The conversation, from the first loaded line to the reply in progress; one for each visit to a chat. */
+export function List({ bot, left, onGone }: ListProps) {
   const view = useView();
   const { chat, room } = view;
   const [now, store] = useStore(({ lines, hiddenLines, entry, live, ...state }) => ({
@@ -52,25 +70,29 @@ export function List({ bot }: { bot: Bot }) {
     () => new Set(Object.values(now.threads).flatMap(({ bot, from }) => (bot === chat && from ? from : []))),
     [now.threads, chat],
   );
-  const company = useMemo(() => ({ bots: rosterOf(now.bots), member: now.member }), [now.bots, now.member]);
+  const bots = rosterOf(now.bots);
+  const company = useMemo(() => (room ? { bots, member: now.member } : nobody), [room, bots, now.member]);
 
   const [start] = useState(() => placeLeft(chat, store.snapshot()));
   const [makeRows] = useState(createRows);
-  const [makeGroups] = useState(() => createGroups(window.innerHeight, start?.key));
-  const rows = makeRows(lines, { hidden, seen, trails, threaded, busy, looking });
-  const groups = makeGroups(rows);
+  const [makeChapters] = useState(() => createChapters(window.innerHeight, start?.key));
+  const latest = useRef<{ rows: readonly Row[]; chapters: readonly Chapter[] }>({ rows: [], chapters: [] });
+  if (!left) {
+    const rows = makeRows(lines, { hidden, seen, trails, threaded, busy, looking });
+    latest.current = { rows, chapters: makeChapters(rows) };
+  }
+  const { rows, chapters } = latest.current;
 
   /** The last row when the reader left the end. */
   const [since, setSince] = useState<string>();
   const scroller = useRef<HTMLDivElement>(null);
   const place = useRef<Place>(undefined);
-  const sections = useRef<HTMLDivElement>(null);
+  const book = useRef<HTMLDivElement>(null);
   const sight = useRef<Sight>(undefined);
-  const latest = useRef({ rows, groups });
-  latest.current = { rows, groups };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the list belongs to one chat
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the list belongs to one visit
   useLayoutEffect(() => {
+    if (left) return;
     const element = scroller.current!;
     let fetching = false;
     const earlier = async () => {
@@ -79,8 +101,8 @@ export function List({ bot }: { bot: Bot }) {
       await store.loadEarlier(chat);
       fetching = false;
     };
-    const seen = keepSight(element, sections.current!);
-    const kept = keepPlace(element, sections.current!, {
+    const seen = keepSight(element, book.current!);
+    const kept = keepPlace(element, book.current!, {
       onLook: seen.look,
       onTop: earlier,
       onFollow: (following) => setSince(following ? undefined : (latest.current.rows.at(-1)?.key ?? "")),
@@ -94,21 +116,37 @@ export function List({ bot }: { bot: Bot }) {
     view.list = {
       follow: kept.follow,
       elementOf(line) {
-        const at = latest.current.groups.findIndex((one) => one.rows.some((row) => row.line.id === line));
-        const section = sections.current?.children[at];
-        if (section) seen.bring(section as HTMLElement);
+        const waits = latest.current.chapters
+          .flatMap(({ items }) => items)
+          .find(({ items }) => items.some((row) => row.line.id === line));
+        const section = element.querySelector<HTMLElement>(`[data-part="${waits?.key}"]`);
+        if (section) seen.bring(section);
         return element.querySelector<HTMLElement>(`[data-line="${CSS.escape(line)}"]`) ?? undefined;
       },
     };
     return () => {
-      const anchor = kept.following ? undefined : kept.anchor();
-      if (anchor) left.set(chat, anchor);
-      else left.delete(chat);
       view.list = undefined;
+      place.current = undefined;
       seen.end();
       kept.end();
     };
-  }, []);
+  }, [left]);
+
+  const [gone, setGone] = useState(0);
+  useEffect(() => {
+    if (!left) return;
+    if (gone >= chapters.length) return onGone(view);
+    const idle = requestIdleCallback(() => setGone(gone + 1), { timeout: 1000 });
+    return () => cancelIdleCallback(idle);
+  }, [left, gone, chapters.length, onGone, view]);
+
+  const onLeave = useCallback(
+    (anchor?: Anchor) => {
+      if (anchor) places.set(chat, anchor);
+      else places.delete(chat);
+    },
+    [chat],
+  );
 
   const midnight = new Date().setHours(24, 0, 0, 0);
   useClock([midnight]);
@@ -116,7 +154,7 @@ export function List({ bot }: { bot: Bot }) {
   return (
     <InCompany value={company}>
       <Today value={midnight}>
-        <div className={styles.frame}>
+        <div className={styles.frame} data-left={left || undefined} aria-hidden={left || undefined}>
           <div
             className={styles.scroller}
             ref={scroller}
@@ -126,34 +164,41 @@ export function List({ bot }: { bot: Bot }) {
             tabIndex={-1}
           >
             <div className={styles.content}>
-              <div className={styles.sections} ref={sections}>
-                <Kept first={rows[0]?.key} place={place}>
-                  {groups.map((group) => (
-                    <Section key={group.key} group={group} sight={sight} />
+              <div className={styles.book} ref={book}>
+                <Kept first={rows[0]?.key} left={left} place={place} onLeave={onLeave}>
+                  {(gone > 0 ? chapters.slice(gone) : chapters).map((chapter) => (
+                    <Sections key={chapter.key} chapter={chapter} sight={sight} />
                   ))}
                 </Kept>
               </div>
-              <Running lines={lines} look={bot.look} bots={company.bots} waiting={approvals.length > 0} />
-              <Needs approvals={approvals} />
+              {!left && <Running lines={lines} look={bot.look} bots={bots} waiting={approvals.length > 0} />}
+              {!left && <Needs approvals={approvals} />}
             </div>
           </div>
-          {since !== undefined && (
+          {since !== undefined && !left && (
             <ToEnd rows={rows} since={since} onClick={() => place.current?.follow(true)} />
           )}
+          {!left && <SidePage busy={busy} />}
         </div>
       </Today>
     </InCompany>
   );
 }
 
-const Section = memo(function Section({
-  group,
-  sight,
-}: {
-  group: Group;
-  sight: RefObject<Sight | undefined>;
-}) {
-  const [drawn, draw] = useState(group.near);
+type Sighted = { sight: RefObject<Sight | undefined> };
+
+const Sections = memo(function Sections({ chapter, sight }: { chapter: Chapter } & Sighted) {
+  return (
+    <div className={styles.chapter}>
+      {chapter.items.map((section) => (
+        <Rows key={section.key} section={section} sight={sight} />
+      ))}
+    </div>
+  );
+});
+
+const Rows = memo(function Rows({ section, sight }: { section: Section } & Sighted) {
+  const [drawn, draw] = useState(section.near);
   const element = useRef<HTMLDivElement>(null);
   useEffect(
     () => (drawn ? undefined : sight.current?.add(element.current!, () => draw(true))),
@@ -163,11 +208,11 @@ const Section = memo(function Section({
     <div
       ref={element}
       className={styles.section}
-      style={drawn ? undefined : { height: heightOf(group) }}
-      data-part=""
-      data-far={group.near ? undefined : ""}
+      style={drawn ? undefined : { height: heightOf(section) }}
+      data-part={section.key}
+      data-far={section.near ? undefined : ""}
     >
-      {drawn && group.rows.map((row) => <Line key={row.key} row={row} />)}
+      {drawn && section.items.map((row) => <Line key={row.key} row={row} />)}
     </div>
   );
 });

@@ -1,6 +1,6 @@
 import { useStore } from "../../app/store/store.ts";
 import { HotelPage } from "../later.tsx";
-import styles from "./Chat.module.css";
+import styles from "./List.module.css";
 import { useView, useViewState } from "./view.ts";
 
 /** What a listing card opens in place of the list: one of its hotels, or all of them. */

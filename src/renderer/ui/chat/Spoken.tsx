@@ -11,8 +11,11 @@ export interface Company {
   member: boolean;
 }
 
+/** In a chat with one Bot. */
+export const nobody: Company = { bots: new Map(), member: false };
+
 /** Who may have said something in the chat. */
-export const InCompany = createContext<Company>({ bots: new Map(), member: false });
+export const InCompany = createContext(nobody);
 
 export interface SpokenProps {
   row: Pick<Row, "starts" | "ends">;

@@ -37,7 +37,7 @@ const upward = new Set(["ArrowUp", "PageUp", "Home"]);
  */
 export function keepPlace(
   scroller: HTMLElement,
-  sections: HTMLElement,
+  book: HTMLElement,
   { onLook, onFollow, onTop }: PlaceListeners,
 ): Place {
   let following = true;
@@ -96,12 +96,13 @@ export function keepPlace(
     anchor() {
       const edge = scroller.getBoundingClientRect().top;
       const below = (element: Element) => element.getBoundingClientRect().bottom > edge;
-      const group = Array.from(sections.children).find(below);
-      const line = Array.from(group?.querySelectorAll<HTMLElement>("[data-row]") ?? []).find(below);
+      const inside = (box: ParentNode | undefined) => Array.from(box?.children ?? []).find(below);
+      const section = inside(inside(book));
+      const line = Array.from(section?.querySelectorAll<HTMLElement>("[data-row]") ?? []).find(below);
       return line && { key: line.dataset.row!, top: line.getBoundingClientRect().top - edge };
     },
     restore({ key, top }) {
-      const line = sections.querySelector(`[data-row="${CSS.escape(key)}"]`);
+      const line = book.querySelector(`[data-row="${CSS.escape(key)}"]`);
       if (!line) return;
       const moved = line.getBoundingClientRect().top - scroller.getBoundingClientRect().top - top;
       if (Math.abs(moved) >= 1) scroller.scrollTop += moved;

@@ -3,8 +3,8 @@ import { flushSync } from "react-dom";
 import { setFar } from "../message/markdown/near.ts";
 
 /**
- * Decides what of a long list is drawn, and what of it costs a frame anything. What is out of sight is drawn when the
- * page has nothing else to do, the last first; once it has been laid out, it rests until it comes near.
+ * Decides what of a long list is drawn, and what of it costs a frame anything. Sections out of sight are drawn when the
+ * page has nothing else to do, the last first; a chapter that has been laid out rests until it comes near.
  */
 export interface Sight {
   /** `draw` runs once. Answers what to call when it has taken effect, or is no longer wanted. */
@@ -16,31 +16,36 @@ export interface Sight {
   end(): void;
 }
 
-/** Lets sections that have been laid out cost nothing while they are out of sight; they keep their height. */
-function rest(sections: readonly HTMLElement[]): void {
-  const heights = sections.map((section) => `${section.getBoundingClientRect().height}px`);
-  for (const [index, section] of sections.entries()) {
-    section.style.containIntrinsicHeight = heights[index]!;
-    section.setAttribute("data-rests", "");
-  }
-}
-
 /** In heights of the list, beyond each of its edges. */
 const nearby = 1.5;
 
-export function keepSight(scroller: HTMLElement, sections: HTMLElement): Sight {
+/** Lets chapters cost nothing while they are out of sight; they keep their height. */
+function rest(chapters: readonly HTMLElement[]): void {
+  const heights = chapters.map((chapter) => `${chapter.getBoundingClientRect().height}px`);
+  for (const [index, chapter] of chapters.entries()) {
+    chapter.style.containIntrinsicHeight = heights[index]!;
+    chapter.setAttribute("data-rests", "");
+  }
+}
+
+export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
   const waiting = new Map<HTMLElement, () => void>();
   let near = new Set<HTMLElement>();
-  /** Drawn, and laid out in a frame since. */
-  let settled: HTMLElement[] = [];
+  /** Chapters in which something was drawn, and laid out in a frame since, or went out of sight. */
+  let settled = new Set<HTMLElement>();
   /** One section at a time, so that none grows into a long task. */
   let underway: HTMLElement | undefined;
   let idle: number | undefined;
 
+  const mayRest = ({ children }: HTMLElement) =>
+    Array.from(children).every(
+      (section) => section.hasAttribute("data-far") && !waiting.has(section as HTMLElement),
+    );
+
   const work = () => {
     idle = undefined;
-    rest(settled);
-    settled = [];
+    rest([...settled].filter(mayRest));
+    settled = new Set();
     const next = [...waiting].at(-1);
     if (!next || underway) return;
     underway = next[0];
@@ -48,6 +53,11 @@ export function keepSight(scroller: HTMLElement, sections: HTMLElement): Sight {
   };
   const soon = () => {
     idle ??= requestIdleCallback(work, { timeout: 1000 });
+  };
+
+  const restSoon = ({ parentElement }: HTMLElement) => {
+    if (parentElement) settled.add(parentElement);
+    soon();
   };
 
   const bring = (section: HTMLElement) => {
@@ -64,29 +74,31 @@ export function keepSight(scroller: HTMLElement, sections: HTMLElement): Sight {
       return () => {
         waiting.delete(section);
         if (underway === section) underway = undefined;
-        requestAnimationFrame(() => settled.push(section));
+        requestAnimationFrame(() => restSoon(section));
         soon();
       };
     },
 
     look() {
-      const all = sections.children as HTMLCollectionOf<HTMLElement>;
       const { top, bottom, height } = scroller.getBoundingClientRect();
-      const now = new Set<HTMLElement>();
-      const seen: HTMLElement[] = [];
-      for (let at = firstBelow(all, top - nearby * height); at < all.length; at++) {
-        const section = all[at]!;
-        const box = section.getBoundingClientRect();
-        if (box.top > bottom + nearby * height) break;
-        now.add(section);
-        if (box.bottom > top && box.top < bottom) seen.push(section);
+      const [from, to] = [top - nearby * height, bottom + nearby * height];
+      const chaptersNow = within(chapters, from, to);
+      for (const chapter of chaptersNow) chapter.removeAttribute("data-rests");
+      const now = new Set(chaptersNow.flatMap((chapter) => within(chapter, from, to)));
+
+      for (const section of near) {
+        if (now.has(section)) continue;
+        setFar(section, true);
+        restSoon(section);
       }
-      const gone = [...near].filter((section) => !now.has(section) && !waiting.has(section));
-      rest(gone);
-      for (const section of gone) setFar(section, true);
-      for (const section of now) if (!near.has(section)) setFar(section, false);
+      for (const section of now) {
+        if (section.hasAttribute("data-far")) setFar(section, false);
+      }
       near = now;
-      for (const section of seen) bring(section);
+      for (const section of now) {
+        const box = section.getBoundingClientRect();
+        if (box.bottom > top && box.top < bottom) bring(section);
+      }
     },
 
     end() {
@@ -96,13 +108,19 @@ export function keepSight(scroller: HTMLElement, sections: HTMLElement): Sight {
   };
 }
 
-/** The first of the elements, which stand one below the other, that ends below this height. */
-function firstBelow(elements: HTMLCollection, height: number): number {
-  let [from, to] = [0, elements.length];
-  while (from < to) {
-    const middle = (from + to) >> 1;
-    if (elements[middle]!.getBoundingClientRect().bottom < height) from = middle + 1;
-    else to = middle;
+/** The children of a box, which stand one below the other, that reach into this range of heights. */
+function within(box: HTMLElement, from: number, to: number): HTMLElement[] {
+  const all = box.children as HTMLCollectionOf<HTMLElement>;
+  const ends = (index: number) => all[index]!.getBoundingClientRect().bottom;
+  let [low, high] = [0, all.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (ends(middle) < from) low = middle + 1;
+    else high = middle;
   }
-  return from;
+  const found: HTMLElement[] = [];
+  for (let index = low; index < all.length && (index === 0 || ends(index - 1) < to); index++) {
+    found.push(all[index]!);
+  }
+  return found;
 }

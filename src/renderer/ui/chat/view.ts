@@ -29,6 +29,8 @@ export interface ListHandle {
 
 /** One chat on the screen. Whoever goes to another chat gets a new one, so nothing is carried along. */
 export interface View {
+  /** Tells one visit to a chat from the next. */
+  readonly visit: number;
   readonly chat: string;
   readonly room: boolean;
   readonly store: Store;
@@ -45,6 +47,8 @@ export interface View {
   addToDraft(text: string): void;
 }
 
+let visits = 0;
+
 export function createView(store: Store, chat: string, room: boolean, onPanel: OnPanel): View {
   const signal = createSignal();
   let state: ViewState = { problem: "" };
@@ -53,6 +57,7 @@ export function createView(store: Store, chat: string, room: boolean, onPanel: O
     signal.tell();
   };
   return {
+    visit: ++visits,
     chat,
     room,
     store,
