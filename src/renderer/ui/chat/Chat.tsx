@@ -49,7 +49,7 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
     );
   }
   return (
-    <main className={styles.chat} style={toneStyle(bot.look)} {...drop}>
+    <main className={styles.chat} style={toneStyle(bot.look)} data-solo={solo || undefined} {...drop}>
       <Header bot={bot} onPanel={view.onPanel} onBack={onBack} solo={solo} />
       <Banner />
       <Lists view={view} bot={bot} />

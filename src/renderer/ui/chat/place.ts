@@ -92,7 +92,10 @@ export function keepPlace(
       if (scroller.scrollTop < near) scroller.scrollTop = near;
       scroller.scrollTo({ top: scroller.scrollHeight, behavior: "smooth" });
     },
-    stay: () => set(false),
+    stay() {
+      set(false);
+      measure();
+    },
     anchor() {
       const edge = scroller.getBoundingClientRect().top;
       const below = (element: Element) => element.getBoundingClientRect().bottom > edge;

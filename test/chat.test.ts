@@ -1,0 +1,181 @@
+import { type Browser, chromium, type Page } from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+
+// The chat view in a real browser: what the reader looks at stays where it is.
+const fixture = new URL("fixtures/chat.tsx", import.meta.url).pathname;
+let server: ViteDevServer;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  server = await createServer({
+    logLevel: "error",
+    cacheDir: new URL("../.build/vite-chat", import.meta.url).pathname,
+    optimizeDeps: { entries: [fixture] },
+    server: { port: 0, hmr: false, watch: null, fs: { strict: false } },
+  });
+  await server.listen();
+  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+beforeEach(async () => {
+  await page?.close();
+  page = await browser.newPage({ viewport: { width: 900, height: 700 }, reducedMotion: "reduce" });
+  await page.route("**/blank", (route) =>
+    route.fulfill({
+      contentType: "text/html",
+      body: `<div id="root"></div><script type="module" src="/@fs${fixture}"></script>`,
+    }),
+  );
+  await page.goto(`${server.resolvedUrls?.local[0]}blank`);
+  await expect.poll(drawn).toBe(200);
+});
+
+const list = "[role=log]:not([aria-hidden] *)";
+const drawn = () => page.locator(`${list} [data-row]`).count();
+const scrollTo = async (top: number) => {
+  await page.locator(list).evaluate((element, top) => element.scrollTo(0, top), top);
+  await frames();
+};
+const frames = () =>
+  page.evaluate(async () => {
+    for (let frame = 0; frame < 4; frame++) await new Promise((done) => requestAnimationFrame(done));
+  });
+
+/** The line in the middle of the list, and where it stands. */
+const middle = () =>
+  page.locator(list).evaluate((element) => {
+    const { top, height } = element.getBoundingClientRect();
+    const lines = Array.from(element.querySelectorAll<HTMLElement>("[data-line]"));
+    const line = lines.find((one) => one.getBoundingClientRect().bottom > top + height / 2)!;
+    return { line: line.dataset.line, top: line.getBoundingClientRect().top };
+  });
+type Place = Awaited<ReturnType<typeof middle>>;
+
+const expectPlace = async ({ line, top }: Place) => {
+  const now = await middle();
+  expect(now.line).toBe(line);
+  expect(Math.abs(now.top - top)).toBeLessThanOrEqual(1);
+};
+const atEnd = () =>
+  page
+    .locator(list)
+    .evaluate((element) => element.scrollHeight - element.scrollTop - element.clientHeight < 2);
+const toEnd = () => page.getByRole("button", { name: "回到最新" });
+
+test("the reader stays where they are when earlier lines come, pictures load and the width changes", async () => {
+  for (const [top, from] of [
+    [0, 800],
+    [250, 600],
+  ] as const) {
+    await scrollTo(5000);
+    await scrollTo(top);
+    await expect.poll(() => page.evaluate(() => chat.page !== undefined)).toBe(true);
+    const before = await middle();
+    await page.evaluate((from) => {
+      chat.page!(chat.talk(from, 200));
+      chat.page = undefined;
+    }, from);
+    await frames();
+    await expectPlace(before);
+    await page.waitForTimeout(500);
+    await expectPlace(before);
+  }
+
+  await scrollTo(20_000);
+  const { line } = await middle();
+  await page.evaluate((line) => {
+    const { lines } = chat.store.snapshot();
+    const at = lines.a!.findIndex(({ id }) => id === line) - 8;
+    chat.store.patch({ lines: { ...lines, a: lines.a!.toSpliced(at, 0, chat.picture("picture")) } });
+  }, line);
+  await frames();
+  const before = await middle();
+  const height = () => page.locator("[data-line=picture]").evaluate((one) => one.clientHeight);
+  const held = await height();
+  await expect.poll(() => page.evaluate(() => chat.files.length)).toBe(1);
+  await page.evaluate(() => chat.files[0]!());
+  await expect.poll(height).toBeGreaterThan(held);
+  await frames();
+  await expectPlace(before);
+
+  await page.setViewportSize({ width: 500, height: 700 });
+  await frames();
+  await page.setViewportSize({ width: 900, height: 700 });
+  await frames();
+  await expectPlace(before);
+});
+
+test("the list follows its end, and tells what came while the reader was away", async () => {
+  const bot = (id: string, text = "好的。") =>
+    page.evaluate(([id, text]) => chat.add("a", { id, role: "bot", text, files: [] }), [id, text] as const);
+  await page.evaluate(() => {
+    const turn = { steps: [], startedAt: Date.now(), typedAt: Date.now(), seed: 0, text: "" };
+    for (let words = 1; words < 60; words++) {
+      chat.store.patch({ live: { "agent:a:main": { ...turn, text: "一边想一边写。\n\n".repeat(words) } } });
+    }
+  });
+  await frames();
+  expect(await atEnd()).toBe(true);
+  await page.evaluate(() => chat.store.patch({ live: {} }));
+  await page.setViewportSize({ width: 600, height: 500 });
+  await bot("n1");
+  await frames();
+  expect(await atEnd()).toBe(true);
+
+  await page.locator(list).evaluate((element) => element.scrollBy(0, -600));
+  await expect.poll(() => toEnd().count()).toBe(1);
+  await page.evaluate(() => chat.page?.(chat.talk(0, 50)));
+  await bot("n2");
+  await bot("n3");
+  await page.evaluate(() => chat.add("a", { id: "n4", role: "user", text: "嗯", files: [] }));
+  await expect.poll(() => toEnd().textContent()).toBe("2 条新消息");
+  await toEnd().click();
+  await expect.poll(atEnd).toBe(true);
+  expect(await toEnd().count()).toBe(0);
+});
+
+test("a page that comes after the reader went to another chat changes nothing there", async () => {
+  await scrollTo(3000);
+  await scrollTo(100);
+  await expect.poll(() => page.evaluate(() => chat.page !== undefined)).toBe(true);
+  const left = await middle();
+  await page.evaluate(() => chat.store.patch({ selection: "b" }));
+  await expect.poll(drawn).toBe(60);
+  await scrollTo(500);
+  const before = await middle();
+  await page.evaluate(() => chat.page!(chat.talk(800, 200)));
+  await page.waitForTimeout(500);
+  await expectPlace(before);
+  expect(await page.locator("[role=log]").count()).toBe(1);
+
+  await page.evaluate(() => chat.store.patch({ selection: "a" }));
+  await frames();
+  await expectPlace(left);
+});
+
+test("files that wait to be sent stay while messages are being chosen", async () => {
+  await page.evaluate(() => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(["一"], "说明.txt", { type: "text/plain" }));
+    for (const name of ["dragenter", "drop"]) {
+      const event = new DragEvent(name, { bubbles: true, cancelable: true, dataTransfer });
+      document.querySelector("[role=log]")!.dispatchEvent(event);
+    }
+  });
+  const file = page.getByText("说明.txt");
+  await expect.poll(() => file.isVisible()).toBe(true);
+  await page.getByRole("textbox").click();
+  await page.keyboard.type("/select");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.getByText("点消息选择").isVisible()).toBe(true);
+  expect(await file.isVisible()).toBe(false);
+  await page.getByRole("button", { name: "取消" }).click();
+  await expect.poll(() => file.isVisible()).toBe(true);
+});
