@@ -13,29 +13,43 @@ export interface SegProps {
   className?: string;
 }
 
-/** What a tray needs beside its part; with less room it lies over the part's corner. */
-const trayWidth = 100;
+/** Where there is no room beside the part, the tray lies on its upper edge and reaches so many pixels above it. */
+type Place = "beside" | number;
 
-const placeIn = (part: HTMLElement): "beside" | "over" =>
-  part.parentElement!.clientWidth - part.offsetWidth < trayWidth ? "over" : "beside";
+const trayWidth = 100;
+/** So it covers neither the text of this part nor that of the one above. */
+const highest = 15;
+
+function placeIn(part: HTMLElement): Place {
+  if (part.parentElement!.clientWidth - part.offsetWidth >= trayWidth) return "beside";
+  // What reaches out of its part of a long page is cut off.
+  const edge = part.closest("[data-part]")?.getBoundingClientRect().top ?? 0;
+  return Math.min(highest, Math.round(part.getBoundingClientRect().top - edge));
+}
 
 /** One part of a message. */
 export function Seg({ children, tools, badge, side = "bot", className }: SegProps) {
-  const [place, setPlace] = useState<"beside" | "over">();
+  const [place, setPlace] = useState<Place>();
+  const beside = place === "beside";
   return (
     <div
       className={classes(styles.seg, className)}
       data-seg={side}
+      data-under={(place !== undefined && !beside) || undefined}
       onPointerEnter={tools && (({ currentTarget }) => setPlace(placeIn(currentTarget)))}
     >
       {children}
       {badge}
-      {tools && place && (
-        <div className={styles.side} data-place={place}>
+      {tools && place !== undefined && (
+        <div
+          className={styles.side}
+          data-place={beside ? "beside" : "over"}
+          style={beside ? undefined : { top: -place }}
+        >
           {tools()}
         </div>
       )}
-      {tools && !place && (
+      {tools && place === undefined && (
         <button
           type="button"
           className={styles.door}

@@ -8,10 +8,10 @@ export function drawFormula(text: string, element: HTMLElement, display: boolean
       displayMode: display,
       throwOnError: false,
       strict: "ignore",
-      errorColor: "var(--danger)",
+      errorColor: "var(--error)",
     });
   } catch {
     element.textContent = text;
-    element.style.color = "var(--danger)";
+    element.style.color = "var(--error)";
   }
 }
