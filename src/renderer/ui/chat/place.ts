@@ -42,7 +42,7 @@ export function keepPlace(
 ): Place {
   let following = true;
   let gliding = false;
-  /** As of the last layout: what has grown since then did not move the reader away from the end. */
+  /** As of the last frame. */
   let [height, room] = [0, 0];
 
   const set = (next: boolean) => {
@@ -60,7 +60,8 @@ export function keepPlace(
   const scrolled = () => {
     onLook();
     const top = scroller.scrollTop;
-    if (!gliding) set(height - top - room < nearEnd);
+    // What has grown or shrunk since the last frame did not move the reader away from the end.
+    if (!gliding) set(Math.min(height, scroller.scrollHeight) - top - room < nearEnd);
     if (top < nearTop) onTop();
   };
 

@@ -1,0 +1,85 @@
+import { type RefObject, useLayoutEffect, useRef, useState } from "react";
+import type { Chapter } from "./pieces.ts";
+import { type Anchor, keepPlace, type Place } from "./place.ts";
+import type { Row } from "./rows.ts";
+import { keepSight, type Sight } from "./sight.ts";
+import { useView } from "./view.ts";
+
+export interface Reading {
+  scroller: RefObject<HTMLDivElement | null>;
+  /** Holds the chapters. */
+  book: RefObject<HTMLDivElement | null>;
+  place: RefObject<Place | undefined>;
+  sight: RefObject<Sight | undefined>;
+  /** The last row when the reader left the end; nothing while they follow it. */
+  since: string | undefined;
+}
+
+/** Follows what the reader does with a list, from `start` or else from its end on, until they have left it. */
+export function useReading(
+  rows: readonly Row[],
+  chapters: readonly Chapter[],
+  { start, left }: { start?: Anchor; left: boolean },
+): Reading {
+  const view = useView();
+  const [since, setSince] = useState<string>();
+  const scroller = useRef<HTMLDivElement>(null);
+  const book = useRef<HTMLDivElement>(null);
+  const place = useRef<Place>(undefined);
+  const sight = useRef<Sight>(undefined);
+  const latest = useRef({ rows, chapters });
+  latest.current = { rows, chapters };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list belongs to one visit
+  useLayoutEffect(() => {
+    if (left) return;
+    const { chat, store } = view;
+    const list = scroller.current!;
+    let fetching = false;
+    const earlier = async () => {
+      if (fetching || !store.hasEarlier(chat)) return;
+      fetching = true;
+      await store.loadEarlier(chat);
+      fetching = false;
+    };
+    const seeing = keepSight(list, book.current!);
+    const keeping = keepPlace(list, book.current!, {
+      onLook: seeing.look,
+      onTop: earlier,
+      onFollow: (following) => setSince(following ? undefined : (latest.current.rows.at(-1)?.key ?? "")),
+    });
+    if (start) {
+      keeping.stay();
+      keeping.restore(start);
+    }
+    place.current = keeping;
+    sight.current = seeing;
+    view.list = {
+      follow: keeping.follow,
+      elementOf(line) {
+        const sections = latest.current.chapters.flatMap(({ items }) => items);
+        const key = sections.find(({ items }) => items.some((row) => row.line.id === line))?.key;
+        const section = list.querySelector<HTMLElement>(`[data-part="${key}"]`);
+        if (section) seeing.bring(section);
+        return list.querySelector<HTMLElement>(`[data-line="${CSS.escape(line)}"]`) ?? undefined;
+      },
+    };
+    return () => {
+      place.current = undefined;
+      view.list = undefined;
+      seeing.end();
+      keeping.end();
+    };
+  }, [left]);
+
+  /** Whoever sends a message wants to see it. */
+  const last = rows.at(-1);
+  const sent = last?.line.role === "user" && last.line.send ? last.key : undefined;
+  const sentBefore = useRef(sent);
+  useLayoutEffect(() => {
+    if (sent !== undefined && sent !== sentBefore.current) place.current?.follow();
+    sentBefore.current = sent;
+  }, [sent]);
+
+  return { scroller, book, place, sight, since };
+}
