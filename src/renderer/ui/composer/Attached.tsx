@@ -1,4 +1,4 @@
-import { memo } from "react";
+import { memo, useState } from "react";
 import type { Attachment } from "../../app/model/attachments.ts";
 import { sizeOf } from "../../app/store/sent.ts";
 import { classes } from "../kit/classes.ts";
@@ -40,6 +40,7 @@ export function Attached({ files, coming, onRemove }: AttachedProps) {
 
 const Tile = memo(function Tile({ file: { name, type, mimeType, content, size } }: { file: Attachment }) {
   const address = `data:${mimeType};base64,${content}`;
+  const [broken, setBroken] = useState(false);
   if (mimeType.startsWith("video/")) {
     return (
       <span className={styles.still} title={name}>
@@ -48,7 +49,11 @@ const Tile = memo(function Tile({ file: { name, type, mimeType, content, size } 
       </span>
     );
   }
-  if (type === "image") return <img className={styles.still} src={address} alt={name} title={name} />;
+  if (type === "image" && !broken) {
+    return (
+      <img className={styles.still} src={address} alt={name} title={name} onError={() => setBroken(true)} />
+    );
+  }
   return (
     <span className={styles.card}>
       <DocIcon name={name} small />

@@ -20,6 +20,8 @@ export interface ReactPickerProps {
   onClose(): void;
 }
 
+const wholeHeight = 340;
+
 /** Five emojis at hand, and all of them one press further. */
 export function ReactPicker({ at, up = false, marked, onPick, onClose }: ReactPickerProps) {
   const [all, setAll] = useState(false);
@@ -55,14 +57,17 @@ export function ReactPicker({ at, up = false, marked, onPick, onClose }: ReactPi
     onClose();
   };
   const width = all ? 300 : 222;
+  const height = all ? wholeHeight : 0;
   const left = Math.max(8, Math.min(at.x, innerWidth - width - 8));
+  // The whole of them may need more room than there is on that side.
+  const away = Math.max(8, Math.min(up ? innerHeight - at.y : at.y, innerHeight - height - 8));
   return createPortal(
     <div
       ref={box}
       className={styles.picker}
       role="dialog"
       aria-label="选一个表情"
-      style={up ? { width, left, bottom: innerHeight - at.y } : { width, left, top: at.y }}
+      style={{ width, left, [up ? "bottom" : "top"]: away }}
     >
       {all ? (
         <Catalog marked={marked} onPick={pick} />

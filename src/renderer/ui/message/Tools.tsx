@@ -21,21 +21,26 @@ export interface ToolsProps {
 
 /** So far do reaction chips reach into the part. */
 const overlap = 7.7;
-/** What the picker needs below its button. */
+/** What the picker and the menu need below their buttons. */
 const pickerHeight = 140;
+const menuHeight = 96;
 
 const copy = (text: string) => navigator.clipboard.writeText(text).catch(() => {});
 
+/** Where something opens, and whether above that point. */
+type Opening = Point & { up: boolean };
+
 /** The tray of buttons beside a part of a message. */
 export function Tools({ side, text, id, reaction, onReact, onReply, shifted = 0 }: ToolsProps) {
-  const [menu, setMenu] = useState<Point>();
-  const [picker, setPicker] = useState<Point & { up: boolean }>();
+  const [menu, setMenu] = useState<Opening>();
+  const [picker, setPicker] = useState<Opening>();
   const bot = side === "bot";
   const chips = Math.max(0, shifted - overlap);
 
   const openMenu = ({ currentTarget }: MouseEvent) => {
-    const { left, right, bottom } = currentTarget.getBoundingClientRect();
-    setMenu({ x: bot ? left : right, y: bottom });
+    const { left, right, top, bottom } = currentTarget.getBoundingClientRect();
+    const up = innerHeight - bottom < menuHeight;
+    setMenu({ x: bot ? left : right, y: up ? top : bottom, up });
   };
   const openPicker = ({ currentTarget }: MouseEvent) => {
     const { left, top, bottom } = currentTarget.getBoundingClientRect();
@@ -71,6 +76,7 @@ export function Tools({ side, text, id, reaction, onReact, onReply, shifted = 0 
       {menu && (
         <PopMenu
           at={menu}
+          side={menu.up ? "top" : "bottom"}
           align={bot ? "start" : "end"}
           label="更多"
           items={[
