@@ -7,10 +7,14 @@ import type { SlashCommand } from "./commands.ts";
 export interface MoreProps {
   commands: readonly SlashCommand[];
   onFiles(files: File[]): void;
+  /** Adds a picture of a part of the screen. */
+  onCapture(): void;
+  /** The person shows the Bot how something is done. */
+  onTeach(): void;
 }
 
 /** What else can go with a message, and what else can be done in the chat. */
-export function More({ commands, onFiles }: MoreProps) {
+export function More({ commands, onFiles, onCapture, onTeach }: MoreProps) {
   const [menu, setMenu] = useState<Point>();
   const picker = useRef<HTMLInputElement>(null);
   /** The press on the button that closes the menu must not open it again. */
@@ -22,6 +26,8 @@ export function More({ commands, onFiles }: MoreProps) {
   };
   const items: MenuItem[] = [
     { icon: "attach", label: "添加文件或图片", run: () => picker.current?.click() },
+    { icon: "capture", label: "框选屏幕上的一块", run: onCapture },
+    { icon: "teach", label: "教它做一件事", run: onTeach },
     ...(commands.length > 0 ? (["divider"] as const) : []),
     ...commands.map(({ name, label, icon, run }) => ({ icon, label, hint: `/${name}`, run })),
   ];

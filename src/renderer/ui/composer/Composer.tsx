@@ -3,6 +3,7 @@ import { hearPage } from "../../app/page-events.ts";
 import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { composing } from "../kit/keys.ts";
+import { DictateBar, DictateButton } from "../later.tsx";
 import { Attached } from "./Attached.tsx";
 import { More, RoundButton } from "./Buttons.tsx";
 import styles from "./Composer.module.css";
@@ -13,6 +14,7 @@ import { HintChip, Replying, Rewriting } from "./Notes.tsx";
 import { Options } from "./Options.tsx";
 import { usePending } from "./pending.ts";
 import { read, remembered, widthOf } from "./reading.ts";
+import { useSpeaking } from "./speaking.ts";
 
 export type { SlashCommand };
 
@@ -35,7 +37,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const { id: chat, name, room = false } = bot;
   const [problem, tell] = useState("");
   const [waved, wave] = useState<readonly string[]>([]);
-  const { of, add, seed, remove, clear } = usePending(tell);
+  const { of, add, capture, seed, remove, clear } = usePending(tell);
   const { files, coming } = of(chat);
   const holds = files.length + coming > 0;
   const editor = useRef<EditorHandle>(null);
@@ -52,6 +54,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     rewriting: state.rewriting[chat] !== undefined,
     sendOnMod: state.prefs.sendOnMod,
   }));
+  const dictation = useSpeaking(chat, { onDone: () => editor.current?.focus(), tell });
   const choices = useChoices({ bot, commands, slash, editor });
 
   useEffect(() => {
@@ -76,6 +79,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const send = () => {
     if (blank || coming > 0 || (room && busy)) return;
     const mentions = choices.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
+    tell("");
     store.send(chat, store.snapshot().drafts[chat] ?? "", { quote, mentions, attachments: [...files] });
     store.draft(chat, "");
     clear(chat);
@@ -126,8 +130,14 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             {problem}
           </p>
         )}
+        <DictateBar dictation={dictation} />
         <div className={styles.row}>
-          <More commands={commands} onFiles={(chosen) => add(chat, chosen, "file")} />
+          <More
+            commands={commands}
+            onFiles={(chosen) => add(chat, chosen, "file")}
+            onCapture={() => capture(chat, store.host).then((added) => added && editor.current?.focus())}
+            onTeach={() => store.watch(chat, true)}
+          />
           <Draft
             key={chat}
             ref={editor}
@@ -139,11 +149,14 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             onKeyDown={onKeyDown}
             onFiles={(chosen) => add(chat, chosen, "paste")}
           />
-          {busy && (room || (blank && coming === 0)) ? (
-            <RoundButton name="stop" label="停下" onClick={() => store.stop(chat)} />
-          ) : (
-            <RoundButton name="send" label="发送" disabled={blank || coming > 0} onClick={send} />
-          )}
+          <div className={styles.end}>
+            <DictateButton dictation={dictation} />
+            {busy && (room || (blank && coming === 0)) ? (
+              <RoundButton name="stop" label="停下" onClick={() => store.stop(chat)} />
+            ) : (
+              <RoundButton name="send" label="发送" disabled={blank || coming > 0} onClick={send} />
+            )}
+          </div>
         </div>
       </div>
     </div>

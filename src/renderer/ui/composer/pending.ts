@@ -1,6 +1,7 @@
 import { useMemo, useState } from "react";
-import { type Attachment, bigSize, inlineSize } from "../../app/model/attachments.ts";
-import { prepare } from "../../app/store/attach.ts";
+import type { Host } from "../../../shared/channels.ts";
+import { type Attachment, bigSize, captureHint, inlineSize } from "../../app/model/attachments.ts";
+import { captureFile, prepare } from "../../app/store/attach.ts";
 import { messageOf } from "../../app/store/core.ts";
 
 /** The files that go with a chat's next message. */
@@ -30,18 +31,33 @@ export function usePending(tell: (problem: string) => void) {
       now = { ...now, [chat]: { ...pending, ...next(pending) } };
       setAll(now);
     };
+    /** Takes all of them, or none. */
+    async function add(chat: string, chosen: readonly File[], origin: "file" | "paste"): Promise<void> {
+      tell("");
+      change(chat, ({ coming }) => ({ coming: coming + chosen.length }));
+      try {
+        const ready = await Promise.all(chosen.map((file) => prepare(file, origin)));
+        change(chat, ({ files }) => ({ files: checked([...files, ...ready]) }));
+      } catch (error) {
+        tell(messageOf(error));
+      }
+      change(chat, ({ coming }) => ({ coming: coming - chosen.length }));
+    }
     return {
-      /** Takes all of them, or none. */
-      async add(chat: string, chosen: readonly File[], origin: "file" | "paste"): Promise<void> {
+      add,
+      /** Lets the person mark a part of the screen; false when they did not. */
+      async capture(chat: string, host: Pick<Host, "captureScreen">): Promise<boolean> {
         tell("");
-        change(chat, ({ coming }) => ({ coming: coming + chosen.length }));
         try {
-          const ready = await Promise.all(chosen.map((file) => prepare(file, origin)));
-          change(chat, ({ files }) => ({ files: checked([...files, ...ready]) }));
+          const shot = await host.captureScreen();
+          if (!shot) return false;
+          await add(chat, [captureFile(shot)], "file");
+          if (!shot.allowed) tell(captureHint);
+          return true;
         } catch (error) {
           tell(messageOf(error));
+          return false;
         }
-        change(chat, ({ coming }) => ({ coming: coming - chosen.length }));
       },
       /** What another screen hands over is not measured again. */
       seed: (chat: string, seeds: readonly Attachment[]) =>
