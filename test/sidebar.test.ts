@@ -1,42 +1,15 @@
-import { type Browser, chromium, type Page } from "playwright-core";
-import { createServer, type ViteDevServer } from "vite";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { beforeEach, expect, test } from "vitest";
 import type {} from "./fixtures/sidebar.tsx";
+import { pagesOf } from "./pages.ts";
 
-// The sidebar and the palette in a real browser, with a real pointer and real keys.
-let server: ViteDevServer;
-let browser: Browser;
+// The sidebar and the palette with a real pointer and real keys.
+const pages = pagesOf("sidebar.tsx");
 let page: Page;
 
-const fixture = new URL("./fixtures/sidebar.tsx", import.meta.url).pathname;
-
-beforeAll(async () => {
-  server = await createServer({
-    logLevel: "error",
-    // What is prepared ahead makes no page load anew.
-    cacheDir: new URL("../.build/vite-sidebar", import.meta.url).pathname,
-    optimizeDeps: { entries: [fixture] },
-    server: { port: 0, hmr: false, watch: null, fs: { strict: false } },
-  });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
-
 beforeEach(async () => {
-  await page?.close();
-  page = await browser.newPage({ viewport: { width: 900, height: 900 }, reducedMotion: "reduce" });
-  await page.route("**/blank", (route) =>
-    route.fulfill({
-      contentType: "text/html",
-      body: `<div id="root"></div><script type="module" src="/@fs${fixture}"></script>`,
-    }),
-  );
-  await page.goto(`${server.resolvedUrls?.local[0]}blank`);
+  page = await pages.renew({ viewport: { width: 900, height: 900 }, reducedMotion: "reduce" });
+  await page.goto(pages.address());
   await page.waitForFunction(() => globalThis.sidebar?.store.snapshot().listed);
 });
 
@@ -188,8 +161,9 @@ test("the palette finds what was said, also without the gateway, and leads there
     await page.getByRole("button", { name: "搜索" }).first().click();
     await page.keyboard.type(text);
   };
-  await typed("摘要");
-  await expect.poll(() => page.getByRole("option").count()).toBeGreaterThan(3);
+  const said = () => page.getByRole("option").filter({ hasText: "竞品 A" }).count();
+  await typed("竞品 A");
+  await expect.poll(said).toBe(1);
   await page.keyboard.press("ArrowUp");
   await page.keyboard.press("Enter");
   await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
@@ -201,8 +175,8 @@ test("the palette finds what was said, also without the gateway, and leads there
     const { link } = sidebar.store.snapshot();
     sidebar.store.patch({ link: { ...link, phase: "offline" } });
   });
-  await typed("摘要");
-  await expect.poll(() => page.getByRole("option").count()).toBeGreaterThan(3);
+  await typed("竞品 A");
+  await expect.poll(said).toBe(1);
   await page.keyboard.press("ArrowUp");
   await page.keyboard.press("Enter");
   await expect.poll(revealed).toBe(first);
