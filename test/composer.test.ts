@@ -1,36 +1,17 @@
-import { type Browser, type CDPSession, chromium, type Page } from "playwright-core";
-import { createServer, type ViteDevServer } from "vite";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { CDPSession, Page } from "playwright-core";
+import { beforeEach, expect, test } from "vitest";
 import type {} from "../src/renderer/ui/composer/specimen.tsx";
+import { pagesOf } from "./pages.ts";
 
-// The composer in a real browser, with real keys, an input method and the clipboard.
-let server: ViteDevServer;
-let browser: Browser;
+// The composer with real keys, an input method and the clipboard.
+const pages = pagesOf("composer.html");
 let page: Page;
 let input: CDPSession;
 
-beforeAll(async () => {
-  server = await createServer({
-    logLevel: "error",
-    // What is prepared ahead makes no page load anew.
-    cacheDir: new URL("../.build/vite-composer", import.meta.url).pathname,
-    optimizeDeps: { entries: ["composer.html"] },
-    server: { port: 0, hmr: false, watch: null },
-  });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
-
 beforeEach(async () => {
-  await page?.close();
-  page = await browser.newPage({ viewport: { width: 800, height: 600 }, reducedMotion: "reduce" });
+  page = await pages.renew({ viewport: { width: 800, height: 600 }, reducedMotion: "reduce" });
   input = await page.context().newCDPSession(page);
-  await page.goto(`${server.resolvedUrls?.local[0]}composer.html`);
+  await page.goto(pages.address());
   await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe("textbox");
 });
 
@@ -198,6 +179,30 @@ test("the keys that send are the person's choice, and what is sent leaves nothin
   await keys("Enter");
   expect((await sent()).length).toBe(2);
   expect(await page.getByRole("button", { name: "停下" }).count()).toBe(1);
+});
+
+test("a part of the screen goes along, and what the system kept back is said", async () => {
+  const file = page.getByRole("button", { name: "去掉 屏幕截图 1.png" });
+  const capture = async (answer: object | null) => {
+    await page.evaluate((answer) => {
+      const { store } = composer;
+      Object.assign(store, { host: { ...store.host, captureScreen: async () => answer } });
+    }, answer);
+    await page.getByRole("button", { name: "更多" }).click();
+    await page.getByRole("menuitem", { name: "框选屏幕上的一块" }).click();
+  };
+  await capture(null);
+  expect([await file.count(), await page.getByRole("alert").count()]).toEqual([0, 0]);
+  const picture = { name: "屏幕截图 1.png", mimeType: "image/png", content: "eA==", size: 1 };
+  await capture({ ...picture, allowed: false });
+  await expect.poll(() => file.count()).toBe(1);
+  await expect.poll(() => page.getByRole("alert").textContent()).toContain("没有屏幕录制权限");
+  await type("看这里");
+  await keys("Enter");
+  expect([await sent(), await page.getByRole("alert").count()]).toEqual([
+    [["main", "看这里", ["屏幕截图 1.png"]]],
+    0,
+  ]);
 });
 
 test("a command is run and a hint taken; what was waved away stays away", async () => {

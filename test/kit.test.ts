@@ -1,31 +1,17 @@
-import { type Browser, chromium, type Page } from "playwright-core";
-import { createServer, type ViteDevServer } from "vite";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { beforeEach, expect, test } from "vitest";
+import { pagesOf } from "./pages.ts";
 
-// The kit's pieces as the specimen page shows them, in a real browser.
-let server: ViteDevServer;
-let browser: Browser;
+// The kit's pieces as the specimen page shows them.
+const pages = pagesOf("specimen.html");
 let page: Page;
 
-beforeAll(async () => {
-  server = await createServer({ logLevel: "error", server: { port: 0, hmr: false, watch: null } });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
-
 beforeEach(async () => {
-  await page?.close();
-  page = await browser.newPage({ viewport: { width: 1000, height: 700 }, reducedMotion: "reduce" });
+  page = await pages.renew({ viewport: { width: 1000, height: 700 }, reducedMotion: "reduce" });
   await show("浮层");
 });
 
-const show = (section: string) =>
-  page.goto(`${server.resolvedUrls?.local[0]}specimen.html?only=${encodeURIComponent(section)}`);
+const show = (section: string) => page.goto(pages.address(`?only=${encodeURIComponent(section)}`));
 
 const focused = () => page.evaluate(() => document.activeElement?.id);
 const opened = (role: "menu" | "listbox" | "dialog" | "alertdialog") => page.getByRole(role).count();

@@ -1,38 +1,21 @@
-import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
-import { createServer, type ViteDevServer } from "vite";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { beforeEach, expect, test } from "vitest";
+import { pagesOf } from "./pages.ts";
 
-// Messages as their specimen page shows them, in a real browser.
-let server: ViteDevServer;
-let browser: Browser;
-let context: BrowserContext;
+// Messages as their specimen page shows them.
+const pages = pagesOf("message.html");
 let page: Page;
 
-beforeAll(async () => {
-  server = await createServer({
-    logLevel: "error",
-    cacheDir: new URL("../.build/vite-message", import.meta.url).pathname,
-    optimizeDeps: { entries: ["message.html"] },
-    server: { port: 0, hmr: false, watch: null },
-  });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
-
 beforeEach(async () => {
-  await context?.close();
-  context = await browser.newContext({ viewport: { width: 1000, height: 700 }, reducedMotion: "reduce" });
-  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
-  page = await context.newPage();
+  page = await pages.renew({
+    viewport: { width: 1000, height: 700 },
+    reducedMotion: "reduce",
+    permissions: ["clipboard-read", "clipboard-write"],
+  });
 });
 
 async function show(section: string): Promise<void> {
-  await page.goto(`${server.resolvedUrls?.local[0]}message.html?only=${encodeURIComponent(section)}`);
+  await page.goto(pages.address(`?only=${encodeURIComponent(section)}`));
   await page.waitForSelector("[data-seg]");
 }
 
@@ -73,6 +56,24 @@ test("a message's tray is reached by keyboard, and its emojis are given and take
   await page.getByRole("button", { name: "更多", exact: true }).first().click();
   await page.getByRole("menuitem", { name: "复制", exact: true }).click();
   await expect.poll(() => clipboard("text/plain")).toBe("这周的气温做成了图。");
+});
+
+test("a message's tray stands right beside it, and where there is no room above its text", async () => {
+  await show("文字");
+  const between = async () => {
+    const part = page.locator("[data-seg]", { hasText: "这份合同的付款条件" });
+    await page.mouse.move(0, 0);
+    await part.hover();
+    const [bubble, tray] = await Promise.all(
+      [part.locator("[data-quotable]"), part.getByRole("button", { name: "加个表情" })].map((one) =>
+        one.boundingBox(),
+      ),
+    );
+    return { beside: tray!.x - bubble!.x - bubble!.width, into: tray!.y + tray!.height - bubble!.y };
+  };
+  expect((await between()).beside).toBe(10);
+  await page.setViewportSize({ width: 480, height: 700 });
+  expect((await between()).into).toBeLessThan(15);
 });
 
 test("a table is copied for spreadsheets and for texts", async () => {

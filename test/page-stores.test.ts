@@ -1,43 +1,19 @@
-import { type Browser, chromium, type Page } from "playwright-core";
-import { createServer, type ViteDevServer } from "vite";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { beforeEach, expect, test } from "vitest";
 import type {} from "./fixtures/page-stores.tsx";
+import { pagesOf } from "./pages.ts";
 
 // A page's small stores where they live: with a real database, real pictures and a real pointer.
-let server: ViteDevServer;
-let browser: Browser;
+const pages = pagesOf("page-stores.tsx");
 let page: Page;
 
-beforeAll(async () => {
-  server = await createServer({
-    logLevel: "error",
-    server: { port: 0, hmr: false, watch: null, fs: { strict: false } },
-  });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
-
-const fixture = new URL("./fixtures/page-stores.tsx", import.meta.url).pathname;
-
 beforeEach(async () => {
-  await page?.close();
-  page = await browser.newPage();
-  await page.route("**/blank", (route) =>
-    route.fulfill({
-      contentType: "text/html",
-      body: `<div id="root"></div><script type="module" src="/@fs${fixture}"></script>`,
-    }),
-  );
+  page = await pages.renew();
   await open();
 });
 
 async function open(): Promise<void> {
-  await page.goto(`${server.resolvedUrls?.local[0]}blank`);
+  await page.goto(pages.address());
   await page.waitForFunction(() => "stores" in window);
 }
 

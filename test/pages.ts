@@ -1,0 +1,67 @@
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+} from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { afterAll, afterEach, beforeAll, expect } from "vitest";
+
+export interface Pages {
+  /** A new page in place of the last one, with nothing stored; it shows nothing yet. */
+  renew(options?: BrowserContextOptions): Promise<Page>;
+  /** Where the entry is shown, the query behind it. */
+  address(query?: string): string;
+}
+
+const own = (path: string): string => new URL(path, import.meta.url).pathname;
+
+/**
+ * Shows a page of the window, or a fixture by its name, in a real browser for the tests of one file. No error may
+ * be left unheard in it.
+ */
+export function pagesOf(entry: `${string}.html` | `${string}.tsx`): Pages {
+  const fixture = entry.endsWith(".tsx") ? own(`fixtures/${entry}`) : undefined;
+  let server: ViteDevServer;
+  let browser: Browser;
+  let context: BrowserContext | undefined;
+  let errors: Error[] = [];
+
+  beforeAll(async () => {
+    server = await createServer({
+      logLevel: "error",
+      // What is prepared ahead makes no page load anew.
+      cacheDir: own(`../.build/vite-${entry}`),
+      optimizeDeps: { entries: [fixture ?? entry] },
+      server: { port: 0, hmr: false, watch: null, fs: { strict: false } },
+    });
+    await server.listen();
+    browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
+  });
+
+  afterEach(() => expect(errors).toEqual([]));
+
+  afterAll(async () => {
+    await browser?.close();
+    await server?.close();
+  });
+
+  return {
+    async renew(options) {
+      await context?.close();
+      errors = [];
+      context = await browser.newContext(options);
+      const page = await context.newPage();
+      page.on("pageerror", (error) => errors.push(error));
+      await page.route("**/blank", (route) =>
+        route.fulfill({
+          contentType: "text/html",
+          body: `<div id="root"></div><script type="module" src="/@fs${fixture}"></script>`,
+        }),
+      );
+      return page;
+    },
+    address: (query = "") => `${server.resolvedUrls?.local[0]}${fixture ? "blank" : entry}${query}`,
+  };
+}
