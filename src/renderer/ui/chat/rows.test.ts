@@ -86,15 +86,15 @@ test("only the newest question and an unanswered notice are open, and nothing wh
 
 test("a row stays the same while it says the same, also once the gateway has named the message", () => {
   const rows = createRows();
-  const sent = {
+  const sent: ChatLine = {
     id: "n1",
     role: "user",
     text: "好",
     files: [],
     send: { state: "sending", since: 0 },
-  } as const;
+  };
   const before = rows([...lines("user1", "bot1"), sent], {});
-  const held = { id: "m1", role: "user", text: "好", files: [], nonce: "n1" } as const;
+  const held: ChatLine = { id: "m1", role: "user", text: "好", files: [], nonce: "n1" };
   const first = before.slice(0, 2).map(({ line }) => line);
   const after = rows([...first, held], { hidden: ["other"] });
   expect(after.slice(0, 2).every((row, index) => row === before[index])).toBe(true);
