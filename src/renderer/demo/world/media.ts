@@ -21,15 +21,20 @@ const describe = (url: string, fileName: string, contentType: string): Media => 
   ...(contentType.startsWith("image/") && { kind: "image" }),
 });
 
+/** Keeps a file that a person sent; answers its reference. */
+export function keepFile(realm: Realm, name: string, file: StoredFile): string {
+  const [, stem = name, ending = ""] = /^(.+?)(\.[^.]+)?$/s.exec(name) ?? [];
+  const kept = `${stem.replace(/[\s/\\\]]+/g, "_")}---${realm.uuid()}${ending}`;
+  realm.inbound.set(kept, file);
+  return scheme + kept;
+}
+
 /** Keeps the files that travel inside a message. */
 export function keepAttachments(realm: Realm, attachments: unknown): Media[] {
   return records(attachments).map((file) => {
     const name = worded(file.fileName) || "文件";
     const type = worded(file.mimeType) || "application/octet-stream";
-    const [, stem = name, ending = ""] = /^(.+?)(\.[^.]+)?$/s.exec(name) ?? [];
-    const kept = `${stem.replace(/[\s/\\\]]+/g, "_")}---${realm.uuid()}${ending}`;
-    realm.inbound.set(kept, { type, bytes: fromBase64(worded(file.content)) });
-    return describe(scheme + kept, name, type);
+    return describe(keepFile(realm, name, { type, bytes: fromBase64(worded(file.content)) }), name, type);
   });
 }
 

@@ -20,6 +20,7 @@ import { searchMethods } from "./methods/search.ts";
 import { sessionMethods } from "./methods/sessions.ts";
 import { skillMethods } from "./methods/skills.ts";
 import { syncMethods } from "./methods/sync.ts";
+import { uploadMethods } from "./methods/uploads.ts";
 import { usageMethods } from "./methods/usage.ts";
 import type { Methods, Realm } from "./realm.ts";
 import { seedConfig } from "./seeds/config.ts";
@@ -70,6 +71,7 @@ export function createWorld(options: WorldOptions): World {
     ...skillMethods(realm),
     ...memoryMethods(),
     ...fileMethods(realm),
+    ...uploadMethods(realm),
     ...usageMethods(realm),
     ...configMethods(realm),
     ...deviceMethods(realm),

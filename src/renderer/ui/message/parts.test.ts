@@ -156,6 +156,13 @@ test("matches the files of a message with what was sent", () => {
     [undefined, true],
   ]);
 
+  const long = { name: "我的 视频.mov", image: false, size: 7 };
+  const film = "media://inbound/我的_视频---00000001-aaaa-4bbb-8ccc-000000000001.mov";
+  expect(attachmentsOf(["我的_视频.mov"], [long])).toMatchObject([{ name: "我的 视频.mov", size: 7 }]);
+  expect(
+    partsOf({ id: "0", role: "user", text: "", files: ["我的_视频.mov"], inbound: [film] }, [long]).files,
+  ).toEqual([]);
+
   const line: UserLine = {
     id: "1",
     role: "user",

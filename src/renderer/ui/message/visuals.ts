@@ -33,11 +33,14 @@ export interface SentFile {
 
 const anyPicture = "图片";
 
+/** Gateways keep uploaded files under names without blanks. */
+const kept = (name: string): string => name.replace(/\s+/g, "_");
+
 /** Matches the listed names with what was sent; each sent file serves one name. */
 export function attachmentsOf(names: readonly string[], sent: readonly SentItem[] = []): SentFile[] {
   const pool = [...sent];
   return names.map((name) => {
-    const at = pool.findIndex((item) => (name === anyPicture ? item.image : item.name === name));
+    const at = pool.findIndex((item) => (name === anyPicture ? item.image : kept(item.name) === kept(name)));
     const [item] = at < 0 ? [] : pool.splice(at, 1);
     if (!item) return { name, image: name === anyPicture || imageName(name) };
     const { size, image, preview, text, width, height } = item;
@@ -84,13 +87,13 @@ export function partsOf(
   });
   const remote = pictures.length > 0 ? [] : refs;
   const videos = inbound.filter(inboundVideo);
-  const filmed = new Set(videos.map(inboundName));
+  const filmed = new Set(videos.map((ref) => kept(inboundName(ref))));
   return {
     pictures,
     remote,
     videos,
     files: files.filter(
-      ({ name, image, preview }) => !(image && (preview || remote.length > 0)) && !filmed.has(name),
+      ({ name, image, preview }) => !(image && (preview || remote.length > 0)) && !filmed.has(kept(name)),
     ),
   };
 }
@@ -114,7 +117,7 @@ export function visualsOf(store: Store, chat: string, line: UserLine): MediaItem
       },
     };
   };
-  const kept = (key: string, kind: MediaItem["kind"], name: string, ref: string): MediaItem => ({
+  const whole = (key: string, kind: MediaItem["kind"], name: string, ref: string): MediaItem => ({
     ...item(key, kind, name, () => host.inbound(ref)),
     load: () => loadInbound(host, ref),
   });
@@ -132,7 +135,7 @@ export function visualsOf(store: Store, chat: string, line: UserLine): MediaItem
 
   return [
     ...pictures.map((picture, index) => small(`p${index}`, picture)),
-    ...remote.map((ref, index) => kept(`r${index}`, "image", names[index] ?? inboundName(ref), ref)),
-    ...videos.map((ref, index) => kept(`v${index}`, "video", inboundName(ref), ref)),
+    ...remote.map((ref, index) => whole(`r${index}`, "image", names[index] ?? inboundName(ref), ref)),
+    ...videos.map((ref, index) => whole(`v${index}`, "video", inboundName(ref), ref)),
   ];
 }
