@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
+import { fadeEdges } from "./edges.ts";
 import styles from "./Formula.module.css";
 
 type Draw = (text: string, element: HTMLElement, display: boolean) => void;
@@ -36,5 +37,11 @@ export function Formula({ text, display }: FormulaProps) {
       gone = true;
     };
   }, [text, display]);
-  return <span ref={place} className={styles.formula} data-display={display || undefined} />;
+  const formula = <span ref={place} className={styles.formula} />;
+  if (!display) return formula;
+  return (
+    <span className={styles.scroll} ref={fadeEdges} data-scrolls>
+      {formula}
+    </span>
+  );
 }

@@ -1,9 +1,10 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import type { References } from "./blocks.ts";
 import { Formula } from "./Formula.tsx";
 import { type Inline, readInline } from "./inline.ts";
 import { Link } from "./Link.tsx";
 import { safeAddress } from "./links.ts";
+import styles from "./Markdown.module.css";
 import { NoteMark } from "./Notes.tsx";
 
 /** Running text with its marks; without any it is one text node. */
@@ -33,16 +34,7 @@ function drawPiece(piece: Inline, key: number): ReactNode {
     case "note":
       return <NoteMark key={key} number={piece.number} />;
     case "image":
-      return (
-        <img
-          key={key}
-          src={safeAddress(piece.src) || undefined}
-          alt={piece.alt}
-          title={piece.title}
-          loading="lazy"
-          referrerPolicy="no-referrer"
-        />
-      );
+      return <Drawing key={key} src={safeAddress(piece.src)} alt={piece.alt} title={piece.title} />;
     case "link":
       return (
         <Link key={key} href={safeAddress(piece.href)} title={piece.title}>
@@ -50,4 +42,26 @@ function drawPiece(piece: Inline, key: number): ReactNode {
         </Link>
       );
   }
+}
+
+/** A picture in the text; what it shows in words where it can't be had. */
+function Drawing({ src, alt, title }: { src: string; alt: string; title?: string }) {
+  const [lost, setLost] = useState(src === "");
+  if (lost) {
+    return (
+      <span className={styles.lost} title={title}>
+        {alt || "图片未取到"}
+      </span>
+    );
+  }
+  return (
+    <img
+      src={src}
+      alt={alt}
+      title={title}
+      loading="lazy"
+      referrerPolicy="no-referrer"
+      onError={() => setLost(true)}
+    />
+  );
 }
