@@ -143,6 +143,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             ref={editor}
             chat={chat}
             targets={choices.targets}
+            offers={choices.list?.id}
             active={choices.active}
             placeholder={placeholder}
             onQuery={choices.onQuery}

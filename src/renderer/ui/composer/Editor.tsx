@@ -10,7 +10,8 @@ export interface EditorProps extends FieldEvents {
   /** Whom and what the draft can name. */
   targets: readonly MentionTarget[];
   placeholder: string;
-  /** The id of the row that is chosen in a list of offers. */
+  /** The ids of the list of offers that is open, and of its chosen row. */
+  offers?: string;
   active?: string;
   ref?: Ref<EditorHandle>;
 }
@@ -18,7 +19,7 @@ export interface EditorProps extends FieldEvents {
 export type EditorHandle = Pick<Field, "focus" | "quote" | "mention">;
 
 /** The field that a draft is written in. */
-export function Editor({ value, targets, placeholder, active, ref, ...events }: EditorProps) {
+export function Editor({ value, targets, placeholder, offers, active, ref, ...events }: EditorProps) {
   const root = useRef<HTMLDivElement>(null);
   const glyph = useRef<HTMLSpanElement>(null);
   const field = useRef<Field>(undefined);
@@ -55,6 +56,7 @@ export function Editor({ value, targets, placeholder, active, ref, ...events }: 
         role="textbox"
         aria-multiline="true"
         aria-label={placeholder}
+        aria-controls={offers}
         aria-activedescendant={active}
         tabIndex={0}
         spellCheck={false}
