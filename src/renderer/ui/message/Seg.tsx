@@ -36,7 +36,8 @@ export function Seg({ children, tools, badge, side = "bot", className }: SegProp
       className={classes(styles.seg, className)}
       data-seg={side}
       data-under={(place !== undefined && !beside) || undefined}
-      onPointerEnter={tools && (({ currentTarget }) => setPlace(placeIn(currentTarget)))}
+      // Also where the part has come under a resting pointer, which enters nothing.
+      onPointerOver={tools && (({ currentTarget }) => setPlace(placeIn(currentTarget)))}
     >
       {children}
       {badge}

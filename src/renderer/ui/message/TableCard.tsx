@@ -42,7 +42,7 @@ export function TableCard({ text }: { text: string }) {
     <figure
       ref={card}
       className={styles.card}
-      onPointerEnter={() => setMet(true)}
+      onPointerOver={() => setMet(true)}
       onFocus={() => setMet(true)}
     >
       <Table aligns={aligns} rows={rows} references={noReferences} marks={marks} />
