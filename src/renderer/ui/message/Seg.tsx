@@ -23,7 +23,7 @@ const highest = 15;
 function placeIn(part: HTMLElement): Place {
   if (part.parentElement!.clientWidth - part.offsetWidth >= trayWidth) return "beside";
   // What reaches out of its part of a long page is cut off.
-  const edge = part.closest("[data-part]")?.getBoundingClientRect().top ?? 0;
+  const edge = part.closest("[data-part]")?.getBoundingClientRect().top ?? Number.NEGATIVE_INFINITY;
   return Math.min(highest, Math.round(part.getBoundingClientRect().top - edge));
 }
 
