@@ -111,6 +111,14 @@ export function createBranches(store: Store): Branches {
     return line?.role === "user" ? (line.nonce ?? line.id) : undefined;
   }
 
+  /** Fails once the gateway was left with which a longer operation began. */
+  function staying(): () => void {
+    const { gateway } = store.work;
+    return () => {
+      if (store.work.gateway !== gateway) throw new Error("Bot 已经换了地方，没有继续");
+    };
+  }
+
   async function turnTo(bot: string, leaf: string): Promise<void> {
     const session = { sessionKey: keyOf(bot), agentId: bot };
     await host.call("sessions.branches.switch", { ...session, leafEntryId: leaf });
@@ -151,12 +159,14 @@ export function createBranches(store: Store): Branches {
 
     async regenerate(bot, entry) {
       const asked = store.snapshot().lines[bot]?.find(({ id }) => id === entry);
+      const check = staying();
       const { leaf, got } = await store.cut(bot, entry);
       const { text, quote, attachments, files } = draftFrom(got);
       const shown = asked?.role === "user" ? asked.files.length : 0;
       const lost = Math.max(shown, files.length) > attachments.length;
       if (!lost && (text || attachments.length > 0)) {
         await store.load(bot);
+        check();
         const own = store.snapshot().replying[bot];
         const sent = store.send(bot, text, { attachments, quote });
         // The new draft goes on answering what it answered.
@@ -189,7 +199,7 @@ export function createBranches(store: Store): Branches {
     async fresh(bot, carry = true) {
       const key = keyOf(bot);
       const session = { sessionKey: key, agentId: bot };
-      const { gateway } = store.work;
+      const check = staying();
       const asked = lastAsked(bot);
       const began = clock.now();
       if (carry) {
@@ -202,9 +212,10 @@ export function createBranches(store: Store): Branches {
         const last = record(list(record(answer).messages).at(-1));
         if (isLastWord(last, began - handover.early)) break;
       }
-      if (store.work.gateway !== gateway) throw new Error("Bot 已经换了地方，原来的对话没有清空");
+      check();
       if (lastAsked(bot) !== asked) throw new Error("刚才又说了新的话，对话没有清空");
       await host.call("sessions.reset", { key, agentId: bot, reason: "new" });
+      store.dropAccepted(bot, clock.now());
       store.forget(bot);
       store.patch(({ lines, live, faults, failures }) => {
         const { [key]: _, ...others } = live;

@@ -32,7 +32,7 @@ interface Errand {
   inline: readonly Attachment[];
   asked: Set<string>;
   handOvers: number;
-  /** False once the person has stopped the room. */
+  /** False once the person has stopped the room or left its gateway. */
   goesOn(): boolean;
 }
 
@@ -93,7 +93,7 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
   }
 
   /** When the link breaks during the work or an answer is lost, the work begins anew. */
-  async function throughBreaks<T>(run: () => Promise<T>): Promise<T> {
+  async function throughBreaks<T>(goesOn: Errand["goesOn"], run: () => Promise<T>): Promise<T> {
     for (let attempt = 1; ; attempt++) {
       try {
         return await run();
@@ -101,6 +101,7 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
         if (store.snapshot().link.phase !== "ready") await wakeLink(store);
         else if (attempt >= mostAttempts || hopeless.test(messageOf(error))) throw error;
         else await wait(clock, retryAfter * attempt);
+        if (!goesOn()) throw error;
       }
     }
   }
@@ -126,7 +127,7 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
       if (reply.leave()) store.crew(chat, member, false);
     };
     try {
-      await throughBreaks(() => post(store, letter));
+      await throughBreaks(errand.goesOn, () => post(store, letter));
     } catch (error) {
       leave();
       store.fault(chat, messageOf(error));
@@ -147,7 +148,7 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
   /** Asks the members whom the answer calls. */
   async function handOver(errand: Errand, member: string, handed: boolean): Promise<void> {
     const { chat, room, line } = errand;
-    await store.loadRoom(chat);
+    await store.pull(chat);
     const answer = linesOf(chat).findLast((one) => one.role === "bot" && one.speaker === member);
     if (answer?.role !== "bot" || (answer.at ?? 0) < (line.at ?? 0) - clocksDiffer) return;
     const names = store.names();
@@ -161,13 +162,13 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
   }
 
   /** The lines that name the uploaded files, and the files that did not get there. */
-  async function upload(files: readonly Attachment[]) {
+  async function upload(files: readonly Attachment[], goesOn: Errand["goesOn"]) {
     const references: string[] = [];
     const lost: Attachment[] = [];
     for (const file of files) {
       if (!file.blob) continue;
       try {
-        references.push(mediaLine(await throughBreaks(() => store.upload(file)), file));
+        references.push(mediaLine(await throughBreaks(goesOn, () => store.upload(file)), file));
       } catch {
         lost.push(file);
       }
@@ -177,11 +178,12 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
 
   /** True when a member has taken the message. */
   async function carry(chat: string, room: Room, { line, attachments }: OutboxItem, extra: SendExtra) {
+    const { gateway } = work;
     const stop = stops.get(chat);
-    const goesOn = () => stops.get(chat) === stop;
+    const goesOn = () => stops.get(chat) === stop && work.gateway === gateway;
     const { address, members } = addressees(chat, room, line.text, extra);
     await wakeLink(store);
-    const { references, lost } = await upload(attachments);
+    const { references, lost } = await upload(attachments, goesOn);
     const files = attachments.filter((file) => !lost.includes(file));
     if (lost.length > 0) {
       const names = lost.map(({ name }) => `「${name}」`).join("");
@@ -225,7 +227,10 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
       crews.set(id, crew);
       const key = keyOf(id);
       store.patch(({ live: { [key]: turn = newTurn(key, clock.now()), ...others } }) => ({
-        live: crew.size > 0 ? { ...others, [key]: { ...turn, text: "", workers: [...crew] } } : others,
+        live:
+          crew.size > 0 && store.room(id)
+            ? { ...others, [key]: { ...turn, text: "", workers: [...crew] } }
+            : others,
       }));
     },
 
@@ -242,8 +247,11 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
           return false;
         }));
       if (!taken) store.returnToDraft(id, item);
-      await store.loadRoom(id);
+      const read = await store.loadRoom(id);
       forget(id, item.nonce);
+      // By clocks that differ the transcript's copy is not known again.
+      if (read) redraw(store, id, item.nonce);
+      else store.nudge(id);
     },
 
     async stopRoom(id) {

@@ -65,6 +65,7 @@ export function createHistory(store: Store): History {
   /** Reads the chat's last page, and more where that says little. */
   async function readAnew(id: string): Promise<readonly unknown[] | undefined> {
     const current = transcriptOf(id);
+    const began = clock.now();
     const [answer, reactions] = await Promise.all([
       page(id, { limit: pageSize }),
       store.reactionsOf(keyOf(id), id),
@@ -74,7 +75,10 @@ export function createHistory(store: Store): History {
     if (reactions) putChat(id, reactions);
     const { inFlightRun, sessionInfo } = record(answer);
     store.resume(id, inFlightRun);
-    if (record(sessionInfo).hasActiveRun === false) store.settle(id, false);
+    if (record(sessionInfo).hasActiveRun === false) {
+      store.settle(id, false);
+      store.dropAccepted(id, began);
+    }
 
     const held = feeds.get(id);
     const feed =
@@ -99,10 +103,7 @@ export function createHistory(store: Store): History {
   }
 
   async function bring(id: string): Promise<readonly unknown[] | undefined> {
-    if (isRoom(id)) {
-      await store.loadRoom(id);
-      return [];
-    }
+    if (isRoom(id)) return (await store.loadRoom(id)) ? [] : undefined;
     const cursor = feeds.get(id)?.cursor;
     if (!cursor) return readAnew(id);
     const answer = await page(id, { cursor });

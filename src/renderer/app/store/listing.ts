@@ -4,7 +4,7 @@ import { list, type Raw, record, records, text } from "../model/read.ts";
 import { isRoom, type Room, roomId, roomsFrom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { ask } from "./core.ts";
-import { keyOf } from "./keys.ts";
+import { idOf, keyOf } from "./keys.ts";
 import type { Listing, Store } from "./ops.ts";
 import { createRounds } from "./rounds.ts";
 import type { Bot, StoreState } from "./state.ts";
@@ -169,13 +169,14 @@ export function createListing(store: Store): Listing {
     if (chats.length === 0) return;
     for (const id of chats) {
       store.forget(id);
+      store.dropAccepted(id, clock.now());
       work.subscribed.delete(id);
     }
-    const gone = new Set([...chats, ...chats.map(keyOf)]);
+    const gone = new Set(chats);
     store.patch((state) =>
       Object.fromEntries(
         tables.map((name) => {
-          const kept = Object.entries(state[name]).filter(([key]) => !gone.has(key));
+          const kept = Object.entries(state[name]).filter(([key]) => !gone.has(idOf(key) ?? key));
           return [name, Object.fromEntries(kept)];
         }),
       ),

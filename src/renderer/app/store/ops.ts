@@ -126,7 +126,7 @@ export interface Sending {
   filesOnWay(id: string, nonce: string): readonly Attachment[];
   /** A run has ended: of what was written until then, all that the gateway accepted stands in the transcript. */
   dropAccepted(id: string, until: number): void;
-  /** The gateway was left: what waits for the link becomes failed, so that no Bot of the next one gets it. */
+  /** The gateway was left: what it has not accepted becomes failed, so that no Bot of the next one gets it. */
   failOutbox(): void;
 }
 
@@ -135,7 +135,8 @@ export interface Rooms {
   room(id: string): Room | undefined;
   names(): Record<string, string>;
   crew(id: string, member: string, on: boolean): void;
-  loadRoom(id: string): Promise<void>;
+  /** False when a member could not be read, whose lines then stay as they were. */
+  loadRoom(id: string): Promise<boolean>;
   /** The room's line that shows a message of this member's session. */
   roomLine(id: string, member: string, message: string): string;
   sendRoom(id: string, text: string, extra?: SendExtra): Promise<void>;

@@ -107,7 +107,7 @@ export function createReacting(store: Store): Reacting {
       store.fault(room, messageOf(error));
     }
     if (reply.leave()) store.crew(room, agentId, false);
-    await store.loadRoom(room);
+    await store.pull(room);
   }
 
   return {

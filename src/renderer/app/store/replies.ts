@@ -10,7 +10,7 @@ const lookEvery = 20_000;
  * come first. A session answers its messages in their order.
  */
 export function followReply(core: Core, sessionKey: string, agentId: string) {
-  const { waiting } = core.work;
+  const { waiting, gateway } = core.work;
   let end = () => {};
   const ended = new Promise<true>((done) => {
     end = () => done(true);
@@ -21,6 +21,7 @@ export function followReply(core: Core, sessionKey: string, agentId: string) {
     async comes(longest: number): Promise<void> {
       for (let left = longest; left > 0; left -= lookEvery) {
         if (await Promise.race([ended, wait(core.clock, lookEvery)])) return;
+        if (core.work.gateway !== gateway) return;
         const { sessionInfo } = record(await ask(core, "chat.history", { sessionKey, agentId, limit: 1 }));
         if (record(sessionInfo).hasActiveRun === false) return;
       }

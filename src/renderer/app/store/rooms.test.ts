@@ -179,6 +179,17 @@ test("a member whose answer was lost gets the message once", async () => {
   expect([state().drafts[room], state().faults[room]]).toEqual([undefined, ""]);
 });
 
+test("a message to a room goes to no other gateway", async () => {
+  const { store, state, pass, setLink, asked } = await begin();
+  await setLink({ phase: "connecting" });
+  store.sendRoom(room, "给原来的");
+  await setLink({ place: "local" });
+  await setLink({ phase: "ready" });
+  await pass(5000);
+  expect(asked("chat.send")).toEqual([]);
+  expect(state().drafts[room]).toBe("给原来的");
+});
+
 test("a file that can't be uploaded is told and comes back, the others go", async () => {
   const { store, state, answers, asked } = await begin();
   answers["chat.send"] = () => ({});
@@ -220,7 +231,7 @@ test("a room shows what its members' sessions hold, and keeps the lines of one t
 });
 
 test("rooms are made, named, staffed and taken away on every member's session", async () => {
-  const { store, state, calls, pass } = await begin();
+  const { store, state, calls, pass, answers } = await begin();
   const changes = () =>
     calls
       .splice(0)
@@ -250,6 +261,9 @@ test("rooms are made, named, staffed and taken away on every member's session", 
     name: "新名字",
     members: ["digest", "analyst"],
   });
+  answers["sessions.delete"] = () => Promise.reject(new Error("断了"));
+  await expect(store.removeRoom(id)).rejects.toThrow("断了");
+  delete answers["sessions.delete"];
   await store.removeRoom(id);
   expect(store.room(id)).toBeUndefined();
 });

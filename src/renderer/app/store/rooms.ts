@@ -35,9 +35,10 @@ export function createRooms(store: Store): Rooms {
 
   const load = createRounds(async (chat) => {
     const room = store.room(chat);
-    if (!room) return;
+    if (!room) return true;
     const parts = await Promise.all(room.members.map((member) => readMember(chat, room, member)));
-    if (!store.room(chat) || !parts.some(({ read }) => read)) return;
+    if (!store.room(chat)) return true;
+    if (!parts.some(({ read }) => read)) return false;
     const before = linesOf(chat);
     const merged = mergeRoom(parts, before);
 
@@ -65,6 +66,7 @@ export function createRooms(store: Store): Rooms {
     }));
     const { seen, selection } = store.snapshot();
     if (seen[chat] === undefined || (selection === chat && store.view.focused())) store.markSeen(chat);
+    return parts.every(({ read }) => read);
   });
 
   async function seat(room: Room, members: readonly string[]): Promise<void> {
@@ -79,7 +81,7 @@ export function createRooms(store: Store): Rooms {
   }
 
   const unseat = ({ gid }: Room, member: string, deleteTranscript: boolean) =>
-    ask(store, "sessions.delete", { key: roomKey(member, gid), deleteTranscript });
+    host.call("sessions.delete", { key: roomKey(member, gid), deleteTranscript });
 
   const relabel = (room: Room, members: readonly string[]) =>
     Promise.all(
@@ -132,17 +134,20 @@ export function createRooms(store: Store): Rooms {
         next,
         members.filter((member) => !stay.includes(member)),
       );
-      for (const member of room.members) if (!stay.includes(member)) await unseat(room, member, false);
+      for (const member of room.members)
+        if (!stay.includes(member)) await unseat(room, member, false).catch(() => {});
       await relabel(next, stay);
       await store.refresh();
-      await store.loadRoom(id);
+      await store.pull(id);
     },
 
     async removeRoom(id) {
       const room = store.room(id);
       if (!room) return;
-      await Promise.all(room.members.map((member) => unseat(room, member, true)));
+      const ends = await Promise.allSettled(room.members.map((member) => unseat(room, member, true)));
       await store.refresh();
+      const failed = ends.find((end) => end.status === "rejected");
+      if (failed && store.room(id)) throw failed.reason;
     },
   };
 }

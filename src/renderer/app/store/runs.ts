@@ -173,8 +173,11 @@ export function createRuns(store: Store): Runs {
         if (!idle.has(key)) work.heard.set(key, clock.now());
         else if (liveOf(key)?.startedAt === startedAt) {
           put(key);
+          if (isThreadKey(key)) {
+            store.nudgeThread(key);
+            continue;
+          }
           const id = idOf(key) ?? "";
-          if (key !== keyOf(id)) continue;
           endOutside(id);
           store.render(id);
           store.nudge(id);

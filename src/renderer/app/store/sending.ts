@@ -260,6 +260,7 @@ export function createSending(store: Store): Sending {
 
     failOutbox() {
       for (const id of outbox.chats()) {
+        remove(id, ({ accepted }) => accepted === true);
         if (isRoom(id)) continue;
         for (const item of outbox.of(id)) if (open(item)) giveUp(id, item.nonce, unsent);
       }
