@@ -191,8 +191,11 @@ export function createSync(store: Store): Sync {
     markSeen(chat) {
       const { lines, seen, selection, loaded } = store.snapshot();
       const all = lines[chat] ?? [];
+      // A message on its way bears another id once it has arrived.
+      const onWay = new Set(work.outbox.of(chat).map(({ nonce }) => nonce));
+      const standing = all.findLast(({ id }) => !onWay.has(id));
       // In a chat that began afresh, whatever comes is new.
-      const last = all.at(-1)?.id ?? (loaded[chat] && "start");
+      const last = standing?.id ?? (loaded[chat] && "start");
       if (last === undefined || last === seen[chat]) return;
       setSeen(chat, last);
       const at = lineAt(all, last);
