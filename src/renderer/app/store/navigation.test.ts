@@ -61,3 +61,16 @@ test("what is forwarded stands as quotes behind the draft", async () => {
   expect(state().selection).toBe("digest");
   expect(state().drafts.digest).toBe("看看\n\n知夏：\n> 一\n> 二\n\n我：\n> 三\n\n");
 });
+
+test("all windows of a Mac look alike, and know what was read in another one", async () => {
+  const { open, pass } = simulate();
+  const main = await open();
+  const popOut = await open({ storage: main.storage });
+  await pass(2000);
+  main.store.setPrefs({ theme: "dark" });
+  popOut.store.select("room:gweekly");
+  popOut.stored("halvex.prefs");
+  main.stored("halvex.seen");
+  expect(popOut.store.snapshot().prefs.theme).toBe("dark");
+  expect(main.store.snapshot().seen).toEqual(popOut.store.snapshot().seen);
+});

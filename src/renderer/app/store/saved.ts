@@ -1,7 +1,7 @@
 import { isRecord, number, type Raw, record, records, text } from "../model/read.ts";
 import type { Storage } from "./core.ts";
 import { readJson, write } from "./page.ts";
-import type { Layout, Prefs, Quote } from "./state.ts";
+import type { Layout, Prefs, Quote, StoreState } from "./state.ts";
 
 // What the windows of this device keep together in local storage. Each writes only what it changed itself.
 
@@ -68,6 +68,10 @@ export const loadSeen = (storage: Readable): Record<string, string> =>
 
 export const keepSeen = (storage: Writable, chat: string, line: string): boolean =>
   write(storage, seenKey, JSON.stringify({ ...record(readJson(storage, seenKey)), [chat]: line }));
+
+/** What another window has changed for all of them by writing that key. */
+export const sharedUnder = (storage: Readable, key: string): Partial<Pick<StoreState, "prefs" | "seen">> =>
+  key === prefsKey ? { prefs: loadPrefs(storage) } : key === seenKey ? { seen: loadSeen(storage) } : {};
 
 export interface SavedDraft {
   text: string;

@@ -1,7 +1,9 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
+import { equal } from "../model/same.ts";
 import { unheard } from "./first.ts";
 import type { Store } from "./ops.ts";
 import { forgetCache } from "./remote.ts";
+import { sharedUnder } from "./saved.ts";
 import { dropSnapshot, writeSnapshot } from "./snapshot.ts";
 import { forgetThumbs } from "./thumbs.ts";
 
@@ -103,6 +105,11 @@ export function start(store: Store, from?: Place): void {
     () => {},
   );
 
+  view.onStored((key) => {
+    const change = sharedUnder(storage, key);
+    const { prefs, seen } = store.snapshot();
+    if (!equal({ prefs, seen }, { prefs, seen, ...change })) store.patch(change);
+  });
   view.onFocus(() => {
     const { selection } = store.snapshot();
     if (ready() && selection !== undefined) store.nudge(selection);

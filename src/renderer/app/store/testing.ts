@@ -74,6 +74,7 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
         after: (ms, run) => clock.after(ms, () => gone || run()),
       };
       const gotFocus: (() => void)[] = [];
+      const gotStored: ((key: string) => void)[] = [];
       const calls: { name: string; params: Params }[] = [];
       const notices: { title: string; body: string }[] = [];
 
@@ -115,6 +116,7 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
         visible: () => seat.visible,
         onFocus: (listener) => gotFocus.push(listener),
         onVisibility() {},
+        onStored: (listener) => gotStored.push(listener),
         mayNotify: () => "granted",
         askToNotify() {},
         notify: (title, body) => notices.push({ title, body }),
@@ -147,6 +149,10 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
         focus() {
           seat.focused = true;
           for (const listener of gotFocus) listener();
+        },
+        /** Another window has written that key. */
+        stored(key: string) {
+          for (const listener of gotStored) listener(key);
         },
         async setLink(change: Partial<LinkState>) {
           link = { ...link, ...change };

@@ -6,6 +6,8 @@ export interface View {
   onFocus(listener: () => void): void;
   /** Hears each time the page is shown or hidden. */
   onVisibility(listener: () => void): void;
+  /** Hears which key of the local storage another window of this device has written. */
+  onStored(listener: (key: string) => void): void;
   /** Whether the person lets the application show desktop notices; "denied" where there are none. */
   mayNotify(): NotificationPermission;
   askToNotify(): void;
@@ -18,6 +20,7 @@ export const thisView: View = {
   visible: () => document.visibilityState === "visible",
   onFocus: (listener) => addEventListener("focus", listener),
   onVisibility: (listener) => document.addEventListener("visibilitychange", listener),
+  onStored: (listener) => addEventListener("storage", ({ key }) => key !== null && listener(key)),
   mayNotify: () => (typeof Notification === "undefined" ? "denied" : Notification.permission),
   askToNotify() {
     Notification.requestPermission().catch(() => {});
