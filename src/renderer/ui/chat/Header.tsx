@@ -1,6 +1,6 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useCue } from "../../app/store/cues.ts";
-import type { Bot, ThreadInfo } from "../../app/store/state.ts";
+import type { Bot } from "../../app/store/state.ts";
 import { unread } from "../../app/store/status.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
@@ -58,8 +58,10 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
 }
 
 function Back({ bot, onBack }: { bot: Bot; onBack(): void }) {
-  const [count] = useStore(({ bots, lines, seen }) =>
-    bots.reduce((sum, { id }) => sum + (id === bot.id ? 0 : unread(lines[id], seen[id])), 0),
+  const [{ bots, lines, seen }] = useStore(({ bots, lines, seen }) => ({ bots, lines, seen }));
+  const count = useMemo(
+    () => bots.reduce((sum, { id }) => sum + (id === bot.id ? 0 : unread(lines[id], seen[id])), 0),
+    [bots, lines, seen, bot.id],
   );
   return (
     <button type="button" className={styles.back} aria-label="返回" onClick={onBack}>
@@ -71,11 +73,11 @@ function Back({ bot, onBack }: { bot: Bot; onBack(): void }) {
 
 /** The Bot's background tasks, while it has any. */
 function Threads({ bot }: { bot: string }) {
-  const [{ count, running }] = useStore(({ threads, live }) => {
-    const own = Object.values(threads).filter((thread: ThreadInfo) => thread.bot === bot);
-    const atWork = own.filter(({ key, status }) => status === "running" || live[key]);
-    return { count: own.length, running: atWork.length };
-  });
+  const [threads] = useStore((state) => state.threads);
+  const own = useMemo(() => Object.values(threads).filter((thread) => thread.bot === bot), [threads, bot]);
+  const [running] = useStore(
+    ({ live }) => own.filter(({ key, status }) => status === "running" || live[key]).length,
+  );
   const [open, setOpen] = useState(false);
   useEffect(() => {
     if (!open) return;
@@ -83,7 +85,7 @@ function Threads({ bot }: { bot: string }) {
     addEventListener("keydown", close);
     return () => removeEventListener("keydown", close);
   }, [open]);
-  if (count === 0) return null;
+  if (own.length === 0) return null;
   return (
     <>
       <button
@@ -95,7 +97,7 @@ function Threads({ bot }: { bot: string }) {
         onClick={() => setOpen(!open)}
       >
         <Icon name="thread" size={15} />
-        {running > 0 ? `${running} 个线程在跑` : `${count} 个线程`}
+        {running > 0 ? `${running} 个线程在跑` : `${own.length} 个线程`}
       </button>
       {open && (
         <>
