@@ -37,6 +37,9 @@ test("a reply that another device asked for shows as it grows, and ends in the c
   expect(store.snapshot().settled.main?.ok).toBe(true);
   expect(store.snapshot().lines.main?.at(-1)).toMatchObject({ role: "bot" });
   expect(notices).toEqual([{ title: "知夏", body: expect.stringMatching(/^收到：「你好」。 现在/) }]);
+  await send("[halvex-event]");
+  await pass(15_000);
+  expect(notices).toHaveLength(1);
 });
 
 test("a reply that ended while the link was down shows all that it did", async () => {

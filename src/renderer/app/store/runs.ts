@@ -6,6 +6,7 @@ import { ask } from "./core.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
 import type { Runs, Store } from "./ops.ts";
 import type { StoreState } from "./state.ts";
+import { unread } from "./status.ts";
 
 type Live = StoreState["live"];
 
@@ -29,6 +30,8 @@ export function createRuns(store: Store): Runs {
   const outside = new Map<string, () => void>();
   /** By session key: the turn whose end is being worked on. */
   const finishing = new Map<string, { started?: number; fault: string }>();
+  /** By Bot: the last line that a desktop notice told. */
+  const announced = new Map<string, string>();
   let checking = false;
 
   /** A clock that was set back makes nothing last for ever. */
@@ -46,12 +49,16 @@ export function createRuns(store: Store): Runs {
   }
 
   function announce(id: string, fault: string): void {
-    const { bots, prefs, lines } = store.snapshot();
+    const { bots, prefs, lines, seen } = store.snapshot();
     const bot = bots.find((one) => one.id === id);
     if (!bot || store.quiet || !prefs.notify || view.focused() || view.mayNotify() !== "granted") return;
     const last = lines[id]?.findLast((line) => line.role === "bot");
-    const body = fault ? `没做完：${fault}` : cut(plain(last?.text ?? ""), 120);
-    if (body) view.notify(bot.name, body, () => store.select(id));
+    // A run may end without a word.
+    const news = last !== undefined && last.id !== announced.get(id) && unread(lines[id], seen[id]) > 0;
+    const body = fault ? `没做完：${fault}` : news ? cut(plain(last.text), 120) : "";
+    if (!body) return;
+    if (news) announced.set(id, last.id);
+    view.notify(bot.name, body, () => store.select(id));
   }
 
   /** The gateway's word on whether a session still works; a session that it does not know of counts as alive. */
