@@ -12,6 +12,7 @@ import { keyOf } from "./keys.ts";
 import type { Branch, Branches, Rewound, Store } from "./ops.ts";
 import { pagesOf } from "./pages.ts";
 import { post } from "./post.ts";
+import { staying } from "./ready.ts";
 import type { Quote } from "./state.ts";
 import { transcriptText } from "./transcript.ts";
 
@@ -111,14 +112,6 @@ export function createBranches(store: Store): Branches {
     return line?.role === "user" ? (line.nonce ?? line.id) : undefined;
   }
 
-  /** Fails once the gateway was left with which a longer operation began. */
-  function staying(): () => void {
-    const { gateway } = store.work;
-    return () => {
-      if (store.work.gateway !== gateway) throw new Error("Bot 已经换了地方，没有继续");
-    };
-  }
-
   async function turnTo(bot: string, leaf: string): Promise<void> {
     const session = { sessionKey: keyOf(bot), agentId: bot };
     await host.call("sessions.branches.switch", { ...session, leafEntryId: leaf });
@@ -159,7 +152,7 @@ export function createBranches(store: Store): Branches {
 
     async regenerate(bot, entry) {
       const asked = store.snapshot().lines[bot]?.find(({ id }) => id === entry);
-      const check = staying();
+      const check = staying(store);
       const { leaf, got } = await store.cut(bot, entry);
       const { text, quote, attachments, files } = draftFrom(got);
       const shown = asked?.role === "user" ? asked.files.length : 0;
@@ -199,7 +192,7 @@ export function createBranches(store: Store): Branches {
     async fresh(bot, carry = true) {
       const key = keyOf(bot);
       const session = { sessionKey: key, agentId: bot };
-      const check = staying();
+      const check = staying(store);
       const asked = lastAsked(bot);
       const began = clock.now();
       if (carry) {

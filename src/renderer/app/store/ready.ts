@@ -4,12 +4,22 @@ import type { Core } from "./core.ts";
 const longest = 120_000;
 const notReady = "Bot 还没准备好，过一会儿再试";
 
+/** For work that takes a while: the answer fails once the gateway was left with which it began. */
+export function staying({ work }: Core): () => void {
+  const { gateway } = work;
+  return () => {
+    if (work.gateway !== gateway) throw new Error("Bot 已经换了地方，没有继续");
+  };
+}
+
 /** Wakes the link where it rests and waits for it; fails in words for the person. */
 export async function wakeLink(core: Core): Promise<void> {
   const { phase } = core.snapshot().link;
   if (phase === "ready") return;
+  const check = staying(core);
   if (phase !== "connecting") await core.host.reconnect();
   await linkReady(core, ["offline", "unpaired"]);
+  check();
 }
 
 /** Waits for the link, unless it comes to one of the `hopeless` phases. */

@@ -11,6 +11,7 @@ import { createNewest } from "./newest.ts";
 import type { Store, Threads } from "./ops.ts";
 import { pagesOf } from "./pages.ts";
 import { post } from "./post.ts";
+import { wakeLink } from "./ready.ts";
 import type { ThreadInfo } from "./state.ts";
 import { summaryOf } from "./status.ts";
 
@@ -61,6 +62,8 @@ export function createThreads(store: Store): Threads {
   const previews = new Map<string, { at: number; text?: string }>();
   const readers = new Map<string, HistoryReader>();
   const reloads = new Set<string>();
+  /** Threads whose reply has ended, although its turn stands until the transcript shows it. */
+  const ended = new Set<string>();
   const listing = createNewest();
   const loading = createNewest();
   let relisting: (() => void) | undefined;
@@ -158,6 +161,7 @@ export function createThreads(store: Store): Threads {
     const endTurn = store.begin(key);
     store.watchThread(key);
     try {
+      await wakeLink(store);
       store.claim(key, await post(store, { sessionKey: key, agentId: bot, message, idempotencyKey: id }));
       changeLine(key, line);
     } catch (error) {
@@ -225,7 +229,7 @@ export function createThreads(store: Store): Threads {
       try {
         for await (const { messages } of pagesOf(store, key, history)) {
           pages.unshift(messages);
-          const all = read(pages.flat(), !idle(key), clock.now());
+          const all = read(pages.flat(), !idle(key) && !ended.has(key), clock.now());
           lines = sinceFork(all, key, store.snapshot().threads[key]);
           const readable = lines.filter(({ role }) => role === "user" || role === "bot");
           if (lines !== all || readable.length >= opening.lines || pages.length === opening.pages) break;
@@ -268,7 +272,9 @@ export function createThreads(store: Store): Threads {
         change(key, { status: "running" });
       } else if (data.state === "final" || data.state === "aborted" || data.state === "error") {
         const started = store.snapshot().live[key]?.startedAt;
+        ended.add(key);
         await store.loadThread(key);
+        ended.delete(key);
         end(key, started);
         store.loadThreads();
       }
@@ -291,6 +297,7 @@ export function createThreads(store: Store): Threads {
           category: replyMark + source.id,
           label,
         });
+      await wakeLink(store);
       const now = clock.now();
       try {
         await create(title);
