@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { captureRegion } from "./capture/region.ts";
 import { systemClock } from "./clock.ts";
 import { startDesktop } from "./desktop/start.ts";
 import { faviconScheme, serveFavicons } from "./favicon/favicon.ts";
@@ -99,6 +100,7 @@ handle(desktop, {
   ...updates.handlers,
   ...(!demoBuild && quick.handlers),
   preview: createPreview(connection.dial, systemClock),
+  captureScreen: () => quick.hideQuickFor(() => captureRegion({ allowed: () => desktop.mayRecordScreen })),
   popOut: popOuts(desktop),
   appIcon: appIcons(),
 });
