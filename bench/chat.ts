@@ -58,7 +58,7 @@ async function open(): Promise<Tab> {
   await page.goto(process.env.BENCH_ADDRESS ?? `http://127.0.0.1:${port}/`);
   await page.waitForFunction(() => "bench" in globalThis);
   const cdp = await page.context().newCDPSession(page);
-  await cdp.send("Performance.enable");
+  await cdp.send("Performance.enable", { timeDomain: "threadTicks" });
   return { page, cdp };
 }
 

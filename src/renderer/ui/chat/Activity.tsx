@@ -26,7 +26,9 @@ export function Activity({ turn, who, workers, look, mood, waiting = false }: Ac
   const now = Date.now();
   const shown = useSteady(face(turn, { now, workers, approving: waiting }));
   const minutes = Math.max(0, Math.floor((now - shown.since) / minuteMs));
-  useClock([shown.since + (minutes + 1) * minuteMs, nextChange(turn, now)]);
+  // Whoever types shows no time.
+  const minute = shown.kind === "typing" ? undefined : shown.since + (minutes + 1) * minuteMs;
+  useClock([minute, nextChange(turn, now)]);
   const label = who === undefined ? shown.text : `${who} ${shown.text}`;
   const time = elapsed(shown, now);
   return (

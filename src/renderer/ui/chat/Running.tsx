@@ -1,8 +1,10 @@
-import { useMemo } from "react";
+import { useEffect, useMemo, useReducer, useRef } from "react";
+import { flushSync } from "react-dom";
 import type { ChatLine } from "../../app/model/lines.ts";
+import type { LiveTurn } from "../../app/model/live.ts";
 import type { Look } from "../../app/model/looks.ts";
 import { keyOf } from "../../app/store/keys.ts";
-import { pageStore, useSelected } from "../../app/store/store.ts";
+import { pageStore } from "../../app/store/store.ts";
 import type { Roster } from "../entry/roster.ts";
 import { BotBody } from "../message/BotBody.tsx";
 import { Linger } from "../message/Linger.tsx";
@@ -11,19 +13,30 @@ import styles from "./Running.module.css";
 import { useView } from "./view.ts";
 import { wordsOf } from "./words.ts";
 
-/** Tells of changes once per frame, however many words have come. */
-function byFrame(listener: () => void): () => void {
-  let frame: number | undefined;
-  const end = pageStore().subscribe(() => {
-    frame ??= requestAnimationFrame(() => {
+/** The reply in progress, drawn anew at most once per frame, however many words have come. */
+function useLive(key: string): LiveTurn | undefined {
+  const store = pageStore();
+  const [, draw] = useReducer((count: number) => count + 1, 0);
+  const turn = store.snapshot().live[key];
+  const drawn = useRef(turn);
+  drawn.current = turn;
+  useEffect(() => {
+    let frame: number | undefined;
+    const look = () => {
       frame = undefined;
-      listener();
-    });
-  });
-  return () => {
-    end();
-    if (frame !== undefined) cancelAnimationFrame(frame);
-  };
+      if (store.snapshot().live[key] !== drawn.current) flushSync(draw);
+    };
+    const later = () => {
+      frame ??= requestAnimationFrame(look);
+    };
+    later();
+    const end = store.subscribe(later);
+    return () => {
+      end();
+      if (frame !== undefined) cancelAnimationFrame(frame);
+    };
+  }, [store, key]);
+  return turn;
 }
 
 export interface RunningProps {
@@ -37,7 +50,7 @@ export interface RunningProps {
 /** The reply in progress, apart from all that stands: a word costs the chat above nothing. */
 export function Running({ lines, look, bots, waiting }: RunningProps) {
   const { chat } = useView();
-  const turn = useSelected(byFrame, ({ live }) => live[keyOf(chat)]);
+  const turn = useLive(keyOf(chat));
   const last = lines.at(-1);
   const gap = !last ? 0 : last.role !== "bot" ? 16 : last.speaker === undefined ? 4 : 12;
   const workers = useMemo(() => turn?.workers?.map((id) => bots.get(id)?.name ?? id), [turn?.workers, bots]);
