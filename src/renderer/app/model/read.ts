@@ -26,6 +26,9 @@ export function cut(text: string, length: number): string {
 export const text = (value: unknown, length = 400): string =>
   typeof value === "string" ? cut(value.trim(), length) : "";
 
+/** A text as it stands; empty for anything else. */
+export const string = (value: unknown): string => (typeof value === "string" ? value : "");
+
 /** A text as it stands, a number or a boolean in its plain form; empty for anything else. */
 export const worded = (value: unknown): string =>
   typeof value === "string" || typeof value === "number" || typeof value === "boolean" ? String(value) : "";

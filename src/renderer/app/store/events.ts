@@ -1,4 +1,4 @@
-import { list, type Raw, record } from "../model/read.ts";
+import { list, type Raw, record, string } from "../model/read.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
 import type { Events, Store } from "./ops.ts";
@@ -14,7 +14,7 @@ import { replyEnded } from "./replies.ts";
 import { changesRoom, faultOf } from "./runs.ts";
 import type { Bot } from "./state.ts";
 
-const textIn = (value: unknown): string | undefined => (typeof value === "string" && value) || undefined;
+const textIn = (value: unknown): string | undefined => string(value) || undefined;
 
 const settledIds: Readonly<Record<string, string>> = {
   "exec.approval.resolved": "exec:",

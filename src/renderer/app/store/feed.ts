@@ -1,4 +1,4 @@
-import { isRecord, type Raw, record } from "../model/read.ts";
+import { isRecord, type Raw, record, string } from "../model/read.ts";
 import { equal } from "../model/same.ts";
 
 /** The part of a transcript that a window holds. */
@@ -25,7 +25,7 @@ export function messageKey(message: unknown): string {
 const placesOf = (messages: readonly unknown[]): Map<string, number> =>
   new Map(messages.map((message, place) => [messageKey(message), place]));
 
-const cursorIn = (value: unknown): string | undefined => (typeof value === "string" && value) || undefined;
+const cursorIn = (value: unknown): string | undefined => string(value) || undefined;
 
 /** Where the page of such an answer ends, older messages can be asked for. */
 const olderIn = ({ hasMore, olderCursor }: Raw): string | undefined =>

@@ -1,9 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
-import { record } from "../model/read.ts";
+import { record, string } from "../model/read.ts";
 
 type Gateway = Pick<Host, "call">;
-
-const string = (value: unknown): string => (typeof value === "string" ? value : "");
 
 export interface BotFile {
   content: string;

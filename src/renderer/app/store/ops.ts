@@ -297,7 +297,10 @@ export interface Events {
   handle(event: string, payload: unknown): void;
 }
 
-/** The one object through which a window page holds and changes conversation state. */
+/**
+ * The one object through which a window page holds and changes conversation state. A concern calls the others
+ * through it once everything stands.
+ */
 export type Store = Core &
   Listing &
   Navigation &
@@ -313,6 +316,3 @@ export type Store = Core &
   Approvals &
   BotCare &
   Events;
-
-/** A concern of the store: it may call all others through the store once everything stands. */
-export type Concern<T> = (store: Store) => T;

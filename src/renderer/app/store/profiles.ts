@@ -1,6 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import { merge } from "../model/profile.ts";
-import { isRecord, list, number, type Raw, record, records } from "../model/read.ts";
+import { isRecord, list, number, type Raw, record, records, string } from "../model/read.ts";
 import { readFile, setFile } from "./files.ts";
 
 // What Bots want to change about themselves, until the person has decided.
@@ -38,7 +38,6 @@ export type PendingChange = SkillChange | RuleChange;
 
 type Remote = Pick<Host, "call" | "session">;
 
-const string = (value: unknown): string => (typeof value === "string" ? value : "");
 const timeOf = (item: PendingChange): number => (item.kind === "skill" ? item.at : item.createdAt);
 
 /** A Bot's pending changes, newest first; a source that can't be read has none. */

@@ -1,7 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
-import { cut, isRecord, jsonRecord, list, type Raw, record, records } from "../model/read.ts";
+import { cut, isRecord, jsonRecord, list, type Raw, record, records, string } from "../model/read.ts";
 import { checkInKey } from "../model/routines.ts";
 import { readFile, setFile } from "./files.ts";
 
@@ -44,8 +44,6 @@ const outcomeKey = "halvex:outcome:";
 const skillFile = "SKILL.md";
 
 type Gateway = Pick<Host, "call">;
-
-const string = (value: unknown): string => (typeof value === "string" ? value : "");
 
 /** The gateway's answer; a failure counts as an empty one. */
 const answer = async (host: Gateway, method: string, params: Raw): Promise<Raw> =>
