@@ -132,6 +132,16 @@ test.each([
   },
 );
 
+test("a move that breaks no connection lists the Bots anew", async () => {
+  const { open, pass } = simulate();
+  const { store, setLink } = await open();
+  await pass(2000);
+  await setLink({ place: "local" });
+  expect(store.snapshot().bots).toEqual([]);
+  await pass(2000);
+  expect(store.snapshot()).toMatchObject({ listed: true, selection: "main" });
+});
+
 test("a gateway that has just begun is asked for its Bots and their chats until it answers", async () => {
   const { open, pass } = simulate();
   const troubles = { "agents.list": 2, "chat.history": 5 };

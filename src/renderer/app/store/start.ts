@@ -80,7 +80,7 @@ export function start(store: Store, from?: Place): void {
       store.lapse();
     }
     if (moved || link.pairing || link.phase === "unpaired") leave();
-    if (link.phase === "ready" && phase !== "ready") connected();
+    if (link.phase === "ready" && (moved || phase !== "ready")) connected();
   }
 
   let shown = store.snapshot();
