@@ -134,11 +134,11 @@ test.each([
 
 test("a move that breaks no connection lists the Bots anew", async () => {
   const { open, pass } = simulate();
-  const { store, setLink } = await open();
+  const { store, setLink, asked } = await open();
   await pass(2000);
   await setLink({ place: "local" });
-  expect(store.snapshot().bots).toEqual([]);
   await pass(2000);
+  expect(asked("agents.list")).toHaveLength(2);
   expect(store.snapshot()).toMatchObject({ listed: true, selection: "main" });
 });
 
