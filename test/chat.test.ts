@@ -123,6 +123,25 @@ test("the list follows its end, and tells what came while the reader was away", 
   });
   await frames();
   expect(await atEnd()).toBe(true);
+
+  await page.evaluate(() => {
+    const words = () => {
+      const [[key, turn] = []] = Object.entries(chat.store.snapshot().live);
+      if (!key || !turn) return;
+      chat.store.patch({ live: { [key]: { ...turn, text: `${turn.text}再想一想。\n\n` } } });
+      requestAnimationFrame(words);
+    };
+    words();
+  });
+  await page.mouse.move(400, 300);
+  for (let notch = 0; notch < 5; notch++) await page.mouse.wheel(0, -60);
+  await page.waitForTimeout(100);
+  const top = () => page.locator(list).evaluate((element) => element.scrollTop);
+  const reading = await top();
+  await page.waitForTimeout(500);
+  expect(await top()).toBe(reading);
+  await toEnd().click();
+  await expect.poll(atEnd).toBe(true);
   await page.evaluate(() => chat.store.patch({ live: {} }));
   await page.setViewportSize({ width: 600, height: 500 });
   await bot("n1");

@@ -29,6 +29,7 @@ export interface PlaceListeners {
 
 const nearEnd = 80;
 const nearTop = 300;
+const handMs = 300;
 const upward = new Set(["ArrowUp", "PageUp", "Home"]);
 
 /**
@@ -41,8 +42,11 @@ export function keepPlace(
   { onLook, onFollow, onTop }: PlaceListeners,
 ): Place {
   let following = true;
+  /** On the way to the end. */
   let gliding = false;
-  /** As of the last frame. */
+  /** The reader has just moved the list up, or is doing so: nothing pulls it down meanwhile. */
+  let hand: ReturnType<typeof setTimeout> | undefined;
+  /** As of the last layout. Sizes that differ are those of a page in change, and tell nothing of the reader. */
   let [height, room] = [0, 0];
 
   const set = (next: boolean) => {
@@ -51,25 +55,42 @@ export function keepPlace(
     onFollow(next);
   };
 
+  const decide = () => {
+    const near = height - scroller.scrollTop - room < nearEnd;
+    if (!near || hand === undefined) set(near);
+  };
+
   const measure = () => {
     height = scroller.scrollHeight;
     room = scroller.clientHeight;
-    if (following) scroller.scrollTop = height;
+    if (hand !== undefined) decide();
+    else if (following) scroller.scrollTop = height;
+  };
+
+  const letGo = () => {
+    const changing = scroller.scrollHeight !== height;
+    hand = changing ? setTimeout(letGo, handMs) : undefined;
+    if (!changing) decide();
   };
 
   const scrolled = () => {
     onLook();
-    const top = scroller.scrollTop;
-    // What has grown or shrunk since the last frame did not move the reader away from the end.
-    if (!gliding) set(Math.min(height, scroller.scrollHeight) - top - room < nearEnd);
-    if (top < nearTop) onTop();
+    if (!gliding && scroller.scrollHeight === height) decide();
+    if (scroller.scrollTop < nearTop) onTop();
   };
 
   const took = (event: Event) => {
-    gliding = false;
     const up =
-      event instanceof WheelEvent ? event.deltaY < 0 : upward.has((event as KeyboardEvent).key ?? "");
-    if (up && scroller.scrollTop < nearTop) onTop();
+      event instanceof WheelEvent
+        ? event.deltaY < 0
+        : event instanceof KeyboardEvent
+          ? upward.has(event.key)
+          : event.target === scroller || event.type === "touchmove";
+    if (!up) return;
+    clearTimeout(hand);
+    hand = setTimeout(letGo, handMs);
+    gliding = false;
+    if (scroller.scrollTop < nearTop) onTop();
   };
 
   const observer = new ResizeObserver(measure);
@@ -79,13 +100,17 @@ export function keepPlace(
   const options = { passive: true, signal: ending.signal };
   scroller.addEventListener("scroll", scrolled, options);
   scroller.addEventListener("scrollend", () => (gliding = false), options);
-  for (const name of ["wheel", "pointerdown", "keydown"]) scroller.addEventListener(name, took, options);
+  for (const name of ["wheel", "touchmove", "pointerdown", "keydown"]) {
+    scroller.addEventListener(name, took, options);
+  }
 
   return {
     get following() {
       return following;
     },
     follow(smooth = false) {
+      clearTimeout(hand);
+      hand = undefined;
       set(true);
       gliding = smooth;
       if (!smooth) return measure();
@@ -112,6 +137,7 @@ export function keepPlace(
       if (Math.abs(moved) >= 1) scroller.scrollTop += moved;
     },
     end() {
+      clearTimeout(hand);
       observer.disconnect();
       ending.abort();
     },
