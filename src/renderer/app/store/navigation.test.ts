@@ -67,10 +67,11 @@ test("all windows of a Mac look alike, and know what was read in another one", a
   const main = await open();
   const popOut = await open({ storage: main.storage });
   await pass(2000);
-  main.store.setPrefs({ theme: "dark" });
+  popOut.store.setPrefs({ pins: ["digest"] });
+  main.store.setPrefs({ theme: "dark", pins: [] });
   popOut.store.select("room:gweekly");
   popOut.stored("halvex.prefs");
   main.stored("halvex.seen");
-  expect(popOut.store.snapshot().prefs.theme).toBe("dark");
+  expect(popOut.store.snapshot().prefs).toMatchObject({ theme: "dark", pins: ["digest"] });
   expect(main.store.snapshot().seen).toEqual(popOut.store.snapshot().seen);
 });

@@ -69,9 +69,13 @@ export const loadSeen = (storage: Readable): Record<string, string> =>
 export const keepSeen = (storage: Writable, chat: string, line: string): boolean =>
   write(storage, seenKey, JSON.stringify({ ...record(readJson(storage, seenKey)), [chat]: line }));
 
-/** What another window has changed for all of them by writing that key. */
-export const sharedUnder = (storage: Readable, key: string): Partial<Pick<StoreState, "prefs" | "seen">> =>
-  key === prefsKey ? { prefs: loadPrefs(storage) } : key === seenKey ? { seen: loadSeen(storage) } : {};
+/** What another window has changed for this one too by writing that key. The layout comes from the gateway. */
+export function sharedUnder(storage: Readable, key: string, { prefs }: StoreState): Partial<StoreState> {
+  if (key === seenKey) return { seen: loadSeen(storage) };
+  if (key !== prefsKey) return {};
+  const { theme, notify, sendOnMod } = loadPrefs(storage);
+  return { prefs: { ...prefs, theme, notify, sendOnMod } };
+}
 
 export interface SavedDraft {
   text: string;

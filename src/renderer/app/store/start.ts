@@ -106,9 +106,9 @@ export function start(store: Store, from?: Place): void {
   );
 
   view.onStored((key) => {
-    const change = sharedUnder(storage, key);
-    const { prefs, seen } = store.snapshot();
-    if (!equal({ prefs, seen }, { prefs, seen, ...change })) store.patch(change);
+    const state = store.snapshot();
+    const change = sharedUnder(storage, key, state);
+    if (!equal({ ...state, ...change }, state)) store.patch(change);
   });
   view.onFocus(() => {
     const { selection } = store.snapshot();
