@@ -1,12 +1,12 @@
-import { createPublicKey, generateKeyPairSync, sign } from "node:crypto";
 import { WebSocket } from "ws";
 import { GatewayClient, type GatewayClientOptions } from "../../src/gateway/client.ts";
 import type { DeviceAuthToken, DeviceHooks, DeviceIdentity } from "../../src/gateway/connect.ts";
 import { PROTOCOL_VERSION } from "../../src/gateway/protocol.ts";
 import type { OpenSocket } from "../../src/gateway/socket.ts";
 import { systemClock } from "../../src/main/clock.ts";
+import { newIdentity, signing } from "../../src/main/link/identity.ts";
+import { relay } from "../../src/main/link/socket.ts";
 import type { Clock } from "../../src/shared/clock.ts";
-import { sha256 } from "./keys.ts";
 
 /** Time that runs so many times as fast, for tests. */
 export function hurried(times: number): Clock {
@@ -17,24 +17,8 @@ export function hurried(times: number): Clock {
   };
 }
 
-const openSocket: OpenSocket = (url, headers, events) => {
-  const socket = new WebSocket(url, { headers, perMessageDeflate: false });
-  socket.on("open", events.open);
-  socket.on("message", (data) => events.message(String(data)));
-  socket.on("error", events.error);
-  socket.on("close", (code, reason) => events.close(code, String(reason)));
-  return {
-    send: (text) => socket.send(text),
-    close: (code, reason) => socket.close(code, reason),
-    ping(alive) {
-      socket.once("pong", alive);
-      socket.ping();
-    },
-  };
-};
-
-const rawKey = (pem: string) =>
-  Buffer.from(createPublicKey(pem).export({ format: "jwk" }).x ?? "", "base64url");
+const openSocket: OpenSocket = (url, headers, events) =>
+  relay(new WebSocket(url, { headers, perMessageDeflate: false }), events);
 
 /** A device with its key and the tokens that gateways gave it. */
 export function createDevice(): {
@@ -42,23 +26,14 @@ export function createDevice(): {
   tokens: Map<string, DeviceAuthToken>;
   hooks: DeviceHooks;
 } {
-  const pair = generateKeyPairSync("ed25519", {
-    publicKeyEncoding: { type: "spki", format: "pem" },
-    privateKeyEncoding: { type: "pkcs8", format: "pem" },
-  });
-  const identity = {
-    deviceId: sha256(rawKey(pair.publicKey)),
-    publicKeyPem: pair.publicKey,
-    privateKeyPem: pair.privateKey,
-  };
+  const identity = newIdentity();
   const tokens = new Map<string, DeviceAuthToken>();
   return {
     identity,
     tokens,
     hooks: {
       loadOrCreateDeviceIdentity: () => identity,
-      signDevicePayload: (pem, payload) => sign(null, Buffer.from(payload), pem).toString("base64url"),
-      publicKeyRawBase64UrlFromPem: (pem) => rawKey(pem).toString("base64url"),
+      ...signing,
       loadDeviceAuthToken: ({ role }) => tokens.get(role) ?? null,
       storeDeviceAuthToken: ({ role, token, scopes }) => void tokens.set(role, { token, scopes }),
       clearDeviceAuthToken: ({ role }) => void tokens.delete(role),

@@ -5,7 +5,8 @@ import type { Vault } from "./vault.ts";
 
 const rawKey = (pem: string): string => createPublicKey(pem).export({ format: "jwk" }).x ?? "";
 
-function generate(): DeviceIdentity {
+/** A new device: its key pair, and the name that follows from it. */
+export function newIdentity(): DeviceIdentity {
   const { publicKey, privateKey } = generateKeyPairSync("ed25519", {
     publicKeyEncoding: { type: "spki", format: "pem" },
     privateKeyEncoding: { type: "pkcs8", format: "pem" },
@@ -14,13 +15,19 @@ function generate(): DeviceIdentity {
   return { deviceId, publicKeyPem: publicKey, privateKeyPem: privateKey };
 }
 
+/** How a device proves its key. */
+export const signing: Pick<DeviceHooks, "signDevicePayload" | "publicKeyRawBase64UrlFromPem"> = {
+  signDevicePayload: (pem, payload) => sign(null, Buffer.from(payload), pem).toString("base64url"),
+  publicKeyRawBase64UrlFromPem: rawKey,
+};
+
 export type Who = "identity" | "nodeIdentity";
 
 /** This computer as gateways know it: as a client, or as a device that Bots may use. Made at first use. */
 export function identityOf(vault: Vault, who: Who): DeviceIdentity {
   const known = vault.read()[who];
   if (known) return known;
-  const identity = generate();
+  const identity = newIdentity();
   vault.write((keys) => ({ ...keys, [who]: identity }));
   return identity;
 }
@@ -31,8 +38,7 @@ export function deviceHooks(vault: Vault, who: Who, place: Place): DeviceHooks {
     `${place === "local" ? "local:" : ""}${deviceId}:${role}`;
   return {
     loadOrCreateDeviceIdentity: () => identityOf(vault, who),
-    signDevicePayload: (pem, payload) => sign(null, Buffer.from(payload), pem).toString("base64url"),
-    publicKeyRawBase64UrlFromPem: rawKey,
+    ...signing,
     loadDeviceAuthToken: (entry) => vault.read().tokens?.[keyOf(entry)] ?? null,
     storeDeviceAuthToken(entry) {
       const { token, scopes, expectedToken } = entry;

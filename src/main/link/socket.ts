@@ -16,21 +16,24 @@ export function webSocket(dial: Dial, address: string, options: ClientOptions = 
   return new WebSocket(address, { ...options, createConnection: createConnection as never });
 }
 
+/** A WebSocket as the gateway client sees it. */
+export function relay(socket: WebSocket, events: Parameters<OpenSocket>[2]): ReturnType<OpenSocket> {
+  socket.on("open", events.open);
+  socket.on("message", (data) => events.message(String(data)));
+  socket.on("error", events.error);
+  socket.on("close", (code, reason) => events.close(code, String(reason)));
+  return {
+    send: (text) => socket.send(text),
+    close: (code, reason) => socket.close(code, reason),
+    ping(alive) {
+      socket.once("pong", alive);
+      socket.ping();
+    },
+  };
+}
+
 /** The gateway client's sockets. Headers hold tickets, so they go over encrypted connections alone. */
 export const gatewaySockets =
   (dial: Dial): OpenSocket =>
-  (url, headers, events) => {
-    const socket = webSocket(dial, url, { headers: /^wss:/i.test(url) ? headers : undefined });
-    socket.on("open", events.open);
-    socket.on("message", (data) => events.message(String(data)));
-    socket.on("error", events.error);
-    socket.on("close", (code, reason) => events.close(code, String(reason)));
-    return {
-      send: (text) => socket.send(text),
-      close: (code, reason) => socket.close(code, reason),
-      ping(alive) {
-        socket.once("pong", alive);
-        socket.ping();
-      },
-    };
-  };
+  (url, headers, events) =>
+    relay(webSocket(dial, url, { headers: /^wss:/i.test(url) ? headers : undefined }), events);
