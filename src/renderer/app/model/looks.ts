@@ -360,18 +360,21 @@ export function lookToAvatar(look: Look): string {
   return avatarPrefix + btoa(photo ? photoSvg(shape, color, photo) : figureSvg(shape, color));
 }
 
+/** What each layer of a figure is painted with. */
+export const fillsOf = (color: Color): Record<Layer, string> => ({
+  body: colors[color],
+  skin,
+  deep: shade(colors[color], 0.4),
+  nose: ink,
+  white: "#ffffff",
+  scarf,
+  tails: scarf,
+  eyes: eyeColor(color),
+  skinEyes: ink,
+});
+
 function figureSvg(shape: Shape, color: Color): string {
-  const fills: Record<Layer, string> = {
-    body: colors[color],
-    skin,
-    deep: shade(colors[color], 0.4),
-    nose: ink,
-    white: "#ffffff",
-    scarf,
-    tails: scarf,
-    eyes: eyeColor(color),
-    skinEyes: ink,
-  };
+  const fills = fillsOf(color);
   const size = sizeOf(shape);
   const paths = (Object.keys(layers) as Layer[]).map(
     (layer) => `<path d="${layerPath(shape, layer)}" fill="${fills[layer]}"/>`,

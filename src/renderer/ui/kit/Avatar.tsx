@@ -2,8 +2,7 @@ import { type CSSProperties, memo, useEffect, useRef, useState } from "react";
 import {
   type Color,
   colors,
-  eyeColor,
-  ink,
+  fillsOf,
   type Layer,
   type Legs,
   type Look,
@@ -12,11 +11,9 @@ import {
   type Part,
   partPath,
   type Shape,
-  scarf,
   shade,
   silhouettePath,
   sizeOf,
-  skin,
 } from "../../app/model/looks.ts";
 import { active, type Cue, type Mood } from "../../app/model/mood.ts";
 import "./Avatar.css";
@@ -127,16 +124,6 @@ function Slices({ look, depth }: { look: Look; depth: number }) {
 const bodyLayers: readonly Layer[] = ["body", "skin", "deep", "nose", "white", "scarf", "tails"];
 const bodyParts: readonly Part[] = ["main", "top", "legsLeft", "legsRight"];
 
-const fillsOf = (color: Color): Partial<Record<Layer, string>> => ({
-  body: colors[color],
-  skin,
-  deep: shade(colors[color], 0.4),
-  nose: ink,
-  white: "#ffffff",
-  scarf,
-  tails: scarf,
-});
-
 /** What a shape's front is made of, worked out once. */
 const pathsOf = once((shape: Shape) =>
   bodyParts.map((part) => ({
@@ -163,8 +150,8 @@ const faceOf = once((key: `${Shape} ${Color}`) => {
       ))}
       <g className="gaze">
         <g className="eyes">
-          <path d={layerPath(shape, "eyes")} fill={eyeColor(color)} />
-          <path d={layerPath(shape, "skinEyes")} fill={ink} />
+          <path d={layerPath(shape, "eyes")} fill={fills.eyes} />
+          <path d={layerPath(shape, "skinEyes")} fill={fills.skinEyes} />
         </g>
       </g>
     </>
