@@ -5,6 +5,7 @@ import type { FileAccess } from "./access.ts";
 import styles from "./BotBody.module.css";
 import { FileCard } from "./FileCard.tsx";
 import { Markdown } from "./Markdown.tsx";
+import { completedTable } from "./markdown/unfinished.ts";
 import { audioName, previewable } from "./names.ts";
 import { BotPicture, BotTile } from "./Picture.tsx";
 import { Seg } from "./Seg.tsx";
@@ -86,7 +87,7 @@ export function BotBody(props: BotBodyProps) {
 
 const Piece = ({ kind, text, live }: Segment & { live: boolean }) =>
   kind === "table" ? (
-    <TableCard text={text} />
+    <TableCard text={live ? completedTable(text) : text} />
   ) : (
     <div className={styles.bubble} data-wide={isWide(text) || undefined} data-quotable>
       <Markdown text={text} live={live} />

@@ -27,6 +27,17 @@ test.each([
   ["a table between texts", `上\n${table}\n\n下`, ["上", table, "下"]],
   ["a table in code", `\`\`\`\n${table}\n~~~\n\`\`\``, [`\`\`\`\n${table}\n~~~\n\`\`\``]],
   ["code that never ends", `~~~\n\n${table}`, [`~~~\n\n${table}`]],
+  [
+    "a table in code in code",
+    `\`\`\`\`md\n\`\`\`\n${table}\n\`\`\`\n\`\`\`\``,
+    [`\`\`\`\`md\n\`\`\`\n${table}\n\`\`\`\n\`\`\`\``],
+  ],
+  ["a table behind code in a line", `\`\`\`a\`\`\`\n${table}`, ["```a```", table]],
+  [
+    "a table in a list",
+    `- a\n  - b\n${table}\n\n  - c\n  - d\n- e\n  - f`,
+    ["- a\n  - b", table, "- c\n- d\n- e\n  - f"],
+  ],
   ["a rule of dashes under a bar", "a | b\n---\nc | d\ne", ["a | b\n---\nc | d", "e"]],
   ["nothing but blank lines", "\n \n", []],
 ])("cuts %s", (_, text, pieces) => {

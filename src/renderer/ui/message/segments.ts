@@ -7,7 +7,9 @@ export interface Segment {
 }
 
 const divider = /^\s*\|?\s*:?-{3,}:?\s*(?:\|\s*:?-{3,}:?\s*)*\|?\s*$/;
-const fenceLine = /^\s*(?:(```)|~~~)/;
+/** Code may begin behind the marks of the lists that it is in. */
+const fenceStart = /^\s*(?:(?:[-+*]|\d{1,9}[.)])\s+)*(`{3,}(?!.*`)|~{3,})/;
+const fenceEnd = /^\s*(`{3,}|~{3,})\s*$/;
 
 interface Cut {
   done: Segment[];
@@ -16,7 +18,8 @@ interface Cut {
   from: number;
   /** Where the line before begins, if it can be the head of a table. */
   head: number;
-  fence?: "`" | "~";
+  /** What the open code began with. */
+  fence?: string;
 }
 
 /** Reads the line between two places of the text. */
@@ -26,16 +29,9 @@ function cutLine(cut: Cut, text: string, start: number, end: number): Cut {
     if (line.includes("|")) return cut;
     return cutLine({ ...flushed(cut, text, start), kind: "text" }, text, start, end);
   }
-  const fence = fenceLine.exec(line);
-  if (fence) {
-    const mark = fence[1] ? "`" : "~";
-    return {
-      ...cut,
-      head: -1,
-      fence: cut.fence === undefined ? mark : cut.fence === mark ? undefined : cut.fence,
-    };
-  }
-  if (cut.fence) return cut;
+  if (cut.fence) return fenceEnd.exec(line)?.[1]?.startsWith(cut.fence) ? { ...cut, fence: undefined } : cut;
+  const fence = fenceStart.exec(line)?.[1];
+  if (fence) return { ...cut, head: -1, fence };
   if (cut.head >= 0 && divider.test(line)) return { ...flushed(cut, text, cut.head), kind: "table" };
   return { ...cut, head: line.includes("|") ? start : -1 };
 }
@@ -43,13 +39,29 @@ function cutLine(cut: Cut, text: string, start: number, end: number): Cut {
 /** Closes the open segment; the next one begins there. */
 function flushed(cut: Cut, text: string, to: number): Cut {
   const piece = text.slice(cut.from, to);
-  const kept = cut.kind === "table" ? piece.replace(/\n$/, "") : piece.trim();
+  const kept = cut.kind === "table" ? piece.replace(/\n$/, "") : unindented(piece);
   return {
     ...cut,
     done: kept ? [...cut.done, { kind: cut.kind, text: kept }] : cut.done,
     from: to,
     head: -1,
   };
+}
+
+/**
+ * A text without the blanks around it. What its first lines are indented by goes from all of them, so that what goes
+ * on behind a table in a list stays side by side.
+ */
+function unindented(text: string): string {
+  const first = text.search(/\S/);
+  const indent = text.slice(text.lastIndexOf("\n", first) + 1, Math.max(0, first));
+  if (!indent) return text.trim();
+  const lines = text.split("\n");
+  const end = lines.findIndex((line) => line.trim() !== "" && !line.startsWith(indent));
+  return lines
+    .map((line, index) => (end < 0 || index < end ? line.slice(indent.length) : line))
+    .join("\n")
+    .trim();
 }
 
 const start: Cut = { done: [], kind: "text", from: 0, head: -1 };

@@ -8,7 +8,7 @@ export interface Address {
 
 // An address ends where Chinese punctuation begins; its host holds no Chinese at all.
 const web =
-  /(?:https?:\/\/|www\.)[a-z\d_-]+(?:\.[a-z\d_-]+)*(?::\d+)?(?:[/?#][^\s<>\u2018-\u201d\u2026\u3000-\u303f\uff01-\uff0f\uff1a-\uff1f\uff3b-\uff3d\uff5b-\uff65]*)?/iy;
+  /(?:https?:\/\/(?:[\w.~%+:-]+@)?|www\.)[a-z\d_-]+(?:\.[a-z\d_-]+)*(?::\d+)?(?:[/?#][^\s<>\u2018-\u201d\u2026\u3000-\u303f\uff01-\uff0f\uff1a-\uff1f\uff3b-\uff3d\uff5b-\uff65]*)?/iy;
 
 /** The web address that stands bare in a text. */
 export function webAddressAt(text: string, at: number): Address | undefined {

@@ -1,10 +1,14 @@
 import { whileNear } from "./near.ts";
 
+/** So little more is not worth a sign. */
+const slack = 2;
+
 /** Says in `data-more` at which sides of the box more of its content lies, so that its style can fade them. */
 function mark(box: HTMLElement): void {
   const { scrollLeft, clientWidth, scrollWidth } = box;
-  const more =
-    `${scrollLeft > 1 ? "left" : ""} ${scrollLeft + clientWidth < scrollWidth - 1 ? "right" : ""}`.trim();
+  const left = scrollLeft > slack ? "left" : "";
+  const right = scrollWidth - clientWidth - scrollLeft > slack ? "right" : "";
+  const more = `${left} ${right}`.trim();
   if (more !== (box.dataset.more ?? "")) box.dataset.more = more;
 }
 

@@ -1,7 +1,7 @@
 import { type Address, mailAddressAt, webAddressAt } from "./addresses.ts";
 import type { References } from "./blocks.ts";
 import { entityAt } from "./escapes.ts";
-import { isPunctuation, isSpace, isWide, letterAt, letterBefore } from "./letters.ts";
+import { isLetter, isPunctuation, isSpace, isWide, letterAt, letterBefore } from "./letters.ts";
 import { labelOf, type Target, targetAt } from "./targets.ts";
 
 /** A piece of running text. */
@@ -133,7 +133,12 @@ const addressed = (text: string, address: Address | undefined): Found | undefine
 
 const longestFormula = 5000;
 
-const formula = (text: string, display: boolean): Inline => ({ kind: "math", text: text.trim(), display });
+/** The formula between two places; one with lines of its own ends the line that it stands on. */
+function formula(text: string, from: number, end: number, mark: number, display: boolean): Found {
+  const behind = end + mark;
+  const to = display && text[behind] === "\n" ? behind + 1 : behind;
+  return { piece: { kind: "math", text: text.slice(from, end).trim(), display }, to };
+}
 
 function escapeAt(text: string, at: number): Found | undefined {
   const letter = text[at + 1] ?? "";
@@ -142,7 +147,7 @@ function escapeAt(text: string, at: number): Found | undefined {
     const near = text.slice(start, start + longestFormula);
     const inside = near.slice(0, Math.max(0, near.indexOf(letter === "(" ? "\\)" : "\\]")));
     if (inside && (letter === "[" || !inside.includes("\n"))) {
-      return { piece: formula(inside, letter === "["), to: start + inside.length + 2 };
+      return formula(text, start, start + inside.length, 2, letter === "[");
     }
   }
   if (letter === "\n") return { piece: { kind: "break" }, to: start };
@@ -175,14 +180,15 @@ function codeAt(text: string, at: number): Found {
   return { piece: { kind: "code", text: padded ? code.slice(1, -1) : code }, to: end + count };
 }
 
-/** One dollar is a price, two are a formula. */
+/** One dollar is a price, two are a formula; alone on its line it is shown large. */
 function formulaAt(text: string, at: number): Found | undefined {
   const count = runLength(text, at);
   const start = at + count;
   const end = count > 1 ? closingRun(text, "$", count, start) : -1;
   if (end < 0) return { piece: text.slice(at, start), to: start };
-  const alone = at === 0 && end + count === text.length;
-  return { piece: formula(text.slice(start, end), alone), to: end + count };
+  const alone =
+    (at === 0 || text[at - 1] === "\n") && /^(?:\n|$)/.test(text.slice(end + count, end + count + 1));
+  return formula(text, start, end, count, alone);
 }
 
 const angled = /<(?:(br)\s*\/?|([a-z][a-z\d+.-]{1,31}:[^\s<>]*)|([\w.!#$%&'*+/=?^`{|}~-]+@[\w.-]+))>/iy;
@@ -206,6 +212,8 @@ function runAt(text: string, at: number): Found {
   if (mark === "~" && count !== 2) return { piece: text.slice(at, to), to };
   const before = letterBefore(text, at);
   const after = letterAt(text, to);
+  // Between digits they multiply.
+  if (/^\d\d$/.test(before + after)) return { piece: text.slice(at, to), to };
   const loose = (letter: string) => isSpace(letter) || isPunctuation(letter) || isWide(letter);
   const left = !isSpace(after) && (!isPunctuation(after) || loose(before));
   const right = !isSpace(before) && (!isPunctuation(before) || loose(after));
@@ -216,8 +224,8 @@ function runAt(text: string, at: number): Found {
       mark,
       length: count,
       count,
-      opens: left && (!word || !right || isPunctuation(before)),
-      closes: right && (!word || !left || isPunctuation(after)),
+      opens: left && (!word || !right || !isLetter(before)),
+      closes: right && (!word || !left || !isLetter(after)),
     },
     to,
   };

@@ -12,6 +12,8 @@ export const isWide = (letter: string): boolean => wide.test(letter);
 
 export const isPunctuation = (letter: string): boolean => punctuation.test(letter) && !wide.test(letter);
 
+export const isLetter = (letter: string): boolean => /[\p{L}\p{N}]/u.test(letter);
+
 /** True for the start and the end of a text too. */
 export const isSpace = (letter: string): boolean => letter === "" || /\s/.test(letter);
 

@@ -24,9 +24,11 @@ export const bare = (address: string, content: unknown): boolean =>
   /^(?:https?:\/\/|www\.)/i.test(content.trim()) &&
   bareForm(content.trim()) === bareForm(address);
 
+/** A part of a path in readable letters; signs that turn or break a line could pass it off as another address. */
 function decoded(segment: string): string {
   try {
-    return decodeURIComponent(segment);
+    const words = decodeURIComponent(segment);
+    return /[\p{C}\p{Zl}\p{Zp}]/u.test(words) ? segment : words;
   } catch {
     return segment;
   }

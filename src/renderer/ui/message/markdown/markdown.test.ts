@@ -76,10 +76,13 @@ const even = (markup: string) =>
     .replace(/ ?(<\/?(?:p|li|ul|ol|blockquote|h\d|hr|pre|br)\b[^>]*>) ?/g, "$1")
     .trim();
 
-/** Raw HTML is text here, bare addresses are links, and "\[" begins a formula; the rest are corners nobody writes. */
+/**
+ * Raw HTML is text here, bare addresses are links, "\[" begins a formula, and digits multiply; the rest are corners
+ * nobody writes.
+ */
 const otherwise = new Set([
-  12, 21, 24, 201, 216, 308, 309, 344, 475, 476, 477, 491, 493, 494, 503, 507, 524, 536, 540, 552, 602, 608,
-  611, 612, 642, 643,
+  12, 21, 24, 201, 216, 308, 309, 344, 356, 475, 476, 477, 491, 493, 494, 503, 507, 524, 536, 540, 552, 602,
+  608, 611, 612, 642, 643,
 ]);
 
 test("reads Markdown as its specification says", () => {
@@ -97,9 +100,12 @@ test.each([
   ["见https://a.cn/b，再说", '见<a href="https://a.cn/b">https://a.cn/b</a>，再说'],
   ["https://a.cn的文档", '<a href="https://a.cn">https://a.cn</a>的文档'],
   ["(www.a.cn/b_(c)).", '(<a href="http://www.a.cn/b_(c)">www.a.cn/b_(c)</a>).'],
+  ["https://a:b@c.cn/d 是", '<a href="https://a:b@c.cn/d">https://a:b@c.cn/d</a> 是'],
   ["问 a.b@c.cn。", '问 <a href="mailto:a.b@c.cn">a.b@c.cn</a>。'],
   // Prices and ranges are no marks.
   ["$500 到 $20", "$500 到 $20"],
+  ["5*3=15，4*2=8，2**10", "5*3=15，4*2=8，2**10"],
+  ["他说，_对_。snake_case_name", "他说，<em>对</em>。snake_case_name"],
   ["3~5 天，8~10 元，~~删了~~", "3~5 天，8~10 元，<del>删了</del>"],
   ["$$a_b$$ 和 \\(x*y*z\\)", "<math>a_b</math> 和 <math>x*y*z</math>"],
   ["`\\(x\\)`", "<code>\\(x\\)</code>"],
@@ -108,6 +114,7 @@ test.each([
 
 test.each([
   ["如下：\\[\nx\n- y\n\\]\n完", "<p>如下：</p><block>x\n- y</math><p>完</p>"],
+  ["如下：\n$$a$$\n即 $$b$$", "<p>如下：\n<block>a</math>即 <math>b</math></p>"],
   ["$$\na\n\nb\n$$", "<block>a\n\nb</math>"],
   ["$$ 很贵\n\n- 真的", "<p>$$ 很贵</p><ul><li>真的</li></ul>"],
   ["| a | b\\|c |\n|--|:-:|\n| 1 |\n\n完", "<table>a|b|c/1</table><p>完</p>"],
@@ -130,8 +137,11 @@ function said(text: string, live: boolean): string {
   return all(blocks, references);
 }
 
+const marked =
+  "``a ` b`` 得 \\[c\\]，见 <https://a.cn>、`https://b.cn` 和 [甲 [乙] 丙](https://c.cn/d_(e) '题')。涨了 3%[1]，[[2]](https://d.cn)。";
+
 test("shows nothing of an answer in progress that will not stay", () => {
-  for (const text of Object.values(texts).flatMap((text) => segments(text))) {
+  for (const text of [marked, ...Object.values(texts)].flatMap((text) => segments(text))) {
     if (text.kind === "table") continue;
     const whole = said(text.text, false);
     for (let end = 1; end < text.text.length; end++) {
@@ -185,6 +195,7 @@ test.each([
   ["https://a.com/%E6%96%87%E6%A1%A3%E5%BA%93/%zz", "a.com/文档库/%zz"],
   ["https://x.com/some_one/status/1", "x.com/some_one"],
   ["https://x.com/much_too_long_for_it", "x.com"],
+  ["https://a.com/%E2%80%AEmoc.b/%0A%0A%0A", "a.com"],
   ["没有", "没有"],
 ])("names %s in short", (href, label) => expect(shortUrl(href)).toBe(label));
 

@@ -7,7 +7,7 @@ export const isHeld = (line: string): boolean => line.length < 100 && marksAlone
 const blank = (text: string): string => " ".repeat(text.length);
 
 /** The text with its finished code left out, and all else at its place. */
-const outsideCode = (text: string): string => text.replace(/(`+)[^`]+\1(?!`)/g, blank);
+const outsideCode = (text: string): string => text.replace(/(?<!`)(`+)(?!`)[\s\S]*?[^`]\1(?!`)/g, blank);
 
 /**
  * The text of a block that is still being written, as it will look: what was opened counts as closed, and half a mark,
@@ -22,15 +22,27 @@ export function completed(text: string): string {
   return before + code[0] + inside + code[0] + openMarks(before);
 }
 
+/** The same for a table's text, of which the last cell is open. */
+export function completedTable(text: string): string {
+  const cell = Math.max(text.lastIndexOf("|"), text.lastIndexOf("\n")) + 1;
+  return text.slice(0, cell) + completed(text.slice(cell));
+}
+
+/** Of a link its words are shown; numbers wait, as the signs of notes do, to tell whether their brackets stay. */
+const halfLink = new RegExp(
+  String.raw`(^|[^\w\]\\])!?\[(?:\^[^\]]*|((?:[^[\]^]|\[[^[\]]*\])(?:[^[\]]|\[[^[\]]*\])*(?:\[[^[\]]*)?)` +
+    String.raw`(?:\](?:\((?:[^()\s]|\([^()\s]*\)?)*(?:\s+(?:["'][^"']*["']?)?)?)?)?)?$`,
+);
+
 function closed(text: string): string {
   const shown = text
     .slice(0, formulaStart(outsideCode(text)))
     .replace(/\[\[[^\]]*\]?$/, "")
+    .replace(/<(?:br?\s*\/?|h|ht|htt|https?(?::[^\s<>]*)?)?$/i, "")
     .replace(/(?:\\?[*_~]+|(?<!\$)\$|\\|&#?\w{0,8})$/, "")
-    // Of a link its text, and nothing of half a footnote's sign.
-    .replace(/(^|[^\w\]])!?\[(?:\^[^\]]*|([^[\]^][^[\]]*)(?:\]|\]\([^()\s]*)?)?$/, "$1$2")
+    .replace(halfLink, (_, before: string, words = "") => before + (/^\[?\d+\]?$/.test(words) ? "" : words))
     // Half an address leads nowhere yet.
-    .replace(/(https?:|www)([/.]\S*)$/i, "$1\\$2")
+    .replace(/(https?:|www)([/.][^\s`>]*)$/i, "$1\\$2")
     .trimEnd();
   return shown + openMarks(shown);
 }
