@@ -117,6 +117,17 @@ test("names and quotes are single characters that read back as they were written
   expect([await draft(), await shown()]).toEqual([whole, "问问@ [小满] [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
 });
 
+test("the keys and the mouse reach every place around names", async () => {
+  await write("一@小满\n@阿衡\n二");
+  await keys("Control+Home", "End", "a", "Backspace", "ArrowDown", "b", "Home", "c", "ArrowDown", "d");
+  expect(await shown()).toBe("一[小满]\nc[阿衡]b\n二d");
+
+  const name = page.locator("[data-kind=bot]").first();
+  await name.click();
+  await name.dragTo(page.getByText("二d"), { targetPosition: { x: 1, y: 10 } });
+  expect([await draft(), await shown()]).toEqual(["一\nc@阿衡b\n@小满二d", "一\nc[阿衡]b\n[小满]二d"]);
+});
+
 test("pasted text is plain, pasted files go along, and long drafts are edited where they are not in view", async () => {
   const paste = (data: Record<string, string>, file?: string) =>
     page.evaluate(
@@ -210,8 +221,7 @@ test("a command is run and a hint taken; what was waved away stays away", async 
   await expect.poll(() => page.getByRole("option").allTextContents()).toEqual(["导出聊天记录/export"]);
   await keys("Escape");
   await expect.poll(() => page.getByRole("option").count()).toBe(0);
-  await type("p");
-  await keys("Tab");
+  await keys("Backspace", "x", "Tab");
   expect([await draft(), await page.evaluate(() => composer.ran)]).toEqual(["", ["export"]]);
 
   await type("https://a.cn/b");

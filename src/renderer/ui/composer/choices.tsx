@@ -39,13 +39,15 @@ export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
   const id = useId();
   const [asked, ask] = useState<{ chat: string; query?: string }>();
   const query = asked?.chat === bot.id ? asked.query : undefined;
-  const [refused, refuse] = useState<string>();
+  const [refused, refuse] = useState<{ chat: string; draft: string }>();
   const [pick, setPick] = useState({ among: "", at: 0 });
-  const [{ bots, ready, closed }, store] = useStore(({ bots, link, drafts }) => ({
+  const [{ bots, ready, over }, store] = useStore(({ bots, link, drafts }) => ({
     bots,
     ready: link.phase === "ready",
-    closed: refused !== undefined && (drafts[bot.id] ?? "") === refused,
+    over: refused !== undefined && (drafts[refused.chat] ?? "") !== refused.draft,
   }));
+  if (over) refuse(undefined);
+  const closed = refused?.chat === bot.id && !over;
   const apps = useAppTargets(query !== undefined && ready);
   const targets = useMemo(() => targetsOf(bot, bots, apps), [bot, bots, apps]);
   const skills = useSkills(bot.id, slash !== undefined && ready);
@@ -86,7 +88,7 @@ export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
       if (event.key === "ArrowDown") onPick((picked + 1) % options.length);
       else if (event.key === "ArrowUp") onPick((picked + options.length - 1) % options.length);
       else if (event.key === "Enter" || event.key === "Tab") onTake(picked);
-      else if (event.key === "Escape") refuse(store.snapshot().drafts[bot.id] ?? "");
+      else if (event.key === "Escape") refuse({ chat: bot.id, draft: store.snapshot().drafts[bot.id] ?? "" });
       else return false;
       return true;
     },
@@ -142,6 +144,6 @@ function mentionOption(target: MentionTarget): Option {
   if (kind === "all") return { ...option, face: <Icon name="people" />, note: "群里每个 Bot" };
   if (kind === "bot") return { ...option, face: <Avatar look={target.look} size={18} />, note: "Bot" };
   const state = { text: states[target.state] ?? "要处理", warns: target.state !== "connected" };
-  const letter = <span className={styles.letter}>{name.slice(0, 1).toUpperCase()}</span>;
+  const letter = <span className={styles.letter}>{[...name][0]?.toUpperCase()}</span>;
   return { ...option, face: letter, state, note: "应用" };
 }

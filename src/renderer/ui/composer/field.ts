@@ -49,8 +49,8 @@ const written = (text: string): Pieces[] =>
 
 const same = (one: Place, other: Place): boolean => one.row === other.row && one.at === other.at;
 
-/** What was last copied from a draft: pasted into one, it keeps its names and quotes. */
-let copied: { text: string; rows: readonly Row[] } | undefined;
+/** Beside the plain text that leaves a draft: where it is put into one, its names and quotes are shown again. */
+const draftType = "application/x-halvex-draft";
 
 /**
  * Makes an element the field of a draft until `signal` ends it. Every edit goes through the rows and only its rows
@@ -109,6 +109,22 @@ export function createField(
   const type = (from: Place, to: Place, text: string): void =>
     edit(from, to, written(text), text.length > 1 ? "whole" : "type");
 
+  /** Puts what is pasted or dropped between two places. */
+  function put(from: Place, to: Place, data: DataTransfer): void {
+    const draft = data.getData(draftType);
+    const text = data.getData("text/plain");
+    if (draft || text) edit(from, to, draft ? linesOf(rowsOf(draft, targets)) : written(text), "whole");
+  }
+
+  /** Answers whether anything is selected that can be taken along. */
+  function give(data: DataTransfer): boolean {
+    const [from, to] = selection();
+    if (same(from, to)) return false;
+    const draft = draftOf(between(surface.rows, from, to));
+    for (const type of ["text/plain", draftType]) data.setData(type, draft);
+    return true;
+  }
+
   function onBeforeInput(event: InputEvent): void {
     if (!event.cancelable) return;
     event.preventDefault();
@@ -121,9 +137,11 @@ export function createField(
       const to = surface.placeOf(range.endContainer, range.endOffset);
       const ends = inputType === "insertParagraph" || inputType === "insertLineBreak";
       const yanked = inputType === "insertFromYank" ? killed : undefined;
-      const text = ends ? "\n" : (yanked ?? data ?? dataTransfer?.getData("text/plain"));
+      const text = ends ? "\n" : (yanked ?? data);
       if (inputType.startsWith("delete")) remove(from, to, inputType);
-      else if (inputType.startsWith("insert") && text) type(from, to, text);
+      else if (!inputType.startsWith("insert")) return;
+      else if (text) type(from, to, text);
+      else if (dataTransfer) put(from, to, dataTransfer);
     }
   }
 
@@ -202,24 +220,17 @@ export function createField(
   }
 
   function onCopy(event: ClipboardEvent): void {
-    const [from, to] = selection();
     event.preventDefault();
-    if (same(from, to)) return;
-    const rows = between(surface.rows, from, to);
-    copied = { text: draftOf(rows), rows };
-    event.clipboardData!.setData("text/plain", copied.text);
-    if (event.type === "cut") edit(from, to, [[]], "whole");
+    if (give(event.clipboardData!) && event.type === "cut") edit(...selection(), [[]], "whole");
   }
 
   function onPaste(event: ClipboardEvent): void {
     const { files, types } = event.clipboardData!;
-    const text = event.clipboardData!.getData("text/plain");
     event.preventDefault();
     // Office programs put a picture beside the text that is copied.
-    if (files.length > 0 && !(text && types.includes("text/html"))) events().onFiles?.([...files]);
-    else if (text) {
-      edit(...selection(), text === copied?.text ? linesOf(copied.rows) : written(text), "whole");
-    }
+    const text = types.includes("text/plain") && types.includes("text/html");
+    if (files.length > 0 && !text) events().onFiles?.([...files]);
+    else put(...selection(), event.clipboardData!);
   }
 
   function show(next: string, known: readonly MentionTarget[]): void {
@@ -252,6 +263,7 @@ export function createField(
   on("copy", onCopy);
   on("cut", onCopy);
   on("paste", onPaste);
+  on("dragstart", (event) => event.dataTransfer && give(event.dataTransfer));
   // Files that are dropped are for the chat.
   on("drop", (event) => event.dataTransfer?.files.length && event.preventDefault());
 

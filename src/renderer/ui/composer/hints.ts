@@ -9,14 +9,16 @@ export interface Hint {
   text: string;
 }
 
+const skillWords = "导入这个技能：";
+
 export function hintFor(draft: string, files: readonly Attachment[]): Hint | undefined {
   const text = draft.trim();
   if (/^https?:\/\/\S+$/.test(text)) {
     return { key: `url:${text}`, label: "保留这个链接作为参考", text: `保留这个链接作为参考：${text}` };
   }
-  if (text.includes("---") && holdsSkill(text)) {
+  if (text.includes("---") && !text.startsWith(skillWords) && holdsSkill(text)) {
     const key = `skill:${text.length}:${text.slice(0, 80)}`;
-    return { key, label: "导入这个技能", text: `导入这个技能：\n${text}` };
+    return { key, label: "导入这个技能", text: `${skillWords}\n${text}` };
   }
   const papers = text === "" ? files.filter(({ type }) => type !== "image") : [];
   if (papers.length === 0) return undefined;

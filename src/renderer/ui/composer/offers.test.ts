@@ -65,6 +65,7 @@ test.each([
   ["一二@三", true],
   ["一\n\n", false],
   ["一\n二", true],
+  ["一\n ", true],
   ["长".repeat(1e6), true],
 ])("%#: a draft that takes more than a row", (draft, long) => {
   const widthOf = (text: string) => text.length * 10;

@@ -38,7 +38,7 @@ export function read(
 
 function isLong(draft: string, width: number, widthOf: (text: string) => number): boolean {
   const [text = "", ...rest] = draft.split("\n", 2);
-  if (rest.length > 0 && draft.slice(text.length).trimStart() !== "") return true;
+  if (rest.length > 0 && /[^\n]/.test(draft.slice(text.length))) return true;
   if (text.length * narrowest > width) return true;
   return widthOf(text) + chipWidth * (text.match(/@\S/g)?.length ?? 0) > width;
 }

@@ -61,14 +61,10 @@ export function draftOf(rows: readonly Row[]): string {
   return draft;
 }
 
-/** The lines that rows show, names and quotes made anew: each stands in one place alone. */
-export function linesOf(rows: readonly Row[]): Piece[][] {
-  const lines: Piece[][] = [];
-  for (const { pieces, more } of rows) {
-    const own = pieces.map((piece) => (typeof piece === "string" ? piece : { ...piece }));
-    if (more && lines.length > 0) lines.push(joined(lines.pop()!, own));
-    else lines.push(own);
-  }
+/** The lines that rows show. */
+export function linesOf(rows: readonly Row[]): Pieces[] {
+  const lines: Pieces[] = [];
+  for (const { pieces, more } of rows) lines.push(more ? joined(lines.pop()!, pieces) : pieces);
   return lines;
 }
 

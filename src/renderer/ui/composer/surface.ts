@@ -94,7 +94,8 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
       node.remove();
       node = next;
     }
-    if (pieces.length === 0) element.append(document.createElement("br"));
+    // Without it the caret finds no way to the end of the row.
+    if (typeof pieces.at(-1) !== "string") element.append(document.createElement("br"));
   }
 
   function insert(made: readonly HTMLElement[], after?: HTMLElement): void {
