@@ -3,7 +3,6 @@ import { localTimes } from "../../app/model/time.ts";
 import { classes } from "../kit/classes.ts";
 import { Blocks } from "./markdown/Blocks.tsx";
 import { createReader } from "./markdown/blocks.ts";
-import { fromRight } from "./markdown/letters.ts";
 import styles from "./markdown/Markdown.module.css";
 import { Notes } from "./markdown/Notes.tsx";
 
@@ -19,11 +18,7 @@ export function Markdown({ text, className, live }: MarkdownProps) {
   const [read] = useState(createReader);
   const { blocks, references, notes } = read(localTimes(text), live);
   return (
-    <div
-      className={classes(styles.markdown, className)}
-      dir={fromRight(text) ? "rtl" : undefined}
-      data-markdown
-    >
+    <div className={classes(styles.markdown, className)} dir="auto" data-markdown>
       <Blocks blocks={blocks} references={references} />
       {notes.some((note) => note.length > 0) && <Notes notes={notes} references={references} />}
     </div>

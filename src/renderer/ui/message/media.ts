@@ -64,6 +64,7 @@ export function useAssetUrl(
   const src = ready.get(key);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells which file it is, and how it is read
   useEffect(() => {
+    setFailed(undefined);
     if (ready.has(key) || !place.current) return;
     let gone = false;
     let timer: ReturnType<typeof setTimeout>;
@@ -84,7 +85,7 @@ export function useAssetUrl(
       clearTimeout(timer);
     };
   }, [key]);
-  return { src, failed: failed === key };
+  return { src, failed: !src && failed === key };
 }
 
 export const assetBox = ({ width, height }: Asset): PictureSize | undefined =>

@@ -32,16 +32,23 @@ const OneBlock = memo(function OneBlock({ block, references }: { block: Block; r
       return <Formula text={block.text} display />;
     case "quote":
       return (
-        <blockquote>
+        <blockquote dir="auto">
           <Blocks blocks={block.blocks} references={references} />
         </blockquote>
       );
     case "table":
       return <Table aligns={block.aligns} rows={block.rows} references={references} />;
     case "list": {
-      const List = block.start === undefined ? "ul" : "ol";
+      const { start } = block;
+      const List = start === undefined ? "ul" : "ol";
+      const digits = start === undefined ? 0 : String(start + block.items.length - 1).length;
       return (
-        <List start={block.start} data-loose={block.loose || undefined}>
+        <List
+          start={start}
+          dir="auto"
+          style={digits > 2 ? { paddingInlineStart: `${0.6 * digits + 0.6}em` } : undefined}
+          data-loose={block.loose || undefined}
+        >
           {block.items.map((item, index) => (
             <OneItem key={index} item={item} references={references} />
           ))}

@@ -8,7 +8,7 @@ import { mentionColor } from "./links.ts";
 import { WebLink } from "./WebLink.tsx";
 
 export interface LinkProps {
-  /** Empty where the text's address may not be followed. */
+  /** Empty where the text's own may not be followed. */
   href: string;
   title?: string;
   children: ReactNode;
@@ -37,7 +37,8 @@ export function Link({ href, title, children }: LinkProps) {
         {children}
       </WebLink>
     );
-  if (href === "") return <span title={title}>{children}</span>;
+  // Beside the page that shows the text nothing stands that a relative address could name.
+  if (!URL.canParse(href)) return <span title={title}>{children}</span>;
   return (
     <a className={styles.link} href={href} title={title} target="_blank" rel="noreferrer">
       {children}

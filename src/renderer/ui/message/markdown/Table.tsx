@@ -27,7 +27,7 @@ export function Table({ aligns, rows, references, marks = noMarks }: TableProps)
   };
   return (
     <div className={styles.scroll} ref={fadeEdges} data-scrolls data-table>
-      <table className={styles.table}>
+      <table className={styles.table} dir="auto">
         <thead>
           <Row cells={head} head {...shared} />
         </thead>

@@ -4,10 +4,6 @@ const wide =
 
 const punctuation = /[\p{P}\p{S}]/u;
 
-/** Whether a text is read from right to left, as its first letter tells. */
-export const fromRight = (text: string): boolean =>
-  /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/u.test(text);
-
 export const isWide = (letter: string): boolean => wide.test(letter);
 
 export const isPunctuation = (letter: string): boolean => punctuation.test(letter) && !wide.test(letter);

@@ -43,7 +43,8 @@ export function shortUrl(address: string): string {
     const [profile = ""] = segments;
     return /^\w{1,15}$/.test(profile) ? `${url.hostname}/${profile}` : url.hostname;
   }
-  return [url.hostname, ...segments.filter((segment) => segment.length > 2 && !/\d/.test(segment))].join("/");
+  // A host of one's own has many sites, told apart by their ports.
+  return [url.host, ...segments.filter((segment) => segment.length > 2 && !/\d/.test(segment))].join("/");
 }
 
 /** The colour of a Bot's name in a text; nothing leaves the text's own. */

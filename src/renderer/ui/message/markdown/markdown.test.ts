@@ -195,6 +195,7 @@ test.each([
   ["https://a.com/%E6%96%87%E6%A1%A3%E5%BA%93/%zz", "a.com/文档库/%zz"],
   ["https://x.com/some_one/status/1", "x.com/some_one"],
   ["https://x.com/much_too_long_for_it", "x.com"],
+  ["http://localhost:3000/docs", "localhost:3000/docs"],
   ["https://a.com/%E2%80%AEmoc.b/%0A%0A%0A", "a.com"],
   ["没有", "没有"],
 ])("names %s in short", (href, label) => expect(shortUrl(href)).toBe(label));
