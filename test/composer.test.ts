@@ -24,13 +24,15 @@ async function keys(...names: string[]): Promise<void> {
   for (const name of names) await page.keyboard.press(name);
 }
 
-/** Types through an input method; without a choice it stays open. */
+/** Types through an input method; without a choice it stays open, and an empty one calls it off. */
 async function compose(letters: string, choice?: string): Promise<void> {
   for (let end = 1; end <= letters.length; end++) {
     const text = letters.slice(0, end);
     await input.send("Input.imeSetComposition", { text, selectionStart: end, selectionEnd: end });
   }
-  if (choice !== undefined) await input.send("Input.insertText", { text: choice });
+  if (choice) await input.send("Input.insertText", { text: choice });
+  if (choice === "")
+    await input.send("Input.imeSetComposition", { text: "", selectionStart: 0, selectionEnd: 0 });
 }
 
 /** What the field shows, names in brackets and quotes in corners. */
@@ -49,6 +51,11 @@ const shown = () =>
   );
 
 test("an input method writes anywhere in a draft, and its keys are its own", async () => {
+  await compose("ni", "");
+  await type("您");
+  expect(await draft()).toBe("您");
+  await keys("Backspace");
+
   await compose("ni", "你");
   await compose("hao", "好");
   await keys("Shift+Enter");
@@ -60,6 +67,11 @@ test("an input method writes anywhere in a draft, and its keys are its own", asy
   expect(await draft()).toBe("你嘻");
   await keys("Control+z");
   expect(await draft()).toBe("你好\n吗");
+
+  await write("> 引用\n\n");
+  await keys("Shift+ArrowLeft");
+  await compose("yong", "用");
+  expect([await draft(), await shown()]).toEqual(["> 引用\n\n用", "「“引用”」\n用"]);
 
   await write("> 引用");
   await keys("ArrowUp", "Home");

@@ -154,14 +154,15 @@ export function createField(
 
   /** The input method finds a row of text to write in, and no selection that the browser would take out. */
   function onCompositionStart(): void {
-    const [from, to] = selection();
-    if (!same(from, to)) edit(from, to, [[]], "type");
-    else if (quotes(surface.rows[from.row]!)) {
-      edit(from, from, [[], []], "type");
-      if (from.at === 0) surface.select(from);
+    const [start, end] = selection();
+    if (!same(start, end)) edit(start, end, [[]], "type");
+    const [place] = selection();
+    if (quotes(surface.rows[place.row]!)) {
+      edit(place, place, [[], []], "type");
+      if (place.at === 0) surface.select(place);
     }
-    const [caret] = selection();
-    composed = { row: surface.rows[caret.row]!, from: caret };
+    const [from] = selection();
+    composed = { row: surface.rows[from.row]!, from };
   }
 
   function onInput(): void {
@@ -196,8 +197,10 @@ export function createField(
     const { row, from } = composed;
     composed = undefined;
     const after = surface.adopt(from.row);
-    const [, caret] = selection();
-    if (draftOf([row]) !== draftOf([after])) {
+    const changed = draftOf([row]) !== draftOf([after]);
+    if (!changed || after.pieces.length === 0) surface.restore(from);
+    if (changed) {
+      const [, caret] = selection();
       history.add({ at: from.row, before: [row], after: [after], caret }, from, "type");
     }
     if (waiting === undefined) return;

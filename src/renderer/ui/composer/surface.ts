@@ -7,6 +7,8 @@ export interface Surface {
   apply(change: Change): void;
   /** What an input method has written into a row becomes the row's own; answers the row. */
   adopt(row: number): Row;
+  /** Puts the caret back where an input method has written nothing: the browser may have taken the row away. */
+  restore(place: Place): void;
   /** What the page shows, when another program has written into it over the borders of rows; it is then empty. */
   reclaim(): string | undefined;
   placeOf(node: Node, offset: number): Place;
@@ -195,6 +197,16 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
       const row = { ...rows[at]!, pieces: joined(written) };
       rows = rows.with(at, row);
       return row;
+    },
+
+    restore(place) {
+      const element = elements[place.row]!;
+      if (!element.isConnected) {
+        draw(element, rows[place.row]!.pieces);
+        root.replaceChildren();
+        insert(elements);
+      }
+      this.select(place);
     },
 
     reclaim() {
