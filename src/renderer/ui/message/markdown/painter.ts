@@ -25,6 +25,8 @@ const indent = 2;
 
 /** More code than this stays plain. */
 const longest = 200_000;
+/** So does a longer line: while it is written it is read again with each word. */
+const longestLine = 1000;
 
 /** Lines are laid out in pieces of so many: one more costs the others nothing. */
 const perPiece = 40;
@@ -88,9 +90,9 @@ function copyOf(language: Language, state: unknown): unknown {
 }
 
 function paintLine(into: HTMLElement, line: string, language?: Language, state?: unknown): void {
-  if (!language || line === "") {
-    if (language) language.blankLine?.(state, indent);
-    else addText(into, line);
+  if (!language || line === "" || line.length > longestLine) {
+    if (line) addText(into, line);
+    else language?.blankLine?.(state, indent);
     return;
   }
   const stream = new StringStream(line, 4, indent);
