@@ -4,12 +4,13 @@ import { localTimes } from "../../app/model/time.ts";
 import type { FileAccess } from "./access.ts";
 import styles from "./BotBody.module.css";
 import { FileCard } from "./FileCard.tsx";
-import { Markdown } from "./Markdown.tsx";
+import { MarkdownText } from "./Markdown.tsx";
+import type { References } from "./markdown/blocks.ts";
 import { completedTable } from "./markdown/unfinished.ts";
 import { audioName, previewable } from "./names.ts";
 import { BotPicture, BotTile } from "./Picture.tsx";
+import { createMessageReader, type Piece } from "./pieces.ts";
 import { Seg } from "./Seg.tsx";
-import { createCutter, type Segment } from "./segments.ts";
 import { TableCard } from "./TableCard.tsx";
 import { BotAudio, BotVideo } from "./Video.tsx";
 import { isWide } from "./wide.ts";
@@ -43,13 +44,16 @@ const noAssets: readonly Asset[] = [];
 /** What a Bot said: text, tables and files. A reply in progress is its text alone. */
 export function BotBody(props: BotBodyProps) {
   const { text, home, assets = noAssets, read, onMedia, tools, badge } = props;
-  const [cut] = useState(createCutter);
+  const [readMessage] = useState(createMessageReader);
   const live = home === undefined;
-  const pieces = cut(localTimes(text), live);
-  const parts = pieces.map((piece, index): Part => {
-    const open = live && index === pieces.length - 1;
-    return { key: `text ${index}`, copy: piece.text, content: <Piece {...piece} live={open} /> };
-  });
+  const { pieces, references } = readMessage(localTimes(text), live);
+  const parts = pieces.map(
+    (piece, index): Part => ({
+      key: `text ${index}`,
+      copy: piece.text,
+      content: <PieceView piece={piece} references={references} live={live && index === pieces.length - 1} />,
+    }),
+  );
 
   const pictures = read && onMedia ? assets.filter(({ image }) => image) : noAssets;
   const grid = pictures.length > 1;
@@ -72,7 +76,7 @@ export function BotBody(props: BotBodyProps) {
 
   if (parts.length === 0) return null;
   return (
-    <div className={styles.body}>
+    <div className={styles.body} data-notes>
       {parts.map(({ key, copy, content }, index) => {
         const last = index === parts.length - 1;
         return (
@@ -85,12 +89,18 @@ export function BotBody(props: BotBodyProps) {
   );
 }
 
-const Piece = ({ kind, text, live }: Segment & { live: boolean }) =>
-  kind === "table" ? (
-    <TableCard text={live ? completedTable(text) : text} />
+interface PieceViewProps {
+  piece: Piece;
+  references: References;
+  live: boolean;
+}
+
+const PieceView = ({ piece, references, live }: PieceViewProps) =>
+  piece.kind === "table" ? (
+    <TableCard text={live ? completedTable(piece.table) : piece.table} />
   ) : (
-    <div className={styles.bubble} data-wide={isWide(text) || undefined} data-quotable>
-      <Markdown text={text} live={live} />
+    <div className={styles.bubble} data-wide={isWide(piece.text) || undefined} data-quotable>
+      <MarkdownText blocks={piece.blocks} references={references} notes={piece.notes} />
     </div>
   );
 

@@ -10,6 +10,7 @@ import { fileOf } from "./bytes.ts";
 import { chipsWidth, nextChips, still } from "./chips.ts";
 import { assetUrl } from "./media.ts";
 import { bandOf, inboundName, kindOf, mimeOf } from "./names.ts";
+import { createMessageReader } from "./pieces.ts";
 import {
   columnMarks,
   createCutter,
@@ -45,6 +46,20 @@ test.each([
   const cut = createCutter();
   for (let end = 0; end < text.length; end++) cut(text.slice(0, end), true);
   expect(cut(text)).toEqual(segments(text));
+});
+
+test("texts and tables of a message share what one of them defines", () => {
+  const read = createMessageReader();
+  const message = `甲[^a]见[乙][l]\n\n| 丙[^b] |\n| --- |\n| 1 |\n\n[^a]: 一\n\n[^b]: 二\n\n[l]: https://a.cn`;
+  for (let end = 0; end < message.length; end += 3) read(message.slice(0, end), true);
+  const { pieces, references } = read(message, false);
+  expect(references.links.get("l")?.href).toBe("https://a.cn");
+  expect(pieces.map((piece) => (piece.kind === "table" ? piece.table : piece.notes.length))).toEqual([
+    0,
+    "| 丙² |\n| --- |\n| 1 |",
+    2,
+  ]);
+  expect(read("| a |\n| --- |\n\n[l]: https://a.cn", false).pieces).toHaveLength(1);
 });
 
 test("never shows the beginning of a table as text", () => {

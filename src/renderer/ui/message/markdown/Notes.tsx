@@ -4,7 +4,7 @@ import type { Block, References } from "./blocks.ts";
 import styles from "./Notes.module.css";
 
 const within = (event: MouseEvent, mark: string) =>
-  event.currentTarget.closest("[data-markdown]")?.querySelector<HTMLElement>(mark);
+  event.currentTarget.closest("[data-notes]")?.querySelector<HTMLElement>(mark);
 
 function goTo(element?: HTMLElement | null): void {
   element?.scrollIntoView({ block: "nearest", behavior: "smooth" });

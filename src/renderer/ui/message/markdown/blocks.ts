@@ -28,11 +28,20 @@ export interface References {
   notes: readonly string[];
 }
 
-export interface Reading {
-  blocks: Block[];
+/** What is drawn beside the blocks of a text. */
+interface Referred {
   references: References;
   /** What the footnotes say. */
   notes: Block[][];
+}
+
+/** What a text defines and names. */
+export type Named = Pick<State, "links" | "notes" | "named">;
+
+export interface Reading extends Referred {
+  blocks: Block[];
+  /** For texts that belong together. */
+  own: Named;
 }
 
 export const noReferences: References = { links: new Map(), notes: [] };
@@ -81,15 +90,22 @@ function settle(state: State): void {
   else if (leaf?.kind === "paragraph" || leaf?.kind === "heading") leaf.text = completed(leaf.text);
 }
 
-/** In a `live` text the notes that it names may be still to come. */
-function readingOf({ frames, links, notes, named }: State, live: boolean, before = noReferences): Reading {
+function readingOf({ frames, links, notes, named }: State, live: boolean, before?: References): Reading {
   const [root] = frames;
-  const blocks = root?.kind === "root" ? root.blocks : [];
-  const used = [...new Set(named)].filter((label) => live || notes.has(label));
-  if (links.size === 0 && used.length === 0) return { blocks, references: noReferences, notes: [] };
+  const own = { links, notes, named };
+  return { blocks: root?.kind === "root" ? root.blocks : [], own, ...referred(own, live, before) };
+}
+
+/**
+ * In a `live` text the notes that it names may be still to come. Those that nothing names come last. The same
+ * references as `before` stay the same record.
+ */
+export function referred({ links, notes, named }: Named, live: boolean, before = noReferences): Referred {
+  const labels = new Set([...named, ...[...notes.keys()].reverse()]);
+  const used = [...labels].filter((label) => live || notes.has(label));
+  if (links.size === 0 && used.length === 0) return { references: noReferences, notes: [] };
   const same = links === before.links && used.join("\n") === before.notes.join("\n");
   return {
-    blocks,
     references: same ? before : { links, notes: used },
     notes: used.map((label) => notes.get(label) ?? []),
   };

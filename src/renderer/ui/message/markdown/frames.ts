@@ -1,6 +1,6 @@
 import type { Block, Item } from "./blocks.ts";
 import type { Align } from "./cells.ts";
-import { definitionIn, labelOf, type Target } from "./targets.ts";
+import { definitionIn, notesIn, type Target } from "./targets.ts";
 
 /** A block that may take in others. `gap`: a blank line has just gone by. */
 type Holder = { blocks: Block[]; gap: boolean } & (
@@ -152,9 +152,8 @@ export function closeLeaf(state: State): void {
 }
 
 function nameNotes(state: State, text: string): void {
-  if (!text.includes("[^")) return;
-  const labels = Array.from(text.matchAll(/\[\^([^\]\s]+)\]/g), ([, label]) => labelOf(label!));
-  state.named = [...state.named, ...labels];
+  const labels = notesIn(text);
+  if (labels.length > 0) state.named = [...state.named, ...labels];
 }
 
 /** Takes the definitions of link targets off the start of a paragraph. */

@@ -1,0 +1,69 @@
+import {
+  type Block,
+  createReader,
+  type Named,
+  noReferences,
+  type References,
+  referred,
+} from "./markdown/blocks.ts";
+import { notesIn, withNumbers } from "./markdown/targets.ts";
+import { createCutter } from "./segments.ts";
+
+/** A part of a message as it is drawn; `text` is how the Bot wrote it. */
+export type Piece =
+  | { kind: "table"; text: string /** With the numbers of its footnotes. */; table: string }
+  | { kind: "text"; text: string; blocks: readonly Block[]; notes: readonly Block[][] };
+
+export interface Message {
+  pieces: Piece[];
+  references: References;
+}
+
+const none: Named = { links: noReferences.links, notes: new Map(), named: [] };
+
+/** What all of them define and name; the first definition counts. */
+function joined(all: readonly Named[]): Named {
+  const linking = all.filter(({ links }) => links.size > 0);
+  const [links = none.links] = linking.map((one) => one.links);
+  return {
+    links: linking.length > 1 ? new Map(linking.toReversed().flatMap((one) => [...one.links])) : links,
+    notes: new Map(all.toReversed().flatMap(({ notes }) => [...notes])),
+    named: all.flatMap(({ named }) => named),
+  };
+}
+
+/**
+ * Reads messages that may grow. Their texts and tables share links and footnotes, wherever these are defined; what the
+ * footnotes say stands below the last text.
+ */
+export function createMessageReader(): (text: string, live: boolean) => Message {
+  const cut = createCutter();
+  const readers: ReturnType<typeof createReader>[] = [];
+  let before = noReferences;
+  return (text, live) => {
+    const segments = cut(text, live);
+    const readings = segments.map((segment, index) => {
+      if (segment.kind === "table") return undefined;
+      readers[index] ??= createReader();
+      return readers[index](segment.text, live && index === segments.length - 1);
+    });
+    const all = segments.map(({ text }, index) => readings[index]?.own ?? { ...none, named: notesIn(text) });
+    const { references, notes } = referred(joined(all), live, before);
+    before = references;
+    const last = readings.findLastIndex((reading) => reading !== undefined);
+    const pieces = segments.flatMap(({ text }, index): Piece[] => {
+      const reading = readings[index];
+      if (!reading) return [{ kind: "table", text, table: withNumbers(text, references.notes) }];
+      const below = index === last ? notes : [];
+      // Nothing but definitions is to be seen only where there is nothing else.
+      const { blocks } = reading;
+      if (blocks.length > 0 || below.some((note) => note.length > 0)) {
+        return [{ kind: "text", text, blocks, notes: below }];
+      }
+      return live || segments.length > 1
+        ? []
+        : [{ kind: "text", text, blocks: [{ kind: "paragraph", text }], notes: [] }];
+    });
+    return { pieces, references };
+  };
+}
