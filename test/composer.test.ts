@@ -137,7 +137,12 @@ test("the keys and the mouse reach every place around names", async () => {
   const name = page.locator("[data-kind=bot]").first();
   await name.click();
   await name.dragTo(page.getByText("二d"), { targetPosition: { x: 1, y: 10 } });
-  expect([await draft(), await shown()]).toEqual(["一\nc@阿衡b\n@小满二d", "一\nc[阿衡]b\n[小满]二d"]);
+  const dragged = ["一\nc@阿衡b\n@小满二d", "一\nc[阿衡]b\n[小满]二d"];
+  expect([await draft(), await shown()]).toEqual(dragged);
+  await keys("Control+z");
+  expect(await shown()).toBe("一[小满]\nc[阿衡]b\n二d");
+  await keys("Control+Shift+z");
+  expect([await draft(), await shown()]).toEqual(dragged);
 });
 
 test("pasted text is plain, pasted files go along, and long drafts are edited where they are not in view", async () => {

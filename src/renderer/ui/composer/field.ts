@@ -93,8 +93,7 @@ export function createField(
     return /(?:^|\s)@([^\s@]{0,24})$/.exec(typed)?.[1];
   }
 
-  function go(change?: Change): void {
-    if (!change) return;
+  function go(change: Change): void {
     surface.apply(change);
     surface.select(change.caret);
     report();
@@ -130,8 +129,8 @@ export function createField(
     event.preventDefault();
     const { inputType, data, dataTransfer } = event;
     const range = event.getTargetRanges()[0];
-    if (inputType === "historyUndo") go(history.undo());
-    else if (inputType === "historyRedo") go(history.redo());
+    if (inputType === "historyUndo") history.undo().forEach(go);
+    else if (inputType === "historyRedo") history.redo().forEach(go);
     else if (range) {
       const from = surface.placeOf(range.startContainer, range.startOffset);
       const to = surface.placeOf(range.endContainer, range.endOffset);
@@ -149,7 +148,7 @@ export function createField(
     const { rows } = surface;
     const [from, to] = same(...selection()) ? taken(rows, start, end, kind) : [start, end];
     if (kind.includes("Line")) killed = draftOf(between(rows, from, to));
-    if (!same(from, to)) edit(from, to, [[]], "delete");
+    if (!same(from, to)) edit(from, to, [[]], kind === "deleteByDrag" ? "drag" : "delete");
   }
 
   /** The input method finds a row of text to write in, and no selection that the browser would take out. */
@@ -217,7 +216,7 @@ export function createField(
     const key = event.key.toLowerCase();
     const undoes = key === "z" && (event.metaKey || event.ctrlKey) && !event.altKey;
     if (key === "enter") type(...selection(), "\n");
-    else if (undoes) go(event.shiftKey ? history.redo() : history.undo());
+    else if (undoes) (event.shiftKey ? history.redo() : history.undo()).forEach(go);
     else return;
     event.preventDefault();
   }

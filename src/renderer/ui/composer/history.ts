@@ -1,7 +1,10 @@
 import type { Change, Place } from "./rows.ts";
 
-/** Typing in one go is taken back in one go; a quote, a pasted text or a name each alone. */
-export type Kind = "type" | "delete" | "outside" | "whole";
+/**
+ * Typing in one go is taken back in one go; a quote, a pasted text or a name each alone; what was dragged away
+ * together with where it was dropped.
+ */
+export type Kind = "type" | "delete" | "outside" | "whole" | "drag";
 
 interface Step extends Change {
   kind: Kind;
@@ -12,10 +15,9 @@ interface Step extends Change {
 
 export interface History {
   add(change: Change, from: Place, kind: Kind): void;
-  /** What follows is a step of its own. */
-  rest(): void;
-  undo(): Change | undefined;
-  redo(): Change | undefined;
+  /** The changes to be made, in their order. */
+  undo(): Change[];
+  redo(): Change[];
 }
 
 const pauseMs = 1000;
@@ -29,6 +31,21 @@ export function createHistory(now: () => number = () => performance.now()): Hist
   let undone: Step[] = [];
   let open = false;
 
+  function undoOne(): Change[] {
+    const step = done.pop();
+    if (!step) return [];
+    undone.push(step);
+    open = false;
+    return [{ at: step.at, before: step.after, after: step.before, caret: step.from }];
+  }
+
+  function redoOne(): Change[] {
+    const step = undone.pop();
+    if (!step) return [];
+    done.push(step);
+    return [step];
+  }
+
   return {
     add(change, from, kind) {
       const last = done.at(-1);
@@ -38,6 +55,7 @@ export function createHistory(now: () => number = () => performance.now()): Hist
         open &&
         last?.kind === kind &&
         kind !== "whole" &&
+        kind !== "drag" &&
         last.at === change.at &&
         last.after.length === change.before.length &&
         (kind === "outside" || (same(last.caret, from) && time - last.time < pauseMs))
@@ -49,22 +67,8 @@ export function createHistory(now: () => number = () => performance.now()): Hist
       done = [...done.slice(1 - most), { ...change, kind, from, time }];
     },
 
-    rest() {
-      open = false;
-    },
+    undo: () => [...undoOne(), ...(done.at(-1)?.kind === "drag" ? undoOne() : [])],
 
-    undo() {
-      const step = done.pop();
-      if (!step) return undefined;
-      undone.push(step);
-      open = false;
-      return { at: step.at, before: step.after, after: step.before, caret: step.from };
-    },
-
-    redo() {
-      const step = undone.pop();
-      if (step) done.push(step);
-      return step;
-    },
+    redo: () => [...redoOne(), ...(done.at(-1)?.kind === "drag" ? redoOne() : [])],
   };
 }
