@@ -31,14 +31,14 @@ export function Link({ href, title, children }: LinkProps) {
       </button>
     );
   }
+  // Beside the page that shows the text nothing stands that a relative address could name.
+  if (!URL.canParse(href)) return <span title={title}>{children}</span>;
   if (/^https?:/i.test(href))
     return (
       <WebLink href={href} title={title}>
         {children}
       </WebLink>
     );
-  // Beside the page that shows the text nothing stands that a relative address could name.
-  if (!URL.canParse(href)) return <span title={title}>{children}</span>;
   return (
     <a className={styles.link} href={href} title={title} target="_blank" rel="noreferrer">
       {children}

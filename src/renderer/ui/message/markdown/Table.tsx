@@ -20,7 +20,7 @@ const noMarks: readonly string[] = [];
 export function Table({ aligns, rows, references, marks = noMarks }: TableProps) {
   const [head = [], ...body] = rows;
   const shared = {
-    columns: Math.max(head.length, aligns.length),
+    columns: rows.reduce((most, cells) => Math.max(most, cells.length), aligns.length),
     aligns: aligns.join(),
     marks: marks.join(),
     references,
@@ -57,7 +57,7 @@ const Row = memo(function Row({ cells, head, columns, aligns, marks, references 
   const mark = marks.split(",");
   return (
     <tr>
-      {Array.from({ length: Math.max(columns, cells.length) }, (_, index) => (
+      {Array.from({ length: columns }, (_, index) => (
         <Cell key={index} align={(align[index] || undefined) as Align} data-column={mark[index] || undefined}>
           {drawText(cells[index] ?? "", references)}
         </Cell>
