@@ -7,8 +7,23 @@ export interface Address {
 }
 
 // An address ends where Chinese punctuation begins; its host holds no Chinese at all.
-const web =
-  /(?:https?:\/\/(?:[\w.~%+:-]+@)?|www\.)[a-z\d_-]+(?:\.[a-z\d_-]+)*(?::\d+)?(?:[/?#][^\s<>\u2018-\u201d\u2026\u3000-\u303f\uff01-\uff0f\uff1a-\uff1f\uff3b-\uff3d\uff5b-\uff65]*)?/iy;
+const inside = String.raw`[^\s<>\u2018-\u201d\u2026\u3000-\u303f\uff01-\uff0f\uff1a-\uff1f\uff3b-\uff3d\uff5b-\uff65]*`;
+const web = new RegExp(
+  String.raw`(?:https?:\/\/(?:[\w.~%+:-]+@)?|www\.)[a-z\d_-]+(?:\.[a-z\d_-]+)*(?::\d+)?(?:[/?#]${inside})?`,
+  "iy",
+);
+
+const longest = 2000;
+/** Behind "](" stands where a link leads, which is not shown. */
+const begun = String.raw`(?:(?<!\]\(<?)https?:\/{0,2}|(?<![\w/])www\.)[\w.~%+:@-]*(?:[/?#]${inside})?`;
+const atEnd = new RegExp(String.raw`(?:${begun}|(?<![\w/])(?:h|ht|htt|https?))$`, "i");
+
+/** Where the web address begins that may go on behind the end of a text. */
+export function openAddress(text: string): number | undefined {
+  const from = Math.max(0, text.length - longest);
+  const at = text.slice(from).search(atEnd);
+  return at < 0 ? undefined : from + at;
+}
 
 /** The web address that stands bare in a text. */
 export function webAddressAt(text: string, at: number): Address | undefined {

@@ -122,13 +122,21 @@ test.each([
   ["甲[^b]乙[^a]丙[^c]\n\n[^a]: 一\n[^b]: 二", "<p>甲<sup>1</sup>乙<sup>2</sup>丙[^c]</p>"],
 ])("block %j", (text, shown) => expect(html(text)).toBe(shown));
 
+/** Addresses are named in short. */
+const labelled = (piece: Inline): Inline =>
+  typeof piece === "object" && piece.kind === "link" && bare(piece.href, piece.children[0])
+    ? shortUrl(piece.href)
+    : typeof piece === "object" && "children" in piece
+      ? { ...piece, children: piece.children.map(labelled) }
+      : piece;
+
 /** What a person reads of a text. */
 function said(text: string, live: boolean): string {
   const words = (block: Block, references: References): string => {
     if (block.kind === "list") return block.items.map(({ blocks }) => all(blocks, references)).join("");
     if (block.kind === "quote") return all(block.blocks, references);
     if (block.kind === "paragraph" || block.kind === "heading")
-      return wordsOf(readInline(block.text, references));
+      return wordsOf(readInline(block.text, references).map(labelled));
     return block.kind === "table" ? block.rows.join() : "text" in block ? block.text : "";
   };
   const all = (blocks: readonly Block[], references: References) =>

@@ -1,3 +1,6 @@
+import { openAddress } from "./addresses.ts";
+import { shortUrl } from "./links.ts";
+
 const marksAlone =
   /^[\s>]*(?:(?:[-+*]|\d{1,9}[.)])\s+)?(?:[-+*_=#|:$~]+|`+|(?:`{3,}|~{3,})[^`]*|\d{1,9}[.)]?|\\\[?|\[(?:[ xX]?|\^[^\]]*)\]?)?\s*$/;
 
@@ -41,10 +44,20 @@ function closed(text: string): string {
     .replace(/<(?:br?\s*\/?|h|ht|htt|https?(?::[^\s<>]*)?)?$/i, "")
     .replace(/(?:\\?[*_~]+|(?<!\$)\$|\\|&#?\w{0,8})$/, "")
     .replace(halfLink, (_, before: string, words = "") => before + (/^\[?\d+\]?$/.test(words) ? "" : words))
-    // Half an address leads nowhere yet.
-    .replace(/(https?:|www)([/.][^\s`>]*)$/i, "$1\\$2")
     .trimEnd();
-  return shown + openMarks(shown);
+  return withLabel(shown) + openMarks(shown);
+}
+
+/** Half an address leads nowhere yet, but says already what its link will, as far as that is sure. */
+function withLabel(text: string): string {
+  const at = openAddress(text);
+  if (at === undefined || text.endsWith("`")) return text;
+  const address = text
+    .slice(at)
+    .replace(/^www/i, "http://$&")
+    .replace(/([^/])\/[^/]*$/, "$1");
+  const label = URL.canParse(address) ? shortUrl(address) : "";
+  return text.slice(0, at) + label.replace(/[!-/:-@[-`{-~]/g, "\\$&");
 }
 
 /** Where a formula begins that has no end yet. */
@@ -64,7 +77,7 @@ function openMarks(text: string): string {
   const open: string[] = [];
   for (const { 0: mark, index } of outsideCode(text).matchAll(/(?<!\\)(?:\*+|~~)/g)) {
     if (open.at(-1) === mark) open.pop();
-    else if (/^\S/.test(text.slice(index + mark.length)) && !/[a-z\d]$/i.test(text.slice(0, index)))
+    else if (/^\S/.test(text.slice(index + mark.length)) && !/[a-z\d]/i.test(text[index - 1] ?? ""))
       open.push(mark);
   }
   return open.reverse().join("");
