@@ -9,9 +9,9 @@ import {
 import { notesIn, withNumbers } from "./markdown/targets.ts";
 import { createCutter } from "./segments.ts";
 
-/** A part of a message as it is drawn; `text` is how the Bot wrote it. */
+/** A part of a message as it is drawn; `text` is how the Bot wrote it, `table` the same with its footnotes' numbers. */
 export type Piece =
-  | { kind: "table"; text: string /** With the numbers of its footnotes. */; table: string }
+  | { kind: "table"; text: string; table: string }
   | { kind: "text"; text: string; blocks: readonly Block[]; notes: readonly Block[][] };
 
 export interface Message {
@@ -54,15 +54,14 @@ export function createMessageReader(): (text: string, live: boolean) => Message 
     const pieces = segments.flatMap(({ text }, index): Piece[] => {
       const reading = readings[index];
       if (!reading) return [{ kind: "table", text, table: withNumbers(text, references.notes) }];
-      const below = index === last ? notes : [];
-      // Nothing but definitions is to be seen only where there is nothing else.
       const { blocks } = reading;
+      const below = index === last ? notes : [];
       if (blocks.length > 0 || below.some((note) => note.length > 0)) {
         return [{ kind: "text", text, blocks, notes: below }];
       }
-      return live || segments.length > 1
-        ? []
-        : [{ kind: "text", text, blocks: [{ kind: "paragraph", text }], notes: [] }];
+      // Where links lead is shown only in a message that says nothing else.
+      if (live || segments.length > 1) return [];
+      return [{ kind: "text", text, blocks: [{ kind: "paragraph", text }], notes: [] }];
     });
     return { pieces, references };
   };
