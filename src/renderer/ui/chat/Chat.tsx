@@ -54,9 +54,11 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
       <Banner />
       <Lists view={view} bot={bot} />
       <ViewOf value={view}>
-        <Dock bot={bot} busy={busy} />
+        <div className={styles.foot}>
+          <Dock bot={bot} busy={busy} />
+          <Problem />
+        </div>
         <Viewers />
-        <Problem />
       </ViewOf>
       {dropping && (
         <div className={styles.drop}>

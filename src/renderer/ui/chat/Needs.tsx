@@ -99,17 +99,19 @@ function Failure() {
   return (
     <div className={styles.failure} role="status">
       <p title={kind === "other" ? undefined : raw}>{text}</p>
-      {actions.map((action, index) => (
-        <Button
-          key={action}
-          size={28}
-          tone={index === 0 ? "main" : "quiet"}
-          disabled={underway !== undefined || impossible(action)}
-          onClick={() => run(action)}
-        >
-          {action === underway ? "正在弄…" : faultLabels[action]}
-        </Button>
-      ))}
+      <div className={styles.actions}>
+        {actions.map((action, index) => (
+          <Button
+            key={action}
+            size={28}
+            tone={index === 0 ? "main" : "quiet"}
+            disabled={underway !== undefined || impossible(action)}
+            onClick={() => run(action)}
+          >
+            {action === underway ? "正在弄…" : faultLabels[action]}
+          </Button>
+        ))}
+      </div>
     </div>
   );
 }
