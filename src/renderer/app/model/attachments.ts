@@ -42,9 +42,13 @@ export const mustReencode = (mimeType: string, size: number): boolean =>
 /** The name of a picture after it became a JPEG. */
 export const jpegName = (name: string): string => `${name.replace(/\.[^.]*$/, "")}.jpg`;
 
+/** What newer engines bring along, and do in a fiftieth of the time. */
+type Encoding = { toBase64?(): string };
+type Decoding = { fromBase64?(text: string): Uint8Array<ArrayBuffer> };
+
 const slice = 32_768;
 
-export function base64(bytes: Uint8Array): string {
+function encoded(bytes: Uint8Array): string {
   let text = "";
   for (let from = 0; from < bytes.length; from += slice) {
     text += String.fromCharCode(...bytes.subarray(from, from + slice));
@@ -52,6 +56,9 @@ export function base64(bytes: Uint8Array): string {
   return btoa(text);
 }
 
+export const base64 = (bytes: Uint8Array): string => (bytes as Encoding).toBase64?.() ?? encoded(bytes);
+
 /** The bytes of a base64 text; fails when it is none. */
 export const fromBase64 = (text: string): Uint8Array<ArrayBuffer> =>
+  (Uint8Array as Decoding).fromBase64?.(text) ??
   Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));

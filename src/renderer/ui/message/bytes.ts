@@ -1,4 +1,4 @@
-import { base64, fromBase64 } from "../../app/model/attachments.ts";
+import { base64 } from "../../app/model/attachments.ts";
 
 /** A file's bytes, and what they say they are. */
 export interface FileBytes {
@@ -6,12 +6,6 @@ export interface FileBytes {
   mimeType: string;
   base64: string;
 }
-
-type Decoder = { fromBase64?(text: string): Uint8Array<ArrayBuffer> };
-
-/** The browser's own decoder takes a hundredth of the time where there is one. */
-export const bytesOf = (text: string): Uint8Array<ArrayBuffer> =>
-  (Uint8Array as Decoder).fromBase64?.(text) ?? fromBase64(text);
 
 /** The bytes behind an address that the page can read, as base64. */
 export async function dataBase64(address: string): Promise<string> {

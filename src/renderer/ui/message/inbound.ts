@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
-import { bytesOf } from "./bytes.ts";
+import { fromBase64 } from "../../app/model/attachments.ts";
 import { whenNear } from "./markdown/near.ts";
 import { mimeOf } from "./names.ts";
 
@@ -16,7 +16,7 @@ export function loadInbound(host: Inbound, ref: string): Promise<string> {
   if (known) return known;
   const job = host
     .inbound(ref)
-    .then((content) => URL.createObjectURL(new Blob([bytesOf(content)], { type: mimeOf(ref) })));
+    .then((content) => URL.createObjectURL(new Blob([fromBase64(content)], { type: mimeOf(ref) })));
   jobs.set(ref, job);
   job.then(
     (address) => ready.set(ref, address),

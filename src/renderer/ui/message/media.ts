@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from "react";
+import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Asset, PictureSize } from "../../app/model/lines.ts";
-import { bytesOf } from "./bytes.ts";
 import { whenNear } from "./markdown/near.ts";
 import { audioName, mimeOf } from "./names.ts";
 
@@ -30,7 +30,7 @@ export function assetUrl(asset: Asset, home: string | undefined, read: Read): Pr
 
 async function load(asset: Asset, read: Read): Promise<string> {
   const { name, video } = asset;
-  const address = URL.createObjectURL(new Blob([bytesOf(await read(asset))], { type: mimeOf(name) }));
+  const address = URL.createObjectURL(new Blob([fromBase64(await read(asset))], { type: mimeOf(name) }));
   if (video || audioName(name)) return address;
   const picture = new Image();
   picture.src = address;
