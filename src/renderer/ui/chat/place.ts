@@ -67,15 +67,18 @@ export function keepPlace(
     else if (following) scroller.scrollTop = height;
   };
 
+  /** The list or the page has been given another size, and `measure` is yet to hear of it. */
+  const changes = () => scroller.scrollHeight !== height || scroller.clientHeight !== room;
+
   const letGo = () => {
-    const changing = scroller.scrollHeight !== height;
+    const changing = changes();
     hand = changing ? setTimeout(letGo, handMs) : undefined;
     if (!changing) decide();
   };
 
   const scrolled = () => {
     onLook();
-    if (!gliding && scroller.scrollHeight === height) decide();
+    if (!gliding && !changes()) decide();
     if (scroller.scrollTop < nearTop) onTop();
   };
 
