@@ -192,6 +192,7 @@ it("picks up a run that was under way", () => {
     text: "你好",
     steps: [{ id: "c1" }],
   });
+  expect(resumed(key, fresh, { ...run, text: "你好，世界" }, 100)).toMatchObject({ text: "你好，世界" });
   expect(resumed(key, undefined, { runId: 5 }, 1)).toBeUndefined();
   expect(fold([says("你好，世界")], fresh)).not.toHaveProperty("held");
 });

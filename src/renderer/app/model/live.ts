@@ -193,7 +193,8 @@ export function resumed(
   const same = current && (current.runId === undefined || current.runId === runId);
   let turn = same ? { ...current, runId } : newTurn(key, number(startedAt) ?? now, { runId });
   const stream = typeof text === "string" ? grow(text) : undefined;
-  if (stream?.text && turn.text.trim() === "") {
+  // An answer that is older than what was heard since has less to say.
+  if (stream && stream.text !== turn.text && stream.text.startsWith(turn.text)) {
     turn = { ...turn, text: stream.text, stream, typedAt: now };
   }
   for (const event of list(events)) {
