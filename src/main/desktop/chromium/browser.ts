@@ -50,6 +50,10 @@ const quiet = [
   "accept-lang=zh-CN",
 ];
 
+/** Without a display there is none to be found, and pages would take the person for one with a touch screen. */
+const withMouse =
+  "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4";
+
 /** What a browser offers of itself over its pages, and an application doesn't. */
 const preferences = {
   translate: { enabled: false },
@@ -221,7 +225,7 @@ export class Browser {
         `--host-resolver-rules=MAP * ~NOTFOUND${direct ? `, EXCLUDE ${new URL(direct).hostname}` : ""}`,
         `--user-data-dir=${profile}`,
         "--app=data:text/html,",
-        ...(headless ? ["--headless=new", "--screen-info={1600x1000}"] : []),
+        ...(headless ? ["--headless=new", "--screen-info={1600x1000}", withMouse] : []),
         ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
       ],
       (message) => this.#hear(message),
