@@ -1,16 +1,16 @@
-import type { CDPSession, Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import type {} from "../src/renderer/ui/composer/specimen.tsx";
-import { pagesOf } from "./pages.ts";
+import { inputMethod, pagesOf } from "./pages.ts";
 
 // The composer with real keys, an input method and the clipboard.
 const pages = pagesOf("composer.html");
 let page: Page;
-let input: CDPSession;
+let compose: Awaited<ReturnType<typeof inputMethod>>;
 
 beforeEach(async () => {
   page = await pages.renew({ viewport: { width: 800, height: 600 }, reducedMotion: "reduce" });
-  input = await page.context().newCDPSession(page);
+  compose = await inputMethod(page);
   await page.goto(pages.address());
   await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe("textbox");
 });
@@ -22,17 +22,6 @@ const type = (text: string) => page.keyboard.type(text);
 
 async function keys(...names: string[]): Promise<void> {
   for (const name of names) await page.keyboard.press(name);
-}
-
-/** Types through an input method; without a choice it stays open, and an empty one calls it off. */
-async function compose(letters: string, choice?: string): Promise<void> {
-  for (let end = 1; end <= letters.length; end++) {
-    const text = letters.slice(0, end);
-    await input.send("Input.imeSetComposition", { text, selectionStart: end, selectionEnd: end });
-  }
-  if (choice) await input.send("Input.insertText", { text: choice });
-  if (choice === "")
-    await input.send("Input.imeSetComposition", { text: "", selectionStart: 0, selectionEnd: 0 });
 }
 
 /** What the field shows, names in brackets and quotes in corners. */
@@ -88,7 +77,7 @@ test("an input method writes anywhere in a draft, and its keys are its own", asy
   await field.dispatchEvent("keydown", { key: "Enter", isComposing: true });
   expect(await sent()).toEqual([]);
   await write("听写来的话");
-  await input.send("Input.insertText", { text: "小" });
+  await compose("", "小");
   expect(await draft()).toBe("听写来的话小");
 });
 

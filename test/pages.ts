@@ -65,3 +65,15 @@ export function pagesOf(entry: `${string}.html` | `${string}.tsx`): Pages {
     address: (query = "") => `${server.resolvedUrls?.local[0]}${fixture ? "blank" : entry}${query}`,
   };
 }
+
+/** Types through an input method; without a choice it stays open, and an empty one calls it off. */
+export async function inputMethod(page: Page): Promise<(letters: string, choice?: string) => Promise<void>> {
+  const input = await page.context().newCDPSession(page);
+  const show = (text: string) =>
+    input.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+  return async (letters, choice) => {
+    for (let end = 1; end <= letters.length; end++) await show(letters.slice(0, end));
+    if (choice) await input.send("Input.insertText", { text: choice });
+    if (choice === "") await show("");
+  };
+}

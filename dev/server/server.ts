@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { WebSocketServer } from "ws";
 import { systemClock } from "../../src/main/clock.ts";
+import type { WorldOptions } from "../../src/renderer/demo/world/contract.ts";
 import { createWorld } from "../../src/renderer/demo/world/world.ts";
 import type { Clock } from "../../src/shared/clock.ts";
 import type { Door } from "./admission.ts";
@@ -23,6 +24,7 @@ export interface ServerOptions {
   scene?: string;
   /** The time in which Bots live. */
   clock?: Clock;
+  answer?: WorldOptions["answer"];
   /** Names a second address in the session, for fail-over. */
   fallback?: boolean;
   /** Lets in whoever brings one of these, as a gateway on the person's own computer does. */
@@ -43,7 +45,7 @@ const inboundPath = "/halvex/media/inbound/";
 
 /** The gateway and the cloud service on this computer's loopback address. */
 export async function startServer(options: ServerOptions = {}): Promise<GatewayServer> {
-  const { port = 0, fallback, token, password, scene, clock = systemClock } = options;
+  const { port = 0, fallback, token, password, scene, answer, clock = systemClock } = options;
   const { keys, save: changed } = options.keys ?? openKeys(null);
   const door: Door = { keys, knocks: [], shared: { token, password } };
   const troubles = createTroubles();
@@ -72,6 +74,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     random: Math.random,
     emit: (event) => gateway.publish(event),
     scene,
+    answer,
   });
 
   /** What only a wire has; the world answers everything else. Calls to devices and approvals belong here too. */

@@ -1,5 +1,6 @@
 import type { Clock } from "../../../shared/clock.ts";
 import type { Approval, GatewayEvent, SessionInit } from "../../../shared/records.ts";
+import type { Script } from "./runs.ts";
 
 /** What the simulated world is given; it owns no clock and no randomness. */
 export interface WorldOptions {
@@ -10,6 +11,8 @@ export interface WorldOptions {
   emit(event: GatewayEvent): void;
   /** Which seeds stand at the start. */
   scene?: string;
+  /** How a Bot answers a message, in place of its own ways. */
+  answer?(message: string): Script;
   /** How many milliseconds an answer takes; none unless told otherwise. */
   latency?: number;
   /** Shows an approval card on this Mac and tells whether the person agreed; nobody is asked without it. */

@@ -31,7 +31,7 @@ export function chatMethods(realm: Realm): Methods {
         ...(nonce && { idempotencyKey: nonce }),
         ...(files.length > 0 && { __vezuzido: { media: files } }),
       });
-      const runId = start(realm, session, scriptFor(realm, session, text));
+      const runId = start(realm, session, realm.answer?.(text) ?? scriptFor(realm, session, text));
       if (nonce) session.sent.set(nonce, runId);
       return { runId };
     },
