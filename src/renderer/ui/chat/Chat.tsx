@@ -34,8 +34,11 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
   panels.current = onPanel;
   const { id, room = false } = bot ?? {};
   const view = useMemo(
-    () => (id === undefined ? undefined : createView(store, id, room, (panel) => panels.current(panel))),
-    [store, id, room],
+    () =>
+      id === undefined
+        ? undefined
+        : createView({ chat: id, room, solo, store, onPanel: (panel) => panels.current(panel) }),
+    [store, id, room, solo],
   );
   const { dropping, ...drop } = useFileDrop(id);
 

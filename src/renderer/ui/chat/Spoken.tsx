@@ -25,11 +25,14 @@ export interface SpokenProps {
 
 /** What a member of a room said, with the name where they begin and the face where they end. */
 export function Spoken({ row: { starts, ends }, speaker, children }: SpokenProps) {
-  const { store, onPanel } = useView();
+  const { solo, store, onPanel, attempt } = useView();
   const { bots, member } = use(InCompany);
   const who = speaker === undefined ? undefined : bots.get(speaker);
   if (!who) return children;
-  const open = () => store.select(who.id);
+  const open = () => {
+    if (solo) attempt(store.host.popOut(who.id), "没开成");
+    else store.select(who.id);
+  };
   const profile = () => {
     open();
     onPanel({ kind: "profile", id: who.id });
@@ -37,7 +40,7 @@ export function Spoken({ row: { starts, ends }, speaker, children }: SpokenProps
   return (
     <div className={styles.spoken}>
       <div className={styles.face}>
-        {ends && <SpeakerFace who={who} onOpen={open} onProfile={member ? undefined : profile} />}
+        {ends && <SpeakerFace who={who} onOpen={open} onProfile={member || solo ? undefined : profile} />}
       </div>
       <div className={styles.words}>
         {starts && (

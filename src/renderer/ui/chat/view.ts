@@ -33,6 +33,8 @@ export interface View {
   readonly visit: number;
   readonly chat: string;
   readonly room: boolean;
+  /** In a window of its own, which shows no other chat. */
+  readonly solo: boolean;
   readonly store: Store;
   readonly onPanel: OnPanel;
   list?: ListHandle;
@@ -49,7 +51,8 @@ export interface View {
 
 let visits = 0;
 
-export function createView(store: Store, chat: string, room: boolean, onPanel: OnPanel): View {
+export function createView(about: Pick<View, "chat" | "room" | "solo" | "store" | "onPanel">): View {
+  const { chat, store } = about;
   const signal = createSignal();
   let state: ViewState = { problem: "" };
   const set = (change: Partial<ViewState>) => {
@@ -57,11 +60,8 @@ export function createView(store: Store, chat: string, room: boolean, onPanel: O
     signal.tell();
   };
   return {
+    ...about,
     visit: ++visits,
-    chat,
-    room,
-    store,
-    onPanel,
     get: () => state,
     set,
     subscribe: signal.subscribe,
