@@ -39,16 +39,20 @@ export function Dock({ bot, busy }: { bot: Bot; busy: boolean }) {
   );
 }
 
-/** What a chat can begin with, until the person has said something. */
+/** What a chat can begin with, until the person has said something that is still to be seen. */
 function Starters({ busy }: { busy: boolean }) {
   const view = useView();
   const { chat } = view;
-  const [{ loaded, lines, profile }] = useStore((state) => ({
+  const [{ loaded, lines, hidden, profile }] = useStore((state) => ({
     loaded: state.loaded[chat] === true,
     lines: state.lines[chat],
+    hidden: state.hiddenLines[chat],
     profile: state.profiles[chat],
   }));
-  const begun = useMemo(() => lines?.some(({ role }) => role === "user"), [lines]);
+  const begun = useMemo(
+    () => lines?.some(({ role, id }) => role === "user" && !hidden?.includes(id)),
+    [lines, hidden],
+  );
   if (!loaded || begun || busy) return null;
   return (
     <div className={styles.starters}>

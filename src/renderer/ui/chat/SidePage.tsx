@@ -7,7 +7,8 @@ import { useView, useViewState } from "./view.ts";
 export function SidePage({ busy }: { busy: boolean }) {
   const view = useView();
   const page = useViewState("page");
-  const [line] = useStore(({ lines }) => page && lines[view.chat]?.find(({ id }) => id === page.line));
+  const [lines] = useStore(({ lines }) => page && lines[view.chat]);
+  const line = lines?.find(({ id }) => id === page?.line);
   if (!page || line?.role !== "card" || line.card.kind !== "listing") return null;
   const { index, from } = page;
   const back = () =>
