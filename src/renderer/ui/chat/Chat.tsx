@@ -3,7 +3,6 @@ import { keyOf } from "../../app/store/keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { rosterOf } from "../entry/roster.ts";
-import { Empty } from "../kit/Empty.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Banner } from "../message/Banner.tsx";
 import { toneStyle } from "../message/tone.ts";
@@ -47,7 +46,7 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
       <main className={styles.chat}>
         <div className={styles.strip} data-drag />
         <Banner />
-        {listed && <Empty title="还没有 Bot，点左下角新建一个" />}
+        {listed && <p className={styles.empty}>还没有 Bot，点左下角新建一个</p>}
       </main>
     );
   }
