@@ -40,9 +40,13 @@ const shown = () =>
   );
 
 test("an input method writes anywhere in a draft, and its keys are its own", async () => {
-  await compose("ni", "");
-  await type("您");
-  expect(await draft()).toBe("您");
+  // The browser clears away what is left empty around a text that is called off.
+  for (const before of ["一\n", ""]) {
+    await write(before);
+    await compose("ni", "");
+    await type("您");
+    expect([await draft(), await shown()]).toEqual([`${before}您`, `${before}您`]);
+  }
   await keys("Backspace");
 
   await compose("ni", "你");

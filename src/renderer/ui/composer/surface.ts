@@ -7,7 +7,7 @@ export interface Surface {
   apply(change: Change): void;
   /** What an input method has written into a row becomes the row's own; answers the row. */
   adopt(row: number): Row;
-  /** Puts the caret back where an input method has written nothing: the browser may have taken the row away. */
+  /** Puts the caret back where an input method has written nothing: the browser may have taken the row or its group away. */
   restore(place: Place): void;
   /** What the page shows, when another program has written into it over the borders of rows; it is then empty. */
   reclaim(): string | undefined;
@@ -201,7 +201,7 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
 
     restore(place) {
       const element = elements[place.row]!;
-      if (!element.isConnected) {
+      if (element.parentNode?.parentNode !== root) {
         draw(element, rows[place.row]!.pieces);
         root.replaceChildren();
         insert(elements);
