@@ -61,7 +61,7 @@ export function Needs({ approvals }: { approvals: readonly Approval[] }) {
 /** Why the last run ended without a reply, and what can be done about it. */
 function Failure() {
   const view = useView();
-  const { chat, room } = view;
+  const { chat, room, solo } = view;
   const [{ failure, asked }, store] = useStore(({ failures, live, lines }) => {
     const failure = room || live[keyOf(chat)] ? undefined : failures[chat];
     return {
@@ -96,11 +96,13 @@ function Failure() {
   };
   const impossible = (action: FaultAction) =>
     asked === undefined && (action === "retry" || action === "rewrite");
+  // Only the main window has settings to show.
+  const offered = solo ? actions.filter((action) => action !== "usage") : actions;
   return (
     <div className={styles.failure} role="status">
       <p title={kind === "other" ? undefined : raw}>{text}</p>
       <div className={styles.actions}>
-        {actions.map((action, index) => (
+        {offered.map((action, index) => (
           <Button
             key={action}
             size={28}
