@@ -1,39 +1,14 @@
-import { type Browser, chromium, type Page } from "playwright-core";
-import { createServer, type ViteDevServer } from "vite";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { beforeEach, expect, test } from "vitest";
+import { pagesOf } from "./pages.ts";
 
 // The chat view in a real browser: what the reader looks at stays where it is.
-const fixture = new URL("fixtures/chat.tsx", import.meta.url).pathname;
-let server: ViteDevServer;
-let browser: Browser;
+const pages = pagesOf("chat.tsx");
 let page: Page;
 
-beforeAll(async () => {
-  server = await createServer({
-    logLevel: "error",
-    cacheDir: new URL("../.build/vite-chat", import.meta.url).pathname,
-    optimizeDeps: { entries: [fixture] },
-    server: { port: 0, hmr: false, watch: null, fs: { strict: false } },
-  });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
-
 beforeEach(async () => {
-  await page?.close();
-  page = await browser.newPage({ viewport: { width: 900, height: 700 }, reducedMotion: "reduce" });
-  await page.route("**/blank", (route) =>
-    route.fulfill({
-      contentType: "text/html",
-      body: `<div id="root"></div><script type="module" src="/@fs${fixture}"></script>`,
-    }),
-  );
-  await page.goto(`${server.resolvedUrls?.local[0]}blank`);
+  page = await pages.renew({ viewport: { width: 900, height: 700 }, reducedMotion: "reduce" });
+  await page.goto(pages.address());
   await expect.poll(drawn).toBe(200);
 });
 
@@ -197,4 +172,62 @@ test("files that wait to be sent stay while messages are being chosen", async ()
   expect(await file.isVisible()).toBe(false);
   await page.getByRole("button", { name: "取消" }).click();
   await expect.poll(() => file.isVisible()).toBe(true);
+});
+
+test("a chat is found as it was left, unless something waits at its end", async () => {
+  const go = async (selection: string) => {
+    await page.evaluate((selection) => chat.store.select(selection), selection);
+    await frames();
+  };
+  const away = async () => {
+    await scrollTo(3000);
+    await expect.poll(() => toEnd().count()).toBe(1);
+  };
+  await away();
+  const left = await middle();
+  await go("b");
+  await go("a");
+  await expectPlace(left);
+
+  await page.evaluate(() =>
+    chat.store.patch({ approvals: [{ id: "1", sessionKey: "agent:a:main", title: "运行命令" } as never] }),
+  );
+  await expect.poll(atEnd).toBe(true);
+  expect(await toEnd().count()).toBe(0);
+
+  await away();
+  await go("b");
+  await page.evaluate(() => chat.add("a", { id: "news", role: "bot", text: "查到了。", files: [] }));
+  await go("a");
+  expect(await atEnd()).toBe(true);
+  expect(await page.getByText("新消息").count()).toBe(1);
+});
+
+test("what a Bot does is told calmly", async () => {
+  await page.clock.install();
+  const told = async (ms: number) => {
+    await page.clock.runFor(ms);
+    return page.locator(`${list} [data-kind]`).innerText();
+  };
+  const does = (status: string, before = 0) =>
+    page.evaluate(
+      ([status, before]) => {
+        const turn = { text: "", steps: [], startedAt: 0, seed: 0 };
+        const live = { "agent:a:main": { ...turn, status, statusAt: Date.now() - before } };
+        chat.store.patch({ live });
+      },
+      [status, before] as const,
+    );
+  await does("查资料");
+  expect(await told(900)).toBe("正在查资料");
+  await does("比价格");
+  expect(await told(100)).toBe("正在比价格");
+  await does("翻网页");
+  expect(await told(200)).toBe("正在比价格");
+  await does("写总结");
+  expect(await told(400)).toBe("正在比价格");
+  expect(await told(200)).toBe("正在写总结");
+  await does("写总结", 59_500);
+  expect(await told(400)).toBe("正在写总结");
+  expect(await told(200)).toMatch(/^正在写总结\s*· 1 分钟$/);
 });
