@@ -52,7 +52,7 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
         </h1>
       )}
       <span className={styles.space} />
-      {!solo && !bot.room && <Threads bot={bot.id} />}
+      {!solo && !bot.room && <Threads key={bot.id} bot={bot.id} />}
     </header>
   );
 }
