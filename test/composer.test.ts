@@ -83,6 +83,11 @@ test("an input method writes anywhere in a draft, and its keys are its own", asy
   await write("听写来的话");
   await compose("", "小");
   expect(await draft()).toBe("听写来的话小");
+
+  await compose("ma");
+  await page.getByRole("button", { name: "发送" }).click();
+  await type("好");
+  expect([await sent(), await shown()]).toEqual([[["main", "听写来的话小ma", []]], "好"]);
 });
 
 test("names and quotes are single characters that read back as they were written", async () => {

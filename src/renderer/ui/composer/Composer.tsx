@@ -78,6 +78,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   const send = () => {
     if (blank || coming > 0 || (room && busy)) return;
+    editor.current?.settle();
     const mentions = choices.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
     tell("");
     store.send(chat, store.snapshot().drafts[chat] ?? "", { quote, mentions, attachments: [...files] });

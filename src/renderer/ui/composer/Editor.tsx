@@ -16,7 +16,7 @@ export interface EditorProps extends FieldEvents {
   ref?: Ref<EditorHandle>;
 }
 
-export type EditorHandle = Pick<Field, "focus" | "quote" | "mention">;
+export type EditorHandle = Pick<Field, "focus" | "quote" | "mention" | "settle">;
 
 /** The field that a draft is written in. */
 export function Editor({ value, targets, placeholder, offers, active, ref, ...events }: EditorProps) {
@@ -38,6 +38,7 @@ export function Editor({ value, targets, placeholder, offers, active, ref, ...ev
       focus: () => field.current!.focus(),
       quote: (text) => field.current!.quote(text),
       mention: (target) => field.current!.mention(target),
+      settle: () => field.current!.settle(),
     }),
     [],
   );

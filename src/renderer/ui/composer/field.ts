@@ -37,6 +37,8 @@ export interface Field {
   quote(text: string): void;
   /** Puts a name in the place of the "@" that is being typed. */
   mention(target: MentionTarget): void;
+  /** Takes what an input method is still writing as it stands. */
+  settle(): void;
 }
 
 const written = (text: string): Pieces[] =>
@@ -290,6 +292,12 @@ export function createField(
         typeof typed === "string" && typed.includes("@") ? typed.length - typed.lastIndexOf("@") : 0;
       edit({ row: caret.row, at: caret.at - length }, caret, [[{ ...target }, " "]], "whole");
       events().onQuery(undefined);
+    },
+
+    settle() {
+      if (!composed) return;
+      root.blur();
+      root.focus({ preventScroll: true });
     },
   };
 }
