@@ -88,6 +88,11 @@ test("an input method writes anywhere in a draft, and its keys are its own", asy
   await page.getByRole("button", { name: "发送" }).click();
   await type("好");
   expect([await sent(), await shown()]).toEqual([[["main", "听写来的话小ma", []]], "好"]);
+
+  await keys("Control+a");
+  await compose("/ex");
+  await page.getByRole("option").click();
+  expect(await shown()).toBe("");
 });
 
 test("names and quotes are single characters that read back as they were written", async () => {

@@ -78,7 +78,6 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   const send = () => {
     if (blank || coming > 0 || (room && busy)) return;
-    editor.current?.settle();
     const mentions = choices.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
     tell("");
     store.send(chat, store.snapshot().drafts[chat] ?? "", { quote, mentions, attachments: [...files] });
@@ -99,11 +98,12 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     }
   };
 
-  /** A press beside the text leaves the focus in it, or brings it there. */
+  /** A press beside the text ends a word that is being composed, and leaves the focus in the text or brings it. */
   const onMouseDown = (event: MouseEvent<HTMLElement>) => {
     const pressed = event.target as Element;
     if (!event.currentTarget.contains(pressed) || pressed.closest("[role=textbox]")) return;
     event.preventDefault();
+    editor.current?.settle();
     if (!pressed.closest("button, [role=option]")) editor.current?.focus();
   };
 

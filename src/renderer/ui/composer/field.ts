@@ -229,12 +229,12 @@ export function createField(
   }
 
   function onPaste(event: ClipboardEvent): void {
-    const { files, types } = event.clipboardData!;
+    const data = event.clipboardData!;
     event.preventDefault();
     // Office programs put a picture beside the text that is copied.
-    const text = types.includes("text/plain") && types.includes("text/html");
-    if (files.length > 0 && !text) events().onFiles?.([...files]);
-    else put(...selection(), event.clipboardData!);
+    const text = data.getData("text/plain") && data.types.includes("text/html");
+    if (data.files.length > 0 && !text) events().onFiles?.([...data.files]);
+    else put(...selection(), data);
   }
 
   function show(next: string, known: readonly MentionTarget[]): void {
