@@ -178,7 +178,7 @@ test("every call is answered or fails with its sentence, whenever the link is cu
   expect(answered).toBeGreaterThan(100);
 });
 
-test("two endpoints are tried in turn, twice each, and the link stays away after that", async () => {
+test("two endpoints are tried in turn, twice each, and again after a while", async () => {
   await serve({ fallback: true });
   const { link, gateway, vault, phase } = await connect(50);
   const tried: string[] = [];
@@ -211,7 +211,6 @@ test("two endpoints are tried in turn, twice each, and the link stays away after
   expect(tried).toEqual([first, second, first, second].flatMap(thrice));
 
   server.switches.unreachable({ endpoint: 1, on: false });
-  await link.reconnect();
   await phase("ready");
 });
 

@@ -56,6 +56,8 @@ const ownerScopes = ["admin", "read", "write", "approvals"].map((scope) => `oper
 
 const limits = { call: 90_000, aside: 30_000, status: 10_000, file: 120_000 };
 const failuresPerEndpoint = 3;
+/** After this a gateway that could not be reached is tried again. */
+const restMs = 60_000;
 const joining = { lasts: 600_000, patient: 30_000, vouched: 2_000, unvouched: 3_000, troubled: 5_000 };
 
 /** The shell's one connection to a gateway, wherever that runs. */
@@ -176,7 +178,7 @@ export class Link {
           client.stop();
           turn += 1;
           endpoints = [...endpoints.slice(1), url];
-          if (turn === 2 * endpoints.length) this.#giveUp("连不上云端");
+          if (turn === 2 * endpoints.length) this.#rest("连不上云端", current);
           else
             this.#connect(session, current, { endpoints, turn, lost }).catch((error) => {
               if (current()) this.#giveUp(plain(error));
@@ -413,6 +415,14 @@ export class Link {
     this.#aside?.close();
     this.#aside = null;
     await client?.stopAndWait();
+  }
+
+  /** Stays away for a while, or until somebody asks for a new start: what was written meanwhile waits to go out. */
+  #rest(reason: string, current: () => boolean): void {
+    this.#giveUp(reason);
+    this.#tools.gateway.clock.after(restMs, () => {
+      if (current()) this.start().catch((error) => this.#giveUp(plain(error)));
+    });
   }
 
   /** Stays away until somebody asks for a new start. */
