@@ -17,7 +17,6 @@ export function inside() {
   /** The least that a page can do with the same texts: plain elements in a list, and a plain field below. */
   globalThis.floor = {
     mount(messages) {
-      list?.parentElement?.remove();
       reply = undefined;
       const page = document.createElement("div");
       page.style.cssText = "position:fixed;inset:0;display:flex;flex-direction:column;background:white";
@@ -30,7 +29,8 @@ export function inside() {
         list.append(element);
       }
       page.append(list, field);
-      document.body.append(page);
+      // What else the page shows would go on moving underneath.
+      document.body.replaceChildren(page);
       list.scrollTop = list.scrollHeight;
     },
 

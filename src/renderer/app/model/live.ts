@@ -265,6 +265,18 @@ function typing({ text, steps, typedAt = 0 }: LiveTurn): boolean {
   return words !== "" && words !== pass && steps.every(({ running, at = 0 }) => !running && at <= typedAt);
 }
 
+/** Whether both look the same whenever one looks: while a Bot types, more words change nothing. */
+export const sameFace = (one: LiveTurn, other: LiveTurn): boolean =>
+  one.steps === other.steps &&
+  one.stage === other.stage &&
+  one.stageAt === other.stageAt &&
+  one.status === other.status &&
+  one.statusAt === other.statusAt &&
+  one.startedAt === other.startedAt &&
+  one.seed === other.seed &&
+  one.workers === other.workers &&
+  typing(one) === typing(other);
+
 function doing(status: string): string {
   const words = status.trim();
   if (words.startsWith("正在")) return words;

@@ -1,7 +1,7 @@
-import { useEffect, useMemo, useReducer, useRef } from "react";
+import { memo, useEffect, useReducer, useRef } from "react";
 import { flushSync } from "react-dom";
 import type { ChatLine } from "../../app/model/lines.ts";
-import type { LiveTurn } from "../../app/model/live.ts";
+import { type LiveTurn, sameFace } from "../../app/model/live.ts";
 import type { Look } from "../../app/model/looks.ts";
 import { keyOf } from "../../app/store/keys.ts";
 import { pageStore } from "../../app/store/store.ts";
@@ -53,7 +53,6 @@ export function Running({ lines, look, bots, waiting }: RunningProps) {
   const turn = useLive(keyOf(chat));
   const last = lines.at(-1);
   const gap = !last ? 0 : last.role !== "bot" ? 16 : last.speaker === undefined ? 4 : 12;
-  const workers = useMemo(() => turn?.workers?.map((id) => bots.get(id)?.name ?? id), [turn?.workers, bots]);
   return (
     <>
       {turn &&
@@ -62,19 +61,36 @@ export function Running({ lines, look, bots, waiting }: RunningProps) {
             <BotBody text={text} />
           </div>
         ))}
-      <Linger key={chat} show={turn !== undefined}>
-        {turn && (
-          <div className={styles.activity}>
-            <Activity
-              turn={turn}
-              workers={workers}
-              look={look}
-              mood={waiting ? "waiting" : undefined}
-              waiting={waiting}
-            />
-          </div>
-        )}
-      </Linger>
+      <Doing key={chat} turn={useFaced(turn)} look={look} bots={bots} waiting={waiting} />
     </>
   );
 }
+
+/** The turn as it was when it last came to look otherwise. */
+function useFaced(turn: LiveTurn | undefined): LiveTurn | undefined {
+  const faced = useRef(turn);
+  if (!turn || !faced.current || !sameFace(faced.current, turn)) faced.current = turn;
+  return faced.current;
+}
+
+type DoingProps = Omit<RunningProps, "lines"> & { turn?: LiveTurn };
+
+/** What the Bot is doing, below its words. */
+const Doing = memo(function Doing({ turn, look, bots, waiting }: DoingProps) {
+  const workers = turn?.workers?.map((id) => bots.get(id)?.name ?? id);
+  return (
+    <Linger show={turn !== undefined}>
+      {turn && (
+        <div className={styles.activity}>
+          <Activity
+            turn={turn}
+            workers={workers}
+            look={look}
+            mood={waiting ? "waiting" : undefined}
+            waiting={waiting}
+          />
+        </div>
+      )}
+    </Linger>
+  );
+});

@@ -1,9 +1,9 @@
-import { type IconName, paths } from "./icons.tsx";
+import { drawings, type IconName, type LineName, lines } from "./icons.tsx";
 
 export type { IconName } from "./icons.tsx";
 
-export interface IconProps {
-  name: IconName;
+export interface IconProps<Name = IconName> {
+  name: Name;
   /** 10 to 28. */
   size?: number;
   /** In grid units, .9 to 2. */
@@ -27,7 +27,29 @@ export function Icon({ name, size = 16, stroke = 1.5 }: IconProps) {
       strokeLinejoin="round"
       aria-hidden="true"
     >
-      {paths[name]}
+      {name in lines ? <path d={lines[name as LineName]} /> : drawings[name as keyof typeof drawings]}
     </svg>
   );
+}
+
+/** An icon for what a chat holds thousands of: each `svg` element of a page costs every one of its frames. */
+export function Glyph({ name, size = 16, stroke = 1.5 }: IconProps<LineName>) {
+  const image = maskOf(name, stroke);
+  return (
+    <span className="icon-glyph" style={{ width: size, height: size, maskImage: image }} aria-hidden="true" />
+  );
+}
+
+const masks = new Map<string, string>();
+
+function maskOf(name: LineName, stroke: number): string {
+  const key = `${name} ${stroke}`;
+  const known = masks.get(key);
+  if (known) return known;
+  const drawing =
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16" fill="none" stroke="#000" stroke-width="${stroke}"` +
+    ` stroke-linecap="round" stroke-linejoin="round"><path d="${lines[name]}"/></svg>`;
+  const mask = `url("data:image/svg+xml,${encodeURIComponent(drawing)}")`;
+  masks.set(key, mask);
+  return mask;
 }

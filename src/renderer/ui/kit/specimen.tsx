@@ -10,7 +10,7 @@ import { Empty } from "./Empty.tsx";
 import { Field } from "./Field.tsx";
 import { Hint } from "./Hint.tsx";
 import { Icon, type IconName } from "./Icon.tsx";
-import { paths } from "./icons.tsx";
+import { drawings, lines } from "./icons.tsx";
 import { MacIcon } from "./MacIcon.tsx";
 import { type MenuItem, type Point, PopMenu } from "./Menu.tsx";
 import { Peek } from "./Peek.tsx";
@@ -38,7 +38,7 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
 function Icons({ size }: { size: number }) {
   return (
     <div className={styles.icons}>
-      {(Object.keys(paths) as IconName[]).map((name) => (
+      {(Object.keys({ ...lines, ...drawings }) as IconName[]).map((name) => (
         <div key={name} className={styles.icon}>
           <Icon name={name} size={size} />
           <small>{name}</small>

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { memo, type ReactNode, useState } from "react";
 import type { Asset } from "../../app/model/lines.ts";
 import { localTimes } from "../../app/model/time.ts";
 import type { FileAccess } from "./access.ts";
@@ -51,7 +51,7 @@ export function BotBody(props: BotBodyProps) {
     (piece, index): Part => ({
       key: `text ${index}`,
       copy: piece.text,
-      content: <PieceView piece={piece} references={references} live={live && index === pieces.length - 1} />,
+      content: <PieceView {...piece} references={references} live={live && index === pieces.length - 1} />,
     }),
   );
 
@@ -89,20 +89,18 @@ export function BotBody(props: BotBodyProps) {
   );
 }
 
-interface PieceViewProps {
-  piece: Piece;
-  references: References;
-  live: boolean;
-}
+type PieceViewProps = Piece & { references: References; live: boolean };
 
-const PieceView = ({ piece, references, live }: PieceViewProps) =>
-  piece.kind === "table" ? (
+/** Drawn again only when something in it changes: a reply in progress grows at its end. */
+const PieceView = memo(function PieceView({ references, live, ...piece }: PieceViewProps) {
+  return piece.kind === "table" ? (
     <TableCard text={live ? completedTable(piece.table) : piece.table} />
   ) : (
     <div className={styles.bubble} data-wide={isWide(piece.text) || undefined} data-quotable>
       <MarkdownText blocks={piece.blocks} references={references} notes={piece.notes} />
     </div>
   );
+});
 
 /** A file that stands alone, as what it is. */
 function BotFile({ asset, home, read, onSave, onOpen, onMedia }: BotBodyProps & { asset: Asset }) {

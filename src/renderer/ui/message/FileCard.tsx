@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { SaveOutcome } from "../../../shared/records.ts";
 import { sizeOf } from "../../app/store/sent.ts";
-import { Icon } from "../kit/Icon.tsx";
+import { Glyph } from "../kit/Icon.tsx";
 import styles from "./FileCard.module.css";
 import { bandOf, isSheet, kindOf } from "./names.ts";
 
@@ -82,7 +82,7 @@ export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
           data-busy={state === "saving" || undefined}
           onClick={save}
         >
-          <Icon name={state === "saved" ? "check" : "download"} size={15} />
+          <Glyph name={state === "saved" ? "check" : "download"} size={15} />
         </button>
       )}
     </div>

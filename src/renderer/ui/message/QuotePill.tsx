@@ -1,4 +1,4 @@
-import { Icon } from "../kit/Icon.tsx";
+import { Glyph } from "../kit/Icon.tsx";
 import styles from "./QuotePill.module.css";
 
 export interface QuotePillProps {
@@ -11,7 +11,7 @@ export interface QuotePillProps {
 export function QuotePill({ text, onOpen }: QuotePillProps) {
   const words = (
     <>
-      <Icon name="reply" size={12} />
+      <Glyph name="reply" size={12} />
       <span>{text}</span>
     </>
   );

@@ -19,6 +19,7 @@ export interface Message {
   references: References;
 }
 
+const noNotes: Block[][] = [];
 const none: Named = { links: noReferences.links, notes: new Map(), named: [] };
 
 /** What all of them define and name; the first definition counts. */
@@ -55,7 +56,7 @@ export function createMessageReader(): (text: string, live: boolean) => Message 
       const reading = readings[index];
       if (!reading) return [{ kind: "table", text, table: withNumbers(text, references.notes) }];
       const { blocks } = reading;
-      const below = index === last ? notes : [];
+      const below = index === last ? notes : noNotes;
       if (blocks.length > 0 || below.some((note) => note.length > 0)) {
         return [{ kind: "text", text, blocks, notes: below }];
       }

@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from "react";
-import { Icon } from "../../kit/Icon.tsx";
+import { Glyph } from "../../kit/Icon.tsx";
 import type { Block, Item, References } from "./blocks.ts";
 import { Code } from "./Code.tsx";
 import { Formula } from "./Formula.tsx";
@@ -75,6 +75,6 @@ const Tick = ({ done }: { done: boolean }) => (
     aria-label={done ? "已完成" : "未完成"}
     data-done={done || undefined}
   >
-    {done && <Icon name="check" size={11} stroke={2} />}
+    {done && <Glyph name="check" size={11} stroke={2} />}
   </span>
 );

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { classes } from "../../kit/classes.ts";
-import { Icon } from "../../kit/Icon.tsx";
+import { Glyph } from "../../kit/Icon.tsx";
 import styles from "./CopyButton.module.css";
 
 const shownMs = 1200;
@@ -30,7 +30,7 @@ export function CopyButton({ text, className }: CopyButtonProps) {
       aria-label={copied ? "已复制" : "复制"}
       onClick={() => navigator.clipboard.writeText(text).then(mark, () => {})}
     >
-      <Icon name={copied ? "check" : "copy"} size={14} />
+      <Glyph name={copied ? "check" : "copy"} size={14} />
     </button>
   );
 }

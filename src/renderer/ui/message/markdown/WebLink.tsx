@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { LinkPreview } from "../../../../shared/records.ts";
 import { pageStore } from "../../../app/store/store.ts";
-import { Icon } from "../../kit/Icon.tsx";
+import { Glyph, Icon } from "../../kit/Icon.tsx";
 import { PeekAt, useRest } from "../../kit/Peek.tsx";
 import { FadeImg } from "../../kit/Picture.tsx";
 import { SkeletonBar } from "../../kit/Skeleton.tsx";
@@ -50,7 +50,7 @@ export function LinkMark({ href, icon, size = 14, globe = 18 }: LinkMarkProps) {
   if (!shown) {
     return (
       <span className={styles.globe} aria-hidden="true">
-        <Icon name="globe" size={globe} stroke={globe > 14 ? 1.05 : 1.2} />
+        <Glyph name="globe" size={globe} stroke={globe > 14 ? 1.05 : 1.2} />
       </span>
     );
   }
