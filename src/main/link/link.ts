@@ -57,7 +57,7 @@ const ownerScopes = ["admin", "read", "write", "approvals"].map((scope) => `oper
 const limits = { call: 90_000, aside: 30_000, status: 10_000, file: 120_000 };
 const failuresPerEndpoint = 3;
 /** After this a gateway that could not be reached is tried again. */
-const restMs = 60_000;
+const restMs = 30_000;
 const joining = { lasts: 600_000, patient: 30_000, vouched: 2_000, unvouched: 3_000, troubled: 5_000 };
 
 /** The shell's one connection to a gateway, wherever that runs. */
