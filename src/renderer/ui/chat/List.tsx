@@ -73,7 +73,13 @@ export function List({ bot, left, onGone }: ListProps) {
               {!left && (
                 <>
                   {!loaded && rows.length === 0 && <Loading />}
-                  <Running lines={lines} look={bot.look} bots={bots} waiting={approvals.length > 0} />
+                  <Running
+                    lines={lines}
+                    above={rows.at(-1)?.line}
+                    look={bot.look}
+                    bots={bots}
+                    waiting={approvals.length > 0}
+                  />
                   <Needs approvals={approvals} />
                 </>
               )}

@@ -13,7 +13,10 @@ import styles from "./Running.module.css";
 import { useView } from "./view.ts";
 import { wordsOf } from "./words.ts";
 
-/** The reply in progress, drawn anew at most once per frame, however many words have come. */
+/** Often enough for words to flow, and no more: each time costs a frame. */
+const paceMs = 60;
+
+/** The reply in progress, drawn anew at this pace, however many words have come. */
 function useLive(key: string): LiveTurn | undefined {
   const store = pageStore();
   const [, draw] = useReducer((count: number) => count + 1, 0);
@@ -21,19 +24,29 @@ function useLive(key: string): LiveTurn | undefined {
   const drawn = useRef(turn);
   drawn.current = turn;
   useEffect(() => {
-    let frame: number | undefined;
-    const look = () => {
-      frame = undefined;
-      if (store.snapshot().live[key] !== drawn.current) flushSync(draw);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let frame = 0;
+    let last = 0;
+    const look = (now: number) => {
+      timer = undefined;
+      if (store.snapshot().live[key] === drawn.current) return;
+      last = now;
+      flushSync(draw);
     };
     const later = () => {
-      frame ??= requestAnimationFrame(look);
+      timer ??= setTimeout(
+        () => {
+          frame = requestAnimationFrame(look);
+        },
+        last + paceMs - performance.now(),
+      );
     };
     later();
     const end = store.subscribe(later);
     return () => {
       end();
-      if (frame !== undefined) cancelAnimationFrame(frame);
+      clearTimeout(timer);
+      cancelAnimationFrame(frame);
     };
   }, [store, key]);
   return turn;
@@ -41,6 +54,8 @@ function useLive(key: string): LiveTurn | undefined {
 
 export interface RunningProps {
   lines: readonly ChatLine[];
+  /** The last of them that is drawn. */
+  above?: ChatLine;
   look: Look;
   bots: Roster;
   /** Approvals wait for the person. */
@@ -48,11 +63,10 @@ export interface RunningProps {
 }
 
 /** The reply in progress, apart from all that stands: a word costs the chat above nothing. */
-export function Running({ lines, look, bots, waiting }: RunningProps) {
+export function Running({ lines, above, look, bots, waiting }: RunningProps) {
   const { chat } = useView();
   const turn = useLive(keyOf(chat));
-  const last = lines.at(-1);
-  const gap = !last ? 0 : last.role !== "bot" ? 16 : last.speaker === undefined ? 4 : 12;
+  const gap = !above ? 0 : above.role !== "bot" ? 16 : above.speaker === undefined ? 4 : 12;
   return (
     <>
       {turn &&
@@ -73,7 +87,7 @@ function useFaced(turn: LiveTurn | undefined): LiveTurn | undefined {
   return faced.current;
 }
 
-type DoingProps = Omit<RunningProps, "lines"> & { turn?: LiveTurn };
+type DoingProps = Omit<RunningProps, "lines" | "above"> & { turn?: LiveTurn };
 
 /** What the Bot is doing, below its words. */
 const Doing = memo(function Doing({ turn, look, bots, waiting }: DoingProps) {

@@ -84,7 +84,8 @@ export function createCutter(): (text: string, live?: boolean) => Segment[] {
       at = end + 1;
     }
     complete = text.slice(0, at);
-    const whole = at < text.length ? cutLine(cut, text, at, text.length) : cut;
+    const dividing = live && cut.head >= 0 && /^[\s|:-]*$/.test(text.slice(at));
+    const whole = at < text.length && !dividing ? cutLine(cut, text, at, text.length) : cut;
     const waiting = live && whole.kind === "text" && !whole.fence;
     const shown = waiting
       ? text.slice(
