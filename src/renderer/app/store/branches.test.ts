@@ -91,6 +91,14 @@ test("a question is asked again with all that it had, or the conversation stays 
   }
 });
 
+test("what was cut off leaves the screen also when the chat can't be read again", async () => {
+  const { store, state, answers, texts } = await begin();
+  const { id } = state().lines.main!.findLast(({ role }) => role === "user")!;
+  answers["chat.history"] = () => Promise.reject(new Error("断了"));
+  await store.rewrite("main", id);
+  expect(texts()).not.toContain(state().drafts.main);
+});
+
 test("nothing is cut while a reply is under way, nor in a room", async () => {
   const { store, world, pass } = await begin();
   await expect(store.rewrite("room:gweekly", "1")).rejects.toThrow("群聊还不能改写");

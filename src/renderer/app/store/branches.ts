@@ -112,6 +112,15 @@ export function createBranches(store: Store): Branches {
     return line?.role === "user" ? (line.nonce ?? line.id) : undefined;
   }
 
+  /** Takes a line and all that follow it off the screen. */
+  function dropFrom(chat: string, line: string): void {
+    const before = store.snapshot().lines[chat] ?? [];
+    const place = before.findIndex(({ id }) => id === line);
+    if (place < 0) return;
+    const left = store.mergeOutbox(chat, before.slice(0, place));
+    store.patch(({ lines }) => ({ lines: { ...lines, [chat]: left } }));
+  }
+
   async function turnTo(bot: string, leaf: string): Promise<void> {
     const session = { sessionKey: keyOf(bot), agentId: bot };
     await host.call("sessions.branches.switch", { ...session, leafEntryId: leaf });
@@ -127,6 +136,7 @@ export function createBranches(store: Store): Branches {
       const params = { sessionKey: keyOf(bot), agentId: bot, entryId: entry };
       const { editorText, editorAttachments } = record(await host.call("sessions.rewind", params));
       store.forget(bot);
+      dropFrom(bot, entry);
       const attachments = records(editorAttachments).map(({ mimeType, data }) => ({
         mimeType: worded(mimeType),
         data: worded(data),

@@ -3,6 +3,7 @@ import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
 import { type EnvelopeInput, envelope, gidOf, type Room, roomKey } from "../model/rooms.ts";
+import { withLines } from "./arrivals.ts";
 import { ask, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import type { OutboxItem, Rooms, SendExtra, Store } from "./ops.ts";
@@ -15,6 +16,8 @@ const mostHandOvers = 3;
 const mostAttempts = 3;
 const retryAfter = 1000;
 const longestReply = 300_000;
+/** So long a message waits for a member that can't be read. */
+const longestDoubt = 15_000;
 /** An answer is not older than its message by more than the clocks may differ. */
 const clocksDiffer = 60_000;
 
@@ -37,7 +40,9 @@ interface Errand {
 }
 
 /** How a room's members are asked, and hand on what they are asked. */
-export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "stopRoom" | "returnToDraft"> {
+export function createErrands(
+  store: Store,
+): Pick<Rooms, "crew" | "sendRoom" | "stopRoom" | "settleRoom" | "takeOver"> {
   const { clock, work } = store;
   const { outbox } = work;
   /** Chat id to the members at work there, in the order in which they began. */
@@ -46,6 +51,8 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
   const errands = new Set<string>();
   /** Chat id to the person's last stop. */
   const stops = new Map<string, symbol>();
+  /** Messages that a member may have although no answer said so: the transcripts will tell. */
+  const unsure = new Set<string>();
 
   const linesOf = (chat: string): ChatLine[] => store.snapshot().lines[chat] ?? [];
   const atWork = (chat: string, member: string): boolean => errands.has(roomKey(member, gidOf(chat)));
@@ -117,7 +124,7 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
       sessionKey,
       agentId: member,
       message: messageFor(errand, member, address, from),
-      idempotencyKey: store.uuid(),
+      idempotencyKey: from ? store.uuid() : `${errand.line.id}-${member}`,
       attachments: from ? [] : inline,
     };
     store.crew(chat, member, true);
@@ -143,7 +150,11 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
 
   /** From now on the message is no longer lost with this window. */
   const accepted = ({ chat, line, text }: Errand): void =>
-    change(store, chat, line.id, { line: { ...line, send: undefined }, message: text, accepted: true });
+    change(store, chat, line.id, {
+      line: { ...line, send: undefined },
+      message: text,
+      accepted: clock.now(),
+    });
 
   /** Asks the members whom the answer calls. */
   async function handOver(errand: Errand, member: string, handed: boolean): Promise<void> {
@@ -176,8 +187,13 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
     return { references, lost };
   }
 
-  /** True when a member has taken the message. */
-  async function carry(chat: string, room: Room, { line, attachments }: OutboxItem, extra: SendExtra) {
+  /** True when a member has taken the message, false when none has, nothing when one may have. */
+  async function carry(
+    chat: string,
+    room: Room,
+    { line, attachments }: OutboxItem,
+    extra: SendExtra,
+  ): Promise<boolean | undefined> {
     const { gateway } = work;
     const stop = stops.get(chat);
     const goesOn = () => stops.get(chat) === stop && work.gateway === gateway;
@@ -209,7 +225,8 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
       if (lost.length > 0) store.seed(chat, lost);
       return true;
     }
-    if (goesOn() && !store.snapshot().faults[chat]) store.fault(chat, "大家都还在忙，这句放回输入框了");
+    if (errand.asked.size > 0) return undefined;
+    if (goesOn()) store.fault(chat, "大家都还在忙，这句放回输入框了");
     return false;
   }
 
@@ -218,6 +235,19 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
       chat,
       outbox.of(chat).filter((item) => item.nonce !== nonce),
     );
+
+  /** Each member's copy of a message bears the message's own id in its key. */
+  const hasArrived = (chat: string, { nonce }: OutboxItem): boolean =>
+    linesOf(chat).some((line) => line.role === "user" && line.nonce?.startsWith(nonce));
+
+  function returnToDraft(chat: string, { nonce, line, attachments }: OutboxItem): void {
+    const { drafts, replying } = store.snapshot();
+    forget(chat, nonce);
+    redraw(store, chat, nonce);
+    store.draft(chat, [line.text, drafts[chat]?.trim()].filter(Boolean).join("\n\n"));
+    if (line.quote && !replying[chat]) store.reply(chat, { id: "", text: line.quote });
+    if (attachments.length > 0) store.seed(chat, attachments);
+  }
 
   return {
     crew(id, member, on) {
@@ -246,9 +276,10 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
           store.fault(id, messageOf(error));
           return false;
         }));
-      if (!taken) store.returnToDraft(id, item);
+      if (taken === false) returnToDraft(id, item);
+      if (taken === undefined) unsure.add(item.nonce);
       const read = await store.loadRoom(id);
-      forget(id, item.nonce);
+      if (taken) forget(id, item.nonce);
       // By clocks that differ the transcript's copy is not known again.
       if (read) redraw(store, id, item.nonce);
       else store.nudge(id);
@@ -265,13 +296,32 @@ export function createErrands(store: Store): Pick<Rooms, "crew" | "sendRoom" | "
       await Promise.all([...(crews.get(id) ?? [])].map(abort));
     },
 
-    returnToDraft(id, { nonce, line, attachments }) {
-      const { drafts, replying } = store.snapshot();
-      forget(id, nonce);
-      redraw(store, id, nonce);
-      store.draft(id, [line.text, drafts[id]?.trim()].filter(Boolean).join("\n\n"));
-      if (line.quote && !replying[id]) store.reply(id, { id: "", text: line.quote });
-      if (attachments.length > 0) store.seed(id, attachments);
+    settleRoom(id, whole) {
+      for (const item of outbox.of(id).filter(({ nonce }) => unsure.has(nonce))) {
+        const arrived = hasArrived(id, item);
+        if (!arrived && !whole && clock.now() - (item.line.at ?? 0) < longestDoubt) continue;
+        unsure.delete(item.nonce);
+        if (arrived) {
+          forget(id, item.nonce);
+          redraw(store, id, item.nonce);
+          store.fault(id, "");
+        } else returnToDraft(id, item);
+      }
+    },
+
+    takeOver(id, items) {
+      const send = { state: "sending" as const, since: clock.now() };
+      const own = items
+        .filter((item) => !hasArrived(id, item))
+        .map((item) => ({ ...item, line: { ...item.line, send } }));
+      for (const { nonce } of own) unsure.add(nonce);
+      outbox.set(id, [...own, ...outbox.of(id)]);
+      const chat = withLines(
+        linesOf(id),
+        own.map(({ line }) => line),
+      );
+      store.patch(({ lines }) => ({ lines: { ...lines, [id]: chat } }));
+      store.nudge(id);
     },
   };
 }

@@ -15,13 +15,16 @@ async function begin() {
   return { ...world, ...window, state: () => store.snapshot(), listings: () => asked("agents.list").length };
 }
 
-test("an answered approval goes, whoever asked for it", async () => {
+test("an approval goes once it is answered or its reply is stopped, whoever asked for it", async () => {
   const { store, state } = await begin();
-  const card = (id: string) => ({ id, expiresAt: 1 }) as Approval;
-  store.patch({ approvals: ["exec:1", "plugin:1", "1", "2"].map(card) });
+  const card = (id: string) => ({ id, expiresAt: 1, ...(id === "3" && { sessionKey: seat }) }) as Approval;
+  store.patch({ approvals: ["exec:1", "plugin:1", "1", "2", "3"].map(card) });
   store.handle("exec.approval.resolved", { id: 1 });
   store.handle("plugin.approval.resolved", { id: "1" });
   store.handle("host.approval.settled", { id: "1" });
+  store.handle("chat", { sessionKey: key, state: "aborted" });
+  expect(state().approvals.map(({ id }) => id)).toEqual(["2", "3"]);
+  store.handle("chat", { sessionKey: seat, state: "aborted" });
   expect(state().approvals.map(({ id }) => id)).toEqual(["2"]);
 });
 
@@ -39,6 +42,14 @@ test.each([
   for (let time = 0; time < 5; time++) store.handle(event, payload);
   await pass(2000);
   expect(listings() - before).toBe(count);
+});
+
+test("a chat that is begun afresh in one window is empty in the others", async () => {
+  const { state, open, pass } = await begin();
+  const { store } = await open();
+  await store.fresh("main", false);
+  await pass(1000);
+  expect(state().lines.main).toEqual([]);
 });
 
 test("an event that names only its run reaches the chat once the run is known", async () => {

@@ -1,3 +1,4 @@
+import type { Approval } from "../../../shared/records.ts";
 import { list, type Raw, record, string } from "../model/read.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
@@ -38,6 +39,11 @@ export function createEvents(store: Store): Events {
     return listed.ids.has(id);
   }
 
+  function dropCards(gone: (card: Approval) => boolean): void {
+    if (store.snapshot().approvals.some(gone))
+      store.patch(({ approvals }) => ({ approvals: approvals.filter((card) => !gone(card)) }));
+  }
+
   /** The gateway says whether a main chat runs. */
   function report(event: string, bot: string, data: Raw): void {
     const active = data.hasActiveRun === true;
@@ -45,7 +51,8 @@ export function createEvents(store: Store): Events {
     work.activeRuns.set(keyOf(bot), runs);
     store.running(bot, active);
     store.settle(bot, active);
-    if (event === "sessions.changed" && data.phase === "message") store.nudge(bot);
+    const emptied = data.reason === "reset" || data.reason === "new";
+    if (event === "sessions.changed" && (data.phase === "message" || emptied)) store.nudge(bot);
   }
 
   function sessionChanged(key: string | undefined, data: Raw): void {
@@ -88,8 +95,7 @@ export function createEvents(store: Store): Events {
       const prefix = settledIds[event];
       if (prefix !== undefined) {
         const id = `${prefix}${data.id}`;
-        store.patch(({ approvals }) => ({ approvals: approvals.filter((card) => card.id !== id) }));
-        return;
+        return dropCards((card) => card.id === id);
       }
       if (event === "agent.identity.changed") return store.relist();
 
@@ -105,6 +111,8 @@ export function createEvents(store: Store): Events {
       if (!key) return;
       work.heard.set(key, store.clock.now());
       if (runId) work.runs.set(runId, key);
+      // Nobody waits any more for what a stopped reply asked.
+      if (event === "chat" && data.state === "aborted") dropCards(({ sessionKey }) => sessionKey === key);
 
       if (event === "session.reaction") {
         const message = textIn(data.messageId);

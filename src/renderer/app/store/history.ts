@@ -62,6 +62,15 @@ export function createHistory(store: Store): History {
     return read(messages, store.busy(id), clock.now());
   }
 
+  /** Heeds an answer's word, asked for at that time, that no run is at work; true when that changes the lines. */
+  function rests(id: string, answer: unknown, asked: number): boolean {
+    if (record(record(answer).sessionInfo).hasActiveRun !== false) return false;
+    store.work.activeRuns.delete(keyOf(id));
+    store.running(id, false);
+    store.settle(id, false);
+    return store.dropAccepted(id, asked);
+  }
+
   /** Reads the chat's last page, and more where that says little. */
   async function readAnew(id: string): Promise<readonly unknown[] | undefined> {
     const current = transcriptOf(id);
@@ -73,12 +82,8 @@ export function createHistory(store: Store): History {
     const latest = messagesIn(answer);
     if (!latest || !current()) return undefined;
     if (reactions) putChat(id, reactions);
-    const { inFlightRun, sessionInfo } = record(answer);
-    store.resume(id, inFlightRun);
-    if (record(sessionInfo).hasActiveRun === false) {
-      store.settle(id, false);
-      store.dropAccepted(id, began);
-    }
+    store.resume(id, record(answer).inFlightRun);
+    rests(id, answer, began);
 
     const held = feeds.get(id);
     const feed =
@@ -106,13 +111,14 @@ export function createHistory(store: Store): History {
     if (isRoom(id)) return (await store.loadRoom(id)) ? [] : undefined;
     const cursor = feeds.get(id)?.cursor;
     if (!cursor) return readAnew(id);
+    const began = clock.now();
     const answer = await page(id, { cursor });
     const feed = feeds.get(id);
     if (!feed || feed.cursor !== cursor) return feed?.messages;
     const news = messagesIn(answer);
     if (!news || record(answer).kind !== "delta") return readAnew(id);
     feeds.set(id, continued(feed, record(answer), news));
-    if (news.length > 0) store.render(id);
+    if (rests(id, answer, began) || news.length > 0) store.render(id);
     return feeds.get(id)?.messages;
   }
 

@@ -127,14 +127,16 @@ export function createListing(store: Store): Listing {
       if (primary !== told) store.relist();
     });
 
+    const { agents, defaultId } = record(answer);
+    const ids = new Set(records(agents).map(({ id }) => id));
     const { sessions } = record(seats);
     if (Array.isArray(sessions)) {
       work.rooms.clear();
-      for (const room of roomsFrom(sessions)) work.rooms.set(room.gid, room);
+      // A room's label still names a Bot that was deleted.
+      for (const { members, ...room } of roomsFrom(sessions))
+        work.rooms.set(room.gid, { ...room, members: members.filter((member) => ids.has(member)) });
     } else refreshAfter(troubled);
-    const { agents, defaultId } = record(answer);
-    const known = records(agents).some(({ id }) => told !== undefined && id === told);
-    show(records(agents), known ? told : words(defaultId));
+    show(records(agents), told !== undefined && ids.has(told) ? told : words(defaultId));
 
     subscribe("*", "sessions.subscribe", {});
     const { bots, loaded, selection } = store.snapshot();
@@ -155,6 +157,9 @@ export function createListing(store: Store): Listing {
       return same && equal(same, bot) ? same : bot;
     });
     const ids = new Set(next.map(({ id }) => id));
+    // A room shows what its members' sessions hold.
+    for (const { id, room, members } of next)
+      if (room && !equal(old.get(id)?.members, members)) work.subscribed.delete(id);
     store.patch({
       bots: sameList(before, next),
       defaultId,
@@ -170,13 +175,16 @@ export function createListing(store: Store): Listing {
     for (const id of chats) {
       store.forget(id);
       store.dropAccepted(id, clock.now());
+      store.settleRoom(id, true);
       work.subscribed.delete(id);
     }
-    const gone = new Set(chats);
+    const gone = new Set(chats.flatMap((id) => [id, keyOf(id)]));
     store.patch((state) =>
       Object.fromEntries(
         tables.map((name) => {
-          const kept = Object.entries(state[name]).filter(([key]) => !gone.has(idOf(key) ?? key));
+          const kept = Object.entries(state[name]).filter(
+            ([key]) => !gone.has(key) && !gone.has(idOf(key) ?? ""),
+          );
           return [name, Object.fromEntries(kept)];
         }),
       ),

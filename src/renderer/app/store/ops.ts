@@ -105,7 +105,8 @@ export interface OutboxItem {
   attachments: Attachment[];
   /** The line's id and the idempotency key of every attempt. */
   nonce: string;
-  accepted?: boolean;
+  /** When the gateway's word came that it has the message. */
+  accepted?: number;
   /** Attachment id to upload reference. */
   uploaded?: Readonly<Record<string, string>>;
 }
@@ -124,8 +125,11 @@ export interface Sending {
   outboxHolds(id: string): boolean;
   /** What a message on its way carries. */
   filesOnWay(id: string, nonce: string): readonly Attachment[];
-  /** A run has ended: of what was written until then, all that the gateway accepted stands in the transcript. */
-  dropAccepted(id: string, until: number): void;
+  /**
+   * The transcript shows what the gateway accepted by then; of what it does not show, the chat was emptied. True when
+   * there was such a message.
+   */
+  dropAccepted(id: string, until: number): boolean;
   /** The gateway was left: what it has not accepted becomes failed, so that no Bot of the next one gets it. */
   failOutbox(): void;
 }
@@ -146,8 +150,10 @@ export interface Rooms {
   removeRoom(id: string): Promise<void>;
   /** Ends what the members are at; nobody else is asked for the messages so far. */
   stopRoom(id: string): Promise<void>;
-  /** Puts a message that no member got back into the draft. */
-  returnToDraft(id: string, item: OutboxItem): void;
+  /** The room was read, `whole` with all of its members: what none of them got goes back into the draft. */
+  settleRoom(id: string, whole: boolean): void;
+  /** Messages to the room of a window that has ended. */
+  takeOver(id: string, items: readonly OutboxItem[]): void;
 }
 
 /** Background tasks and reply threads: `threads.ts`. */

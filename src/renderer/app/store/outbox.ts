@@ -34,6 +34,7 @@ interface Surroundings {
 
 /** Each window writes under a key of its own, which it also holds as a lock: no two ever write the same one. */
 const prefix = "halvex.outbox";
+export const isOutbox = (key: string): boolean => key.startsWith(prefix);
 /** What a window wrote just before its end may still be on its way to the others. */
 const lastWords = 500;
 
@@ -70,7 +71,7 @@ export function createOutbox({ storage, locks, clock, uuid }: Surroundings): Out
     inherit(take) {
       const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
       for (const key of keys) {
-        if (!key.startsWith(prefix) || known.has(key)) continue;
+        if (!isOutbox(key) || known.has(key)) continue;
         known.add(key);
         locks.request(key, async () => {
           await wait(clock, lastWords);

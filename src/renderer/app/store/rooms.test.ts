@@ -134,15 +134,37 @@ test("what no member takes goes back into the draft", async () => {
   expect(asked("chat.send")).toHaveLength(3);
 });
 
-test("a message that waits for the link outlives its window as a draft", async () => {
+test.each([
+  ["waits for the link", "connecting", "还在路上", 0],
+  ["has arrived", "ready", undefined, 1],
+] as const)("a message that %s outlives its window once", async (_, phase, draft, copies) => {
   const storage = memoryStorage();
-  const { store, setLink, close, open, pass } = await begin({ storage });
-  await setLink({ phase: "connecting" });
+  const { store, setLink, close, open, pass, answers } = await begin({ storage });
+  answers["chat.send"] = async (_, real) => {
+    await real();
+    return new Promise(() => {});
+  };
+  await setLink({ phase });
   store.sendRoom(room, "还在路上");
+  await pass(100);
   close();
   const heir = await open({ storage });
   await pass(2000);
-  expect(heir.store.snapshot().drafts[room]).toBe("还在路上");
+  const { drafts, lines } = heir.store.snapshot();
+  expect(drafts[room]).toBe(draft);
+  expect(lines[room]?.filter((line) => line.role === "user" && line.text === "还在路上")).toHaveLength(
+    copies,
+  );
+});
+
+test("a Bot that was deleted leaves the room with what it said", async () => {
+  const { state, store, pass, world } = await begin();
+  const speakers = () => new Set(state().lines[room]?.map((line) => "speaker" in line && line.speaker));
+  expect(speakers()).toContain("analyst");
+  await world.request("agents.delete", { agentId: "analyst" });
+  await pass(2000);
+  expect(speakers()).not.toContain("analyst");
+  expect(store.room(room)?.members).toEqual(["main", "digest"]);
 });
 
 test("a link that breaks before the answer makes no second message", async () => {

@@ -35,7 +35,10 @@ export function createRooms(store: Store): Rooms {
 
   const load = createRounds(async (chat) => {
     const room = store.room(chat);
-    if (!room) return true;
+    if (!room) {
+      store.settleRoom(chat, true);
+      return true;
+    }
     const parts = await Promise.all(room.members.map((member) => readMember(chat, room, member)));
     if (!store.room(chat)) return true;
     if (!parts.some(({ read }) => read)) return false;
@@ -66,7 +69,9 @@ export function createRooms(store: Store): Rooms {
     }));
     const { seen, selection } = store.snapshot();
     if (seen[chat] === undefined || (selection === chat && store.view.focused())) store.markSeen(chat);
-    return parts.every(({ read }) => read);
+    const whole = parts.every(({ read }) => read);
+    store.settleRoom(chat, whole);
+    return whole;
   });
 
   async function seat(room: Room, members: readonly string[]): Promise<void> {

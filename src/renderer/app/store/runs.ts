@@ -115,7 +115,6 @@ export function createRuns(store: Store): Runs {
       store.render(id);
       store.soonThreads();
       clock.after(transcriptSettles, async () => {
-        store.dropAccepted(id, at);
         await store.pull(id);
         store.render(id);
       });
@@ -169,8 +168,9 @@ export function createRuns(store: Store): Runs {
       const suspects = Object.entries(store.snapshot().live).filter((entry) => {
         const [key] = entry;
         const id = idOf(key) ?? "";
-        if (key !== keyOf(id) && !isThreadKey(key)) return false;
-        return all ? !store.outboxHolds(id) : silent(entry);
+        const thread = isThreadKey(key);
+        if (key !== keyOf(id) && !thread) return false;
+        return all ? thread || !store.outboxHolds(id) : silent(entry);
       });
       if (suspects.length === 0) return;
       checking = true;
@@ -225,7 +225,9 @@ export function createRuns(store: Store): Runs {
       store.remind(key);
       return () => {
         const now = liveOf(key);
-        if (now?.startedAt === turn.startedAt && now.steps.length === 0 && !now.text) put(key);
+        if (now?.startedAt !== turn.startedAt || now.steps.length > 0 || now.text) return;
+        put(key);
+        store.render(idOf(key) ?? "");
       };
     },
 

@@ -163,6 +163,40 @@ test.each(["connecting", "ready"] as const)(
   },
 );
 
+/** Takes so long there and back. */
+const slow =
+  ({ clock }: ReturnType<typeof simulate>, there: number, back: number): Answer =>
+  async (_, real) => {
+    await wait(clock, there);
+    const answer = await real();
+    await wait(clock, back);
+    return answer;
+  };
+
+test("a message goes with its chat when that was emptied before the gateway's answer came", async () => {
+  const world = await begin();
+  const { store, answers, enter, last, pass } = world;
+  const side = await enter({ answers: {} });
+  Object.assign(answers, { "chat.send": slow(world, 0, 5000), "chat.history": slow(world, 50, 0) });
+  store.send("main", "一");
+  await pass(10);
+  await side.store.fresh("main", false);
+  await pass(10_000);
+  expect([last(1), store.busy("main")]).toEqual([[], false]);
+});
+
+test("a message stays in sight when the chat was asked for before it arrived", async () => {
+  const world = await begin();
+  const { store, answers, last, pass } = world;
+  Object.assign(answers, { "chat.send": slow(world, 200, 0), "chat.history": slow(world, 100, 200) });
+  store.send("main", "一");
+  store.load("main");
+  for (let time = 0; time < 10; time++) {
+    await pass(100);
+    expect(last(1)).toMatchObject([{ text: "一" }]);
+  }
+});
+
 test("without keys in the transcript each copy of a text settles one message", async () => {
   const { store, clock } = await begin({ answers: { "chat.send": () => ({}) } });
   await store.send("main", "好");
@@ -223,6 +257,9 @@ test("what a window leaves unsent another one shows, and sends when told to", as
   await store.send("main", "二");
   close();
 
+  const panel = await enter({ quiet: true });
+  await pass(2000);
+  expect(panel.store.work.outbox.of("main")).toEqual([]);
   const heir = await enter({ answers: working });
   await pass(2000);
   expect(heir.last(3).map(({ text, files, send }) => [text, ...files, send?.state, send?.error])).toEqual([

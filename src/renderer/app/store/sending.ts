@@ -5,13 +5,15 @@ import { messageOf } from "./core.ts";
 import { cue } from "./cues.ts";
 import { keyOf } from "./keys.ts";
 import type { OutboxItem, Sending, Store } from "./ops.ts";
-import { unsent } from "./outbox.ts";
+import { isOutbox, unsent } from "./outbox.ts";
 import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
 import { createRounds } from "./rounds.ts";
 import { remember } from "./sent.ts";
 import { uploadFile } from "./upload.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
+/** By then the transcript shows a message that the gateway has accepted. */
+const shownAfter = 3000;
 
 /** Neither with the gateway nor given up. */
 const open = ({ accepted, line }: OutboxItem): boolean => !accepted && line.send?.state !== "failed";
@@ -59,14 +61,15 @@ export function createSending(store: Store): Sending {
     if (store.snapshot().link.phase !== "connecting") host.reconnect().catch(() => {});
   }
 
-  /** Takes messages out; what waited behind them goes on. */
-  function remove(id: string, gone: (item: OutboxItem) => boolean): void {
+  /** Takes messages out; what waited behind them goes on. True when there were any. */
+  function remove(id: string, gone: (item: OutboxItem) => boolean): boolean {
     const items = outbox.of(id);
     const left = items.filter((item) => !gone(item));
-    if (left.length === items.length) return;
+    if (left.length === items.length) return false;
     for (const item of items) if (!left.includes(item)) stopRetry(item.nonce);
     outbox.set(id, left);
     flush();
+    return true;
   }
 
   /** The message whose turn it is. What was written offline keeps its order, so all others wait behind it. */
@@ -124,7 +127,9 @@ export function createSending(store: Store): Sending {
       store.claim(keyOf(id), runId);
       stopRetry(nonce);
       const send = written && { state: "sending" as const, since: Number.POSITIVE_INFINITY, ...written };
-      mark(id, nonce, send, { accepted: true });
+      mark(id, nonce, send, { accepted: clock.now() });
+      // The reply may have ended, or the chat been emptied, before the answer came: then no event tells of it any more.
+      clock.after(shownAfter, () => store.nudge(id));
     } catch (error) {
       endTurn();
       failed(id, nonce, messageOf(error));
@@ -182,10 +187,12 @@ export function createSending(store: Store): Sending {
     return true;
   }
 
+  /** The main window alone, for only there every chat can be seen. */
   function inherit(): void {
+    if (store.quiet) return;
     outbox.inherit((id, items) => {
       if (isRoom(id)) {
-        for (const item of items) store.returnToDraft(id, item);
+        store.takeOver(id, items);
         return;
       }
       outbox.set(id, [...items, ...outbox.of(id)]);
@@ -193,8 +200,9 @@ export function createSending(store: Store): Sending {
       store.patch(({ lines }) => ({ lines: { ...lines, [id]: chat } }));
     });
   }
-  inherit();
-  view.onFocus(inherit);
+  // The page has yet to say which window it is.
+  Promise.resolve().then(inherit);
+  view.onStored((key) => isOutbox(key) && inherit());
 
   return {
     async send(id, text, extra = {}) {
@@ -255,14 +263,13 @@ export function createSending(store: Store): Sending {
 
     filesOnWay: (id, nonce) => find(id, nonce)?.attachments ?? [],
 
-    dropAccepted: (id, until) =>
-      remove(id, ({ accepted, line }) => accepted === true && (line.at ?? 0) <= until),
+    dropAccepted: (id, until) => remove(id, ({ accepted }) => accepted !== undefined && accepted <= until),
 
     failOutbox() {
       for (const id of outbox.chats()) {
-        remove(id, ({ accepted }) => accepted === true);
-        if (isRoom(id)) continue;
-        for (const item of outbox.of(id)) if (open(item)) giveUp(id, item.nonce, unsent);
+        remove(id, ({ accepted }) => accepted !== undefined);
+        if (isRoom(id)) store.settleRoom(id, true);
+        else for (const item of outbox.of(id)) if (open(item)) giveUp(id, item.nonce, unsent);
       }
     },
   };

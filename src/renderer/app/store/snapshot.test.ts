@@ -16,7 +16,7 @@ const said = (id: number, length = 2, at = id): ChatLine => ({
 const chat = (count: number, length?: number) => Array.from({ length: count }, (_, id) => said(id, length));
 const ids = (snapshot: Snapshot | undefined, id: string) => snapshot?.lines[id]?.map((line) => line.id);
 
-test("a chat keeps its end, without steps and without the road of a message", () => {
+test("a chat keeps its end, without steps and without what is still on its way", () => {
   const storage = memoryStorage();
   const sent: ChatLine = {
     id: "u",
@@ -32,7 +32,7 @@ test("a chat keeps its end, without steps and without the road of a message", ()
   const read = readSnapshot({ storage });
   expect(read).toMatchObject({ place: "cloud", selection: "a", bots, at: 1000 });
   expect(read?.lines.a).toHaveLength(40);
-  expect(read?.lines.a?.at(-1)).toEqual({ id: "u", role: "user", text: "好", files: [] });
+  expect(ids(read, "a")?.at(-1)).toBe("49");
   expect(ids(read, "b")).toEqual(["4", "5", "6", "7", "8", "9"]);
 });
 

@@ -114,8 +114,9 @@ function endText(lines: readonly ChatLine[]): string {
   let length = 1;
   for (let at = lines.length - 1; at >= 0 && kept.length < mostLines; at--) {
     const line = lines[at]!;
-    if (line.role === "steps") continue;
-    const text = JSON.stringify(line.role === "user" && line.send ? { ...line, send: undefined } : line);
+    // What is still on its way stands in an outbox; here it would look delivered.
+    if (line.role === "steps" || (line.role === "user" && line.send)) continue;
+    const text = JSON.stringify(line);
     length += text.length + 1;
     if (kept.length >= fewestLines && length > longestChat) break;
     kept.unshift(text);

@@ -28,6 +28,7 @@ const shown = (lines: readonly ChatLine[] = []) =>
 test.each(Array.from({ length: storms }, (_, seed) => seed))(
   "all windows agree after storm %i",
   async (seed) => {
+    const emptied = "digest";
     const random = dice(seed);
     const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
     const { clock, pass, open } = simulate();
@@ -45,11 +46,11 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
         if (!calm && random() < 0.05) throw new Error("没有等到回答");
         return answer;
       };
-    const enter = async (mac: Mac) => {
+    const enter = async (mac: Mac, quiet = false) => {
       const answers = new Proxy({}, { get: () => answerOn(mac) });
-      return { mac, ...(await open({ storage: mac.storage, answers })) };
+      return { mac, quiet, ...(await open({ storage: mac.storage, quiet, answers })) };
     };
-    let windows = [await enter(macs[0]!), await enter(macs[0]!), await enter(macs[1]!)];
+    let windows = [await enter(macs[0]!), await enter(macs[0]!, true), await enter(macs[1]!)];
     const setLink = async (mac: Mac, phase: LinkState["phase"]) => {
       if (phase !== "ready") mac.breaks++;
       for (const window of windows) if (window.mac === mac) await window.setLink({ phase });
@@ -79,6 +80,11 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
         if (line) store.pinLine(chat, line, "记住", random() < 0.6);
         if (line) store.hideLine(chat, line.id, random() < 0.6);
       },
+      () => {
+        pick(windows)
+          .store.fresh(emptied, false)
+          .catch(() => {});
+      },
       async () => {
         const mac = pick(macs);
         await setLink(mac, pick(["connecting", "offline", "resting"]));
@@ -87,12 +93,16 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
       async () => {
         const old = pick(windows);
         old.close();
-        windows = [...windows.filter((window) => window !== old), await enter(old.mac)];
+        windows = [...windows.filter((window) => window !== old), await enter(old.mac, old.quiet)];
       },
     ];
     for (let step = 0; step < 60; step++) {
       await pick(acts)();
       await pass(pick([0, 20, 100, 700, 3000]));
+      const numbered = windows.flatMap(({ store }) =>
+        chats.map((chat) => shown(store.snapshot().lines[chat]).filter((text) => /^第 \d+ 句$/.test(text))),
+      );
+      expect(numbered).toEqual(numbered.map((texts) => [...new Set(texts)]));
     }
     calm = true;
     await pass(10_000);
@@ -116,6 +126,8 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
       return [...shown(truth.lines[chat]), ...waiting.map((line) => line.text)].filter((one) => one === text)
         .length;
     });
-    expect(places).toEqual(written.map(() => 1));
+    expect(places).toEqual(
+      written.map(({ chat }, index) => (chat === emptied ? Math.min(places[index]!, 1) : 1)),
+    );
   },
 );

@@ -19,6 +19,8 @@ interface Windowed {
   /** Windows of one device share it. */
   storage?: ReturnType<typeof memoryStorage>;
   link?: LinkState;
+  /** It is not the main window. */
+  quiet?: boolean;
   /** By gateway method, cloud path or host member. */
   answers?: Record<string, Answer>;
 }
@@ -65,7 +67,7 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
     },
 
     /** A window with a store of its own, connected unless told otherwise. */
-    async open({ storage = memoryStorage(), link: first, answers = {} }: Windowed = {}) {
+    async open({ storage = memoryStorage(), link: first, quiet = false, answers = {} }: Windowed = {}) {
       let link: LinkState = first ?? { phase: "ready", place: "cloud" };
       const seat = { focused: true, visible: true };
       let gone = false;
@@ -135,6 +137,7 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
         },
       };
       const store: Store = createStore({ host, clock: alive, storage, random, view, locks });
+      store.quiet = quiet;
       await settled();
       return {
         store,
