@@ -50,7 +50,8 @@ async function open(): Promise<Tab> {
   const { port } = (await server).address() as AddressInfo;
   browser ??= await chromium.launch({
     executablePath: process.env.HALVEX_BROWSER,
-    args: ["--no-sandbox"],
+    // The second as the shell starts it.
+    args: ["--no-sandbox", "--disable-features=NavigationPredictor"],
     ignoreDefaultArgs: ["--hide-scrollbars"],
   });
   const page = await browser.newPage({ viewport: { width: 1000, height: 800 } });

@@ -44,6 +44,8 @@ const quiet = [
   "disable-background-timer-throttling",
   "disable-backgrounding-occluded-windows",
   "disable-renderer-backgrounding",
+  // It would follow where each link of a page stands.
+  "disable-features=NavigationPredictor",
   "password-store=basic",
   "use-mock-keychain",
   "lang=zh-CN",
