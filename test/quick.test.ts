@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterEach, expect, test, vi } from "vitest";
+import { startServer } from "../dev/server/server.ts";
 import type { MenuItem } from "../src/main/desktop/desktop.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { type Shell, startShell, stopShells } from "./shell.ts";
@@ -65,6 +66,27 @@ test("the shortcut brings the panel up and away, and a Bot opens from there in t
   await page.evaluate(() => halvex.quickOpen("a b"));
   expect((await panel(shell))?.visible).toBe(false);
   await vi.waitFor(async () => expect(await opened.jsonValue()).toEqual(["halvexbot://bot?id=a%20b"]));
+});
+
+test("a message that is refused comes back into the panel, and then goes out", async () => {
+  const gateway = await startServer();
+  try {
+    gateway.switches.trouble({ at: "chat.send", refuse: "forbidden", times: 1 });
+    const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
+    await shell.page();
+    await press(shell, "Alt+Space");
+    const page = await shell.page("?quick=1");
+    const field = page.getByRole("textbox", { name: "问 知夏" });
+    await field.fill("周四有空吗");
+    await field.press("Enter");
+    await page.getByRole("alert").getByText("没发出去：forbidden").waitFor();
+    expect(await field.inputValue()).toBe("周四有空吗");
+    await page.keyboard.press("Enter");
+    await page.getByText("已发给 知夏，回复会出现在对话里").waitFor();
+    await vi.waitFor(async () => expect(await panel(shell)).toMatchObject({ visible: false }));
+  } finally {
+    await gateway.stop();
+  }
 });
 
 test("the tray names the Bots that wait and those with news, and counts them", async () => {

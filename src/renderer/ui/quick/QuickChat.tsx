@@ -13,6 +13,7 @@ import { wait } from "../../../shared/clock.ts";
 import { captureHint } from "../../app/model/attachments.ts";
 import { captureFile } from "../../app/store/attach.ts";
 import { messageOf } from "../../app/store/core.ts";
+import { unsent as unsentBefore } from "../../app/store/outbox.ts";
 import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useMood } from "../entry/mood.ts";
@@ -27,6 +28,7 @@ import { Choices } from "./Choices.tsx";
 import { useFiles } from "./files.ts";
 import { useHeight } from "./height.ts";
 import styles from "./QuickChat.module.css";
+import { useReturned } from "./returned.ts";
 
 const pickedKey = "halvex.quick.bot";
 /** Above and below the card. */
@@ -50,10 +52,12 @@ export function QuickChat() {
   const { files, reading, add, remove, clear, putBack } = useFiles();
   const [sent, setSent] = useState<Bot>();
   const [problem, setProblem] = useState("");
+  /** Why the text that stands in the field did not go out. */
+  const [unsent, setUnsent] = useState("");
   const [choosing, setChoosing] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
-  /** How often the panel has come up. */
-  const shown = useRef(0);
+  /** How often the panel has come up, or a message back. */
+  const turns = useRef(0);
   const card = useHeight((height) => host.quickSize(height + margin));
 
   const focus = () => field.current?.focus();
@@ -63,14 +67,14 @@ export function QuickChat() {
   useLayoutEffect(() => {
     document.documentElement.dataset.quick = "1";
   }, []);
-  const someone = bot !== undefined;
+  const writable = bot !== undefined && !sent;
   useEffect(() => {
-    if (someone) field.current?.focus();
-  }, [someone]);
+    if (writable) field.current?.focus();
+  }, [writable]);
   useEffect(
     () =>
       host.onQuickShown(() => {
-        shown.current++;
+        turns.current++;
         setSent(undefined);
         setProblem("");
         setChoosing(false);
@@ -106,28 +110,31 @@ export function QuickChat() {
     }
   };
 
+  useReturned(store, (id, { line, attachments }) => {
+    turns.current++;
+    setSent(undefined);
+    setPicked(id);
+    setText((typed) => [line.text, typed].filter(Boolean).join("\n"));
+    putBack(attachments);
+    const error = line.send?.error;
+    setUnsent(error === unsentBefore ? error : `没发出去：${error}`);
+  });
+
   const nothing = !bot || reading || (text.trim() === "" && files.length === 0);
   const send = async (open: boolean) => {
     if (nothing) return;
-    const showing = shown.current;
+    const turn = turns.current;
     setText("");
     clear();
     setProblem("");
+    setUnsent("");
     if (open) host.quickOpen(bot.id).catch((error) => setProblem(`没开成：${messageOf(error)}`));
     else setSent(bot);
-    try {
-      await store.send(bot.id, text, { attachments: [...files] });
-    } catch (error) {
-      setSent(undefined);
-      setText((typed) => [text, typed].filter(Boolean).join("\n"));
-      putBack(files);
-      setProblem(`没发出去：${messageOf(error)}`);
-      return;
-    }
+    await store.send(bot.id, text, { attachments: [...files] });
     if (open) return;
     await wait(store.clock, staysMs);
     // Called up again meanwhile, the panel stays.
-    if (shown.current !== showing) return;
+    if (turns.current !== turn) return;
     await host.quickHide();
     setSent(undefined);
   };
@@ -198,7 +205,10 @@ export function QuickChat() {
           placeholder={bot ? `问 ${bot.name}，或者拖个文件进来` : "还没有 Bot"}
           aria-label={bot ? `问 ${bot.name}` : "还没有 Bot"}
           value={text}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => {
+            setText(event.target.value);
+            setUnsent("");
+          }}
           onKeyDown={onKeyDown}
           onPaste={onPaste}
         />
@@ -228,9 +238,9 @@ export function QuickChat() {
         <Choices bots={bots} current={bot} defaultId={defaultId} onChoose={choose} />
       )}
       <footer className={styles.foot}>
-        {problem ? (
+        {problem || unsent ? (
           <span className={styles.problem} role="alert">
-            {problem}
+            {problem || unsent}
           </span>
         ) : (
           <span className={styles.who}>
