@@ -179,10 +179,14 @@ test("a chat is found as it was left, unless something waits at its end", async 
     await page.evaluate((selection) => chat.store.select(selection), selection);
     await frames();
   };
-  const away = async () => {
-    await scrollTo(3000);
-    await expect.poll(() => toEnd().count()).toBe(1);
-  };
+  /** Lines that are still being drawn push a list that nobody's hand has moved back to its end. */
+  const away = () =>
+    expect
+      .poll(async () => {
+        await scrollTo(3000);
+        return toEnd().count();
+      })
+      .toBe(1);
   await away();
   const left = await middle();
   await go("b");
