@@ -51,7 +51,7 @@ export function Spoken({ row: { starts, ends }, speaker, children }: SpokenProps
             aria-label={`打开 ${who.name} 的聊天`}
             onClick={open}
           >
-            {who.name}
+            <span>{who.name}</span>
           </button>
         )}
         {children}

@@ -56,7 +56,7 @@ function Mention({ id, href, children }: { id: string; href: string; children: R
       onClick={() => route(href)}
     >
       {bot && <Avatar look={bot.look} size={16} />}
-      {bot?.name ?? children}
+      <span className={styles.name}>{bot?.name ?? children}</span>
     </button>
   );
 }
