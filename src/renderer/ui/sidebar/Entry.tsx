@@ -30,19 +30,20 @@ export interface EntryProps {
   /** The digit that opens the entry, while the digits are shown. */
   slot?: number;
   renaming?: boolean;
+  /** Its menu is open. */
+  asked?: boolean;
 }
 
-interface PressProps extends ComponentProps<"button"> {
-  bot: Bot;
+interface PressProps
+  extends Pick<EntryProps, "bot" | "acts" | "renaming" | "asked">,
+    ComponentProps<"button"> {
   form: Form;
-  acts: Acts;
   current: boolean;
-  renaming?: boolean;
   "data-narrow"?: boolean;
 }
 
 /** The button that an entry is; while its name is being changed it is none, for a button holds no field. */
-function Press({ bot, form, acts, current, renaming, children, ...rest }: PressProps) {
+function Press({ bot, form, acts, current, renaming, asked, children, ...rest }: PressProps) {
   const marks = { "data-flip": `${form}:${bot.id}`, "data-current": current || undefined };
   if (renaming) {
     return (
@@ -56,6 +57,7 @@ function Press({ bot, form, acts, current, renaming, children, ...rest }: PressP
       type="button"
       aria-label={bot.name}
       aria-current={current || undefined}
+      data-asked={asked || undefined}
       {...marks}
       {...rest}
       onClick={() => acts.open(bot.id)}
@@ -92,7 +94,7 @@ export interface RowProps extends EntryProps {
   narrow: boolean;
 }
 
-export const Row = memo(function Row({ bot, acts, slot, renaming, narrow }: RowProps) {
+export const Row = memo(function Row({ bot, acts, slot, renaming, asked, narrow }: RowProps) {
   const { current, primary, waits, unread, lead, text, at } = useRow(bot.id);
   const mood = useMood(bot.id);
   const about = useId();
@@ -103,6 +105,7 @@ export const Row = memo(function Row({ bot, acts, slot, renaming, narrow }: RowP
       acts={acts}
       current={current}
       renaming={renaming}
+      asked={asked}
       className={classes("bot-row", styles.row)}
       title={bot.name}
       data-narrow={narrow || undefined}
@@ -137,7 +140,7 @@ export interface PeekedProps extends EntryProps {
   still: boolean;
 }
 
-export const Tile = memo(function Tile({ bot, acts, slot, renaming, still }: PeekedProps) {
+export const Tile = memo(function Tile({ bot, acts, slot, renaming, asked, still }: PeekedProps) {
   const { current, primary, waits, unread } = useSigns(bot.id);
   const mood = useMood(bot.id);
   const about = useId();
@@ -149,6 +152,7 @@ export const Tile = memo(function Tile({ bot, acts, slot, renaming, still }: Pee
         acts={acts}
         current={current}
         renaming={renaming}
+        asked={asked}
         className={classes("bot-tile", styles.tile)}
         aria-describedby={about}
       >
@@ -164,7 +168,7 @@ export const Tile = memo(function Tile({ bot, acts, slot, renaming, still }: Pee
   );
 });
 
-export const RailItem = memo(function RailItem({ bot, acts, slot, still }: PeekedProps) {
+export const RailItem = memo(function RailItem({ bot, acts, slot, asked, still }: PeekedProps) {
   const { current, primary, waits, unread } = useSigns(bot.id);
   const mood = useMood(bot.id);
   const about = useId();
@@ -175,6 +179,7 @@ export const RailItem = memo(function RailItem({ bot, acts, slot, still }: Peeke
         form="rail"
         acts={acts}
         current={current}
+        asked={asked}
         className={classes("rail-item", styles.item)}
         aria-describedby={about}
       >

@@ -34,12 +34,14 @@ export interface ListProps {
   naming?: string;
   /** A menu is open. */
   busy: boolean;
+  /** The entry whose menu that is. */
+  asked?: string;
   onDrag(): void;
 }
 
 /** All sections with what stands in them; entries are dragged from one place to another. */
 export function List(props: ListProps) {
-  const { store, roster, arrangement, slots, acts, renaming, busy, onDrag } = props;
+  const { store, roster, arrangement, slots, acts, renaming, busy, asked, onDrag } = props;
   const { drag, handlers } = useDragging(store, arrangement, onDrag);
   const pins = drag?.staging ?? arrangement.pins;
   const tiles = useMemo(() => pins.flatMap((id) => roster.get(id) ?? []), [pins, roster]);
@@ -64,6 +66,7 @@ export function List(props: ListProps) {
                   acts={acts}
                   slot={slots.get(bot.id)}
                   renaming={renaming === bot.id}
+                  asked={asked === bot.id}
                   still={busy || drag !== undefined}
                 />
               </Sortable>
@@ -121,7 +124,7 @@ interface RowsProps extends ListProps {
   lifted?: string;
 }
 
-function Rows({ section, lifted, acts, slots, renaming, narrow }: RowsProps) {
+function Rows({ section, lifted, acts, slots, renaming, asked, narrow }: RowsProps) {
   const { id, members } = section;
   const items = useMemo(() => members.filter((bot) => bot.id !== lifted), [members, lifted]);
   return (
@@ -133,6 +136,7 @@ function Rows({ section, lifted, acts, slots, renaming, narrow }: RowsProps) {
             acts={acts}
             slot={slots.get(bot.id)}
             renaming={renaming === bot.id}
+            asked={asked === bot.id}
             narrow={narrow}
           />
         );

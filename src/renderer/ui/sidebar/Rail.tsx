@@ -10,10 +10,12 @@ export interface RailProps {
   acts: Acts;
   /** A menu is open. */
   busy: boolean;
+  /** The entry whose menu that is. */
+  asked?: string;
 }
 
 /** The faces alone, the ungrouped ones last. */
-export function Rail({ roster, arrangement: { pins, sections }, slots, acts, busy }: RailProps) {
+export function Rail({ roster, arrangement: { pins, sections }, slots, acts, busy, asked }: RailProps) {
   const groups = sections.filter(({ group }) => group && !group.folded);
   const loose = sections.filter(({ group }) => !group);
   const parts = [
@@ -24,7 +26,14 @@ export function Rail({ roster, arrangement: { pins, sections }, slots, acts, bus
   return parts.map(({ id, members }) => (
     <div key={id} className={styles.section}>
       {members.map((bot) => (
-        <RailItem key={bot.id} bot={bot} acts={acts} slot={slots.get(bot.id)} still={busy} />
+        <RailItem
+          key={bot.id}
+          bot={bot}
+          acts={acts}
+          slot={slots.get(bot.id)}
+          asked={asked === bot.id}
+          still={busy}
+        />
       ))}
     </div>
   ));

@@ -30,6 +30,8 @@ interface OpenMenu {
   at: Point;
   items: readonly MenuItem[];
   above?: boolean;
+  /** The entry that it belongs to. */
+  of?: string;
 }
 
 const noSlots: ReadonlyMap<string, number> = new Map();
@@ -103,7 +105,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
       open,
       menu(bot, form, at) {
         setProblem("");
-        setMenu({ at, items: botMenu(store, bot, form, choices) });
+        setMenu({ at, items: botMenu(store, bot, form, choices), of: bot.id });
       },
       section: (id, at) => setMenu({ at, items: sectionMenu(store, id, () => setNaming(id)) }),
       renamed(bot, text = bot.name) {
@@ -128,7 +130,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
 
   const roster = rosterOf(bots);
   const rail = compact && !narrow;
-  const shared = { roster, arrangement: shown, slots, acts, busy: menu !== undefined };
+  const shared = { roster, arrangement: shown, slots, acts, busy: menu !== undefined, asked: menu?.of };
   const bars = { onPanel, onAccount };
 
   const content = (
