@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from "react";
+import { type CSSProperties, type ReactNode, useEffect } from "react";
 import type { Host } from "../../shared/channels.ts";
 import type { Approval, TrailEntry } from "../../shared/records.ts";
 import type { Board, Form, TurnNote } from "../app/model/fences.ts";
@@ -169,13 +169,15 @@ export const TrailLine = ({ title }: Pick<TrailEntry, "outcome" | "title">): Rea
 
 export const AskCard = ({ ask, answer, open, onAnswer }: AskCardProps): ReactNode => (
   <Plain>
-    {ask.question}{" "}
-    {answer ??
-      ask.options.map(({ label }) => (
-        <Button key={label} size={28} disabled={!open} onClick={() => onAnswer(label)}>
-          {label}
-        </Button>
-      ))}
+    {ask.question}
+    <Choices>
+      {answer ??
+        ask.options.map(({ label }) => (
+          <Button key={label} size={28} disabled={!open} onClick={() => onAnswer(label)}>
+            {label}
+          </Button>
+        ))}
+    </Choices>
   </Plain>
 );
 
@@ -189,8 +191,8 @@ export function ApprovalCard({ approval }: { approval: Approval }): ReactNode {
     <Plain>
       <b>{title}</b>
       {detail && <p>{detail}</p>}
-      {code && <pre>{code}</pre>}
-      <p>
+      {code && <pre style={{ margin: 0, whiteSpace: "pre-wrap" }}>{code}</pre>}
+      <Choices>
         {candidates?.map(({ id, label }) => (
           <Button key={id} size={28} onClick={() => allow(id)}>
             {label}
@@ -200,19 +202,30 @@ export function ApprovalCard({ approval }: { approval: Approval }): ReactNode {
           <Button tone="main" size={28} onClick={() => allow()}>
             允许一次
           </Button>
-        )}{" "}
+        )}
         <Button size={28} onClick={() => store.decide(approval, { decision: "deny" })}>
           拒绝
         </Button>
-      </p>
+      </Choices>
     </Plain>
   );
 }
 
-const Plain = ({ children }: { children: ReactNode }) => (
-  <div style={{ maxWidth: 440, padding: 12, borderRadius: 9, boxShadow: "inset 0 0 0 1px var(--line)" }}>
-    {children}
-  </div>
+const plain: CSSProperties = {
+  display: "grid",
+  gap: 8,
+  width: "fit-content",
+  maxWidth: 440,
+  padding: "12px 14px",
+  borderRadius: "var(--r-xl)",
+  boxShadow: "inset 0 0 0 1px var(--line)",
+  overflowWrap: "anywhere",
+};
+
+const Plain = ({ children }: { children: ReactNode }) => <div style={plain}>{children}</div>;
+
+const Choices = ({ children }: { children: ReactNode }) => (
+  <div style={{ display: "flex", flexWrap: "wrap", gap: 8 }}>{children}</div>
 );
 
 export interface Dictation {
