@@ -100,8 +100,13 @@ export class ChromiumDesktop implements Desktop {
     this.#listeners.tell(event, ...args);
   }
 
+  /** Where nothing can be stored the browser shows no window either: all that is left is to say so. */
   claim(): Promise<boolean> {
-    return claim(this.#setting.data, process.argv.slice(2), (args) => this.tell("again", args));
+    const { data } = this.#setting;
+    return claim(data, process.argv.slice(2), (args) => this.tell("again", args)).catch((error: Error) => {
+      console.error(`没能在 ${data} 里保存东西，打不开：${error.message}`);
+      process.exit(1);
+    });
   }
 
   takeLinks(scheme: string): void {
