@@ -124,8 +124,10 @@ export function createRuns(store: Store): Runs {
     settle(id, active) {
       const key = keyOf(id);
       const turn = liveOf(key);
-      if (active || !turn?.runId || outside.has(id) || ago(turn.startedAt) < reportedAfter) return;
-      store.finish(id, key, "");
+      if (active || !turn?.runId || outside.has(id)) return;
+      if (ago(turn.startedAt) >= reportedAfter) store.finish(id, key, "");
+      // Perhaps nothing tells it again.
+      else clock.after(reportedAfter, () => liveOf(key)?.startedAt === turn.startedAt && store.nudge(id));
     },
 
     running(id, active) {
