@@ -53,7 +53,7 @@ export const redraw = (core: Core, chat: string, id: string, line?: ChatLine): v
 
 /** Errors that another attempt can't change. */
 export const hopeless =
-  /invalid|forbidden|unauthori[sz]ed|too large|not allowed|denied|unknown method|missing scope|member|成员|太大/i;
+  /invalid|forbidden|unauthori[sz]ed|too large|not allowed|denied|unknown method|missing scope|member|成员|太大|请重新添加/i;
 
 export interface Letter {
   sessionKey: string;

@@ -128,12 +128,19 @@ test("a message is tried five times, one that can't succeed once", async () => {
   expect(note("不行")).toMatchObject({ state: "failed", error: "Forbidden for this agent" });
   const began = clock.now();
   await store.send("main", "再试");
-  while (note("再试")?.state === "sending") await pass(100);
+  for (let send = note("再试"); send?.state === "sending"; send = note("再试")) {
+    expect(send.since).toBe(began);
+    await pass(100);
+  }
   expect(note("再试")).toMatchObject({ state: "failed", error: "忙" });
   const took = clock.now() - began;
   expect([took > 7500, took < 15_500]).toEqual([true, true]);
   expect(asked("chat.send").map(({ message }) => message)).toEqual(["不行", ...Array(5).fill("再试")]);
   expect(store.busy("main")).toBe(false);
+
+  const blob = { size: 1, slice: () => ({ arrayBuffer: () => Promise.reject(new Error("gone")) }) };
+  await store.send("main", "看文件", { attachments: [file("b.bin", { content: "", blob })] });
+  expect(note("看文件")).toMatchObject({ state: "failed", error: "「b.bin」读不出来了，请重新添加" });
 });
 
 test.each(["connecting", "ready"] as const)(

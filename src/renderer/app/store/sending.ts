@@ -105,9 +105,11 @@ export function createSending(store: Store): Sending {
   }
 
   async function tryOnce(id: string, { nonce, line }: OutboxItem): Promise<void> {
-    const { offlineAt } = line.send ?? {};
+    const { state, offlineAt } = line.send ?? {};
     const written = offlineAt === undefined ? undefined : { offlineAt };
-    mark(id, nonce, { state: "sending", since: clock.now(), ...written });
+    // One attempt after another is one sending to the person.
+    const since = state === "sending" ? line.send!.since : clock.now();
+    mark(id, nonce, { state: "sending", since, ...written });
     const endTurn = store.begin(keyOf(id), { stage: "queued", stageAt: clock.now() });
     try {
       const references = await uploads(id, nonce);
