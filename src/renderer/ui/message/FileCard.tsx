@@ -59,7 +59,7 @@ export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
       <DocIcon name={name} />
       <span className={styles.words}>
         <span className={styles.name}>{name}</span>
-        <span className={styles.state} role={state === "idle" ? undefined : "status"}>
+        <span className={styles.state} aria-live="polite">
           {words[state]}
         </span>
       </span>
@@ -79,6 +79,7 @@ export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
           type="button"
           className={styles.save}
           aria-label="存下来"
+          title="存下来"
           data-busy={state === "saving" || undefined}
           onClick={save}
         >

@@ -1,12 +1,25 @@
-import { type ReactNode, useRef } from "react";
+import { type CSSProperties, type ReactNode, use, useRef, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import type { Asset, PictureSize } from "../../app/model/lines.ts";
 import { classes } from "../kit/classes.ts";
-import { BlurHold, FadeImg } from "../kit/Picture.tsx";
+import { BlurHold, FadeImg, type FadeImgProps, Thumbs } from "../kit/Picture.tsx";
 import { pictureBox, stripWidth, tileWidth } from "./boxes.ts";
 import { useInbound } from "./inbound.ts";
 import { assetBox, mediaKey, type Read, useAssetUrl } from "./media.ts";
 import styles from "./Picture.module.css";
+
+const Missing = ({ style }: { style?: CSSProperties }) => (
+  <span className={styles.missing} style={style}>
+    图片未取到
+  </span>
+);
+
+/** A picture that has come, or the word that nothing can be seen of it. */
+function Shown(props: FadeImgProps) {
+  const [broken, setBroken] = useState(false);
+  if (broken) return <Missing style={props.style} />;
+  return <FadeImg {...props} draggable={false} onError={() => setBroken(true)} />;
+}
 
 export interface PictureCardProps {
   src: string;
@@ -21,10 +34,13 @@ export interface PictureCardProps {
 /** A picture that stands alone. */
 export function PictureCard({ src, name, size, thumb, onOpen }: PictureCardProps) {
   const box = pictureBox(size);
+  const { thumbOf } = use(Thumbs);
+  const [under] = useState(() => box && thumb && thumbOf(thumb) && thumb);
+  const [loaded, setLoaded] = useState(false);
   return (
     <button type="button" className={styles.card} aria-label={`看 ${name}`} data-media onClick={onOpen}>
-      {box && thumb && <BlurHold className={styles.under} thumb={thumb} />}
-      <FadeImg className={styles.picture} src={src} thumb={thumb} draggable={false} style={box} />
+      {under && <BlurHold className={classes(styles.under, loaded && styles.covered)} thumb={under} />}
+      <Shown className={styles.picture} src={src} thumb={thumb} style={box} onLoad={() => setLoaded(true)} />
     </button>
   );
 }
@@ -68,12 +84,13 @@ export function PictureStrip({ items, onOpen }: PictureStripProps) {
             className={styles.tile}
             aria-label={veiled ? `还有 ${more} 张图` : `看 ${name}`}
             data-media
+            aria-disabled={!src || undefined}
             data-loose={(src && !size) || undefined}
             style={src && !size ? undefined : { width: stripWidth(size) }}
             onClick={() => src && onOpen(index)}
           >
             {src ? (
-              <FadeImg className={styles.filling} src={src} thumb={thumb} draggable={false} />
+              <Shown className={styles.filling} src={src} thumb={thumb} />
             ) : (
               <BlurHold className={styles.filling} thumb={thumb ?? ""} />
             )}
@@ -136,9 +153,9 @@ export function BotTile({ asset, home, read, onOpen }: BotPictureProps) {
       style={{ width: tileWidth(assetBox(asset)), height: 180 }}
       onClick={onOpen}
     >
-      {src && <FadeImg className={styles.filling} src={src} thumb={thumb} draggable={false} />}
+      {src && <Shown className={styles.filling} src={src} thumb={thumb} />}
       {!src && !failed && <BlurHold className={styles.filling} thumb={thumb} />}
-      {failed && <span className={styles.missing}>图片未取到</span>}
+      {failed && <Missing />}
     </button>
   );
 }

@@ -37,8 +37,8 @@ interface Part {
 export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBodyProps) {
   useSent();
   const { host } = pageStore();
-  const { text, files: names, sizes } = line;
-  const { pictures, remote, videos, files } = partsOf(line, sentFor(chat, text, line.at));
+  const { text, sizes } = line;
+  const { pictures, remote, names, videos, files } = partsOf(line, sentFor(chat, text, line.at));
   const parts: Part[] = [];
   const add = (key: string, tray: boolean, content: ReactNode) => parts.push({ key, tray, content });
 
@@ -75,7 +75,7 @@ export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBody
       </div>,
     );
 
-  const copy = text || names.join("、");
+  const copy = text || line.files.join("、");
   return (
     <div className={styles.body}>
       {parts.map(({ key, tray, content }) => (

@@ -24,7 +24,7 @@ export function VideoTile({ src, name, size, onOpen }: VideoTileProps) {
   const [duration, setDuration] = useState(0);
   const [own, setOwn] = useState<PictureSize>();
   const probing = useRef(false);
-  const box = videoBox(size ?? own);
+  const box = videoBox(own ?? size);
   if (!src) return <div className={`${styles.tile} ${shimmer}`} style={box} aria-hidden="true" />;
 
   const measure = (video: HTMLVideoElement) => {
@@ -43,10 +43,12 @@ export function VideoTile({ src, name, size, onOpen }: VideoTileProps) {
       data-media
       onClick={onOpen}
     >
+      {/* biome-ignore lint/a11y/noAriaHiddenOnFocusable: without controls it takes no focus */}
       <video
         src={src}
         muted
         preload="metadata"
+        aria-hidden="true"
         onDurationChange={({ currentTarget }) => measure(currentTarget)}
         onLoadedMetadata={({ currentTarget: video }) => {
           const { videoWidth: width, videoHeight: height } = video;

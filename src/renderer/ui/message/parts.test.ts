@@ -203,7 +203,12 @@ test("matches the files of a message with what was sent", () => {
     remote: [],
     files: [{ name: "b.pdf" }],
   });
-  expect(partsOf(line)).toMatchObject({ pictures: [], remote: [refs[0]], files: [{ name: "b.pdf" }] });
+  expect(partsOf({ ...line, files: ["b.pdf", "a.png"] })).toMatchObject({
+    pictures: [],
+    remote: [refs[0]],
+    names: ["a.png"],
+    files: [{ name: "b.pdf" }],
+  });
 });
 
 test("hands on the whole picture, named as what it is", async () => {

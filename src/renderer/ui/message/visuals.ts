@@ -66,8 +66,9 @@ export interface SentPicture {
 export interface UserParts {
   /** Pictures that this device has small versions of. */
   pictures: SentPicture[];
-  /** Without any: references to the gateway's. */
+  /** Without any: references to the gateway's, and the names that the line lists for them. */
   remote: string[];
+  names: string[];
   videos: string[];
   /** What is neither. */
   files: SentFile[];
@@ -91,6 +92,7 @@ export function partsOf(
   return {
     pictures,
     remote,
+    names: images.map(({ name }) => name),
     videos,
     files: files.filter(
       ({ name, image, preview }) => !(image && (preview || remote.length > 0)) && !filmed.has(kept(name)),
@@ -101,8 +103,7 @@ export function partsOf(
 /** The pictures and videos of a person's line, in the order of its body. */
 export function visualsOf(store: Store, chat: string, line: UserLine): MediaItem[] {
   const { host } = store;
-  const { pictures, remote, videos } = partsOf(line, sentFor(chat, line.text, line.at));
-  const names = line.files.filter(imageName);
+  const { pictures, remote, names, videos } = partsOf(line, sentFor(chat, line.text, line.at));
 
   const item = (key: string, kind: MediaItem["kind"], name: string, bytes: () => Promise<string>) => {
     const file = async () => fileOf(name, await bytes(), mimeOf(name));
@@ -135,7 +136,10 @@ export function visualsOf(store: Store, chat: string, line: UserLine): MediaItem
 
   return [
     ...pictures.map((picture, index) => small(`p${index}`, picture)),
-    ...remote.map((ref, index) => whole(`r${index}`, "image", names[index] ?? inboundName(ref), ref)),
+    ...remote.map((ref, index) => {
+      const name = names[index] ?? "";
+      return whole(`r${index}`, "image", imageName(name) ? name : inboundName(ref), ref);
+    }),
     ...videos.map((ref, index) => whole(`v${index}`, "video", inboundName(ref), ref)),
   ];
 }
