@@ -235,3 +235,19 @@ test("what a Bot does is told calmly", async () => {
   expect(await told(400)).toBe("正在写总结");
   expect(await told(200)).toMatch(/^正在写总结\s*· 1 分钟$/);
 });
+
+test("a message's first reaction arrives and its last one leaves before the reader's eyes", async () => {
+  await page.emulateMedia({ reducedMotion: "no-preference" });
+  const react = (emoji?: string) =>
+    page.evaluate((emoji) => {
+      const line = chat.store.snapshot().lines.a!.findLast(({ role }) => role === "bot")!;
+      chat.store.react("a", line, emoji);
+    }, emoji);
+  const phase = () => page.evaluate(() => document.querySelector<HTMLElement>("[data-phase]")?.dataset.phase);
+  await react("👍");
+  expect(await phase()).toBe("pop");
+  await expect.poll(phase).toBe("idle");
+  await react();
+  expect(await phase()).toBe("exit");
+  await expect.poll(phase).toBe(undefined);
+});

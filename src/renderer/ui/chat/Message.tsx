@@ -38,14 +38,12 @@ export function BotMessage({ line }: { line: BotLine }) {
         }
         onMedia={(asset, autoPlay) => view.set({ media: { line, at: asset, autoPlay } })}
         badge={
-          chips.length > 0 && (
-            <ReactionRow
-              groups={chips}
-              side="bot"
-              reactKey={key}
-              onToggle={(emoji) => react(emoji === mineOf(key, line.reaction) ? undefined : emoji)}
-            />
-          )
+          <ReactionRow
+            groups={chips}
+            side="bot"
+            reactKey={key}
+            onToggle={(emoji) => react(emoji === mineOf(key, line.reaction) ? undefined : emoji)}
+          />
         }
         tools={(text, last) => (
           <Tools
@@ -78,7 +76,7 @@ export function UserMessage({ line, looking = false }: { line: UserLine; looking
         line={line}
         onMedia={(at, autoPlay) => view.set({ media: { line, at, autoPlay } })}
         onOpen={(file) => view.set({ file })}
-        badge={chips.length > 0 && <ReactionRow groups={chips} side="user" reactKey={key} />}
+        badge={<ReactionRow groups={chips} side="user" reactKey={key} />}
         tools={(text) => (
           <Tools
             side="user"

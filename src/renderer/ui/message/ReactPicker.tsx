@@ -1,10 +1,10 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { searchEmoji } from "../../app/model/emojis.ts";
 import { barEmojis, pinnedList, recentList, togglePin, useReactions } from "../../app/store/reactions.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { useLayer } from "../kit/layers.ts";
+import { useFocusBack, useLayer } from "../kit/layers.ts";
 import type { Point } from "../kit/Menu.tsx";
 import styles from "./ReactPicker.module.css";
 
@@ -30,6 +30,8 @@ export function ReactPicker({ at, up = false, marked, onPick, onClose }: ReactPi
   const close = useRef(onClose);
   close.current = onClose;
   const takes = useLayer();
+  useFocusBack();
+  useLayoutEffect(() => box.current!.focus({ preventScroll: true }), []);
 
   useEffect(() => {
     const key = (event: KeyboardEvent) => {
@@ -67,6 +69,7 @@ export function ReactPicker({ at, up = false, marked, onPick, onClose }: ReactPi
       className={styles.picker}
       role="dialog"
       aria-label="选一个表情"
+      tabIndex={-1}
       style={{ width, left, [up ? "bottom" : "top"]: away }}
     >
       {all ? (

@@ -1,6 +1,6 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { type AnimationEvent, useLayoutEffect, useRef, useState } from "react";
 import { justLanded, type ReactionChip } from "../../app/store/reactions.ts";
-import { chipWidth, looking, nextChips, still } from "./chips.ts";
+import { chipsWidth, chipWidth, looking, nextChips, still } from "./chips.ts";
 import { LookingEyes } from "./LookingEyes.tsx";
 import styles from "./ReactionRow.module.css";
 
@@ -18,7 +18,7 @@ export interface ReactionRowProps {
 /** The emojis on the corner of a message. */
 export function ReactionRow({ groups, side, reactKey, onToggle }: ReactionRowProps) {
   const [shown, setShown] = useState(() => still(groups));
-  const sign = [reactKey, ...groups.map(({ emoji, count, mine }) => `${emoji} ${count} ${mine}`)].join("|");
+  const sign = JSON.stringify([reactKey, groups]);
   const drawn = useRef({ sign, reactKey });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the sign tells of every change that shows
   useLayoutEffect(() => {
@@ -41,30 +41,44 @@ export function ReactionRow({ groups, side, reactKey, onToggle }: ReactionRowPro
 
   if (shown.length === 0) return null;
   return (
-    <div className={styles.row} data-side={side}>
+    <div className={styles.row} data-side={side} style={{ width: chipsWidth(groups) }}>
       {shown.map(({ chip, phase, turn }) => {
         const { emoji, count, mine, names } = chip;
-        const fixed = !onToggle || (side === "user" && !mine);
         const label = emoji === looking ? "Bot 正在看" : `${emoji} · ${names.join("、")}`;
-        const offer = mine ? "点一下去掉" : "点一下也点一个";
-        return (
-          <button
-            key={`${emoji} ${phase === "exit" ? "exit" : turn}`}
-            type="button"
-            className={styles.chip}
-            style={{ width: chipWidth(chip) }}
-            data-phase={phase}
-            data-fixed={fixed || undefined}
-            aria-label={label}
-            aria-pressed={fixed ? undefined : mine}
-            title={fixed ? label : `${label} · ${offer}`}
-            disabled={phase === "exit"}
-            tabIndex={fixed ? -1 : undefined}
-            onClick={fixed ? undefined : () => onToggle(emoji)}
-            onAnimationEnd={({ target, currentTarget }) => target === currentTarget && settle(emoji)}
-          >
+        const shared = {
+          className: styles.chip,
+          style: { width: chipWidth(chip) },
+          "data-phase": phase,
+          "aria-label": label,
+          onAnimationEnd: ({ target, currentTarget }: AnimationEvent) => {
+            if (target === currentTarget) settle(emoji);
+          },
+        };
+        const key = `${emoji} ${phase === "exit" ? "exit" : turn}`;
+        const content = (
+          <>
             {emoji === looking ? <LookingEyes /> : emoji}
             {count > 1 && <span>{count}</span>}
+          </>
+        );
+        if (!onToggle || (side === "user" && !mine)) {
+          return (
+            <span key={key} {...shared} role="img" title={label}>
+              {content}
+            </span>
+          );
+        }
+        return (
+          <button
+            key={key}
+            {...shared}
+            type="button"
+            aria-pressed={mine}
+            title={`${label} · ${mine ? "点一下去掉" : "点一下也点一个"}`}
+            disabled={phase === "exit"}
+            onClick={() => onToggle(emoji)}
+          >
+            {content}
           </button>
         );
       })}

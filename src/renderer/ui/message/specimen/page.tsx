@@ -70,14 +70,12 @@ function Bot({ id, chips = [], ...body }: { id: string; chips?: ReactionChip[] }
       onMedia={nothing}
       {...body}
       badge={
-        shown.length > 0 && (
-          <ReactionRow
-            groups={shown}
-            side="bot"
-            reactKey={`specimen|${id}`}
-            onToggle={(emoji) => react(emoji === own ? undefined : emoji)}
-          />
-        )
+        <ReactionRow
+          groups={shown}
+          side="bot"
+          reactKey={`specimen|${id}`}
+          onToggle={(emoji) => react(emoji === own ? undefined : emoji)}
+        />
       }
       tools={(text, last) => (
         <Tools
@@ -133,9 +131,7 @@ function User({
         line={line}
         onMedia={nothing}
         onOpen={nothing}
-        badge={
-          chips.length > 0 && <ReactionRow groups={chips} side="user" reactKey={`specimen|${line.id}`} />
-        }
+        badge={<ReactionRow groups={chips} side="user" reactKey={`specimen|${line.id}`} />}
         tools={(text) => (
           <Tools side="user" text={text} id={line.id} onReply={nothing} shifted={chipsWidth(chips)} />
         )}
