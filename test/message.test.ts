@@ -45,8 +45,11 @@ test("a message's tray is reached by keyboard, and its emojis are given and take
   const focused = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
   expect(await focused()).toBe("加个表情");
   await page.keyboard.press("Enter");
+  for (const _ of "👍👎") await page.keyboard.press("Tab");
+  expect(await focused()).toBe("回应 👎");
   await page.getByRole("button", { name: "回应 🎉" }).click();
   expect(await page.getByRole("dialog").count()).toBe(0);
+  expect(await focused()).toBe("加个表情");
   const chip = page.getByRole("button", { name: "🎉 · 你" });
   expect(await chip.getAttribute("aria-pressed")).toBe("true");
   await chip.click();
@@ -78,15 +81,22 @@ test("a message's tray stands right beside it, and where there is no room above 
 
 test("a table is copied for spreadsheets and for texts", async () => {
   await show("文字");
-  const card = page.locator("figure").first();
-  await card.hover();
-  await card.getByRole("button", { name: "复制表格" }).click();
+  await page.getByRole("button", { name: "表格的操作" }).first().focus();
+  await page.keyboard.press("Enter");
   await expect
     .poll(() => clipboard("text/plain"))
     .toContain("北辰科技\t¥96,500\t¥361,500\t4 小时\t第二年起涨 15%");
   const html = await clipboard("text/html");
   expect(html).toContain('<td align="left">北辰科技</td>');
   expect(html).not.toMatch(/class=|<svg|<span/);
+});
+
+test("nothing moves under pictures that have come", async () => {
+  await page.emulateMedia({ reducedMotion: "no-preference" });
+  await show("文件");
+  const loaded = () => page.locator("[data-media] img").count();
+  await expect.poll(loaded).toBe(5);
+  await expect.poll(() => page.evaluate(() => document.getAnimations().length)).toBe(0);
 });
 
 test("code is coloured, formulas are drawn, and a wrong one shows its source", async () => {

@@ -1,6 +1,8 @@
 import { type ReactNode, useState } from "react";
 import { flushSync } from "react-dom";
 import { classes } from "../kit/classes.ts";
+import { Door } from "./Door.tsx";
+import { roomAbove } from "./room.ts";
 import styles from "./Seg.module.css";
 
 export interface SegProps {
@@ -22,9 +24,7 @@ const highest = 15;
 
 function placeIn(part: HTMLElement): Place {
   if (part.parentElement!.clientWidth - part.offsetWidth >= trayWidth) return "beside";
-  // What reaches out of its part of a long page is cut off.
-  const edge = part.closest("[data-part]")?.getBoundingClientRect().top ?? Number.NEGATIVE_INFINITY;
-  return Math.min(highest, Math.round(part.getBoundingClientRect().top - edge));
+  return roomAbove(part, highest);
 }
 
 /** One part of a message. */
@@ -51,14 +51,11 @@ export function Seg({ children, tools, badge, side = "bot", className }: SegProp
         </div>
       )}
       {tools && place === undefined && (
-        <button
-          type="button"
-          className={styles.door}
-          aria-label="这条消息的操作"
-          onFocus={({ currentTarget }) => {
-            const part = currentTarget.parentElement!;
+        <Door
+          label="这条消息的操作"
+          open={(part) => {
             flushSync(() => setPlace(placeIn(part)));
-            part.querySelector<HTMLElement>(`.${styles.side} button`)?.focus();
+            return part.querySelector(`.${styles.side} button`);
           }}
         />
       )}

@@ -3,18 +3,22 @@ import {
   type ReactNode,
   type RefObject,
   useCallback,
-  useEffect,
   useMemo,
   useRef,
   useState,
+  useSyncExternalStore,
 } from "react";
+import { flushSync } from "react-dom";
 import { pageStore } from "../../app/store/store.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
+import { Door } from "./Door.tsx";
 import { noReferences } from "./markdown/blocks.ts";
 import { useCopied } from "./markdown/CopyButton.tsx";
 import { alignsOf } from "./markdown/cells.ts";
 import { Table } from "./markdown/Table.tsx";
+import { useRing } from "./ring.ts";
+import { roomAbove } from "./room.ts";
 import { columnMarks, csvOf, headOf, tableCells } from "./segments.ts";
 import styles from "./TableCard.module.css";
 import { copyTable, tableHtml } from "./table-copy.ts";
@@ -28,6 +32,8 @@ function useRows(text: string): string[][] {
     return rows;
   }, [text]);
 }
+
+const toolsName = "表格的操作";
 
 /** A table by itself, with what people do with one. */
 export function TableCard({ text }: { text: string }) {
@@ -46,48 +52,40 @@ export function TableCard({ text }: { text: string }) {
       onFocus={() => setMet(true)}
     >
       <Table aligns={aligns} rows={rows} references={noReferences} marks={marks} />
-      {met && <Controls card={card} text={text} rows={rows} />}
+      {met ? (
+        <Controls card={card} text={text} rows={rows} />
+      ) : (
+        <Door
+          label={toolsName}
+          open={(place) => {
+            flushSync(() => setMet(true));
+            return place.querySelector(`.${styles.tools} button`);
+          }}
+        />
+      )}
     </figure>
   );
 }
 
-const slack = 2;
 const manyRows = 8;
-
-interface Edges {
-  before: boolean;
-  behind: boolean;
-}
-
-/** Whether the table goes on beyond the edges of its place. */
-function useEdges(card: RefObject<HTMLElement | null>, text: string): Edges {
-  const [edges, setEdges] = useState<Edges>({ before: false, behind: false });
-  const measure = useCallback(() => {
-    const box = scrollBox(card);
-    if (!box) return;
-    const before = box.scrollLeft > slack;
-    const behind = box.scrollWidth - box.clientWidth - box.scrollLeft > slack;
-    setEdges((old) => (old.before === before && old.behind === behind ? old : { before, behind }));
-  }, [card]);
-  useEffect(() => {
-    const box = scrollBox(card);
-    if (!box) return;
-    const observer = new ResizeObserver(measure);
-    observer.observe(box);
-    observer.observe(box.firstElementChild!);
-    box.addEventListener("scroll", measure, { passive: true });
-    return () => {
-      observer.disconnect();
-      box.removeEventListener("scroll", measure);
-    };
-  }, [card, measure]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the text tells when the table has grown
-  useEffect(measure, [text, measure]);
-  return edges;
-}
+/** So the tools cover no words of the head. */
+const raised = 15;
 
 const scrollBox = (card: RefObject<HTMLElement | null>) =>
-  card.current?.querySelector<HTMLElement>("[data-table]");
+  card.current!.querySelector<HTMLElement>("[data-table]")!;
+
+/** At which sides the table goes on beyond the edges of its place, as `fadeEdges` keeps it. */
+function useMore(card: RefObject<HTMLElement | null>): string {
+  const watch = useCallback(
+    (changed: () => void) => {
+      const observer = new MutationObserver(changed);
+      observer.observe(scrollBox(card), { attributeFilter: ["data-more"] });
+      return () => observer.disconnect();
+    },
+    [card],
+  );
+  return useSyncExternalStore(watch, () => scrollBox(card).dataset.more ?? "");
+}
 
 interface ControlsProps {
   card: RefObject<HTMLElement | null>;
@@ -97,17 +95,19 @@ interface ControlsProps {
 
 /** What shows while the pointer or the focus is on the card. */
 function Controls({ card, text, rows }: ControlsProps) {
-  const edges = useEdges(card, text);
+  const more = useMore(card);
+  const [rise] = useState(() => roomAbove(card.current!, raised));
   const [menu, setMenu] = useState<Point>();
+  const [ringed, focus] = useRing();
   const [copied, mark] = useCopied();
   const store = pageStore();
   const chat = store.snapshot().selection;
   const names = headOf(rows);
-  const whole = chat && (edges.before || edges.behind || rows.length > manyRows);
+  const whole = chat && (more || rows.length > manyRows);
 
   const nudge = (way: 1 | -1) => {
     const box = scrollBox(card);
-    box?.scrollBy({ left: way * Math.max(160, box.clientWidth * 0.7), behavior: "smooth" });
+    box.scrollBy({ left: way * Math.max(160, box.clientWidth * 0.7), behavior: "smooth" });
   };
   const html = () => tableHtml(card.current?.querySelector("table"), rows);
   const copyBoth = () => copyTable(html(), rows).then(mark, () => {});
@@ -123,7 +123,7 @@ function Controls({ card, text, rows }: ControlsProps) {
 
   return (
     <>
-      {edges.before && (
+      {more.includes("left") && (
         <button
           type="button"
           className={styles.nudge}
@@ -135,7 +135,7 @@ function Controls({ card, text, rows }: ControlsProps) {
           <Icon name="back" size={14} />
         </button>
       )}
-      {edges.behind && (
+      {more.includes("right") && (
         <button
           type="button"
           className={styles.nudge}
@@ -147,7 +147,14 @@ function Controls({ card, text, rows }: ControlsProps) {
           <Icon name="chevron" size={14} />
         </button>
       )}
-      <div className={styles.tools} data-open={menu ? "" : undefined}>
+      <div
+        className={styles.tools}
+        role="toolbar"
+        aria-label={toolsName}
+        style={{ top: -rise }}
+        data-open={menu || ringed ? "" : undefined}
+        {...focus}
+      >
         {whole && (
           <Tool label={names ? `全屏打开表格：${names}` : "全屏打开表格"} title="全屏打开" onClick={open}>
             <Icon name="expand" size={14} />

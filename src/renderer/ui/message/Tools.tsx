@@ -2,6 +2,7 @@ import { type CSSProperties, type MouseEvent, useState } from "react";
 import { IconButton } from "../kit/Button.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { ReactPicker } from "./ReactPicker.tsx";
+import { useRing } from "./ring.ts";
 import styles from "./Tools.module.css";
 
 export interface ToolsProps {
@@ -34,6 +35,7 @@ type Opening = Point & { up: boolean };
 export function Tools({ side, text, id, reaction, onReact, onReply, shifted = 0 }: ToolsProps) {
   const [menu, setMenu] = useState<Opening>();
   const [picker, setPicker] = useState<Opening>();
+  const [ringed, focus] = useRing();
   const bot = side === "bot";
   const chips = Math.max(0, shifted - overlap);
 
@@ -50,8 +52,11 @@ export function Tools({ side, text, id, reaction, onReact, onReply, shifted = 0 
   return (
     <div
       className={styles.tray}
-      style={{ "--chips": `${chips}px` } as CSSProperties}
-      data-open={menu || picker ? "" : undefined}
+      role="toolbar"
+      aria-label="这条消息的操作"
+      style={{ "--chips": `${chips}px`, "--gap": `${Math.round(10 + chips)}px` } as CSSProperties}
+      data-open={menu || picker || ringed ? "" : undefined}
+      {...focus}
     >
       {onReact && (
         <IconButton
