@@ -165,9 +165,7 @@ function Catalog({ marked, onPick }: Pick<CellProps, "marked" | "onPick">) {
               type="button"
               aria-label={title}
               title={title}
-              onClick={() =>
-                grid.current?.children[index]?.scrollIntoView({ block: "start", behavior: "smooth" })
-              }
+              onClick={() => grid.current?.children[index]?.scrollIntoView()}
             >
               {icons[title]}
             </button>

@@ -105,10 +105,6 @@ function Controls({ card, text, rows }: ControlsProps) {
   const names = headOf(rows);
   const whole = chat && (more || rows.length > manyRows);
 
-  const nudge = (way: 1 | -1) => {
-    const box = scrollBox(card);
-    box.scrollBy({ left: way * Math.max(160, box.clientWidth * 0.7), behavior: "smooth" });
-  };
   const html = () => tableHtml(card.current?.querySelector("table"), rows);
   const copyBoth = () => copyTable(html(), rows).then(mark, () => {});
   const copyText = (words: string) => navigator.clipboard.writeText(words).then(mark, () => {});
@@ -123,30 +119,8 @@ function Controls({ card, text, rows }: ControlsProps) {
 
   return (
     <>
-      {more.includes("left") && (
-        <button
-          type="button"
-          className={styles.nudge}
-          data-way="left"
-          tabIndex={-1}
-          aria-label="往左看"
-          onClick={() => nudge(-1)}
-        >
-          <Icon name="back" size={14} />
-        </button>
-      )}
-      {more.includes("right") && (
-        <button
-          type="button"
-          className={styles.nudge}
-          data-way="right"
-          tabIndex={-1}
-          aria-label="往右看"
-          onClick={() => nudge(1)}
-        >
-          <Icon name="chevron" size={14} />
-        </button>
-      )}
+      {more.includes("left") && <Nudge card={card} way="left" />}
+      {more.includes("right") && <Nudge card={card} way="right" />}
       <div
         className={styles.tools}
         role="toolbar"
@@ -188,6 +162,34 @@ function Controls({ card, text, rows }: ControlsProps) {
         />
       )}
     </>
+  );
+}
+
+interface NudgeProps {
+  card: RefObject<HTMLElement | null>;
+  way: "left" | "right";
+}
+
+/** Brings more of the table from beyond that edge. */
+function Nudge({ card, way }: NudgeProps) {
+  const left = way === "left";
+  const nudge = () => {
+    const box = scrollBox(card);
+    const step = Math.max(160, box.clientWidth * 0.7);
+    box.scrollBy({ left: left ? -step : step });
+  };
+  return (
+    <div className={styles.edge} data-way={way}>
+      <button
+        type="button"
+        className={styles.nudge}
+        tabIndex={-1}
+        aria-label={left ? "往左看" : "往右看"}
+        onClick={nudge}
+      >
+        <Icon name={left ? "back" : "chevron"} size={14} />
+      </button>
+    </div>
   );
 }
 
