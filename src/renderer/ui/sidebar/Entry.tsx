@@ -109,6 +109,7 @@ export const Row = memo(function Row({ bot, acts, slot, renaming, asked, narrow 
       className={classes("bot-row", styles.row)}
       title={bot.name}
       data-narrow={narrow || undefined}
+      data-new={waits || unread > 0 || undefined}
       aria-describedby={`${about} ${about}side`}
     >
       <span className={styles.face} data-flip={`face:row:${bot.id}`}>
