@@ -25,11 +25,12 @@ const textAt = (card: object, ...names: string[]): string => {
 export function CardView({ card }: CardViewProps) {
   const url = textAt(card, "url");
   const site = textAt(card, "site");
+  const title = textAt(card, "title", "name");
   const note = textAt(card, "note", "summary", "reason");
   const words = (
     <>
-      {site && <small>{site}</small>}
-      <b>{textAt(card, "title", "name") || site || url}</b>
+      {title && site && <small>{site}</small>}
+      <b>{title || site || url || "卡片"}</b>
       {note && <span>{note}</span>}
     </>
   );
