@@ -1,4 +1,4 @@
-import { type AnimationEvent, useLayoutEffect, useRef, useState } from "react";
+import { type AnimationEvent, type CSSProperties, useLayoutEffect, useRef, useState } from "react";
 import { justLanded, type ReactionChip } from "../../app/store/reactions.ts";
 import { chipsWidth, chipWidth, looking, nextChips, still } from "./chips.ts";
 import { LookingEyes } from "./LookingEyes.tsx";
@@ -41,13 +41,17 @@ export function ReactionRow({ groups, side, reactKey, onToggle }: ReactionRowPro
 
   if (shown.length === 0) return null;
   return (
-    <div className={styles.row} data-side={side} style={{ width: chipsWidth(groups) }}>
+    <div
+      className={styles.row}
+      data-side={side}
+      style={{ "--chips": `${chipsWidth(groups)}px` } as CSSProperties}
+    >
       {shown.map(({ chip, phase, turn }) => {
         const { emoji, count, mine, names } = chip;
         const label = emoji === looking ? "Bot 正在看" : `${emoji} · ${names.join("、")}`;
         const shared = {
           className: styles.chip,
-          style: { width: chipWidth(chip) },
+          style: { "--width": `${chipWidth(chip)}px` } as CSSProperties,
           "data-phase": phase,
           "aria-label": label,
           onAnimationEnd: ({ target, currentTarget }: AnimationEvent) => {
