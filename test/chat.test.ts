@@ -15,7 +15,11 @@ beforeEach(async () => {
 const list = "[role=log]:not([aria-hidden] *)";
 const drawn = () => page.locator(`${list} [data-row]`).count();
 const scrollTo = async (top: number) => {
-  await page.locator(list).evaluate((element, top) => element.scrollTo(0, top), top);
+  await page.locator(list).evaluate((element, top) => {
+    // What moves without a hand, while the page is still being laid out, is not the reader's doing.
+    element.dispatchEvent(new WheelEvent("wheel", { deltaY: top - element.scrollTop }));
+    element.scrollTo(0, top);
+  }, top);
   await frames();
 };
 const frames = () =>
@@ -120,10 +124,9 @@ test("the list follows its end, and tells what came while the reader was away", 
   await page.evaluate(() => chat.store.patch({ live: {} }));
   await page.setViewportSize({ width: 600, height: 500 });
   await bot("n1");
-  await frames();
-  expect(await atEnd()).toBe(true);
+  await expect.poll(atEnd).toBe(true);
 
-  await page.locator(list).evaluate((element) => element.scrollBy(0, -600));
+  await scrollTo((await top()) - 600);
   await expect.poll(() => toEnd().count()).toBe(1);
   await page.evaluate(() => chat.page?.(chat.talk(0, 50)));
   await bot("n2");

@@ -55,9 +55,10 @@ export function keepPlace(
     onFollow(next);
   };
 
+  const near = () => height - scroller.scrollTop - room < nearEnd;
+
   const decide = () => {
-    const near = height - scroller.scrollTop - room < nearEnd;
-    if (!near || hand === undefined) set(near);
+    if (!near() || hand === undefined) set(near());
   };
 
   const measure = () => {
@@ -102,7 +103,8 @@ export function keepPlace(
   const ending = new AbortController();
   const options = { passive: true, signal: ending.signal };
   scroller.addEventListener("scroll", scrolled, options);
-  scroller.addEventListener("scrollend", () => (gliding = false), options);
+  // The jump with which a glide begins has an end of its own.
+  scroller.addEventListener("scrollend", () => (gliding &&= !near()), options);
   for (const name of ["wheel", "touchmove", "pointerdown", "keydown"]) {
     scroller.addEventListener(name, took, options);
   }
@@ -117,8 +119,8 @@ export function keepPlace(
       set(true);
       gliding = smooth;
       if (!smooth) return measure();
-      const near = scroller.scrollHeight - 2 * scroller.clientHeight;
-      if (scroller.scrollTop < near) scroller.scrollTop = near;
+      const start = scroller.scrollHeight - 2 * scroller.clientHeight;
+      if (scroller.scrollTop < start) scroller.scrollTop = start;
       scroller.scrollTo({ top: scroller.scrollHeight, behavior: "smooth" });
     },
     stay() {
