@@ -249,12 +249,22 @@ export const DictateButton = (_: { dictation: Dictation; className?: string }): 
 export const DictateBar = (_: { dictation: Dictation }): ReactNode => null;
 
 export const ThreadPane = (_: { threadKey: string }): ReactNode => <aside />;
-export const Inspector = (_: InspectorProps): ReactNode => <aside />;
+export const Inspector = ({ onClose }: InspectorProps): ReactNode => (
+  <aside style={{ flex: "0 0 320px", background: "var(--page)", boxShadow: "inset 0.5px 0 var(--line)" }}>
+    <ToCome title="资料" onClose={onClose} />
+  </aside>
+);
 
 const Soon = ({ title, onClose }: { title: string; onClose(): void }) => (
   <Sheet label={title} onClose={onClose}>
     <SheetFrame width={420}>
-      <Empty title={title} note="这里还没做好" />
+      <ToCome title={title} onClose={onClose} />
     </SheetFrame>
   </Sheet>
+);
+
+const ToCome = ({ title, onClose }: { title: string; onClose(): void }) => (
+  <Empty title={title} note="这里还没做好">
+    <Button onClick={onClose}>关闭</Button>
+  </Empty>
 );
