@@ -175,6 +175,8 @@ test("a reaction that fails is taken back as far as the gateway holds it", async
   expect([store.snapshot().faults.main, store.busy("main")]).toEqual(["断线了", false]);
   await store.react("main", other, "👎");
   expect([groups("main|l3"), store.snapshot().faults.main]).toEqual([[], "表情没点上：断线了"]);
+  store.react("main", other, "👍");
+  expect(store.snapshot().faults.main).toBe("");
 });
 
 test("a member that hears of a reaction can be asked meanwhile, and every window shows its answer", async () => {

@@ -20,6 +20,7 @@ import {
 import { followReply } from "./replies.ts";
 
 const longestReply = 120_000;
+const missed = "表情没点上：";
 
 /** A message as the gateway knows it. */
 interface Target {
@@ -56,6 +57,7 @@ export function createReacting(store: Store): Reacting {
   ): Promise<boolean> {
     const before = summaries(key);
     const newest = begin(key);
+    if (store.snapshot().faults[chat]?.startsWith(missed)) store.fault(chat, "");
     put(key, withMine(before, emoji), emoji !== undefined);
     let held: ReactionSummary[] | undefined;
     const set = async (emoji: string, more = {}) => {
@@ -71,7 +73,7 @@ export function createReacting(store: Store): Reacting {
       return newest();
     } catch (error) {
       if (newest()) put(key, held ?? before);
-      store.fault(chat, `表情没点上：${messageOf(error)}`);
+      store.fault(chat, missed + messageOf(error));
       return false;
     }
   }
