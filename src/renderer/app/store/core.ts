@@ -54,14 +54,15 @@ export interface Core extends Required<CoreOptions> {
   quiet: boolean;
   readonly work: Work;
   snapshot(): StoreState;
-  patch(change: Partial<StoreState> | ((state: StoreState) => Partial<StoreState>)): void;
-  /** Answers the function that ends the subscription. */
-  subscribe(listener: () => void): () => void;
+  /** `words` are told to nobody but those who draw them: they come many times a second. */
+  patch(change: Partial<StoreState> | ((state: StoreState) => Partial<StoreState>), words?: boolean): void;
+  /** Answers the function that ends the subscription. Whoever draws a reply under way asks for its `words`, too. */
+  subscribe(listener: () => void, words?: boolean): () => void;
 }
 
 export function createCore(options: CoreOptions, first: StoreState): Core {
   let state = first;
-  const listeners = new Set<() => void>();
+  const listeners = new Map<() => void, boolean>();
   const surroundings = { view: thisView, locks: pageLocks, ...options };
   return {
     ...surroundings,
@@ -81,15 +82,15 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       chatRev: -1,
     },
     snapshot: () => state,
-    patch(change) {
+    patch(change, words = false) {
       const next = typeof change === "function" ? change(state) : change;
       const names = Object.keys(next) as (keyof StoreState)[];
       if (names.every((name) => Object.is(next[name], state[name]))) return;
       state = { ...state, ...next };
-      for (const listener of [...listeners]) listener();
+      for (const [listener, hears] of [...listeners]) if (hears || !words) listener();
     },
-    subscribe(listener) {
-      listeners.add(listener);
+    subscribe(listener, words = false) {
+      listeners.set(listener, words);
       return () => listeners.delete(listener);
     },
   };

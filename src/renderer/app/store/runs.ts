@@ -1,5 +1,5 @@
 import { unvendor } from "../../../shared/scrub.ts";
-import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed } from "../model/live.ts";
+import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
 import { cut, list, type Raw, record, text } from "../model/read.ts";
 import { plain } from "../model/text.ts";
 import { ask } from "./core.ts";
@@ -40,8 +40,8 @@ export function createRuns(store: Store): Runs {
   const liveOf = (key: string): LiveTurn | undefined => store.snapshot().live[key];
 
   /** Puts a turn in the place of the session's, or takes that away. */
-  const put = (key: string, turn?: LiveTurn): void =>
-    store.patch(({ live }) => ({ live: withTurn(live, key, turn) }));
+  const put = (key: string, turn?: LiveTurn, words = false): void =>
+    store.patch(({ live }) => ({ live: withTurn(live, key, turn) }), words);
 
   function endOutside(id: string): void {
     outside.get(id)?.();
@@ -205,8 +205,9 @@ export function createRuns(store: Store): Runs {
       const turn = liveOf(key);
       const next = reduce(key, turn, event, data, clock.now());
       if (!next || next === turn) return;
-      put(key, next);
-      store.remind(key);
+      const words = turn !== undefined && turn.held === next.held && sameFace(turn, next);
+      put(key, next, words);
+      if (!words) store.remind(key);
     },
 
     remind(key) {

@@ -42,7 +42,7 @@ function useLive(key: string): LiveTurn | undefined {
       );
     };
     later();
-    const end = store.subscribe(later);
+    const end = store.subscribe(later, true);
     return () => {
       end();
       clearTimeout(timer);
