@@ -9,9 +9,8 @@ import { createRounds } from "./rounds.ts";
 import { keepDraft, keepSeen, loadDrafts } from "./saved.ts";
 
 const draftRests = 1500;
-/** Storage takes milliseconds for a long draft: it gets that once a second, not at each key. */
-const longDraft = 10_000;
-const longWaits = 1000;
+/** Storage is written as a whole: it gets what is typed a few times a second, not at each key. */
+const keptAfter = 300;
 /** So long after the last key the composer is still the person's. */
 const typing = 4000;
 const longestPin = 300;
@@ -46,7 +45,7 @@ export function createSync(store: Store): Sync {
   );
   /** Drafts that are about to be sent. */
   const resting = new Map<string, () => void>();
-  /** Long drafts that storage is about to get. */
+  /** Drafts that storage is about to get. */
   const unkept = new Map<string, () => void>();
 
   function note(chat: string, change: ChatChange) {
@@ -149,9 +148,12 @@ export function createSync(store: Store): Sync {
     queueDraft(chat) {
       const draft = draftOf(chat);
       resting.get(chat)?.();
-      const soon = () => clock.after(longWaits, () => keep(chat));
-      if (draft.text.length < longDraft) keep(chat);
-      else if (!unkept.has(chat)) unkept.set(chat, soon());
+      if (draft.text === "") keep(chat);
+      else if (!unkept.has(chat))
+        unkept.set(
+          chat,
+          clock.after(keptAfter, () => keep(chat)),
+        );
       note(chat, { draft });
       resting.set(
         chat,
