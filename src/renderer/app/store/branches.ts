@@ -234,6 +234,10 @@ export function createBranches(store: Store): Branches {
 
     async stop(id) {
       if (isRoom(id)) return store.stopRoom(id);
+      const busy = store.busy(id);
+      store.callOff(id);
+      // It was only about to be asked.
+      if (busy && !store.busy(id)) return;
       try {
         await host.call("chat.abort", { sessionKey: keyOf(id), agentId: id, userInitiated: true });
       } catch (error) {

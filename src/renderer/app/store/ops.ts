@@ -116,6 +116,8 @@ export interface Sending {
   send(id: string, text: string, extra?: SendExtra): Promise<void>;
   resend(id: string, nonce: string): Promise<void>;
   discard(id: string, nonce: string): void;
+  /** What the gateway has not got yet stays here as not sent. */
+  callOff(id: string): void;
   /** The reference under which the gateway keeps the file. */
   upload(file: Attachment): Promise<string>;
   /** The lines with what is still on its way; what they show of that has arrived. */

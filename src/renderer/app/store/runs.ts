@@ -228,7 +228,7 @@ export function createRuns(store: Store): Runs {
       store.remind(key);
       return () => {
         const now = liveOf(key);
-        if (now?.startedAt !== turn.startedAt || now.steps.length > 0 || now.text) return;
+        if (now?.startedAt !== turn.startedAt || now.runId || now.steps.length > 0 || now.text) return;
         put(key);
         store.render(idOf(key) ?? "");
       };

@@ -251,6 +251,55 @@ test("a file goes up piece by piece, and once", async () => {
   ]);
 });
 
+test("what is stopped before the gateway has it is not sent until told to", async () => {
+  const { clock, store, answers, asked, pass, note } = await begin({ answers: uploads(4) });
+  const { "halvex.upload.chunk": chunk } = answers;
+  answers["halvex.upload.chunk"] = async (...piece) => {
+    await wait(clock, 1000);
+    return chunk!(...piece);
+  };
+  store.send("main", "文件", { attachments: [large("b.bin", 10)] });
+  store.send("main", "忙的时候");
+  await pass(50);
+  expect(asked("chat.send")).toHaveLength(1);
+  await store.stop("main");
+  expect([note("文件")?.state, asked("chat.abort").length]).toEqual(["failed", 1]);
+  await pass(5000);
+  expect([asked("chat.send").length, asked("halvex.upload.chunk").length]).toEqual([1, 1]);
+
+  const { nonce } = store.work.outbox.of("main").find(({ line }) => line.text === "文件")!;
+  store.resend("main", nonce);
+  await pass(500);
+  await store.stop("main");
+  expect([store.busy("main"), asked("chat.abort").length]).toEqual([false, 1]);
+  store.resend("main", nonce);
+  await pass(10_000);
+  expect(asked("chat.send").map(({ message }) => message)).toEqual([
+    "忙的时候",
+    expect.stringContaining("文件\n[media attached"),
+  ]);
+});
+
+test("an attempt under way when the person says stop is the last", async () => {
+  const { clock, store, asked, pass, note, setLink } = await begin({
+    answers: {
+      "chat.send": async () => {
+        await wait(clock, 500);
+        throw new Error("忙");
+      },
+    },
+  });
+  store.send("main", "一");
+  await pass(100);
+  await store.stop("main");
+  expect(note("一")?.state).toBe("sending");
+  await setLink({ phase: "connecting" });
+  await pass(1000);
+  await setLink({ phase: "ready" });
+  await pass(20_000);
+  expect([note("一")?.state, asked("chat.send").length]).toEqual(["failed", 1]);
+});
+
 test("what a window leaves unsent another one shows, and sends when told to", async () => {
   const storage = memoryStorage();
   const { store, close, enter, setLink, pass, arrived, asked } = await begin({ storage, answers: uploads() });

@@ -15,8 +15,17 @@ const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 /** By then the transcript shows a message that the gateway has accepted. */
 const shownAfter = 3000;
 
+const stopped = "停下了，没有发出去";
+
 /** Neither with the gateway nor given up. */
 const open = ({ accepted, line }: OutboxItem): boolean => !accepted && line.send?.state !== "failed";
+
+interface Attempt {
+  done: Promise<void>;
+  life: AbortController;
+  /** The gateway has been handed the message: only its answer tells what came of it. */
+  posted?: boolean;
+}
 
 export function createSending(store: Store): Sending {
   const { host, clock, view, work } = store;
@@ -24,7 +33,7 @@ export function createSending(store: Store): Sending {
   /** By nonce: the attempts that failed, and what calls off the next one. */
   const retries = new Map<string, { failed: number; cancel?: () => void }>();
   /** By nonce: the attempt that is under way. */
-  const attempts = new Map<string, Promise<void>>();
+  const attempts = new Map<string, Attempt>();
 
   const ready = () => store.snapshot().link.phase === "ready";
   const find = (id: string, nonce: string) => outbox.of(id).find((item) => item.nonce === nonce);
@@ -95,30 +104,34 @@ export function createSending(store: Store): Sending {
   function deliver(id: string, item: OutboxItem): Promise<void> {
     const { nonce } = item;
     const going = attempts.get(nonce);
-    if (going) return going;
-    const attempt = tryOnce(id, item).finally(() => {
-      attempts.delete(nonce);
+    if (going) return going.done;
+    const life = new AbortController();
+    const done = tryOnce(id, item, life.signal).finally(() => {
+      if (attempts.get(nonce)?.life === life) attempts.delete(nonce);
       flush();
     });
-    attempts.set(nonce, attempt);
-    return attempt;
+    attempts.set(nonce, { done, life });
+    return done;
   }
 
-  async function tryOnce(id: string, { nonce, line }: OutboxItem): Promise<void> {
+  async function tryOnce(id: string, { nonce, line }: OutboxItem, signal: AbortSignal): Promise<void> {
     const { state, offlineAt } = line.send ?? {};
     const written = offlineAt === undefined ? undefined : { offlineAt };
     // One attempt after another is one sending to the person.
     const since = state === "sending" ? line.send!.since : clock.now();
     mark(id, nonce, { state: "sending", since, ...written });
     const endTurn = store.begin(keyOf(id), { stage: "queued", stageAt: clock.now() });
+    signal.addEventListener("abort", endTurn);
     try {
-      const references = await uploads(id, nonce);
+      const references = await uploads(id, nonce, signal);
+      signal.throwIfAborted();
       const item = find(id, nonce);
       // It may have been taken back meanwhile, or the gateway left.
       if (item?.line.send?.state !== "sending") {
         endTurn();
         return;
       }
+      attempts.get(nonce)!.posted = true;
       const runId = await post(store, {
         sessionKey: keyOf(id),
         agentId: id,
@@ -133,6 +146,7 @@ export function createSending(store: Store): Sending {
       // The reply may have ended, or the chat been emptied, before the answer came: then no event tells of it any more.
       clock.after(shownAfter, () => store.nudge(id));
     } catch (error) {
+      if (signal.aborted) return;
       endTurn();
       failed(id, nonce, messageOf(error));
     }
@@ -143,7 +157,7 @@ export function createSending(store: Store): Sending {
     const count = (retries.get(nonce)?.failed ?? 0) + 1;
     stopRetry(nonce);
     if (!item || !open(item)) return;
-    if (!ready()) park(id, nonce);
+    if (!ready() && count < Number.POSITIVE_INFINITY) park(id, nonce);
     else if (hopeless.test(error) || count >= sendRetry.attempts) {
       giveUp(id, nonce, error);
       cue(id, "oops");
@@ -159,13 +173,13 @@ export function createSending(store: Store): Sending {
   }
 
   /** The lines that name the message's uploaded files; none is uploaded twice. */
-  async function uploads(id: string, nonce: string): Promise<string[]> {
+  async function uploads(id: string, nonce: string, signal: AbortSignal): Promise<string[]> {
     const references: string[] = [];
     for (const file of find(id, nonce)?.attachments ?? []) {
       let reference = find(id, nonce)?.uploaded?.[file.id];
       if (!reference && !file.blob) continue;
       if (!reference) {
-        reference = await uploadFile(host, file);
+        reference = await uploadFile(host, file, signal);
         const uploaded = { ...find(id, nonce)?.uploaded, [file.id]: reference };
         change(store, id, nonce, { uploaded });
       }
@@ -244,6 +258,19 @@ export function createSending(store: Store): Sending {
     discard(id, nonce) {
       remove(id, (item) => item.nonce === nonce);
       redraw(store, id, nonce);
+    },
+
+    callOff(id) {
+      for (const { nonce } of outbox.of(id).filter(open)) {
+        const attempt = attempts.get(nonce);
+        if (attempt?.posted) {
+          retries.set(nonce, { failed: Number.POSITIVE_INFINITY });
+          continue;
+        }
+        attempts.delete(nonce);
+        attempt?.life.abort();
+        giveUp(id, nonce, stopped);
+      }
     },
 
     upload: (file) => uploadFile(host, file),

@@ -5,13 +5,18 @@ import { number, record } from "../model/read.ts";
 const largestChunk = 8 * 1024 * 1024;
 
 /** Brings a file to the gateway piece by piece; answers the reference under which it is kept there. */
-export async function uploadFile(host: Host, { name, mimeType, blob }: Attachment): Promise<string> {
+export async function uploadFile(
+  host: Host,
+  { name, mimeType, blob }: Attachment,
+  signal?: AbortSignal,
+): Promise<string> {
   if (!blob) throw new Error(`「${name}」没有内容，请重新添加`);
   const { size } = blob;
   const { id, chunkBytes } = record(await host.call("halvex.upload.start", { name, size, mimeType }));
   const wanted = Math.floor(number(chunkBytes) ?? 0);
   const chunk = wanted > 0 ? Math.min(wanted, largestChunk) : largestChunk;
   for (let index = 0; index * chunk < size; index++) {
+    signal?.throwIfAborted();
     const piece = blob.slice(index * chunk, Math.min((index + 1) * chunk, size));
     const bytes = await piece.arrayBuffer().catch(() => {
       throw new Error(`「${name}」读不出来了，请重新添加`);
