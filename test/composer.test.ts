@@ -160,11 +160,15 @@ test("pasted text is plain, pasted files go along, and long drafts are edited wh
       },
       [data, file] as const,
     );
-  await paste({ "text/plain": "一\r\n二", "text/html": "<b>一</b>" }, "table.png");
-  expect(await draft()).toBe("一\n二");
+  await paste({ "text/plain": "一\r\n\r\n二", "text/html": "<b>一</b>" }, "table.png");
+  expect(await draft()).toBe("一\n\n二");
+  const heights = await page
+    .locator("[role=textbox] > div > div")
+    .evaluateAll((rows) => rows.map((row) => row.clientHeight));
+  expect(new Set(heights).size).toBe(1);
   await paste({ "text/plain": "cat.png" }, "cat.png");
   await expect.poll(() => page.getByRole("button", { name: "去掉 cat.png" }).count()).toBe(1);
-  expect(await draft()).toBe("一\n二");
+  expect(await draft()).toBe("一\n\n二");
 
   await keys("Control+a");
   const lines = Array.from({ length: 1000 }, (_, index) => `L${index}`);

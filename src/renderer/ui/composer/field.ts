@@ -47,7 +47,7 @@ const written = (text: string): Pieces[] =>
     .replaceAll("\u00a0", " ")
     .replaceAll("\u200b", "")
     .split("\n")
-    .map((line) => [line]);
+    .map((line) => (line ? [line] : []));
 
 const same = (one: Place, other: Place): boolean => one.row === other.row && one.at === other.at;
 
