@@ -109,3 +109,51 @@ test("code is coloured, formulas are drawn, and a wrong one shows its source", a
   await expect.poll(() => page.locator(".katex").count()).toBeGreaterThan(5);
   expect(await page.locator(".katex-error").textContent()).toBe("\\frac{1}{");
 });
+
+test("what is selected is copied as it reads, without the page's looks", async () => {
+  await show("文字");
+  await page.waitForSelector(".katex");
+  const copied = async (from: string, to: string) => {
+    await page.evaluate(
+      ([from, to]) => {
+        const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+        const find = (words: string) => {
+          walker.currentNode = walker.root;
+          while (walker.nextNode()) {
+            const at = walker.currentNode.textContent!.indexOf(words);
+            if (at >= 0) return [walker.currentNode, at] as const;
+          }
+          throw new Error(`nothing says ${words}`);
+        };
+        const [start, end] = [find(from), find(to)];
+        getSelection()!.setBaseAndExtent(...start, end[0], end[1] + to.length);
+      },
+      [from, to] as const,
+    );
+    await page.keyboard.press("Control+c");
+    return [await clipboard("text/plain"), await clipboard("text/html")];
+  };
+  const [list] = await copied("落地成田", "只收现金");
+  expect(list!.split("\n").map((line) => line.slice(0, 10))).toEqual([
+    "落地成田，坐 Sky",
+    "2. 放下行李，去阿",
+    "  • 推荐「肉之大",
+    "  • 不想排队就去",
+    "    • 记得先买",
+    "    • 只收现金",
+  ]);
+  expect(await copied("酒店（", "要不要租")).toEqual([
+    "☑ 酒店（取消截止到 12 月 3 日）\n☐ 要不要租",
+    "<ul><li><p>☑ 酒店（取消截止到 12 月 3 日）</p></li><li><p>☐ 要不要租</p></li></ul>",
+  ]);
+  const [several, markup] = await copied("7×24", "df = pd");
+  expect(several).toMatch(/^7×24，有专属经理\n\n我倾向/);
+  expect(several).toContain('\n\ndef load(path: str) -> pd.DataFrame:\n    """读');
+  expect(markup).toContain("<pre><code>import pandas as pd\n\ndef load(path: str) -&gt;");
+  expect(markup).not.toMatch(/style=|class=|<span|<svg|<button/);
+  expect((await copied("是贷款", "是月利率"))[0]).toBe("是贷款本金，$$r$$ 是月利率");
+  expect((await copied("起执行", "跨年的"))[0]).toBe("起执行[1]，跨年的");
+  expect((await copied("全文见", "zzs.html"))[0]).toBe(
+    "全文见 https://www.example.gov.cn/zhengce/2026/zzs.html",
+  );
+});

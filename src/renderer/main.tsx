@@ -15,6 +15,7 @@ import { useDevice } from "./ui/entry/device.ts";
 import { initials } from "./ui/kit/initials.ts";
 import { Thumbs } from "./ui/kit/Picture.tsx";
 import { Me } from "./ui/kit/Stack.tsx";
+import { installCopying } from "./ui/message/copying.ts";
 
 declare global {
   /** What the shell hands its windows. */
@@ -31,6 +32,7 @@ const store = createStore({ host });
 store.quiet = quick || !!solo;
 setStore(store);
 installFollow();
+installCopying();
 
 const watched = query.get("watch");
 if (scene && watched) setTimeout(showAtWork, 800, watched, query.get("watchState") === "busy");

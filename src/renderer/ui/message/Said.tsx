@@ -47,7 +47,7 @@ function Mentions({ text }: { text: string }) {
     typeof piece === "string" ? (
       <Fragment key={index}>{piece}</Fragment>
     ) : (
-      <span key={index} className={styles.mention} data-kind={piece.kind}>
+      <span key={index} className={styles.mention} data-kind={piece.kind} data-copy={`@${piece.name}`}>
         {piece.kind === "bot" ? <Avatar look={piece.look} size={14} /> : "@"}
         {piece.name}
       </span>

@@ -44,13 +44,17 @@ const OneBlock = memo(function OneBlock({ block, references }: { block: Block; r
       const digits = start === undefined ? 0 : String(start + block.items.length - 1).length;
       return (
         <List
-          start={start}
           dir="auto"
           style={digits > 2 ? { paddingInlineStart: `${0.6 * digits + 0.6}em` } : undefined}
           data-loose={block.loose || undefined}
         >
           {block.items.map((item, index) => (
-            <OneItem key={index} item={item} references={references} />
+            <OneItem
+              key={index}
+              item={item}
+              number={start === undefined ? undefined : start + index}
+              references={references}
+            />
           ))}
         </List>
       );
@@ -58,10 +62,16 @@ const OneBlock = memo(function OneBlock({ block, references }: { block: Block; r
   }
 });
 
-const OneItem = memo(function OneItem({ item, references }: { item: Item; references: References }) {
+interface OneItemProps {
+  item: Item;
+  number?: number;
+  references: References;
+}
+
+const OneItem = memo(function OneItem({ item, number, references }: OneItemProps) {
   const { done, blocks } = item;
   return (
-    <li data-task={done !== undefined || undefined}>
+    <li value={number} data-task={done === undefined ? undefined : done ? "☑" : "☐"}>
       {done !== undefined && <Tick done={done} />}
       <Blocks blocks={blocks} references={references} />
     </li>

@@ -37,7 +37,7 @@ export function Formula({ text, display }: FormulaProps) {
       gone = true;
     };
   }, [text, display]);
-  const formula = <span ref={place} className={styles.formula} />;
+  const formula = <span ref={place} className={styles.formula} data-copy={`$$${text}$$`} />;
   if (!display) return formula;
   return (
     <span className={styles.scroll} ref={fadeEdges} data-scrolls>

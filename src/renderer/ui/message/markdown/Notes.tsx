@@ -14,7 +14,7 @@ function goTo(element?: HTMLElement | null): void {
 /** The sign of a footnote; it leads there. */
 export function NoteMark({ number }: { number: number }) {
   return (
-    <sup className={styles.mark}>
+    <sup className={styles.mark} data-copy={`[${number}]`}>
       <button
         type="button"
         data-note-mark={number}

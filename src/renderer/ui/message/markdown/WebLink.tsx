@@ -20,11 +20,20 @@ export interface WebLinkProps {
 /** A link to a page; resting the pointer on it shows the page's card. */
 export function WebLink({ href, title, children }: WebLinkProps) {
   const rest = useRest();
+  const short = bare(href, children);
   return (
     <>
-      <a className={styles.link} href={href} title={title} target="_blank" rel="noreferrer" {...rest.trigger}>
+      <a
+        className={styles.link}
+        href={href}
+        title={title}
+        target="_blank"
+        rel="noreferrer"
+        data-copy={short ? href : undefined}
+        {...rest.trigger}
+      >
         <LinkMark href={href} icon={previews.get(href)?.icon} />
-        {bare(href, children) ? shortUrl(href) : children}
+        {short ? shortUrl(href) : children}
       </a>
       {rest.open && (
         <PeekAt rest={rest} side="top" frame={{ width: 300, padding: 0 }}>

@@ -17,6 +17,7 @@ import { Banner } from "../Banner.tsx";
 import { BotBody, type BotBodyProps } from "../BotBody.tsx";
 import { CardView } from "../CardView.tsx";
 import { chipsWidth, looking } from "../chips.ts";
+import { installCopying } from "../copying.ts";
 import { QuotePill } from "../QuotePill.tsx";
 import { ReactionRow } from "../ReactionRow.tsx";
 import { SendNote } from "../SendNote.tsx";
@@ -32,6 +33,7 @@ document.documentElement.dataset.theme = query.get("theme") ?? "system";
 const store = createStore({ host: demoHost("chat") });
 setStore(store);
 store.patch({ selection: "main" });
+installCopying();
 
 /** With "?only=文字", one section alone. */
 function Section({ title, children }: { title: string; children: ReactNode }) {
