@@ -5,8 +5,9 @@ import { longText, texts } from "../src/renderer/ui/message/specimen/texts.ts";
 const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
 
 /** What six characters more cost in an answer of that length, in µs. */
-function word(length: number): number {
-  const text = longText(length + 3000);
+function word(length: number, unbroken = false): number {
+  const long = longText(length + 3000);
+  const text = unbroken ? long.replace(/\s+/g, " ") : long;
   const read = createReader();
   read(text.slice(0, length), true);
   const times = Array.from({ length: 500 }, (_, index) => {
@@ -38,7 +39,11 @@ function answers(): number {
 export const cases = [
   {
     name: "six characters more of an answer",
-    run: () => ({ "behind 100, µs": word(100), "behind 20,000, µs": word(20_000) }),
+    run: () => ({
+      "behind 100, µs": word(100),
+      "behind 20,000, µs": word(20_000),
+      "behind 20,000 in one paragraph, µs": word(20_000, true),
+    }),
   },
   { name: "200 answers of a chat", run: () => ({ "the first time, ms": answers(), "again, ms": answers() }) },
 ];

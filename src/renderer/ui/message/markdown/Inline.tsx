@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { memo, type ReactNode, useState } from "react";
 import type { References } from "./blocks.ts";
 import { Formula } from "./Formula.tsx";
 import { type Inline, readInline } from "./inline.ts";
@@ -6,10 +6,19 @@ import { Link } from "./Link.tsx";
 import { safeAddress } from "./links.ts";
 import styles from "./Markdown.module.css";
 import { NoteMark } from "./Notes.tsx";
+import { stretchesOf } from "./stretches.ts";
 
-/** Running text with its marks; without any it is one text node. */
-export const drawText = (text: string, references: References): ReactNode =>
-  draw(readInline(text, references));
+/** Running text with its marks; a short one without any is one text node. */
+export function drawText(text: string, references: References): ReactNode {
+  const stretches = stretchesOf(text);
+  if (stretches.length === 1) return draw(readInline(text, references));
+  return stretches.map((stretch, index) => <Stretch key={index} text={stretch} references={references} />);
+}
+
+/** A part of a long text, not read again while the text grows. */
+const Stretch = memo(function Stretch({ text, references }: { text: string; references: References }) {
+  return draw(readInline(text, references));
+});
 
 function draw(pieces: readonly Inline[]): ReactNode {
   const [first] = pieces;

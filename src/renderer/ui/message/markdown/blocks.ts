@@ -1,8 +1,9 @@
 import type { Align } from "./cells.ts";
 import { begin, closeFrames, fork, type State } from "./frames.ts";
 import { readLine } from "./lines.ts";
+import { completedEnd } from "./stretches.ts";
 import type { Target } from "./targets.ts";
-import { completed, isHeld } from "./unfinished.ts";
+import { isHeld } from "./unfinished.ts";
 
 /** A part of a Markdown text; the texts inside still hold their inline marks. */
 export type Block =
@@ -87,7 +88,7 @@ export function createReader(formulas = true): (text: string, live?: boolean) =>
 function settle(state: State): void {
   const { leaf } = state;
   if (leaf?.kind === "math") state.leaf = undefined;
-  else if (leaf?.kind === "paragraph" || leaf?.kind === "heading") leaf.text = completed(leaf.text);
+  else if (leaf?.kind === "paragraph" || leaf?.kind === "heading") leaf.text = completedEnd(leaf.text);
 }
 
 function readingOf({ frames, links, notes, named }: State, live: boolean, before?: References): Reading {

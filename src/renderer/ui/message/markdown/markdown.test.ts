@@ -5,6 +5,7 @@ import { texts } from "../specimen/texts.ts";
 import { type Block, createReader, type References } from "./blocks.ts";
 import { type Inline, readInline, wordsOf } from "./inline.ts";
 import { bare, safeAddress, shortUrl } from "./links.ts";
+import { stretchesOf } from "./stretches.ts";
 
 const escaped = (text: string) =>
   text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;");
@@ -170,6 +171,22 @@ test("reads a growing text as if it had come at once, and what is finished only 
     before = blocks;
   }
   expect(read(text)).toEqual(createReader()(text));
+});
+
+test("reads a long paragraph in stretches as if it were read whole, and each only once", () => {
+  const all = createReader()(Object.values(texts).join("\n\n"));
+  const paragraphs = all.blocks.flatMap((block) => (block.kind === "paragraph" ? [block.text] : []));
+  const marked = "**一句。两句。**_三句。四句。_，[五句。六句](https://a.b)";
+  const text = paragraphs.join(" ") + marked.repeat(200);
+  const words = (part: string) => readInline(part, all.references).map(inline).join("");
+  expect(stretchesOf(text).map(words).join("")).toBe(words(text));
+  let before: readonly string[] = [];
+  for (let end = 0; end < text.length; end += 7) {
+    const now = stretchesOf(text.slice(0, end));
+    expect(now.slice(0, before.length - 1)).toEqual(before.slice(0, -1));
+    expect(now.at(-1)!.length).toBeLessThan(4000);
+    before = now;
+  }
 });
 
 test("does not stall on texts that are all marks", () => {

@@ -1,0 +1,54 @@
+import { completed } from "./unfinished.ts";
+
+/** A stretch is at least so long; where it can't end within as much again, it goes on. */
+const shortest = 500;
+const longest = 8 * shortest;
+/** Where one may end: behind a sentence, else behind a word. */
+const ends = [/[。！？](?=[\p{L}\d])|[.!?](?= \p{L})/u, /[\p{Lo}，；、：](?=\p{Lo})|[\p{L}\d,;](?= \p{L})/u];
+
+/** Whether the marks of emphasis that `completed` leaves alone have all found their partners. */
+const paired = (text: string): boolean =>
+  !text.includes("_") || (text.match(/(?<![\w\\])_|(?<!\\)_(?!\w)/g)?.length ?? 0) % 2 === 0;
+
+/** Where a stretch ends beyond which none of its marks reaches. */
+function endOf(text: string, from: number): number {
+  const last = Math.min(text.length, from + longest) - shortest;
+  for (let near = from + shortest; near < last; near += shortest) {
+    const window = text.slice(near, near + shortest);
+    for (const end of ends) {
+      const found = end.exec(window);
+      if (!found) continue;
+      const stretch = text.slice(from, near + found.index + found[0].length);
+      if (completed(stretch) === stretch && paired(stretch)) return from + stretch.length;
+    }
+  }
+  return text.length;
+}
+
+/** Those of the last long text: while a reply grows, it is the same one. */
+let known: readonly string[] = [];
+
+/**
+ * Cuts a long running text into stretches that can be read and laid out by themselves. While the text grows, all but
+ * the last one stay as they are.
+ */
+export function stretchesOf(text: string): readonly string[] {
+  if (text.length <= 2 * shortest) return [text];
+  const stretches: string[] = [];
+  let from = 0;
+  while (from < text.length) {
+    const before = known[stretches.length + 1] && known[stretches.length]!;
+    const same = before !== undefined && text.startsWith(before, from);
+    const stretch = same ? before : text.slice(from, endOf(text, from));
+    stretches.push(stretch);
+    from += stretch.length;
+  }
+  known = stretches;
+  return stretches;
+}
+
+/** `completed` for a text of any length: only its last stretch is open. */
+export function completedEnd(text: string): string {
+  const open = stretchesOf(text).at(-1)!;
+  return text.slice(0, text.length - open.length) + completed(open);
+}
