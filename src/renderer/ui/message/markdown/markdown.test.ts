@@ -176,7 +176,7 @@ test("reads a growing text as if it had come at once, and what is finished only 
 test("reads a long paragraph in stretches as if it were read whole, and each only once", () => {
   const all = createReader()(Object.values(texts).join("\n\n"));
   const paragraphs = all.blocks.flatMap((block) => (block.kind === "paragraph" ? [block.text] : []));
-  const marked = "**一句。两句。**_三句。四句。_，[五句。六句](https://a.b)";
+  const marked = "**一句。两句。**先看这里，_三句。四句。_，[五句。六句](https://a.b)再看那里。";
   const text = paragraphs.join(" ") + marked.repeat(200);
   const words = (part: string) => readInline(part, all.references).map(inline).join("");
   expect(stretchesOf(text).map(words).join("")).toBe(words(text));
@@ -184,7 +184,7 @@ test("reads a long paragraph in stretches as if it were read whole, and each onl
   for (let end = 0; end < text.length; end += 7) {
     const now = stretchesOf(text.slice(0, end));
     expect(now.slice(0, before.length - 1)).toEqual(before.slice(0, -1));
-    expect(now.at(-1)!.length).toBeLessThan(4000);
+    expect(now.at(-1)!.length).toBeLessThan(2000);
     before = now;
   }
 });

@@ -1,8 +1,10 @@
 import { completed } from "./unfinished.ts";
 
-/** A stretch is at least so long; where it can't end within as much again, it goes on. */
+/** A stretch is at least so long. */
 const shortest = 500;
-const longest = 8 * shortest;
+/** In steps of so many letters an end is looked for, and given up behind the longest stretch. */
+const step = 250;
+const longest = 4000;
 /** Where one may end: behind a sentence, else behind a word. */
 const ends = [/[。！？](?=[\p{L}\d])|[.!?](?= \p{L})/u, /[\p{Lo}，；、：](?=\p{Lo})|[\p{L}\d,;](?= \p{L})/u];
 
@@ -12,9 +14,9 @@ const paired = (text: string): boolean =>
 
 /** Where a stretch ends beyond which none of its marks reaches. */
 function endOf(text: string, from: number): number {
-  const last = Math.min(text.length, from + longest) - shortest;
-  for (let near = from + shortest; near < last; near += shortest) {
-    const window = text.slice(near, near + shortest);
+  const last = Math.min(text.length, from + longest) - step;
+  for (let near = from + shortest; near < last; near += step) {
+    const window = text.slice(near, near + step);
     for (const end of ends) {
       const found = end.exec(window);
       if (!found) continue;
