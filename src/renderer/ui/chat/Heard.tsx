@@ -1,12 +1,13 @@
 import { memo, useState } from "react";
-import { plain } from "../../app/model/text.ts";
+import { localTimes } from "../../app/model/time.ts";
+import { aloud } from "../message/markdown/aloud.ts";
 import styles from "./List.module.css";
 import type { Row } from "./rows.ts";
 
 /** Reads out each answer that comes; the list itself would read out whatever is drawn. */
 export const Heard = memo(function Heard({ last }: { last?: Row }) {
   const [first] = useState(last?.key);
-  const answer = last?.line.role === "bot" && last.key !== first ? plain(last.line.text) : "";
+  const answer = last?.line.role === "bot" && last.key !== first ? aloud(localTimes(last.line.text)) : "";
   return (
     <p className={styles.heard} role="status">
       {answer}

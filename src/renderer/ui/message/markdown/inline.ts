@@ -258,12 +258,17 @@ function linkOf({ image }: Bracket, { href, title }: Target, children: Inline[])
 const unlinked = (piece: Inline): Inline[] =>
   typeof piece === "object" && piece.kind === "link" ? piece.children : [piece];
 
-/** What the pieces say. */
-export const wordsOf = (pieces: readonly Inline[]): string =>
+/** What the pieces say; `own` may say one in its own way. */
+export const wordsOf = (
+  pieces: readonly Inline[],
+  own: (piece: Exclude<Inline, string>) => string | undefined = () => undefined,
+): string =>
   pieces
     .map((piece) => {
       if (typeof piece === "string") return piece;
-      if ("children" in piece) return wordsOf(piece.children);
+      const words = own(piece);
+      if (words !== undefined) return words;
+      if ("children" in piece) return wordsOf(piece.children, own);
       if ("text" in piece) return piece.text;
       return piece.kind === "image" ? piece.alt : "";
     })
