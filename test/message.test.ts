@@ -79,6 +79,14 @@ test("a message's tray stands right beside it, and where there is no room above 
   expect((await between()).into).toBeLessThan(15);
 });
 
+test("a table leads to what the message around it defines", async () => {
+  await show("文字");
+  const table = page.locator("figure", { hasText: "北辰科技" });
+  expect(await table.getByRole("link", { name: "专属经理" }).getAttribute("href")).toMatch(/enterprise$/);
+  await table.getByRole("button", { name: "脚注 1" }).click();
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("写在合同附件里，可以谈。");
+});
+
 test("a table is copied for spreadsheets and for texts", async () => {
   await show("文字");
   await page.getByRole("button", { name: "表格的操作" }).first().focus();

@@ -94,7 +94,7 @@ type PieceViewProps = Piece & { references: References; live: boolean };
 /** Drawn again only when something in it changes: a reply in progress grows at its end. */
 const PieceView = memo(function PieceView({ references, live, ...piece }: PieceViewProps) {
   return piece.kind === "table" ? (
-    <TableCard text={live ? completedTable(piece.table) : piece.table} />
+    <TableCard text={live ? completedTable(piece.text) : piece.text} references={references} />
   ) : (
     <div className={styles.bubble} data-wide={isWide(piece.text) || undefined} data-quotable>
       <MarkdownText blocks={piece.blocks} references={references} notes={piece.notes} />

@@ -13,10 +13,11 @@ import { pageStore } from "../../app/store/store.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { Door } from "./Door.tsx";
-import { noReferences } from "./markdown/blocks.ts";
+import { noReferences, type References } from "./markdown/blocks.ts";
 import { useCopied } from "./markdown/CopyButton.tsx";
 import { alignsOf } from "./markdown/cells.ts";
 import { Table } from "./markdown/Table.tsx";
+import { withNumbers } from "./markdown/targets.ts";
 import { useRing } from "./ring.ts";
 import { roomAbove } from "./room.ts";
 import { columnMarks, csvOf, headOf, tableCells } from "./segments.ts";
@@ -35,8 +36,14 @@ function useRows(text: string): string[][] {
 
 const toolsName = "表格的操作";
 
+export interface TableCardProps {
+  text: string;
+  /** What the message around it defines. */
+  references?: References;
+}
+
 /** A table by itself, with what people do with one. */
-export function TableCard({ text }: { text: string }) {
+export function TableCard({ text, references = noReferences }: TableCardProps) {
   const rows = useRows(text);
   const aligns = alignsOf(text.split("\n", 2)[1] ?? "");
   // Counted when a row is complete: a word more changes little.
@@ -51,9 +58,9 @@ export function TableCard({ text }: { text: string }) {
       onPointerOver={() => setMet(true)}
       onFocus={() => setMet(true)}
     >
-      <Table aligns={aligns} rows={rows} references={noReferences} marks={marks} />
+      <Table aligns={aligns} rows={rows} references={references} marks={marks} />
       {met ? (
-        <Controls card={card} text={text} rows={rows} />
+        <Controls card={card} text={text} rows={rows} notes={references.notes} />
       ) : (
         <Door
           label={toolsName}
@@ -91,10 +98,12 @@ interface ControlsProps {
   card: RefObject<HTMLElement | null>;
   text: string;
   rows: string[][];
+  notes: readonly string[];
 }
 
 /** What shows while the pointer or the focus is on the card. */
-function Controls({ card, text, rows }: ControlsProps) {
+function Controls({ card, text, rows: written, notes }: ControlsProps) {
+  const rows = written.map((row) => row.map((cell) => withNumbers(cell, notes)));
   const more = useMore(card);
   const [rise] = useState(() => roomAbove(card.current!, raised));
   const [menu, setMenu] = useState<Point>();

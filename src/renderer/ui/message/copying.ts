@@ -22,7 +22,7 @@ const blocks = /^<(?:div|p|h\d|blockquote|pre|ul|ol|table)\b/;
 /** Between blank lines, unless in a list. */
 const spaced = "p, h1, h2, h3, h4, h5, h6, blockquote, pre, ul, ol, table, hr, [data-seg]";
 
-const escaped = (text: string): string =>
+export const escaped = (text: string): string =>
   text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;");
 
 const inLines = (text: string): string => escaped(text).replaceAll("\n", "<br>");
@@ -46,7 +46,7 @@ type Lines = "all" | "none" | "own";
  * A part of the page as a person reads it, without the page's looks. An element with `data-copy` stands for what that
  * says, and an item with `data-mark` begins with that.
  */
-function copyOf(range: Range): Copy {
+export function copyOf(range: Range): Copy {
   let text = "";
   /** Line breaks before the next words. */
   let breaks = 0;

@@ -54,11 +54,8 @@ test("texts and tables of a message share what one of them defines", () => {
   for (let end = 0; end < message.length; end += 3) read(message.slice(0, end), true);
   const { pieces, references } = read(message, false);
   expect(references.links.get("l")?.href).toBe("https://a.cn");
-  expect(pieces.map((piece) => (piece.kind === "table" ? piece.table : piece.notes.length))).toEqual([
-    0,
-    "| 丙² |\n| --- |\n| 1 |",
-    2,
-  ]);
+  expect(references.notes).toEqual(["a", "b"]);
+  expect(pieces.map((piece) => piece.kind === "text" && piece.notes.length)).toEqual([0, false, 2]);
   expect(read("| a |\n| --- |\n\n[l]: https://a.cn", false).pieces).toHaveLength(1);
 });
 

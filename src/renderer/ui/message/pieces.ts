@@ -6,12 +6,12 @@ import {
   type References,
   referred,
 } from "./markdown/blocks.ts";
-import { notesIn, withNumbers } from "./markdown/targets.ts";
+import { notesIn } from "./markdown/targets.ts";
 import { createCutter } from "./segments.ts";
 
-/** A part of a message as it is drawn; `text` is how the Bot wrote it, `table` the same with its footnotes' numbers. */
+/** A part of a message as it is drawn; `text` is how the Bot wrote it. */
 export type Piece =
-  | { kind: "table"; text: string; table: string }
+  | { kind: "table"; text: string }
   | { kind: "text"; text: string; blocks: readonly Block[]; notes: readonly Block[][] };
 
 export interface Message {
@@ -54,7 +54,7 @@ export function createMessageReader(): (text: string, live: boolean) => Message 
     const last = readings.findLastIndex((reading) => reading !== undefined);
     const pieces = segments.flatMap(({ text }, index): Piece[] => {
       const reading = readings[index];
-      if (!reading) return [{ kind: "table", text, table: withNumbers(text, references.notes) }];
+      if (!reading) return [{ kind: "table", text }];
       const { blocks } = reading;
       const below = index === last ? notes : noNotes;
       if (blocks.length > 0 || below.some((note) => note.length > 0)) {

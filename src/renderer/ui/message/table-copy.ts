@@ -1,5 +1,4 @@
-const escaped = (text: string): string =>
-  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+import { copyOf, escaped } from "./copying.ts";
 
 /** A table as other programs take it: as it is drawn, without what belongs to this page alone. */
 export function tableHtml(drawn: Element | null | undefined, rows: readonly string[][]): string {
@@ -7,14 +6,9 @@ export function tableHtml(drawn: Element | null | undefined, rows: readonly stri
     const cells = (row: readonly string[]) => row.map((cell) => `<td>${escaped(cell)}</td>`).join("");
     return `<table>${rows.map((row) => `<tr>${cells(row)}</tr>`).join("")}</table>`;
   }
-  const copy = drawn.cloneNode(true) as Element;
-  for (const own of copy.querySelectorAll("[aria-hidden=true], img[alt='']")) own.remove();
-  for (const element of [copy, ...copy.querySelectorAll("*")]) {
-    for (const { name } of [...element.attributes]) {
-      if (!["href", "src", "alt", "align"].includes(name)) element.removeAttribute(name);
-    }
-  }
-  return copy.outerHTML;
+  const range = document.createRange();
+  range.selectNode(drawn);
+  return copyOf(range).html;
 }
 
 const plain = (rows: readonly string[][]): string => rows.map((row) => row.join("\t")).join("\n");

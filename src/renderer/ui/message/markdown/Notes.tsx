@@ -11,21 +11,17 @@ function goTo(element?: HTMLElement | null): void {
   element?.focus({ preventScroll: true });
 }
 
-/** The sign of a footnote; it leads there. */
-export function NoteMark({ number }: { number: number }) {
-  return (
-    <sup className={styles.mark} data-copy={`[${number}]`}>
-      <button
-        type="button"
-        data-note-mark={number}
-        aria-label={`脚注 ${number}`}
-        onClick={(event) => goTo(within(event, `[data-note="${number}"]`))}
-      >
-        {number}
-      </button>
-    </sup>
-  );
-}
+/** The sign of a footnote, on the line of the word before it; it leads there. */
+export const NoteMark = ({ number }: { number: number }) => (
+  <sup className={styles.mark} data-copy={`[${number}]`}>
+    <span aria-hidden="true">{`\u2060${number}`}</span>
+    <button
+      type="button"
+      aria-label={`脚注 ${number}`}
+      onClick={(event) => goTo(within(event, `[data-note="${number}"]`))}
+    />
+  </sup>
+);
 
 /** What the footnotes say, at the end of the text. */
 export function Notes({ notes, references }: { notes: readonly Block[][]; references: References }) {

@@ -4,8 +4,12 @@ import { shortUrl } from "./links.ts";
 const marksAlone =
   /^[\s>]*(?:(?:[-+*]|\d{1,9}[.)])\s+)?(?:[-+*_=#|:$~]+|`+|(?:`{3,}|~{3,})[^`]*|\d{1,9}[.)]?|\\\[?|\[(?:[ xX]?|\^[^\]]*)\]?)?\s*$/;
 
+/** Where a link of the text leads, or what may still become that. */
+const definition = /^ {0,3}\[[^\]]*(?:\]?$|\]:)/;
+
 /** Whether a last line does not tell yet what it begins. */
-export const isHeld = (line: string): boolean => line.length < 100 && marksAlone.test(line);
+export const isHeld = (line: string): boolean =>
+  (line.length < 100 && marksAlone.test(line)) || definition.test(line);
 
 const blank = (text: string): string => " ".repeat(text.length);
 
