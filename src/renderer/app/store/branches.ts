@@ -68,6 +68,7 @@ export function createBranches(store: Store): Branches {
       replying: { ...replying, [chat]: quote },
     }));
     store.queueDraft(chat);
+    store.keepDraft(chat);
   }
 
   const setMark = (chat: string, mark?: { leaf: string }): void =>

@@ -242,10 +242,11 @@ export function createErrands(
 
   function returnToDraft(chat: string, { nonce, line, attachments }: OutboxItem): void {
     const { drafts, replying } = store.snapshot();
-    forget(chat, nonce);
-    redraw(store, chat, nonce);
     store.draft(chat, [line.text, drafts[chat]?.trim()].filter(Boolean).join("\n\n"));
     if (line.quote && !replying[chat]) store.reply(chat, { id: "", text: line.quote });
+    store.keepDraft(chat);
+    forget(chat, nonce);
+    redraw(store, chat, nonce);
     if (attachments.length > 0) store.seed(chat, attachments);
   }
 

@@ -70,8 +70,7 @@ test("all windows of a Mac look alike, and know what was read in another one", a
   popOut.store.setPrefs({ pins: ["digest"] });
   main.store.setPrefs({ theme: "dark", pins: [] });
   popOut.store.select("room:gweekly");
-  popOut.stored("halvex.prefs");
-  main.stored("halvex.seen");
+  await pass(0);
   expect(popOut.store.snapshot().prefs).toMatchObject({ theme: "dark", pins: ["digest"] });
   expect(main.store.snapshot().seen).toEqual(popOut.store.snapshot().seen);
 });

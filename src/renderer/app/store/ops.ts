@@ -209,6 +209,8 @@ export interface Sync {
   adoptChat(chat: string, entry: unknown): void;
   tellChat(chat: string, change: ChatChange): Promise<void>;
   queueDraft(chat: string): void;
+  /** Storage gets the draft at once: what came back into it stands nowhere else. */
+  keepDraft(chat: string): void;
   reply(chat: string, quote?: Quote): void;
   hideLine(chat: string, line: string, on?: boolean): void;
   pinLine(chat: string, line: ChatLine | Pin, text: string, on?: boolean): void;

@@ -303,7 +303,7 @@ test("an attempt under way when the person says stop is the last", async () => {
 test("what a window leaves unsent another one shows, and sends when told to", async () => {
   const storage = memoryStorage();
   const { store, close, enter, setLink, pass, arrived, asked } = await begin({ storage, answers: uploads() });
-  const side = await enter({ link: { phase: "offline" } });
+  const side = await enter({ link: { phase: "offline" }, quiet: true });
   await side.store.send("main", "旁边的");
   const { "chat.send": _, ...working } = uploads();
   await store.send("main", "到了");

@@ -32,7 +32,17 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
     const random = dice(seed);
     const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
     const { clock, pass, open } = simulate();
-    const macs = [0, 1].map(() => ({ storage: memoryStorage(), breaks: 0 }));
+    /** All that was ever kept as a draft. */
+    let kept = "";
+    const macs = [0, 1].map(() => {
+      const storage = memoryStorage();
+      const { setItem } = storage;
+      storage.setItem = (key, value) => {
+        if (key === "halvex.drafts") kept += value;
+        setItem(key, value);
+      };
+      return { storage, breaks: 0 };
+    });
     type Mac = (typeof macs)[number];
     let calm = false;
 
@@ -57,6 +67,7 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
     };
     await pass(3000);
 
+    const asked: string[] = [];
     const written: { chat: string; text: string }[] = [];
     const acts = [
       () => {
@@ -65,7 +76,8 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
         pick(windows).store.send(message.chat, message.text);
       },
       () => {
-        pick(windows).store.send(room, pick(["@小满 在吗", "大家好"]));
+        asked.push(`${pick(["@小满 ", "大家，"])}第 ${asked.length} 问`);
+        pick(windows).store.send(room, asked.at(-1)!);
       },
       () => {
         pick(windows).store.select(pick(chats));
@@ -120,6 +132,13 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
         expect(pinned[chat] ?? []).toMatchObject((truth.pinned[chat] ?? []).map(({ id }) => ({ id })));
         expect(new Set(hiddenLines[chat])).toEqual(new Set(truth.hiddenLines[chat]));
       }
+    }
+    // Of two windows' drafts the later one stays.
+    const drafts = windows.flatMap(({ store }) => store.snapshot().drafts[room]?.split("\n\n") ?? []);
+    for (const text of asked) {
+      const copies = shown(truth.lines[room]).filter((one) => one === text).length;
+      const stands = copies + Number(drafts.includes(text));
+      expect([text, stands]).toEqual([text, kept.includes(text) ? Math.min(stands, 1) : 1]);
     }
     const places = written.map(({ chat, text }) => {
       const waiting = windows.flatMap(({ store }) => store.work.outbox.of(chat)).map(({ line }) => line);

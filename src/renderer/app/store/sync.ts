@@ -62,13 +62,8 @@ export function createSync(store: Store): Sync {
     return { text: drafts[chat] ?? "", ...(reply && { reply }) };
   }
 
-  function keep(chat: string): void {
-    unkept.get(chat)?.();
-    unkept.delete(chat);
-    keepDraft(storage, chat, { ...draftOf(chat), t: clock.now() });
-  }
   // Also as the page goes.
-  view.onVisibility(() => [...unkept.keys()].forEach(keep));
+  view.onVisibility(() => [...unkept.keys()].forEach(store.keepDraft));
 
   /** Whether a draft from the gateway is to stand in this composer; one that is passed over never comes back. */
   function takes(chat: string, { t, device: writer }: NonNullable<ChatEntry["draft"]>): boolean {
@@ -148,11 +143,11 @@ export function createSync(store: Store): Sync {
     queueDraft(chat) {
       const draft = draftOf(chat);
       resting.get(chat)?.();
-      if (draft.text === "") keep(chat);
+      if (draft.text === "") store.keepDraft(chat);
       else if (!unkept.has(chat))
         unkept.set(
           chat,
-          clock.after(keptAfter, () => keep(chat)),
+          clock.after(keptAfter, () => store.keepDraft(chat)),
         );
       note(chat, { draft });
       resting.set(
@@ -162,6 +157,12 @@ export function createSync(store: Store): Sync {
           store.tellChat(chat, { draft: draftOf(chat) });
         }),
       );
+    },
+
+    keepDraft(chat) {
+      unkept.get(chat)?.();
+      unkept.delete(chat);
+      keepDraft(storage, chat, { ...draftOf(chat), t: clock.now() });
     },
 
     reply(chat, quote) {

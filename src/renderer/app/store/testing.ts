@@ -39,6 +39,8 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
   };
   /** By the storage that a device's windows share: each lock's last holder. */
   const holders = new WeakMap<object, Map<string, Promise<unknown>>>();
+  /** By the same: what each window hears of the keys that the others write. */
+  const readers = new WeakMap<object, Set<(key: string) => void>>();
   let drawn = 0;
   const random = () => {
     drawn = (drawn + 0.618_034) % 1;
@@ -77,6 +79,30 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
       };
       const gotFocus: (() => void)[] = [];
       const gotStored: ((key: string) => void)[] = [];
+      const hearStored = (key: string) => {
+        for (const listener of gotStored) listener(key);
+      };
+      const windows = readers.get(storage) ?? new Set();
+      readers.set(storage, windows.add(hearStored));
+      const tellOthers = async (key: string) => {
+        await undefined;
+        for (const hear of [...windows]) if (hear !== hearStored) hear(key);
+      };
+      const shared: typeof storage = {
+        get length() {
+          return storage.length;
+        },
+        key: (index) => storage.key(index),
+        getItem: (key) => storage.getItem(key),
+        setItem(key, value) {
+          storage.setItem(key, value);
+          tellOthers(key);
+        },
+        removeItem(key) {
+          storage.removeItem(key);
+          tellOthers(key);
+        },
+      };
       const calls: { name: string; params: Params }[] = [];
       const notices: { title: string; body: string }[] = [];
 
@@ -136,7 +162,7 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
           return turn;
         },
       };
-      const store: Store = createStore({ host, clock: alive, storage, random, view, locks });
+      const store: Store = createStore({ host, clock: alive, storage: shared, random, view, locks });
       store.quiet = quiet;
       await settled();
       return {
@@ -153,10 +179,6 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
           seat.focused = true;
           for (const listener of gotFocus) listener();
         },
-        /** Another window has written that key. */
-        stored(key: string) {
-          for (const listener of gotStored) listener(key);
-        },
         async setLink(change: Partial<LinkState>) {
           link = { ...link, ...change };
           hear("stateChanged", link);
@@ -167,6 +189,7 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
           gone = true;
           end();
           pushes.delete(hear);
+          windows.delete(hearStored);
         },
       };
     },
