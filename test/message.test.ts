@@ -154,6 +154,11 @@ test("what is selected is copied as it reads, without the page's looks", async (
     "☑ 酒店（取消截止到 12 月 3 日）\n☐ 要不要租",
     "<ul><li><p>☑ 酒店（取消截止到 12 月 3 日）</p></li><li><p>☐ 要不要租</p></li></ul>",
   ]);
+  for (const alone of ["记得先买券", "4 小时"]) {
+    await page.getByText(alone, { exact: true }).click({ clickCount: 3 });
+    await page.keyboard.press("Control+c");
+    expect(await clipboard("text/plain")).toBe(alone);
+  }
   const [several, markup] = await copied("7×24", "df = pd");
   expect(several).toMatch(/^7×24，有专属经理\n\n我倾向/);
   expect(several).toContain('\n\ndef load(path: str) -> pd.DataFrame:\n    """读');

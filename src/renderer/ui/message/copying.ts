@@ -4,19 +4,10 @@ interface Copy {
   html: string;
 }
 
-/** Other programs know these elements, and what these of their attributes mean. */
-const known: Readonly<Record<string, readonly string[]>> = {
-  ...Object.fromEntries(
-    "p h1 h2 h3 h4 h5 h6 blockquote pre ul ol table thead tbody tr strong em del code sup hr br"
-      .split(" ")
-      .map((name) => [name, []]),
-  ),
-  li: ["value"],
-  th: ["align"],
-  td: ["align"],
-  a: ["href"],
-  img: ["src", "alt"],
-};
+/** What other programs know of the page's elements, and of their attributes. */
+const known =
+  /^(?:p|h[1-6]|blockquote|pre|ul|ol|li|table|thead|tbody|t[rdh]|strong|em|del|code|sup|hr|br|a|img)$/;
+const attributes = ["value", "align", "href", "src", "alt"];
 const empty = /^(?:hr|br|img|t[dh])$/;
 const blocks = /^<(?:div|p|h\d|blockquote|pre|ul|ol|table)\b/;
 /** Between blank lines, unless in a list. */
@@ -29,22 +20,22 @@ const inLines = (text: string): string => escaped(text).replaceAll("\n", "<br>")
 
 function markupOf(element: HTMLElement, inside: string, inline: boolean): string {
   const name = element.localName;
-  const attributes = known[name];
-  if (!attributes) return inline || !inside || blocks.test(inside) ? inside : `<div>${inside}</div>`;
+  if (!known.test(name)) return inline || !inside || blocks.test(inside) ? inside : `<div>${inside}</div>`;
   if (!inside && !empty.test(name)) return "";
-  const written = attributes.map((one) => [one, element.getAttribute(one)] as const);
   // A picture that only this page can show, or that says nothing.
-  if (name === "img" && !written.every(([, value]) => value && !/^(?:blob|halvex)/.test(value))) return "";
-  const start = written.map(([one, value]) => (value === null ? "" : ` ${one}="${escaped(value)}"`));
-  return `<${name}${start.join("")}>${/^(?:hr|br|img)$/.test(name) ? "" : `${inside}</${name}>`}`;
+  if (element instanceof HTMLImageElement && (!element.alt || /^(?:blob|halvex)/.test(element.src)))
+    return "";
+  const given = attributes.filter((one) => element.hasAttribute(one));
+  const start = [name, ...given.map((one) => `${one}="${escaped(element.getAttribute(one)!)}"`)].join(" ");
+  return /^(?:hr|br|img)$/.test(name) ? `<${start}>` : `<${start}>${inside}</${name}>`;
 }
 
-/** What the text inside an element keeps of its lines: all, none, or all but those of blocks. */
-type Lines = "all" | "none" | "own";
+/** What begins a line inside an element: blocks and breaks, breaks alone as in code, or nothing as in a cell. */
+type Lines = "all" | "own" | "none";
 
 /**
  * A part of the page as a person reads it, without the page's looks. An element with `data-copy` stands for what that
- * says, and an item with `data-mark` begins with that.
+ * says, and an item with `data-task` begins with that.
  */
 export function copyOf(range: Range): Copy {
   let text = "";
@@ -54,8 +45,9 @@ export function copyOf(range: Range): Copy {
   /** What the next words begin their line with in place of the indent. */
   let mark: string | undefined;
 
-  function write(words: string): void {
-    if (words === "") return;
+  function write(written: string, lines: Lines): void {
+    if (written === "") return;
+    const words = lines === "none" ? written.replaceAll("\n", " ") : written;
     if (text === "") text = mark ?? "";
     else if (breaks > 0) text += "\n".repeat(breaks) + (mark ?? indent);
     text += words.replaceAll("\n", `\n${indent}`);
@@ -75,7 +67,7 @@ export function copyOf(range: Range): Copy {
     const from = node === range.startContainer ? range.startOffset : 0;
     if (from > 0) mark = undefined;
     const words = node.data.slice(from, node === range.endContainer ? range.endOffset : undefined);
-    write(lines === "none" ? words.replaceAll("\n", " ") : words);
+    write(words, lines);
     return lines === "own" ? escaped(words) : inLines(words);
   }
 
@@ -91,15 +83,15 @@ export function copyOf(range: Range): Copy {
     const outer = indent;
 
     breaks = Math.max(breaks, space);
-    if (cell && before && range.intersectsNode(before)) write("\t");
-    if (name === "br") write(lines === "none" ? " " : "\n");
+    if (cell && before && range.intersectsNode(before)) write("\t", "all");
+    if (name === "br") write("\n", lines);
     if (name === "li") {
       const number = element.getAttribute("value");
       mark = `${outer}${element.dataset.task ?? (number ? `${number}.` : "•")} `;
       indent += "  ";
     }
     const { copy, task } = element.dataset;
-    if (copy) write(copy);
+    if (copy) write(copy, lines);
     const inside = copy ? inLines(copy) : takeAll(element, name === "pre" ? "own" : cell ? "none" : lines);
     indent = outer;
     breaks = Math.max(breaks, space);
@@ -125,6 +117,18 @@ function wholeAround(range: Range, element: Element): Element | null {
   return String(range).includes("\n") ? element.closest("pre") : null;
 }
 
+/** What is selected by three clicks ends where the next text begins, which is no part of it. */
+function tight(range: Range): Range {
+  const own = range.cloneRange();
+  const { startContainer: start } = own;
+  while (own.endOffset === 0 && !own.endContainer.contains(start)) own.setEndBefore(own.endContainer);
+  for (;;) {
+    const last = own.endContainer.childNodes[own.endOffset - 1];
+    if (!last || last === start || !last.contains(start)) return own;
+    own.setEnd(last, last.childNodes.length);
+  }
+}
+
 /** Lets everything that is selected in the page be copied as it reads. */
 export function installCopying(): void {
   document.addEventListener("copy", (event) => {
@@ -132,7 +136,8 @@ export function installCopying(): void {
     const written =
       event.target instanceof Element && event.target.closest("input, textarea, [contenteditable]");
     if (event.defaultPrevented || written || !selection || selection.isCollapsed) return;
-    const { text, html } = copyOf(selection.getRangeAt(0));
+    const { text, html } = copyOf(tight(selection.getRangeAt(0)));
+    if (text === "") return;
     event.clipboardData!.setData("text/plain", text);
     event.clipboardData!.setData("text/html", html);
     event.preventDefault();
