@@ -1,4 +1,4 @@
-import { completed } from "./unfinished.ts";
+import { completed, outsideCode } from "./unfinished.ts";
 
 /** A stretch is at least so long. */
 const shortest = 500;
@@ -8,9 +8,12 @@ const longest = 4000;
 /** Where one may end: behind a sentence, else behind a word. */
 const ends = [/[。！？](?=[\p{L}\d])|[.!?](?= \p{L})/u, /[\p{Lo}，；、：](?=\p{Lo})|[\p{L}\d,;](?= \p{L})/u];
 
-/** Whether the marks of emphasis that `completed` leaves alone have all found their partners. */
-const paired = (text: string): boolean =>
-  !text.includes("_") || (text.match(/(?<![\w\\])_|(?<!\\)_(?!\w)/g)?.length ?? 0) % 2 === 0;
+const upToClosing = /^.*[^\s\\]_(?![\p{L}\p{N}_])/su;
+const opening = /(?<![\p{L}\p{N}\\/_])_(?=[^\s_])/u;
+
+/** Whether an underscore that begins emphasis still waits for its partner; `completed` leaves these alone. */
+const isOpen = (text: string): boolean =>
+  text.includes("_") && opening.test(outsideCode(text).replace(upToClosing, ""));
 
 /** Where a stretch ends beyond which none of its marks reaches. */
 function endOf(text: string, from: number): number {
@@ -21,7 +24,7 @@ function endOf(text: string, from: number): number {
       const found = end.exec(window);
       if (!found) continue;
       const stretch = text.slice(from, near + found.index + found[0].length);
-      if (completed(stretch) === stretch && paired(stretch)) return from + stretch.length;
+      if (completed(stretch) === stretch && !isOpen(stretch)) return from + stretch.length;
     }
   }
   return text.length;

@@ -14,7 +14,8 @@ export const isHeld = (line: string): boolean =>
 const blank = (text: string): string => " ".repeat(text.length);
 
 /** The text with its finished code left out, and all else at its place. */
-const outsideCode = (text: string): string => text.replace(/(?<!`)(`+)(?!`)[\s\S]*?[^`]\1(?!`)/g, blank);
+export const outsideCode = (text: string): string =>
+  text.replace(/(?<!`)(`+)(?!`)[\s\S]*?[^`]\1(?!`)/g, blank);
 
 /**
  * The text of a block that is still being written, as it will look: what was opened counts as closed, and half a mark,
