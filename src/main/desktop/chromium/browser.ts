@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import type { Bounds, Size } from "../desktop.ts";
 import { type Message, Pipe } from "./pipe.ts";
 import { binding, guardScript, hostScript, type Told } from "./scripts.ts";
@@ -88,6 +89,9 @@ interface Evaluated<T> {
   result: { value: T };
   exceptionDetails?: { text: string; exception?: { description?: string } };
 }
+
+/** How long windows may take to close. */
+const closing = 1000;
 
 /** A page that was asked for and has not come yet. */
 interface Due {
@@ -181,9 +185,14 @@ export class Browser {
     return (await this.#send<{ sessionId: string }>("Target.attachToBrowserTarget", {})).sessionId;
   }
 
+  /** Pages that end with the browser aren't told, and lose what they have yet to store: the windows close first. */
   async stop(): Promise<void> {
     this.#stopped = true;
-    await this.#pipe?.close();
+    const pipe = this.#pipe;
+    if (!pipe) return;
+    for (const window of this.#windows.values()) window.close();
+    if (this.#windows.size > 0) await Promise.race([pipe.ended, wait(closing, undefined, { ref: false })]);
+    await pipe.close();
   }
 
   /** One thing at a time: the browser doesn't say which page belongs to which request for one. */
