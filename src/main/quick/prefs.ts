@@ -24,6 +24,6 @@ export function writePrefs(data: string, prefs: QuickPrefs): void {
   try {
     writeStored(join(data, "quick.json"), JSON.stringify(prefs, null, 2));
   } catch (error) {
-    console.error("[quick] preferences not stored", (error as Error).message);
+    console.error(`快速对话的设置没有记下来：${(error as Error).message}。`);
   }
 }

@@ -22,7 +22,7 @@ export function writePrefs(data: string, prefs: UpdatePrefs): void {
   try {
     writeStored(join(data, "update.json"), JSON.stringify(prefs, null, 2));
   } catch (error) {
-    console.error("[update] preferences not stored", (error as Error).message);
+    console.error(`更新的设置没有记下来：${(error as Error).message}。`);
   }
 }
 

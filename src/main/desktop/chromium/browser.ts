@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { existsSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import { writeStored } from "../../disk.ts";
 import type { Bounds, Size } from "../desktop.ts";
 import { type Message, Pipe } from "./pipe.ts";
 import { binding, guardScript, hostScript, type Told } from "./scripts.ts";
@@ -67,8 +68,11 @@ const preferences = {
 function prepare(profile: string): void {
   const file = join(profile, "Default/Preferences");
   if (existsSync(file)) return;
-  mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, JSON.stringify(preferences));
+  try {
+    writeStored(file, JSON.stringify(preferences));
+  } catch {
+    // On a full disk the browser does without, and the next start tries again.
+  }
 }
 
 interface Events {

@@ -2,6 +2,7 @@ import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import type { Room } from "../model/rooms.ts";
+import { diskHasRoom } from "./disk.ts";
 import { createOutbox, type Locks, type Outbox, pageLocks } from "./outbox.ts";
 import type { PageStorage } from "./page.ts";
 import type { StoreState } from "./state.ts";
@@ -19,6 +20,7 @@ export interface CoreOptions {
   /** This page's own unless told otherwise. */
   view?: View;
   locks?: Locks;
+  hasRoom?: typeof diskHasRoom;
 }
 
 /** What more than one concern of the store keeps beside the state; no screen reads it. */
@@ -63,7 +65,7 @@ export interface Core extends Required<CoreOptions> {
 export function createCore(options: CoreOptions, first: StoreState): Core {
   let state = first;
   const listeners = new Map<() => void, boolean>();
-  const surroundings = { view: thisView, locks: pageLocks, ...options };
+  const surroundings = { view: thisView, locks: pageLocks, hasRoom: diskHasRoom, ...options };
   return {
     ...surroundings,
     quiet: false,

@@ -21,6 +21,8 @@ export interface Outbox {
   chats(): string[];
   of(chat: string): readonly OutboxItem[];
   set(chat: string, items: readonly OutboxItem[]): void;
+  /** Whether the next window will find what is kept. */
+  lasts(): Promise<boolean>;
   /** Takes over, when their time has come, the messages of windows that are there now and end before this one. */
   inherit(take: (chat: string, items: OutboxItem[]) => void): void;
 }
@@ -30,6 +32,7 @@ interface Surroundings {
   locks: Locks;
   clock: Clock;
   uuid(): string;
+  hasRoom(): Promise<boolean>;
 }
 
 /** Each window writes under a key of its own, which it also holds as a lock: no two ever write the same one. */
@@ -38,7 +41,7 @@ export const isOutbox = (key: string): boolean => key.startsWith(prefix);
 /** What a window wrote just before its end may still be on its way to the others. */
 const lastWords = 500;
 
-export function createOutbox({ storage, locks, clock, uuid }: Surroundings): Outbox {
+export function createOutbox({ storage, locks, clock, uuid, hasRoom }: Surroundings): Outbox {
   const own = `${prefix}.${uuid()}`;
   const known = new Set([own]);
   const chats = new Map<string, readonly OutboxItem[]>();
@@ -68,6 +71,7 @@ export function createOutbox({ storage, locks, clock, uuid }: Surroundings): Out
     chats: () => [...chats.keys()],
     of: (chat) => chats.get(chat) ?? [],
     set,
+    lasts: async () => keep() && hasRoom(),
     inherit(take) {
       const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
       for (const key of keys) {

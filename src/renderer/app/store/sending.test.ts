@@ -346,6 +346,18 @@ test("what a window leaves unsent another one shows, and sends when told to", as
   );
 });
 
+test("on a full disk the person hears that what waits goes with the window", async () => {
+  const { store, setLink, pass } = await begin({ full: true });
+  const told = () => store.snapshot().faults.main;
+  await setLink({ phase: "offline" });
+  await store.send("main", "一");
+  await pass(0);
+  expect(told()).toContain("请不要关掉窗口");
+  await setLink({ phase: "ready" });
+  await pass(1000);
+  expect(told()).toBe("");
+});
+
 test("no message goes to a Bot of the next gateway", async () => {
   const { store, setLink, pass, asked } = await begin();
   await setLink({ phase: "offline" });

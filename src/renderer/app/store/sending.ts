@@ -15,6 +15,7 @@ const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 /** By then the transcript shows a message that the gateway has accepted. */
 const shownAfter = 3000;
 
+const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
 const stopped = "停下了，没有发出去";
 
 /** Neither with the gateway nor given up. */
@@ -48,9 +49,22 @@ export function createSending(store: Store): Sending {
     retries.delete(nonce);
   }
 
+  /** The message stays here until something else happens. */
+  async function rest(id: string, nonce: string, send: SendState): Promise<void> {
+    mark(id, nonce, send);
+    const lasts = await outbox.lasts();
+    if (!lasts && find(id, nonce)?.line.send === send) store.fault(id, fleeting);
+  }
+
+  /** Once nothing rests here any more there is nothing to lose. */
+  function ease(id: string): void {
+    const rests = outbox.of(id).some(({ accepted }) => !accepted);
+    if (!rests && store.snapshot().faults[id] === fleeting) store.fault(id, "");
+  }
+
   function giveUp(id: string, nonce: string, error: string): void {
     stopRetry(nonce);
-    mark(id, nonce, { state: "failed", since: clock.now(), error });
+    rest(id, nonce, { state: "failed", since: clock.now(), error });
   }
 
   /** Without a link a message waits for it; once the gateway is left for another one, for the person. */
@@ -59,7 +73,7 @@ export function createSending(store: Store): Sending {
     const now = clock.now();
     const offlineAt = find(id, nonce)?.line.send?.offlineAt ?? now;
     if (phase === "unpaired" || pairing) giveUp(id, nonce, unsent);
-    else mark(id, nonce, { state: "queued", since: now, offlineAt });
+    else rest(id, nonce, { state: "queued", since: now, offlineAt });
   }
 
   async function go(id: string, nonce: string): Promise<void> {
@@ -143,6 +157,7 @@ export function createSending(store: Store): Sending {
       stopRetry(nonce);
       const send = written && { state: "sending" as const, since: Number.POSITIVE_INFINITY, ...written };
       mark(id, nonce, send, { accepted: clock.now() });
+      ease(id);
       // The reply may have ended, or the chat been emptied, before the answer came: then no event tells of it any more.
       clock.after(shownAfter, () => store.nudge(id));
     } catch (error) {
@@ -258,6 +273,7 @@ export function createSending(store: Store): Sending {
     discard(id, nonce) {
       remove(id, (item) => item.nonce === nonce);
       redraw(store, id, nonce);
+      ease(id);
     },
 
     callOff(id) {

@@ -13,19 +13,36 @@ const answer = <T>(request: IDBRequest<T>): Promise<T> =>
 
 export function browserShelf(database: string, store: string, key: string): Shelf {
   let opened: Promise<IDBDatabase> | undefined;
+  /** A full disk ends the connection, and may have room again later. */
+  const lost = () => {
+    opened = undefined;
+  };
+  const connect = async () => {
+    const request = indexedDB.open(database, 1);
+    request.onupgradeneeded = () => request.result.createObjectStore(store);
+    const connection = await answer(request);
+    connection.onclose = lost;
+    return connection;
+  };
   const open = async (mode: IDBTransactionMode) => {
-    opened ??= (async () => {
-      const request = indexedDB.open(database, 1);
-      request.onupgradeneeded = () => request.result.createObjectStore(store);
-      return answer(request);
-    })();
+    if (!opened) {
+      opened = connect();
+      opened.catch(lost);
+    }
     return (await opened).transaction(store, mode).objectStore(store);
   };
   return {
     read: async () => answer((await open("readonly")).get(key)),
     async change(next) {
       const values = await open("readwrite");
-      await answer(values.put(next(await answer(values.get(key))), key));
+      const { transaction } = values;
+      const written = new Promise<void>((done, fail) => {
+        transaction.oncomplete = () => done();
+        transaction.onabort = () => fail(transaction.error);
+      });
+      values.get(key).onsuccess = ({ target }) =>
+        values.put(next((target as IDBRequest<unknown>).result), key);
+      await written;
     },
   };
 }

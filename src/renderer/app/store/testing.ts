@@ -21,6 +21,8 @@ interface Windowed {
   link?: LinkState;
   /** It is not the main window. */
   quiet?: boolean;
+  /** The disk is full. */
+  full?: boolean;
   /** By gateway method, cloud path or host member. */
   answers?: Record<string, Answer>;
 }
@@ -69,7 +71,13 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
     },
 
     /** A window with a store of its own, connected unless told otherwise. */
-    async open({ storage = memoryStorage(), link: first, quiet = false, answers = {} }: Windowed = {}) {
+    async open({
+      storage = memoryStorage(),
+      link: first,
+      quiet = false,
+      full = false,
+      answers = {},
+    }: Windowed = {}) {
       let link: LinkState = first ?? { phase: "ready", place: "cloud" };
       const seat = { focused: true, visible: true };
       let gone = false;
@@ -162,7 +170,8 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
           return turn;
         },
       };
-      const store: Store = createStore({ host, clock: alive, storage: shared, random, view, locks });
+      const hasRoom = async () => !full;
+      const store: Store = createStore({ host, clock: alive, storage: shared, random, view, locks, hasRoom });
       store.quiet = quiet;
       await settled();
       return {
