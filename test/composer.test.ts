@@ -258,6 +258,31 @@ test("a command is run and a hint taken; what was waved away stays away", async 
   expect(await draft()).toBe("保留这个链接作为参考：https://a.cn/bc！");
 });
 
+test("the field has the focus when a message comes back to be written anew, and when it goes again", async () => {
+  const focused = () => page.evaluate(() => document.activeElement?.role);
+  await page.evaluate(async () => {
+    (document.activeElement as HTMLElement).blur();
+    await composer.store.load("main");
+    const { lines } = composer.store.snapshot();
+    await composer.store.rewrite("main", lines.main!.findLast(({ role }) => role === "user")!.id);
+  });
+  expect([await focused(), await draft()]).toEqual(["textbox", await shown()]);
+  await page.getByRole("button", { name: "不改了，换回原来的" }).click();
+  await expect.poll(draft).toBe("");
+  await expect.poll(focused).toBe("textbox");
+});
+
+test("a draft gets a row of its own before it would wrap beside the buttons", async () => {
+  await page.setViewportSize({ width: 400, height: 600 });
+  await page.getByRole("button", { name: "发送" }).evaluate((send) => send.before(send.cloneNode()));
+  const row = page.getByRole("textbox");
+  const first = (await row.boundingBox())!;
+  for (let now = first; now.width === first.width; now = (await row.boundingBox())!) {
+    expect(now.height).toBe(first.height);
+    await type("中");
+  }
+});
+
 test("each chat keeps its draft and its files, also while the composer is out of sight", async () => {
   const go = (id: string) => page.evaluate((id) => composer.store.select(id), id);
   const file = page.getByRole("button", { name: "去掉 a.txt" });

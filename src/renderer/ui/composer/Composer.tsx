@@ -42,7 +42,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const holds = files.length + coming > 0;
   const editor = useRef<EditorHandle>(null);
   const box = useRef<HTMLDivElement>(null);
-  const width = useWidth(box);
+  const end = useRef<HTMLDivElement>(null);
+  const width = useWidth(box) - useWidth(end);
 
   const [reading] = useState(() => remembered(read));
   const [{ blank, slash, hint, long }] = useStore(({ drafts }) =>
@@ -71,10 +72,10 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     };
   }, [chat, add]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat and another quote are to be written to
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is to be written has changed
   useLayoutEffect(() => {
     if (!hidden && (quote || matchMedia("(pointer: fine)").matches)) editor.current?.focus();
-  }, [chat, quote, hidden]);
+  }, [chat, quote, rewriting, hidden]);
 
   const send = () => {
     if (blank || coming > 0 || (room && busy)) return;
@@ -151,7 +152,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             onKeyDown={onKeyDown}
             onFiles={(chosen) => add(chat, chosen, "paste")}
           />
-          <div className={styles.end}>
+          <div className={styles.end} ref={end}>
             <DictateButton dictation={dictation} />
             {busy && (room || (blank && coming === 0)) ? (
               <RoundButton name="stop" label="停下" onClick={() => store.stop(chat)} />

@@ -69,5 +69,5 @@ test.each([
   ["长".repeat(1e6), true],
 ])("%#: a draft that takes more than a row", (draft, long) => {
   const widthOf = (text: string) => text.length * 10;
-  expect(read(draft, [], false, 162, widthOf).long).toBe(long);
+  expect(read(draft, [], false, 130, widthOf).long).toBe(long);
 });

@@ -13,8 +13,8 @@ export interface Reading {
   long: boolean;
 }
 
-/** What stands beside the draft while all is in one row. */
-const controls = 112;
+/** What stands beside the draft while all is in one row, but for the buttons at its end. */
+const beside = 80;
 /** What a name takes beyond its text. */
 const chipWidth = 24;
 /** No letter is narrower. */
@@ -32,7 +32,7 @@ export function read(
     blank: blank && files.length === 0,
     slash: room ? undefined : slashOf(draft),
     hint: room ? undefined : hintFor(draft, files),
-    long: !blank && isLong(draft, width - controls, widthOf),
+    long: !blank && isLong(draft, width - beside, widthOf),
   };
 }
 
