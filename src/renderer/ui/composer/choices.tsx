@@ -9,7 +9,7 @@ import { composing } from "../kit/keys.ts";
 import { type AppTarget, connectedApps } from "../message/apps.ts";
 import { beginning, type SlashCommand, skillCommand } from "./commands.ts";
 import type { EditorHandle } from "./Editor.tsx";
-import { matching, targetsOf } from "./mentions.ts";
+import { labelOf, matching, targetsOf } from "./mentions.ts";
 import styles from "./Options.module.css";
 import type { Option, OptionsProps } from "./Options.tsx";
 
@@ -59,7 +59,10 @@ export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
       : beginning([...commands, ...skills.map((skill) => skillCommand(skill, write))], slash);
   const named = query === undefined || closed || offered.length > 0 ? [] : matching(targets, query);
 
-  const options = offered.length > 0 ? offered.map(commandOption) : named.map(mentionOption);
+  const options =
+    offered.length > 0
+      ? offered.map(commandOption)
+      : named.map((target) => mentionOption(target, labelOf(target, targets)));
   const among = slash === undefined ? `@${query}` : `/${slash}`;
   if (pick.among !== among) setPick({ among, at: 0 });
   const picked = Math.min(pick.at, options.length - 1);
@@ -138,9 +141,9 @@ const commandOption = ({ name, label, icon }: SlashCommand): Option => ({
 
 const states: Record<string, string> = { connected: "已连接", needs_reauth: "要重新连接" };
 
-function mentionOption(target: MentionTarget): Option {
+function mentionOption(target: MentionTarget, label: string): Option {
   const { kind, id, name } = target;
-  const option = { key: `${kind} ${id}`, name };
+  const option = { key: `${kind} ${id}`, name: label };
   if (kind === "all") return { ...option, face: <Icon name="people" />, note: "群里每个 Bot" };
   if (kind === "bot") return { ...option, face: <Avatar look={target.look} size={18} />, note: "Bot" };
   const state = { text: states[target.state] ?? "要处理", warns: target.state !== "connected" };

@@ -16,6 +16,13 @@ export function targetsOf(chat: Bot, bots: readonly Bot[], apps: readonly AppTar
   ];
 }
 
+/** The accounts of one app bear its name: who is signed in tells them apart. */
+export function labelOf(target: MentionTarget, targets: readonly MentionTarget[]): string {
+  const { kind, name } = target;
+  const shared = targets.filter((one) => one.kind === kind && one.name === name).length > 1;
+  return shared && kind === "app" && target.who ? `${name} · ${target.who}` : name;
+}
+
 export function matching(targets: readonly MentionTarget[], query: string): MentionTarget[] {
   const wanted = query.toLowerCase();
   return targets.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, most);

@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../../app/model/attachments.ts";
 import type { Bot } from "../../app/store/state.ts";
+import { appsOf } from "../message/apps.ts";
 import { beginning, skillCommand, slashOf } from "./commands.ts";
 import { hintFor } from "./hints.ts";
-import { matching, targetsOf } from "./mentions.ts";
+import { labelOf, matching, targetsOf } from "./mentions.ts";
 import { read } from "./reading.ts";
 
 const file = (id: string, type: "image" | "file"): Attachment => ({
@@ -55,6 +56,22 @@ test("a room names its own members and everyone, a Bot's chat every other Bot", 
   expect(names(room)).toEqual(["所有人", "A", "B", "Cab"]);
   expect(names(bots[0]!)).toEqual(["B", "C", "Cab"]);
   expect(matching(targetsOf(bots[0]!, bots, [app]), "c").map(({ id }) => id)).toEqual(["c", "n"]);
+});
+
+test("accounts of one app are told apart by who is signed in", () => {
+  const connections = [
+    { id: "mail", name: "邮箱", account: "a@b.cn", label: "公司" },
+    { id: "mail-2", name: "邮箱", account: "c@d.cn" },
+    { id: "mail-3", name: "邮箱", slot: 3 },
+    { id: "notes", name: "笔记", account: "a@b.cn" },
+  ];
+  const apps = appsOf({ connections });
+  expect(apps.map((app) => labelOf(app, apps))).toEqual([
+    "邮箱 · 公司",
+    "邮箱 · c@d.cn",
+    "邮箱 · 第 3 个账号",
+    "笔记",
+  ]);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
-import { record, records, text } from "../../app/model/read.ts";
+import { number, record, records, text } from "../../app/model/read.ts";
 
 /** An outside app that the person has connected. */
 export type AppTarget = Extract<MentionTarget, { kind: "app" }>;
@@ -17,10 +17,11 @@ let asking: Promise<readonly AppTarget[]> | undefined;
 export function appsOf(answer: unknown): AppTarget[] {
   const { catalog, connections } = record(answer);
   const names = new Map(records(catalog).map(({ id, name }) => [text(id), text(name)]));
-  return records(connections).flatMap(({ id: raw, name, kind, state }) => {
+  return records(connections).flatMap(({ id: raw, name, kind, state, ...account }) => {
     const id = text(raw);
     if (!id || kind === "secret" || id.startsWith("secret-")) return [];
-    return { kind: "app", id, name: names.get(id) || text(name) || id, state: text(state) };
+    const who = text(account.label) || text(account.account) || `第 ${number(account.slot) ?? 1} 个账号`;
+    return { kind: "app", id, name: names.get(id) || text(name) || id, state: text(state), who };
   });
 }
 
