@@ -1,15 +1,16 @@
 import { memo, type ReactNode, useState } from "react";
 import type { References } from "./blocks.ts";
 import { Formula } from "./Formula.tsx";
-import { type Inline, readInline } from "./inline.ts";
+import { type Inline, isPlain, readInline } from "./inline.ts";
 import { Link } from "./Link.tsx";
 import { safeAddress } from "./links.ts";
 import styles from "./Markdown.module.css";
 import { NoteMark } from "./Notes.tsx";
 import { stretchesOf } from "./stretches.ts";
 
-/** Running text with its marks; a short one without any is one text node. */
+/** Running text with its marks; without any it is one text node. */
 export function drawText(text: string, references: References): ReactNode {
+  if (isPlain(text)) return text;
   const stretches = stretchesOf(text);
   if (stretches.length === 1) return draw(readInline(text, references));
   return stretches.map((stretch, index) => <Stretch key={index} text={stretch} references={references} />);

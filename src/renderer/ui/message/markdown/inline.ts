@@ -47,9 +47,11 @@ interface Found {
 
 const marks = /[\\`*_~[\]!&<$@]| {2}\n|https?:\/\/|www\./i;
 
+export const isPlain = (text: string): boolean => !marks.test(text);
+
 /** Reads the inline marks of a text; a text without any is one piece. */
 export function readInline(text: string, references: References): Inline[] {
-  if (!marks.test(text)) return [text];
+  if (isPlain(text)) return [text];
   const next = new RegExp(marks, "gi");
   const pieces: Piece[] = [];
   const brackets: Bracket[] = [];
