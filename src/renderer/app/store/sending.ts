@@ -91,6 +91,7 @@ export function createSending(store: Store): Sending {
     if (left.length === items.length) return false;
     for (const item of items) if (!left.includes(item)) stopRetry(item.nonce);
     outbox.set(id, left);
+    ease(id);
     flush();
     return true;
   }
@@ -273,7 +274,6 @@ export function createSending(store: Store): Sending {
     discard(id, nonce) {
       remove(id, (item) => item.nonce === nonce);
       redraw(store, id, nonce);
-      ease(id);
     },
 
     callOff(id) {
