@@ -1,3 +1,4 @@
+import { endsCode, fenceOf } from "./code.ts";
 import { cut, isRecord, list, type Raw, record, records, text, worded } from "./read.ts";
 
 // Fenced blocks with which a Bot writes a form, a board of coding sessions or a note on one of them.
@@ -89,9 +90,9 @@ function blockStart(text: string, opener: string): number {
 /** The fence of the code that is still open after these lines. */
 function openCode(lines: string, before: string): string {
   let open = before;
-  for (const [, fence = "", rest = ""] of lines.matchAll(/^[ \t]*(`{3,}|~{3,})(.*)$/gm)) {
-    if (open === "") open = rest.includes("`") ? "" : fence;
-    else if (fence.startsWith(open) && rest.trim() === "") open = "";
+  for (const line of lines.split("\n")) {
+    if (open === "") open = fenceOf(line) ?? "";
+    else if (endsCode(line, open)) open = "";
   }
   return open;
 }

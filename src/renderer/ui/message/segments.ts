@@ -1,3 +1,4 @@
+import { endsCode, fenceOf } from "../../app/model/code.ts";
 import { cellsOf } from "./markdown/cells.ts";
 
 /** A piece of a message: a table by itself, or what stands between tables. */
@@ -7,9 +8,8 @@ export interface Segment {
 }
 
 const divider = /^\s*\|?\s*:?-{3,}:?\s*(?:\|\s*:?-{3,}:?\s*)*\|?\s*$/;
-/** Code may begin behind the marks of the lists that it is in. */
-const fenceStart = /^\s*(?:(?:[-+*]|\d{1,9}[.)])\s+)*(`{3,}(?!.*`)|~{3,})/;
-const fenceEnd = /^\s*(`{3,}|~{3,})\s*$/;
+/** The marks of the lists that a line stands in. */
+const listMarks = /^\s*(?:(?:[-+*]|\d{1,9}[.)])\s+)+/;
 
 interface Cut {
   done: Segment[];
@@ -29,8 +29,8 @@ function cutLine(cut: Cut, text: string, start: number, end: number): Cut {
     if (line.includes("|")) return cut;
     return cutLine({ ...flushed(cut, text, start), kind: "text" }, text, start, end);
   }
-  if (cut.fence) return fenceEnd.exec(line)?.[1]?.startsWith(cut.fence) ? { ...cut, fence: undefined } : cut;
-  const fence = fenceStart.exec(line)?.[1];
+  if (cut.fence) return endsCode(line, cut.fence) ? { ...cut, fence: undefined } : cut;
+  const fence = fenceOf(line.replace(listMarks, ""));
   if (fence) return { ...cut, head: -1, fence };
   if (cut.head >= 0 && divider.test(line)) return { ...flushed(cut, text, cut.head), kind: "table" };
   return { ...cut, head: line.includes("|") ? start : -1 };

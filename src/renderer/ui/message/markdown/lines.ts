@@ -1,3 +1,4 @@
+import { endsCode, fenceOf } from "../../../app/model/code.ts";
 import { alignsOf, cellsOf } from "./cells.ts";
 import { dropMark, dropSpace, indentOf, type Rest } from "./columns.ts";
 import {
@@ -78,8 +79,7 @@ function takesIn(state: State, rest: Rest): boolean {
 function takesCode(state: State, code: Extract<Leaf, { kind: "code" }>, rest: Rest): boolean {
   const indent = indentOf(rest);
   if (!code.fence && indent < code.indent && !blank.test(rest.text)) return false;
-  const end = indent < 4 ? /^(`{3,}|~{3,})\s*$/.exec(rest.text.trimStart())?.[1] : undefined;
-  if (code.fence && end?.startsWith(code.fence)) {
+  if (code.fence && indent < 4 && endsCode(rest.text, code.fence)) {
     closeLeaf(state);
     return true;
   }
@@ -147,8 +147,10 @@ function headingIn(text: string): Leaf | undefined {
 }
 
 function fenceIn(text: string, indent: number): Leaf | undefined {
-  const [, fence, language = ""] = /^(`{3,}(?!.*`)|~{3,})\s*(\S*)/.exec(text) ?? [];
-  return fence ? { kind: "code", language, text: "", fence, indent } : undefined;
+  const fence = fenceOf(text);
+  if (!fence) return undefined;
+  const [language = ""] = text.slice(fence.length).trimStart().split(/\s/, 1);
+  return { kind: "code", language, text: "", fence, indent };
 }
 
 function formulaIn(text: string): Leaf | undefined {
