@@ -10,6 +10,7 @@ import { BotBody } from "../message/BotBody.tsx";
 import { Linger } from "../message/Linger.tsx";
 import { Activity } from "./Activity.tsx";
 import styles from "./Running.module.css";
+import { gapBetween } from "./rows.ts";
 import { useView } from "./view.ts";
 import { wordsOf } from "./words.ts";
 
@@ -62,16 +63,18 @@ export interface RunningProps {
   waiting: boolean;
 }
 
+/** What a running reply will be once a line of the chat holds it. */
+const reply: ChatLine = { id: "", role: "bot", text: "…", files: [] };
+
 /** The reply in progress, apart from all that stands: a word costs the chat above nothing. */
 export function Running({ lines, above, look, bots, waiting }: RunningProps) {
   const { chat } = useView();
   const turn = useLive(keyOf(chat));
-  const gap = !above ? 0 : above.role !== "bot" ? 16 : above.speaker === undefined ? 4 : 12;
   return (
     <>
       {turn &&
         wordsOf(turn, lines).map((text, index) => (
-          <div key={index} style={{ marginTop: index === 0 ? gap : 4 }}>
+          <div key={index} style={{ marginTop: gapBetween(index === 0 ? above : reply, reply) }}>
             <BotBody text={text} />
           </div>
         ))}

@@ -58,7 +58,7 @@ const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonc
 export const speakerOf = (line: ChatLine): string | undefined =>
   line.role === "bot" || line.role === "card" || line.role === "thread" ? line.speaker : undefined;
 
-function gapBetween(above: ChatLine | undefined, line: ChatLine): number {
+export function gapBetween(above: ChatLine | undefined, line: ChatLine): number {
   if (!above) return 0;
   const side = sideOf(line);
   if (side === "other" || side !== sideOf(above)) return 16;
