@@ -1,6 +1,7 @@
+import { base64, fromBase64 } from "../../app/model/attachments.ts";
 import { record, worded } from "../../app/model/read.ts";
 import { type Desk, later, type Members } from "../desk.ts";
-import { fromBase64, toBase64, utf8 } from "../world/bytes.ts";
+import { utf8 } from "../world/bytes.ts";
 import type { World } from "../world/contract.ts";
 
 const inbound = "media://inbound/";
@@ -40,7 +41,7 @@ export function fileMembers(
     const { content, encoding } = record(
       record(await world.request("sessions.files.get", { sessionKey, path })).file,
     );
-    return encoding === "base64" ? worded(content) : toBase64(utf8(worded(content)));
+    return encoding === "base64" ? worded(content) : base64(utf8(worded(content)));
   }
 
   return {
@@ -52,7 +53,7 @@ export function fileMembers(
         const name = ref.startsWith(inbound) ? encodeURIComponent(ref.slice(inbound.length)) : "";
         const file = world.file(`/halvex/media/inbound/${name}`);
         if (!file) throw new Error("演示里没有这个文件的内容");
-        return toBase64(file.bytes);
+        return base64(file.bytes);
       }),
     async preview(url) {
       const { host } = new URL(url);
@@ -65,9 +66,9 @@ export function fileMembers(
       }));
     },
     saveText: (name, text) => download(name, text),
-    saveBytes: (name, base64) => download(name, fromBase64(base64)),
-    async copyImage(base64) {
-      const picture = new Blob([fromBase64(base64)], { type: "image/png" });
+    saveBytes: (name, content) => download(name, fromBase64(content)),
+    async copyImage(content) {
+      const picture = new Blob([fromBase64(content)], { type: "image/png" });
       await navigator.clipboard.write([new ClipboardItem({ "image/png": picture })]).catch(() => {});
     },
     workspaceRead: workspaceFile,

@@ -1,5 +1,5 @@
+import { base64 } from "../../../app/model/attachments.ts";
 import { worded } from "../../../app/model/read.ts";
-import { toBase64 } from "../bytes.ts";
 import { inboundBytes } from "../media.ts";
 import { type Stored, textOfDemo } from "../message.ts";
 import type { Methods, Params, Realm } from "../realm.ts";
@@ -45,7 +45,7 @@ export function branchMethods(realm: Realm): Methods {
       replaceAll(session, session.messages.slice(0, place));
       const pictures = (message.__vezuzido?.media ?? []).flatMap(({ url, contentType }) => {
         const bytes = inboundBytes(realm, url);
-        return bytes ? [{ mimeType: contentType, data: toBase64(bytes) }] : [];
+        return bytes ? [{ mimeType: contentType, data: base64(bytes) }] : [];
       });
       return { editorText: textOfDemo(message), editorAttachments: pictures };
     },

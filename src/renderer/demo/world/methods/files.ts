@@ -1,5 +1,6 @@
+import { base64 } from "../../../app/model/attachments.ts";
 import { text, worded } from "../../../app/model/read.ts";
-import { toBase64, utf8 } from "../bytes.ts";
+import { utf8 } from "../bytes.ts";
 import type { Methods, Params, Realm } from "../realm.ts";
 import { artifacts } from "../seeds/artifacts.ts";
 import { minute } from "../seeds/names.ts";
@@ -95,7 +96,7 @@ export function fileMethods(realm: Realm): Methods {
     async "artifacts.download"({ artifactId }) {
       const content = artifacts[worded(artifactId)];
       if (!content) throw new Error("演示里没有这个文件的内容");
-      return { data: toBase64(await content()) };
+      return { data: base64(await content()) };
     },
   };
 }

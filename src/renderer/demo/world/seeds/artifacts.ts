@@ -1,4 +1,5 @@
-import { fromBase64, utf8 } from "../bytes.ts";
+import { fromBase64 } from "../../../app/model/attachments.ts";
+import { utf8 } from "../bytes.ts";
 import { bars } from "./pictures.ts";
 
 const agenda = `# 设计评审 · 周二 15:00–16:00
