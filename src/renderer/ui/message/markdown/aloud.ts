@@ -12,11 +12,22 @@ const parts: readonly (readonly [RegExp, string])[] = [
   [/(?:\\(?:text|math[a-z]+|operatorname)|_)\s*\{([^{}]*)\}/g, " $1 "],
 ];
 
-const signs: Readonly<Record<string, string>> = {
-  ...{ cdot: "乘", times: "乘", div: "除以", pm: "正负", approx: "约等于", infty: "无穷大", to: "趋向" },
-  ...{ le: "小于等于", leq: "小于等于", ge: "大于等于", geq: "大于等于", ne: "不等于", neq: "不等于" },
-  ...{ sum: "求和", int: "积分", left: "", right: "", quad: "", qquad: "" },
-};
+const signs = new Map(
+  [
+    ["cdot times", "乘"],
+    ["div", "除以"],
+    ["pm", "正负"],
+    ["approx", "约等于"],
+    ["le leq", "小于等于"],
+    ["ge geq", "大于等于"],
+    ["ne neq", "不等于"],
+    ["infty", "无穷大"],
+    ["to", "趋向"],
+    ["sum", "求和"],
+    ["int", "积分"],
+    ["left right quad qquad", ""],
+  ].flatMap(([names = "", said = ""]) => names.split(" ").map((name) => [name, said] as const)),
+);
 
 /** A formula in words, as far as they are few. */
 function formulaAloud(tex: string): string {
@@ -26,7 +37,7 @@ function formulaAloud(tex: string): string {
     for (const [part, said] of parts) words = words.replace(part, said);
   }
   return words
-    .replace(/\\([a-z]+)/gi, (_, name: string) => ` ${signs[name] ?? name} `)
+    .replace(/\\([a-z]+)/gi, (_, name: string) => ` ${signs.get(name) ?? name} `)
     .replace(/[{}]/g, "")
     .replace(/\\.|[&_^]/g, " ")
     .replaceAll("-", " 减 ");
