@@ -39,6 +39,9 @@ interface Errand {
   goesOn(): boolean;
 }
 
+/** A member has taken the message, none has, or one may have. */
+type Fate = "taken" | "left" | "unsure";
+
 /** How a room's members are asked, and hand on what they are asked. */
 export function createErrands(
   store: Store,
@@ -187,13 +190,12 @@ export function createErrands(
     return { references, lost };
   }
 
-  /** True when a member has taken the message, false when none has, nothing when one may have. */
   async function carry(
     chat: string,
     room: Room,
     { line, attachments }: OutboxItem,
     extra: SendExtra,
-  ): Promise<boolean | undefined> {
+  ): Promise<Fate> {
     const { gateway } = work;
     const stop = stops.get(chat);
     const goesOn = () => stops.get(chat) === stop && work.gateway === gateway;
@@ -205,7 +207,7 @@ export function createErrands(
       const names = lost.map(({ name }) => `「${name}」`).join("");
       store.fault(chat, `${names}没传上去，放回输入框了`);
     }
-    if (!line.text && files.length === 0) return false;
+    if (!line.text && files.length === 0) return "left";
 
     const text = line.text || `（发了 ${files.map(({ name }) => name).join("、")}）`;
     const inline = files.filter(({ blob }) => !blob);
@@ -223,11 +225,11 @@ export function createErrands(
     const told = await Promise.all(members.map((member) => tell(errand, member, address)));
     if (told.includes(true)) {
       if (lost.length > 0) store.seed(chat, lost);
-      return true;
+      return "taken";
     }
-    if (errand.asked.size > 0) return undefined;
+    if (errand.asked.size > 0) return "unsure";
     if (goesOn()) store.fault(chat, "大家都还在忙，这句放回输入框了");
-    return false;
+    return "left";
   }
 
   const forget = (chat: string, nonce: string): void =>
@@ -271,16 +273,15 @@ export function createErrands(
       const item = take(store, id, words, extra);
       if (extra.quote) store.reply(id);
       const room = store.room(id);
-      const taken =
-        room !== undefined &&
-        (await carry(id, room, item, extra).catch((error) => {
-          store.fault(id, messageOf(error));
-          return false;
-        }));
-      if (taken === false) returnToDraft(id, item);
-      if (taken === undefined) unsure.add(item.nonce);
+      const failed = (error: unknown): Fate => {
+        store.fault(id, messageOf(error));
+        return "left";
+      };
+      const fate = room ? await carry(id, room, item, extra).catch(failed) : "left";
+      if (fate === "left") returnToDraft(id, item);
+      if (fate === "unsure") unsure.add(item.nonce);
       const read = await store.loadRoom(id);
-      if (taken) forget(id, item.nonce);
+      if (fate === "taken") forget(id, item.nonce);
       // By clocks that differ the transcript's copy is not known again.
       if (read) redraw(store, id, item.nonce);
       else store.nudge(id);

@@ -26,6 +26,8 @@ interface Attempt {
   life: AbortController;
   /** The gateway has been handed the message: only its answer tells what came of it. */
   posted?: boolean;
+  /** The person has said stop meanwhile: no other attempt follows. */
+  last?: true;
 }
 
 export function createSending(store: Store): Sending {
@@ -173,8 +175,9 @@ export function createSending(store: Store): Sending {
     const count = (retries.get(nonce)?.failed ?? 0) + 1;
     stopRetry(nonce);
     if (!item || !open(item)) return;
-    if (!ready() && count < Number.POSITIVE_INFINITY) park(id, nonce);
-    else if (hopeless.test(error) || count >= sendRetry.attempts) {
+    const last = attempts.get(nonce)?.last;
+    if (!ready() && !last) park(id, nonce);
+    else if (last || hopeless.test(error) || count >= sendRetry.attempts) {
       giveUp(id, nonce, error);
       cue(id, "oops");
     } else {
@@ -280,7 +283,7 @@ export function createSending(store: Store): Sending {
       for (const { nonce } of outbox.of(id).filter(open)) {
         const attempt = attempts.get(nonce);
         if (attempt?.posted) {
-          retries.set(nonce, { failed: Number.POSITIVE_INFINITY });
+          attempt.last = true;
           continue;
         }
         attempts.delete(nonce);
