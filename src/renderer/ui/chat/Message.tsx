@@ -3,8 +3,9 @@ import { groups, mineOf, reactionKey, useReactions } from "../../app/store/react
 import { RoutineTag } from "../later.tsx";
 import { accessOf } from "../message/access.ts";
 import { BotBody } from "../message/BotBody.tsx";
+import { chipsWidth, looking as eyes } from "../message/chips.ts";
 import { QuotePill } from "../message/QuotePill.tsx";
-import { chipsWidth, looking as eyes, ReactionRow } from "../message/ReactionRow.tsx";
+import { ReactionRow } from "../message/ReactionRow.tsx";
 import { SendNote } from "../message/SendNote.tsx";
 import { Tools } from "../message/Tools.tsx";
 import { UserBody } from "../message/UserBody.tsx";

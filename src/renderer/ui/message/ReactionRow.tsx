@@ -4,8 +4,6 @@ import { chipsWidth, chipWidth, looking, nextChips, still } from "./chips.ts";
 import { LookingEyes } from "./LookingEyes.tsx";
 import styles from "./ReactionRow.module.css";
 
-export { chipsWidth, chipWidth, looking } from "./chips.ts";
-
 export interface ReactionRowProps {
   groups: readonly ReactionChip[];
   side: "bot" | "user";

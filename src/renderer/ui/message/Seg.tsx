@@ -2,7 +2,7 @@ import { type ReactNode, useState } from "react";
 import { flushSync } from "react-dom";
 import { classes } from "../kit/classes.ts";
 import { Door } from "./Door.tsx";
-import { roomAbove } from "./room.ts";
+import { headroom } from "./headroom.ts";
 import styles from "./Seg.module.css";
 
 export interface SegProps {
@@ -24,7 +24,7 @@ const highest = 15;
 
 function placeIn(part: HTMLElement): Place {
   if (part.parentElement!.clientWidth - part.offsetWidth >= trayWidth) return "beside";
-  return roomAbove(part, highest);
+  return headroom(part, highest);
 }
 
 /** One part of a message. */

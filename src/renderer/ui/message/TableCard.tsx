@@ -13,13 +13,13 @@ import { pageStore } from "../../app/store/store.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { Door } from "./Door.tsx";
+import { headroom } from "./headroom.ts";
 import { noReferences, type References } from "./markdown/blocks.ts";
 import { useCopied } from "./markdown/CopyButton.tsx";
 import { alignsOf } from "./markdown/cells.ts";
 import { Table } from "./markdown/Table.tsx";
 import { withNumbers } from "./markdown/targets.ts";
 import { useRing } from "./ring.ts";
-import { roomAbove } from "./room.ts";
 import { columnMarks, csvOf, headOf, tableCells } from "./segments.ts";
 import styles from "./TableCard.module.css";
 import { copyTable, tableHtml } from "./table-copy.ts";
@@ -105,7 +105,7 @@ interface ControlsProps {
 function Controls({ card, text, rows: written, notes }: ControlsProps) {
   const rows = written.map((row) => row.map((cell) => withNumbers(cell, notes)));
   const more = useMore(card);
-  const [rise] = useState(() => roomAbove(card.current!, raised));
+  const [rise] = useState(() => headroom(card.current!, raised));
   const [menu, setMenu] = useState<Point>();
   const [ringed, focus] = useRing();
   const [copied, mark] = useCopied();
