@@ -30,12 +30,11 @@ export interface EntryProps {
   /** The digit that opens the entry, while the digits are shown. */
   slot?: number;
   renaming?: boolean;
-  /** Its menu is open. */
-  asked?: boolean;
+  menuOpen?: boolean;
 }
 
 interface PressProps
-  extends Pick<EntryProps, "bot" | "acts" | "renaming" | "asked">,
+  extends Pick<EntryProps, "bot" | "acts" | "renaming" | "menuOpen">,
     ComponentProps<"button"> {
   form: Form;
   current: boolean;
@@ -43,7 +42,7 @@ interface PressProps
 }
 
 /** The button that an entry is; while its name is being changed it is none, for a button holds no field. */
-function Press({ bot, form, acts, current, renaming, asked, children, ...rest }: PressProps) {
+function Press({ bot, form, acts, current, renaming, menuOpen, children, ...rest }: PressProps) {
   const marks = { "data-flip": `${form}:${bot.id}`, "data-current": current || undefined };
   if (renaming) {
     return (
@@ -57,7 +56,7 @@ function Press({ bot, form, acts, current, renaming, asked, children, ...rest }:
       type="button"
       aria-label={bot.name}
       aria-current={current || undefined}
-      data-asked={asked || undefined}
+      data-menu-open={menuOpen || undefined}
       {...marks}
       {...rest}
       onClick={() => acts.open(bot.id)}
@@ -94,7 +93,7 @@ export interface RowProps extends EntryProps {
   narrow: boolean;
 }
 
-export const Row = memo(function Row({ bot, acts, slot, renaming, asked, narrow }: RowProps) {
+export const Row = memo(function Row({ bot, acts, slot, renaming, menuOpen, narrow }: RowProps) {
   const { current, primary, waits, unread, lead, text, at } = useRow(bot.id);
   const mood = useMood(bot.id);
   const about = useId();
@@ -105,7 +104,7 @@ export const Row = memo(function Row({ bot, acts, slot, renaming, asked, narrow 
       acts={acts}
       current={current}
       renaming={renaming}
-      asked={asked}
+      menuOpen={menuOpen}
       className={classes("bot-row", styles.row)}
       title={bot.name}
       data-narrow={narrow || undefined}
@@ -141,7 +140,7 @@ export interface PeekedProps extends EntryProps {
   still: boolean;
 }
 
-export const Tile = memo(function Tile({ bot, acts, slot, renaming, asked, still }: PeekedProps) {
+export const Tile = memo(function Tile({ bot, acts, slot, renaming, menuOpen, still }: PeekedProps) {
   const { current, primary, waits, unread } = useSigns(bot.id);
   const mood = useMood(bot.id);
   const about = useId();
@@ -153,7 +152,7 @@ export const Tile = memo(function Tile({ bot, acts, slot, renaming, asked, still
         acts={acts}
         current={current}
         renaming={renaming}
-        asked={asked}
+        menuOpen={menuOpen}
         className={classes("bot-tile", styles.tile)}
         aria-describedby={about}
       >
@@ -169,7 +168,7 @@ export const Tile = memo(function Tile({ bot, acts, slot, renaming, asked, still
   );
 });
 
-export const RailItem = memo(function RailItem({ bot, acts, slot, asked, still }: PeekedProps) {
+export const RailItem = memo(function RailItem({ bot, acts, slot, menuOpen, still }: PeekedProps) {
   const { current, primary, waits, unread } = useSigns(bot.id);
   const mood = useMood(bot.id);
   const about = useId();
@@ -180,7 +179,7 @@ export const RailItem = memo(function RailItem({ bot, acts, slot, asked, still }
         form="rail"
         acts={acts}
         current={current}
-        asked={asked}
+        menuOpen={menuOpen}
         className={classes("rail-item", styles.item)}
         aria-describedby={about}
       >

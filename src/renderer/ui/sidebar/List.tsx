@@ -35,13 +35,13 @@ export interface ListProps {
   /** A menu is open. */
   busy: boolean;
   /** The entry whose menu that is. */
-  asked?: string;
+  menuOf?: string;
   onDrag(): void;
 }
 
 /** All sections with what stands in them; entries are dragged from one place to another. */
 export function List(props: ListProps) {
-  const { store, roster, arrangement, slots, acts, renaming, busy, asked, onDrag } = props;
+  const { store, roster, arrangement, slots, acts, renaming, busy, menuOf, onDrag } = props;
   const { drag, handlers } = useDragging(store, arrangement, onDrag);
   const pins = drag?.staging ?? arrangement.pins;
   const tiles = useMemo(() => pins.flatMap((id) => roster.get(id) ?? []), [pins, roster]);
@@ -66,7 +66,7 @@ export function List(props: ListProps) {
                   acts={acts}
                   slot={slots.get(bot.id)}
                   renaming={renaming === bot.id}
-                  asked={asked === bot.id}
+                  menuOpen={menuOf === bot.id}
                   still={busy || drag !== undefined}
                 />
               </Sortable>
@@ -124,7 +124,7 @@ interface RowsProps extends ListProps {
   lifted?: string;
 }
 
-function Rows({ section, lifted, acts, slots, renaming, asked, narrow }: RowsProps) {
+function Rows({ section, lifted, acts, slots, renaming, menuOf, narrow }: RowsProps) {
   const { id, members } = section;
   const items = useMemo(() => members.filter((bot) => bot.id !== lifted), [members, lifted]);
   return (
@@ -136,7 +136,7 @@ function Rows({ section, lifted, acts, slots, renaming, asked, narrow }: RowsPro
             acts={acts}
             slot={slots.get(bot.id)}
             renaming={renaming === bot.id}
-            asked={asked === bot.id}
+            menuOpen={menuOf === bot.id}
             narrow={narrow}
           />
         );

@@ -11,11 +11,11 @@ export interface RailProps {
   /** A menu is open. */
   busy: boolean;
   /** The entry whose menu that is. */
-  asked?: string;
+  menuOf?: string;
 }
 
 /** The faces alone, the ungrouped ones last. */
-export function Rail({ roster, arrangement: { pins, sections }, slots, acts, busy, asked }: RailProps) {
+export function Rail({ roster, arrangement: { pins, sections }, slots, acts, busy, menuOf }: RailProps) {
   const groups = sections.filter(({ group }) => group && !group.folded);
   const loose = sections.filter(({ group }) => !group);
   const parts = [
@@ -31,7 +31,7 @@ export function Rail({ roster, arrangement: { pins, sections }, slots, acts, bus
           bot={bot}
           acts={acts}
           slot={slots.get(bot.id)}
-          asked={asked === bot.id}
+          menuOpen={menuOf === bot.id}
           still={busy}
         />
       ))}

@@ -130,7 +130,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
 
   const roster = rosterOf(bots);
   const rail = compact && !narrow;
-  const shared = { roster, arrangement: shown, slots, acts, busy: menu !== undefined, asked: menu?.of };
+  const shared = { roster, arrangement: shown, slots, acts, busy: menu !== undefined, menuOf: menu?.of };
   const bars = { onPanel, onAccount };
 
   const content = (
