@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { NoticeLine } from "../../app/model/lines.ts";
 import { clockText } from "../../app/model/time.ts";
+import { WordButton } from "../kit/Button.tsx";
 import {
   AskCard,
   DeviceCard,
@@ -108,11 +109,7 @@ function Notice({ line, open }: { line: NoticeLine; open: boolean }) {
   return (
     <p className={styles.notice}>
       {line.text}
-      {line.undo && open && (
-        <button type="button" onClick={() => view.send(undoSkills)}>
-          撤销
-        </button>
-      )}
+      {line.undo && open && <WordButton onClick={() => view.send(undoSkills)}>撤销</WordButton>}
     </p>
   );
 }

@@ -26,6 +26,11 @@ export function Button({ tone = "quiet", size = 32, icon, className, children, .
   );
 }
 
+/** A press among words. */
+export const WordButton = (props: ComponentProps<"button">) => (
+  <button type="button" className={styles.word} {...props} />
+);
+
 export interface IconButtonProps extends Omit<ComponentProps<"button">, "children"> {
   name: IconName;
   /** Its name for a screen reader, and its tooltip. */

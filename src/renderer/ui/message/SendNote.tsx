@@ -1,5 +1,6 @@
 import { useEffect, useReducer } from "react";
 import type { SendState } from "../../app/model/lines.ts";
+import { WordButton } from "../kit/Button.tsx";
 import styles from "./SendNote.module.css";
 
 export interface SendNoteProps {
@@ -34,12 +35,8 @@ export function SendNote({ send, onResend, onDiscard }: SendNoteProps) {
     return (
       <p className={styles.note} data-failed role="status" title={error}>
         发送失败
-        <button type="button" onClick={onResend}>
-          重新发送
-        </button>
-        <button type="button" onClick={onDiscard}>
-          删除
-        </button>
+        <WordButton onClick={onResend}>重新发送</WordButton>
+        <WordButton onClick={onDiscard}>删除</WordButton>
       </p>
     );
   }
@@ -48,9 +45,7 @@ export function SendNote({ send, onResend, onDiscard }: SendNoteProps) {
     return (
       <p className={styles.note} role="status">
         {written}，连上后自动发出
-        <button type="button" onClick={onDiscard}>
-          删除
-        </button>
+        <WordButton onClick={onDiscard}>删除</WordButton>
       </p>
     );
   }
