@@ -26,16 +26,18 @@ const clipboard = (type: string) =>
   }, type);
 
 test("a reply in progress leaves alone what is finished, and what is selected in it", async () => {
+  await page.clock.install();
   await show("正在写");
   const length = () => page.evaluate(() => document.querySelector("section")!.textContent.length);
-  await expect.poll(length).toBeGreaterThan(120);
+  await page.clock.runFor(1000);
   const selected = await page.evaluate(() => {
     const first = document.querySelector("[data-quotable] p")!;
     getSelection()!.selectAllChildren(first);
     return getSelection()!.toString();
   });
   const before = await length();
-  await expect.poll(length, { timeout: 10_000 }).toBeGreaterThan(before + 400);
+  await page.clock.runFor(4000);
+  expect(await length()).toBeGreaterThan(before + 400);
   expect(await page.evaluate(() => getSelection()!.toString())).toBe(selected);
 });
 
