@@ -114,7 +114,7 @@ function Controls({ card, text, rows: written, notes }: ControlsProps) {
   const names = headOf(rows);
   const whole = chat && (more || rows.length > manyRows);
 
-  const html = () => tableHtml(card.current?.querySelector("table"), rows);
+  const html = () => tableHtml(card.current!.querySelector("table")!);
   const copyBoth = () => copyTable(html(), rows).then(mark, () => {});
   const copyText = (words: string) => navigator.clipboard.writeText(words).then(mark, () => {});
   const open = () =>

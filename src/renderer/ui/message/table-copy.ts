@@ -1,11 +1,7 @@
-import { copyOf, escaped } from "./copying.ts";
+import { copyOf } from "./copying.ts";
 
 /** A table as other programs take it: as it is drawn, without what belongs to this page alone. */
-export function tableHtml(drawn: Element | null | undefined, rows: readonly string[][]): string {
-  if (!drawn) {
-    const cells = (row: readonly string[]) => row.map((cell) => `<td>${escaped(cell)}</td>`).join("");
-    return `<table>${rows.map((row) => `<tr>${cells(row)}</tr>`).join("")}</table>`;
-  }
+export function tableHtml(drawn: Element): string {
   const range = document.createRange();
   range.selectNode(drawn);
   return copyOf(range).html;
