@@ -28,8 +28,7 @@ const quick = query.get("quick") === "1";
 const solo = query.get("solo");
 
 const host = (!scene && globalThis.halvex) || (await import("./demo/host.ts")).demoHost(scene || "chat");
-const store = createStore({ host });
-store.quiet = quick || !!solo;
+const store = createStore({ host, quiet: quick || !!solo });
 setStore(store);
 installFollow();
 installCopying();

@@ -17,6 +17,8 @@ export interface CoreOptions {
   storage: Storage;
   random(): number;
   uuid(): string;
+  /** Not the main window, which alone shows desktop notices and takes over what other windows leave unsent. */
+  quiet?: boolean;
   /** This page's own unless told otherwise. */
   view?: View;
   locks?: Locks;
@@ -52,8 +54,6 @@ export interface Work {
 
 /** The record, who listens to it, and what the concerns share. */
 export interface Core extends Required<CoreOptions> {
-  /** Set by the page: only the main window shows desktop notices. */
-  quiet: boolean;
   readonly work: Work;
   snapshot(): StoreState;
   /** `words` are told to nobody but those who draw them: they come many times a second. */
@@ -65,10 +65,9 @@ export interface Core extends Required<CoreOptions> {
 export function createCore(options: CoreOptions, first: StoreState): Core {
   let state = first;
   const listeners = new Map<() => void, boolean>();
-  const surroundings = { view: thisView, locks: pageLocks, hasRoom: diskHasRoom, ...options };
+  const surroundings = { quiet: false, view: thisView, locks: pageLocks, hasRoom: diskHasRoom, ...options };
   return {
     ...surroundings,
-    quiet: false,
     work: {
       gateway: Symbol(),
       rooms: new Map(),

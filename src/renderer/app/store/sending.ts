@@ -222,9 +222,7 @@ export function createSending(store: Store): Sending {
     return true;
   }
 
-  /** The main window alone, for only there every chat can be seen. */
   function inherit(): void {
-    if (store.quiet) return;
     outbox.inherit((id, items) => {
       if (isRoom(id)) {
         store.takeOver(id, items);
@@ -235,9 +233,11 @@ export function createSending(store: Store): Sending {
       store.patch(({ lines }) => ({ lines: { ...lines, [id]: chat } }));
     });
   }
-  // The page has yet to say which window it is.
-  Promise.resolve().then(inherit);
-  view.onStored((key) => isOutbox(key) && inherit());
+  // Only in the main window every chat can be seen.
+  if (!store.quiet) {
+    inherit();
+    view.onStored((key) => isOutbox(key) && inherit());
+  }
 
   return {
     async send(id, text, extra = {}) {

@@ -171,8 +171,8 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
         },
       };
       const hasRoom = async () => !full;
-      const store: Store = createStore({ host, clock: alive, storage: shared, random, view, locks, hasRoom });
-      store.quiet = quiet;
+      const surroundings = { clock: alive, storage: shared, random, view, locks, hasRoom };
+      const store: Store = createStore({ host, quiet, ...surroundings });
       await settled();
       return {
         store,
