@@ -15,6 +15,7 @@ import {
   type Row,
   replace,
   rowsOf,
+  samePlace,
   taken,
 } from "./rows.ts";
 import { createSurface } from "./surface.ts";
@@ -48,8 +49,6 @@ const written = (text: string): Pieces[] =>
     .replaceAll("\u200b", "")
     .split("\n")
     .map((line) => (line ? [line] : []));
-
-const same = (one: Place, other: Place): boolean => one.row === other.row && one.at === other.at;
 
 /** Beside the plain text that leaves a draft: where it is put into one, its names and quotes are shown again. */
 const draftType = "application/x-halvex-draft";
@@ -120,7 +119,7 @@ export function createField(
   /** Answers whether anything is selected that can be taken along. */
   function give(data: DataTransfer): boolean {
     const [from, to] = selection();
-    if (same(from, to)) return false;
+    if (samePlace(from, to)) return false;
     const draft = draftOf(between(surface.rows, from, to));
     for (const type of ["text/plain", draftType]) data.setData(type, draft);
     return true;
@@ -148,15 +147,15 @@ export function createField(
 
   function remove(start: Place, end: Place, kind: string): void {
     const { rows } = surface;
-    const [from, to] = same(...selection()) ? taken(rows, start, end, kind) : [start, end];
+    const [from, to] = samePlace(...selection()) ? taken(rows, start, end, kind) : [start, end];
     if (kind.includes("Line")) killed = draftOf(between(rows, from, to));
-    if (!same(from, to)) edit(from, to, [[]], kind === "deleteByDrag" ? "drag" : "delete");
+    if (!samePlace(from, to)) edit(from, to, [[]], kind === "deleteByDrag" ? "drag" : "delete");
   }
 
   /** The input method finds a row of text to write in, and no selection that the browser would take out. */
   function onCompositionStart(): void {
     const [start, end] = selection();
-    if (!same(start, end)) edit(start, end, [[]], "type");
+    if (!samePlace(start, end)) edit(start, end, [[]], "type");
     const [place] = selection();
     if (quotes(surface.rows[place.row]!)) {
       edit(place, place, [[], []], "type");

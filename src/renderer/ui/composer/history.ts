@@ -1,4 +1,4 @@
-import type { Change, Place } from "./rows.ts";
+import { type Change, type Place, samePlace } from "./rows.ts";
 
 /**
  * Typing in one go is taken back in one go; a quote, a pasted text or a name each alone; what was dragged away
@@ -22,8 +22,6 @@ export interface History {
 
 const pauseMs = 1000;
 const most = 500;
-
-const same = (one: Place, other: Place): boolean => one.row === other.row && one.at === other.at;
 
 /** The way back through the changes of a draft, and forth again. */
 export function createHistory(now: () => number = () => performance.now()): History {
@@ -58,7 +56,7 @@ export function createHistory(now: () => number = () => performance.now()): Hist
         kind !== "drag" &&
         last.at === change.at &&
         last.after.length === change.before.length &&
-        (kind === "outside" || (same(last.caret, from) && time - last.time < pauseMs))
+        (kind === "outside" || (samePlace(last.caret, from) && time - last.time < pauseMs))
       ) {
         done[done.length - 1] = { ...last, after: change.after, caret: change.caret, time };
         return;

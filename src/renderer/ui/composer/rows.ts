@@ -23,6 +23,8 @@ export interface Place {
   at: number;
 }
 
+export const samePlace = (one: Place, other: Place): boolean => one.row === other.row && one.at === other.at;
+
 /** Rows that take the place of others, from `at` on. */
 export interface Change {
   at: number;
