@@ -265,17 +265,12 @@ function typing({ text, steps, typedAt = 0 }: LiveTurn): boolean {
   return words !== "" && words !== pass && steps.every(({ running, at = 0 }) => !running && at <= typedAt);
 }
 
+/** What a turn's face is made of, beside the typing. */
+const features = ["startedAt", "seed", "steps", "stage", "stageAt", "status", "statusAt", "workers"] as const;
+
 /** Whether both look the same whenever one looks: while a Bot types, more words change nothing. */
 export const sameFace = (one: LiveTurn, other: LiveTurn): boolean =>
-  one.steps === other.steps &&
-  one.stage === other.stage &&
-  one.stageAt === other.stageAt &&
-  one.status === other.status &&
-  one.statusAt === other.statusAt &&
-  one.startedAt === other.startedAt &&
-  one.seed === other.seed &&
-  one.workers === other.workers &&
-  typing(one) === typing(other);
+  features.every((name) => one[name] === other[name]) && typing(one) === typing(other);
 
 function doing(status: string): string {
   const words = status.trim();

@@ -96,21 +96,16 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
         await undefined;
         for (const hear of [...windows]) if (hear !== hearStored) hear(key);
       };
-      const shared: typeof storage = {
-        get length() {
-          return storage.length;
-        },
-        key: (index) => storage.key(index),
-        getItem: (key) => storage.getItem(key),
-        setItem(key, value) {
+      const shared: typeof storage = Object.assign(Object.create(storage), {
+        setItem(key: string, value: string) {
           storage.setItem(key, value);
           tellOthers(key);
         },
-        removeItem(key) {
+        removeItem(key: string) {
           storage.removeItem(key);
           tellOthers(key);
         },
-      };
+      });
       const calls: { name: string; params: Params }[] = [];
       const notices: { title: string; body: string }[] = [];
 

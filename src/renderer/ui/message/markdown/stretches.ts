@@ -30,8 +30,8 @@ function endOf(text: string, from: number): number {
   return text.length;
 }
 
-/** Those of the last long text: while a reply grows, it is the same one. */
-let known: readonly string[] = [];
+/** The finished ones of the last long text: while a reply grows, it is the same one. */
+let finished: readonly string[] = [];
 
 /**
  * Cuts a long running text into stretches that can be read and laid out by themselves. While the text grows, all but
@@ -42,13 +42,12 @@ export function stretchesOf(text: string): readonly string[] {
   const stretches: string[] = [];
   let from = 0;
   while (from < text.length) {
-    const before = known[stretches.length + 1] && known[stretches.length]!;
-    const same = before !== undefined && text.startsWith(before, from);
-    const stretch = same ? before : text.slice(from, endOf(text, from));
+    const before = finished[stretches.length];
+    const stretch = before && text.startsWith(before, from) ? before : text.slice(from, endOf(text, from));
     stretches.push(stretch);
     from += stretch.length;
   }
-  known = stretches;
+  finished = stretches.slice(0, -1);
   return stretches;
 }
 
