@@ -46,6 +46,15 @@ export function writeStored(path: string, content: string | Uint8Array, mode = 0
   }
 }
 
+/** Stores settings. In the running application they hold in any case, so a failure is only told. */
+export function writeSettings(path: string, settings: object, whose: string): void {
+  try {
+    writeStored(path, JSON.stringify(settings, null, 2));
+  } catch (error) {
+    console.error(`${whose}的设置没有记下来：${(error as Error).message}。`);
+  }
+}
+
 /** Reads what a file holds; null when there is none. One that can't be read or understood is told and set aside. */
 export function readStored<T>(
   path: string,

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import type { QuickPrefs } from "../../shared/records.ts";
-import { readStored, writeStored } from "../disk.ts";
+import { readStored, writeSettings } from "../disk.ts";
 
 const defaults: QuickPrefs = { enabled: true, shortcut: "Alt+Space", background: false, tray: true };
 
@@ -20,10 +20,5 @@ export function readPrefs(data: string): QuickPrefs {
   return readStored(join(data, "quick.json"), understand, tell) ?? defaults;
 }
 
-export function writePrefs(data: string, prefs: QuickPrefs): void {
-  try {
-    writeStored(join(data, "quick.json"), JSON.stringify(prefs, null, 2));
-  } catch (error) {
-    console.error(`快速对话的设置没有记下来：${(error as Error).message}。`);
-  }
-}
+export const writePrefs = (data: string, prefs: QuickPrefs): void =>
+  writeSettings(join(data, "quick.json"), prefs, "快速对话");

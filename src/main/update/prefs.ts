@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { UpdateState } from "../../shared/records.ts";
-import { readStored, writeStored } from "../disk.ts";
+import { readStored, writeSettings } from "../disk.ts";
 
 export interface UpdatePrefs extends Pick<UpdateState, "channel" | "auto"> {
   /** Made once per installation. */
@@ -18,13 +18,8 @@ const understand = (content: Buffer): UpdatePrefs | null => {
   };
 };
 
-export function writePrefs(data: string, prefs: UpdatePrefs): void {
-  try {
-    writeStored(join(data, "update.json"), JSON.stringify(prefs, null, 2));
-  } catch (error) {
-    console.error(`更新的设置没有记下来：${(error as Error).message}。`);
-  }
-}
+export const writePrefs = (data: string, prefs: UpdatePrefs): void =>
+  writeSettings(join(data, "update.json"), prefs, "更新");
 
 export function readPrefs(data: string): UpdatePrefs {
   const tell = (error: Error) => console.error("[update] preferences unreadable", error.message);
