@@ -48,7 +48,7 @@ const pauseMs = 15 * 60_000;
 
 const told = new Set<ChatLine["role"]>(["bot", "ask", "form", "sessions", "turn", "card"]);
 
-const isDrawn = (line: ChatLine): boolean =>
+export const isDrawn = (line: ChatLine): boolean =>
   line.role !== "steps" && !(line.role === "device" && line.use.command.startsWith("screen."));
 
 const sideOf = ({ role }: ChatLine) => (role === "user" || role === "bot" ? role : "other");

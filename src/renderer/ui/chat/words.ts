@@ -1,6 +1,7 @@
 import type { ChatLine } from "../../app/model/lines.ts";
 import type { LiveTurn } from "../../app/model/live.ts";
 import { said } from "../../app/model/text.ts";
+import { isDrawn } from "./rows.ts";
 
 const lately = 12;
 const earlyMs = 5000;
@@ -21,11 +22,11 @@ export function wordsOf({ held = [], text, startedAt }: LiveTurn, lines: readonl
   return [...all].filter((words) => words !== "" && !stands(words));
 }
 
-/** The last lines that are drawn as such. */
+/** The last lines that are drawn. */
 function latest(lines: readonly ChatLine[]): ChatLine[] {
   const found: ChatLine[] = [];
   for (let index = lines.length - 1; index >= 0 && found.length < lately; index--) {
-    if (lines[index]!.role !== "steps") found.unshift(lines[index]!);
+    if (isDrawn(lines[index]!)) found.unshift(lines[index]!);
   }
   return found;
 }
