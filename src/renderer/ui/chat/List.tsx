@@ -1,9 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { Bot, StoreState } from "../../app/store/state.ts";
 import { unread } from "../../app/store/status.ts";
+import { useStore } from "../../app/store/store.ts";
 import { Book } from "./Book.tsx";
 import { useChatRows } from "./chat-rows.ts";
 import { Heard } from "./Heard.tsx";
+import { reveal } from "./jumps.ts";
 import { Kept } from "./Kept.tsx";
 import styles from "./List.module.css";
 import { Loading } from "./Loading.tsx";
@@ -47,9 +49,10 @@ export function List({ bot, left, onGone }: ListProps) {
   const [makeChapters] = useState(() => createChapters(window.innerHeight, start?.key));
   const chapters = makeChapters(rows);
   const gone = useTakingApart(left, chapters.length, onGone);
-  const { scroller, book, place, sight, since } = useReading(rows, chapters, { start, left });
+  const { scroller, book, place, sight, since, toEnd } = useReading(rows, chapters, { start, left });
   const midnight = new Date().setHours(24, 0, 0, 0);
   useClock([midnight]);
+  useReveal(left);
 
   const onLeave = useCallback(
     (anchor?: Anchor) => {
@@ -87,9 +90,7 @@ export function List({ bot, left, onGone }: ListProps) {
           </div>
           {!left && (
             <>
-              {since !== undefined && (
-                <ToEnd rows={rows} since={since} onClick={() => place.current?.follow(true)} />
-              )}
+              {since !== undefined && <ToEnd rows={rows} since={since} onClick={toEnd} />}
               <SidePage busy={busy} />
               <Heard last={rows.at(-1)} />
             </>
@@ -98,6 +99,15 @@ export function List({ bot, left, onGone }: ListProps) {
       </Today>
     </InCompany>
   );
+}
+
+/** Goes to the line that another screen wants to be seen here. */
+function useReveal(left: boolean): void {
+  const view = useView();
+  const [wanted] = useStore(({ reveal }) => (reveal?.chat === view.chat ? reveal : undefined));
+  useEffect(() => {
+    if (wanted && !left) reveal(view, wanted);
+  }, [wanted, left, view]);
 }
 
 /** How many chapters of a list that was left are taken away already. */

@@ -9,6 +9,7 @@ import { ReactionRow } from "../message/ReactionRow.tsx";
 import { SendNote } from "../message/SendNote.tsx";
 import { Tools } from "../message/Tools.tsx";
 import { UserBody } from "../message/UserBody.tsx";
+import { showQuoted } from "./jumps.ts";
 import { useView } from "./view.ts";
 
 /** A text that only names one of the line's files says nothing. */
@@ -71,7 +72,7 @@ export function UserMessage({ line, looking = false }: { line: UserLine; looking
   const chips = groups(key, reaction === undefined ? undefined : { emoji: reaction, mine: false });
   return (
     <>
-      {line.quote !== undefined && <QuotePill text={line.quote} />}
+      {line.quote !== undefined && <QuotePill text={line.quote} onOpen={() => showQuoted(view, line)} />}
       <UserBody
         chat={chat}
         line={line}

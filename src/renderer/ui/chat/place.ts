@@ -15,6 +15,12 @@ export interface Place {
   anchor(): Anchor | undefined;
   /** Brings a line back to where it stood. */
   restore(anchor: Anchor): void;
+  /** How far the list is to move until the line stands there. */
+  distance(anchor: Anchor): number;
+  /** Leads away from where the reader is, and stays there: straight to a line, or gliding along the last stretch. */
+  go(anchor: Anchor, smooth?: boolean): void;
+  /** Moves on by a screenful, down or up, as the reader's keys say. */
+  turn(down: boolean): void;
   end(): void;
 }
 
@@ -42,12 +48,15 @@ export function keepPlace(
   { onLook, onFollow, onTop }: PlaceListeners,
 ): Place {
   let following = true;
-  /** On the way to the end. */
-  let gliding = false;
+  /** On the way to the end or to a line; tells whether the list is there. */
+  let gliding: (() => boolean) | undefined;
   /** The reader has just moved the list up, or is doing so: nothing pulls it down meanwhile. */
   let hand: ReturnType<typeof setTimeout> | undefined;
   /** As of the last layout. Sizes that differ are those of a page in change, and tell nothing of the reader. */
   let [height, room] = [0, 0];
+  /** Where the list stood in the window then, and what the reader saw in it. */
+  let box = scroller.getBoundingClientRect();
+  let reads: Anchor | undefined;
 
   const set = (next: boolean) => {
     if (next === following) return;
@@ -61,9 +70,38 @@ export function keepPlace(
     if (!near() || hand === undefined) set(near());
   };
 
+  const anchor = (): Anchor | undefined => {
+    const edge = scroller.getBoundingClientRect().top;
+    const below = (element: Element) => element.getBoundingClientRect().bottom > edge;
+    const inside = (box: ParentNode | undefined) => Array.from(box?.children ?? []).find(below);
+    const section = inside(inside(book));
+    const line = Array.from(section?.querySelectorAll<HTMLElement>("[data-row]") ?? []).find(below);
+    return line && { key: line.dataset.row!, top: line.getBoundingClientRect().top - edge };
+  };
+
+  const distance = ({ key, top }: Anchor): number => {
+    const line = book.querySelector(`[data-row="${CSS.escape(key)}"]`);
+    return line ? line.getBoundingClientRect().top - scroller.getBoundingClientRect().top - top : 0;
+  };
+
+  const restore = (anchor: Anchor) => {
+    const moved = distance(anchor);
+    if (Math.abs(moved) >= 1) scroller.scrollTop += moved;
+  };
+
+  /** The browser evens out nothing when the list itself gets another width or another place in the window. */
+  const keep = () => {
+    const { top, width } = box;
+    box = scroller.getBoundingClientRect();
+    if (following || !reads || (box.top === top && box.width === width)) return;
+    reads = { key: reads.key, top: reads.top + top - box.top };
+    restore(reads);
+  };
+
   const measure = () => {
     height = scroller.scrollHeight;
     room = scroller.clientHeight;
+    keep();
     if (hand !== undefined) decide();
     else if (following) scroller.scrollTop = height;
   };
@@ -79,22 +117,36 @@ export function keepPlace(
 
   const scrolled = () => {
     onLook();
-    if (!gliding && !changes()) decide();
+    if (!changes()) {
+      if (!gliding) decide();
+      reads = following ? undefined : anchor();
+    }
     if (scroller.scrollTop < nearTop) onTop();
   };
 
-  const took = (event: Event) => {
-    const up =
+  const took = (event: Event) =>
+    moves(
       event instanceof WheelEvent
         ? event.deltaY < 0
         : event instanceof KeyboardEvent
           ? upward.has(event.key)
-          : event.target === scroller || event.type === "touchmove";
+          : event.target === scroller || event.type === "touchmove",
+    );
+
+  const moves = (up: boolean) => {
+    if (!following) gliding = undefined;
     if (!up) return;
     clearTimeout(hand);
     hand = setTimeout(letGo, handMs);
-    gliding = false;
+    gliding = undefined;
     if (scroller.scrollTop < nearTop) onTop();
+  };
+
+  /** The jump with which a glide begins has an end of its own. */
+  const halted = () => {
+    if (!gliding?.()) return;
+    gliding = undefined;
+    decide();
   };
 
   const observer = new ResizeObserver(measure);
@@ -103,8 +155,7 @@ export function keepPlace(
   const ending = new AbortController();
   const options = { passive: true, signal: ending.signal };
   scroller.addEventListener("scroll", scrolled, options);
-  // The jump with which a glide begins has an end of its own.
-  scroller.addEventListener("scrollend", () => (gliding &&= !near()), options);
+  scroller.addEventListener("scrollend", halted, options);
   for (const name of ["wheel", "touchmove", "pointerdown", "keydown"]) {
     scroller.addEventListener(name, took, options);
   }
@@ -117,7 +168,7 @@ export function keepPlace(
       clearTimeout(hand);
       hand = undefined;
       set(true);
-      gliding = smooth;
+      gliding = smooth ? near : undefined;
       if (!smooth) return measure();
       const start = scroller.scrollHeight - 2 * scroller.clientHeight;
       if (scroller.scrollTop < start) scroller.scrollTop = start;
@@ -127,19 +178,32 @@ export function keepPlace(
       set(false);
       measure();
     },
-    anchor() {
-      const edge = scroller.getBoundingClientRect().top;
-      const below = (element: Element) => element.getBoundingClientRect().bottom > edge;
-      const inside = (box: ParentNode | undefined) => Array.from(box?.children ?? []).find(below);
-      const section = inside(inside(book));
-      const line = Array.from(section?.querySelectorAll<HTMLElement>("[data-row]") ?? []).find(below);
-      return line && { key: line.dataset.row!, top: line.getBoundingClientRect().top - edge };
+    anchor,
+    restore,
+    distance,
+    go(anchor, smooth = false) {
+      clearTimeout(hand);
+      hand = undefined;
+      set(false);
+      const from = scroller.scrollTop;
+      // What is in view there is drawn by now, and takes the room that it needs.
+      for (let time = 0; time < 2; time++) {
+        scroller.scrollTop += distance(anchor);
+        onLook();
+      }
+      restore(anchor);
+      if (!smooth) return;
+      const to = scroller.scrollTop;
+      // The first and the last lines may not get as far.
+      const there = { key: anchor.key, top: anchor.top + distance(anchor) };
+      scroller.scrollTop = Math.min(Math.max(from, to - room), to + room);
+      onLook();
+      scroller.scrollBy({ top: distance(there), behavior: "smooth" });
+      gliding = () => Math.abs(distance(there)) < 2;
     },
-    restore({ key, top }) {
-      const line = book.querySelector(`[data-row="${CSS.escape(key)}"]`);
-      if (!line) return;
-      const moved = line.getBoundingClientRect().top - scroller.getBoundingClientRect().top - top;
-      if (Math.abs(moved) >= 1) scroller.scrollTop += moved;
+    turn(down) {
+      moves(!down);
+      scroller.scrollBy({ top: (down ? 0.9 : -0.9) * room, behavior: "smooth" });
     },
     end() {
       clearTimeout(hand);

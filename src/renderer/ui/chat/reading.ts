@@ -13,6 +13,15 @@ export interface Reading {
   sight: RefObject<Sight | undefined>;
   /** The last row when the reader left the end; nothing while they follow it. */
   since: string | undefined;
+  /** Leads to the end, but first back to where a jump began. */
+  toEnd(): void;
+}
+
+/** Makes a line stand out for a moment. */
+function flash(line: HTMLElement): void {
+  const tint = "color-mix(in srgb, var(--accent) 14%, transparent)";
+  const lit = { background: tint, boxShadow: `0 0 0 6px ${tint}`, borderRadius: "var(--r-xl)" };
+  line.animate([lit, { ...lit, offset: 0.6 }, { borderRadius: "var(--r-xl)" }], 2000);
 }
 
 /** Follows what the reader does with a list, from `start` or else from its end on, until they have left it. */
@@ -27,6 +36,8 @@ export function useReading(
   const book = useRef<HTMLDivElement>(null);
   const place = useRef<Place>(undefined);
   const sight = useRef<Sight>(undefined);
+  /** Where the reader was when they followed a quote. */
+  const back = useRef<Anchor>(undefined);
   const latest = useRef({ rows, chapters });
   latest.current = { rows, chapters };
 
@@ -56,12 +67,18 @@ export function useReading(
     sight.current = seeing;
     view.list = {
       follow: keeping.follow,
-      elementOf(line) {
+      turn: keeping.turn,
+      show(line, how) {
         const sections = latest.current.chapters.flatMap(({ items }) => items);
         const key = sections.find(({ items }) => items.some((row) => row.line.id === line))?.key;
         const section = list.querySelector<HTMLElement>(`[data-part="${key}"]`);
         if (section) seeing.bring(section);
-        return list.querySelector<HTMLElement>(`[data-line="${CSS.escape(line)}"]`) ?? undefined;
+        const element = list.querySelector<HTMLElement>(`[data-line="${CSS.escape(line)}"]`);
+        if (!element) return;
+        if (how?.back) back.current = keeping.following ? undefined : keeping.anchor();
+        const above = (list.clientHeight - element.offsetHeight) / 2;
+        keeping.go({ key: element.dataset.row!, top: Math.max(24, above) }, how?.back);
+        flash(element);
       },
     };
     return () => {
@@ -81,5 +98,12 @@ export function useReading(
     sentBefore.current = sent;
   }, [sent]);
 
-  return { scroller, book, place, sight, since };
+  const toEnd = () => {
+    const [list, point] = [place.current!, back.current];
+    back.current = undefined;
+    if (point && Math.abs(list.distance(point)) > 40) list.go(point, true);
+    else list.follow(true);
+  };
+
+  return { scroller, book, place, sight, since, toEnd };
 }

@@ -23,8 +23,10 @@ export interface ViewState {
 export interface ListHandle {
   /** Goes to the end, and follows it. */
   follow(): void;
-  /** The element of a line, drawn at once if it was not yet. */
-  elementOf(line: string): HTMLElement | undefined;
+  /** Moves on by a screenful, down or up. */
+  turn(down: boolean): void;
+  /** Brings a line into view and makes it stand out; with `back`, the way to the end leads back here first. */
+  show(line: string, how?: { back: boolean }): void;
 }
 
 /** One chat on the screen. Whoever goes to another chat gets a new one, so nothing is carried along. */
