@@ -27,18 +27,19 @@ const frames = () =>
     for (let frame = 0; frame < 4; frame++) await new Promise((done) => requestAnimationFrame(done));
   });
 
-/** The line in the middle of the list, and where it stands. */
-const middle = () =>
-  page.locator(list).evaluate((element) => {
+/** The line at this part of the list's height, and where it stands. */
+const lineAt = (part: number) =>
+  page.locator(list).evaluate((element, part) => {
     const { top, height } = element.getBoundingClientRect();
     const lines = Array.from(element.querySelectorAll<HTMLElement>("[data-line]"));
-    const line = lines.find((one) => one.getBoundingClientRect().bottom > top + height / 2)!;
+    const line = lines.find((one) => one.getBoundingClientRect().bottom > top + height * part)!;
     return { line: line.dataset.line, top: line.getBoundingClientRect().top };
-  });
+  }, part);
+const middle = () => lineAt(0.5);
 type Place = Awaited<ReturnType<typeof middle>>;
 
-const expectPlace = async ({ line, top }: Place) => {
-  const now = await middle();
+const expectPlace = async ({ line, top }: Place, part = 0.5) => {
+  const now = await lineAt(part);
   expect(now.line).toBe(line);
   expect(Math.abs(now.top - top)).toBeLessThanOrEqual(1);
 };
@@ -84,11 +85,52 @@ test("the reader stays where they are when earlier lines come, pictures load and
   await frames();
   await expectPlace(before);
 
+  const first = await lineAt(0);
   await page.setViewportSize({ width: 500, height: 700 });
   await frames();
+  await expectPlace(first, 0);
+  const { line: read, top: stood } = await middle();
+  await page.evaluate(() => chat.store.patch({ link: { phase: "connecting" } }));
+  await expect.poll(() => page.getByText("正在连接").isVisible()).toBe(true);
+  await frames();
+  const { y } = (await page.locator(`[data-line=${read}]`).boundingBox())!;
+  expect(Math.abs(y - stood)).toBeLessThanOrEqual(1);
+  await page.evaluate(() => chat.store.patch({ link: { phase: "ready" } }));
   await page.setViewportSize({ width: 900, height: 700 });
   await frames();
   await expectPlace(before);
+});
+
+test("a search leads to its line, and a quote to its message and back", async () => {
+  const shown = (line: string) => expect.poll(() => middle().then(({ line: now }) => now)).toBe(line);
+  await page.evaluate(() => chat.store.reveal("a", "line1011"));
+  await shown("line1011");
+  expect(await page.evaluate(() => chat.store.snapshot().reveal)).toBe(undefined);
+
+  await toEnd().click();
+  await expect.poll(atEnd).toBe(true);
+  await page.evaluate(() => {
+    const quote = "第 1041 条。比较…";
+    chat.add("a", { id: "answer", role: "user", text: "再查一次", files: [], quote }, ...chat.talk(2000, 8));
+  });
+  await scrollTo((await page.locator(list).evaluate((element) => element.scrollTop)) - 300);
+  const before = await middle();
+  await page.getByTitle("跳到原消息").click();
+  await shown("line1041");
+  await toEnd().click();
+  await expect.poll(middle).toEqual(before);
+});
+
+test("what is typed after a press on the conversation is written", async () => {
+  const draft = page.getByRole("textbox");
+  await draft.fill("你好");
+  await page.mouse.click(450, 300);
+  await page.keyboard.type("，请问");
+  const word = page.locator(`${list} [data-line=line1199] p`).first();
+  await word.dblclick({ position: { x: 20, y: 8 } });
+  expect(await page.evaluate(() => String(getSelection()))).not.toBe("");
+  await page.keyboard.type("ok");
+  expect(await draft.innerText()).toBe("你好，请问ok");
 });
 
 test("the list follows its end, and tells what came while the reader was away", async () => {

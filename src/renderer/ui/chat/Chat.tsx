@@ -11,6 +11,7 @@ import { Dock } from "./Dock.tsx";
 import { useFileDrop } from "./drop.ts";
 import { Header } from "./Header.tsx";
 import { Lists } from "./Lists.tsx";
+import { useTyping } from "./typing.ts";
 import { Viewers } from "./Viewers.tsx";
 import { createView, useView, useViewState, ViewOf } from "./view.ts";
 
@@ -40,6 +41,7 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
     [store, id, room, solo],
   );
   const { dropping, ...drop } = useFileDrop(id);
+  const screen = useTyping(view);
 
   if (!bot || !view) {
     return (
@@ -51,7 +53,13 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
     );
   }
   return (
-    <main className={styles.chat} style={toneStyle(bot.look)} data-solo={solo || undefined} {...drop}>
+    <main
+      ref={screen}
+      className={styles.chat}
+      style={toneStyle(bot.look)}
+      data-solo={solo || undefined}
+      {...drop}
+    >
       <Header bot={bot} onPanel={view.onPanel} onBack={onBack} solo={solo} />
       <Banner />
       <Lists view={view} bot={bot} />

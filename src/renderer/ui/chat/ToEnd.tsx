@@ -19,6 +19,8 @@ export function ToEnd({ rows, since, onClick }: ToEndProps) {
       className={styles.button}
       data-news={news > 0 || undefined}
       aria-label="回到最新"
+      // Whoever writes goes on writing.
+      onMouseDown={(event) => event.preventDefault()}
       onClick={onClick}
     >
       <Icon name="down" size={16} />
