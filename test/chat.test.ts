@@ -126,11 +126,13 @@ test("what is typed after a press on the conversation is written", async () => {
   await draft.fill("你好");
   await page.mouse.click(450, 300);
   await page.keyboard.type("，请问");
+  await page.getByRole("button", { name: "更多" }).last().focus();
+  await page.keyboard.type("a");
   const word = page.locator(`${list} [data-line=line1199] p`).first();
   await word.dblclick({ position: { x: 20, y: 8 } });
   expect(await page.evaluate(() => String(getSelection()))).not.toBe("");
   await page.keyboard.type("ok");
-  expect(await draft.innerText()).toBe("你好，请问ok");
+  expect(await draft.innerText()).toBe("你好，请问aok");
 });
 
 test("the list follows its end, and tells what came while the reader was away", async () => {

@@ -5,9 +5,16 @@ import type { View } from "./view.ts";
 const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1 && key !== " " && !altKey;
 
+/** Neither a field nor anything in a layer above the page; buttons and links have no use for letters. */
+const idle = (focused: Element | null): boolean =>
+  !focused ||
+  focused === document.body ||
+  (focused.matches("a, button:not([aria-expanded=true])") &&
+    !focused.closest("[role=dialog], [role=alertdialog]"));
+
 /**
- * Brings the keys back to the draft when a press on the conversation has left them with nothing: nobody looks where
- * the focus is before they write on. An input method needs it there before the first letter, hence at the press. From
+ * Brings the keys back to the draft when a press has left them with nothing that takes text: nobody looks where the
+ * focus is before they write on. An input method needs it there before the first letter, hence at the press. From
  * the draft, the keys for whole pages still move the list.
  */
 export function useTyping(view: View | undefined) {
@@ -15,8 +22,9 @@ export function useTyping(view: View | undefined) {
   useEffect(() => {
     const draft = () => screen.current?.querySelector<HTMLElement>("[role=textbox]");
     const write = () => {
-      if (document.activeElement !== document.body) return;
-      draft()?.focus({ preventScroll: true });
+      const field = draft();
+      if (!field || !idle(document.activeElement)) return;
+      field.focus({ preventScroll: true });
       getSelection()?.modify("move", "forward", "documentboundary");
     };
     const onClick = (event: MouseEvent) => {
