@@ -54,8 +54,10 @@ export function keepPlace(
   let hand: ReturnType<typeof setTimeout> | undefined;
   /** As of the last layout. Sizes that differ are those of a page in change, and tell nothing of the reader. */
   let [height, room] = [0, 0];
-  /** Where the list stood in the window then, and what the reader saw in it. */
+  /** Where the list stood in the window then, and how far it was scrolled. */
   let box = scroller.getBoundingClientRect();
+  let kept = 0;
+  /** What the reader sees, while the list stands still. */
   let reads: Anchor | undefined;
 
   const set = (next: boolean) => {
@@ -96,6 +98,7 @@ export function keepPlace(
     if (following || !reads || (box.top === top && box.width === width)) return;
     reads = { key: reads.key, top: reads.top + top - box.top };
     restore(reads);
+    kept = scroller.scrollTop;
   };
 
   const measure = () => {
@@ -117,10 +120,8 @@ export function keepPlace(
 
   const scrolled = () => {
     onLook();
-    if (!changes()) {
-      if (!gliding) decide();
-      reads = following ? undefined : anchor();
-    }
+    if (!gliding && !changes()) decide();
+    if (scroller.scrollTop !== kept) reads = undefined;
     if (scroller.scrollTop < nearTop) onTop();
   };
 
@@ -142,11 +143,13 @@ export function keepPlace(
     if (scroller.scrollTop < nearTop) onTop();
   };
 
-  /** The jump with which a glide begins has an end of its own. */
   const halted = () => {
-    if (!gliding?.()) return;
-    gliding = undefined;
-    decide();
+    // The jump with which a glide begins has an end of its own.
+    if (gliding?.()) {
+      gliding = undefined;
+      decide();
+    }
+    if (!changes()) reads = following ? undefined : anchor();
   };
 
   const observer = new ResizeObserver(measure);
