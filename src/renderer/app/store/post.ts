@@ -25,9 +25,11 @@ export function take(core: Core, chat: string, text: string, extra: SendExtra): 
   const item: OutboxItem = { line, message: text, attachments, nonce };
   const { outbox } = core.work;
   outbox.set(chat, [...outbox.of(chat), item]);
-  core.patch(({ lines, faults }) => ({
+  core.patch(({ lines, faults, entry }) => ({
     lines: { ...lines, [chat]: [...(lines[chat] ?? []), line] },
     faults: { ...faults, [chat]: "" },
+    // Whoever writes has seen what was new.
+    ...(entry?.id === chat && { entry: undefined }),
   }));
   return item;
 }

@@ -51,8 +51,11 @@ const file = (name: string, size?: number): Attachment => ({
 
 test("a message goes through the members, and what they say stands in one chat", async () => {
   const { store, state, pass, texts, told } = await begin();
+  store.select(room);
+  expect(state().entry?.id).toBe(room);
   store.sendRoom(room, "@阿衡 周四的评审你排一下");
   expect(texts().at(-1)).toBe("@阿衡 周四的评审你排一下");
+  expect(state().entry).toBe(undefined);
   await pass(3000);
   expect(state().live[`agent:${room}:main`]?.workers).toEqual(["analyst"]);
   await pass(20_000);

@@ -256,10 +256,9 @@ export function createSending(store: Store): Sending {
         named.length > 0 ? `[mentions: ${named.join(", ")}]` : "",
       );
       change(store, id, nonce, { message });
-      store.patch(({ failures, rewriting, entry }) => ({
+      store.patch(({ failures, rewriting }) => ({
         failures: { ...failures, [id]: undefined },
         ...(rewriting[id] && { rewriting: { ...rewriting, [id]: undefined } }),
-        ...(entry?.id === id && { entry: undefined }),
       }));
       if (quote) store.reply(id);
       cue(id, "cheer");
