@@ -56,13 +56,13 @@ export function createMessageReader(): (text: string, live: boolean) => Message 
       const reading = readings[index];
       if (!reading) return [{ kind: "table", text }];
       const { blocks } = reading;
-      const below = index === last ? notes : noNotes;
+      const below = index === last && notes.length > 0 ? notes : noNotes;
       if (blocks.length > 0 || below.some((note) => note.length > 0)) {
         return [{ kind: "text", text, blocks, notes: below }];
       }
       // Where links lead is shown only in a message that says nothing else.
       if (live || segments.length > 1) return [];
-      return [{ kind: "text", text, blocks: [{ kind: "paragraph", text }], notes: [] }];
+      return [{ kind: "text", text, blocks: [{ kind: "paragraph", text }], notes: noNotes }];
     });
     return { pieces, references };
   };
