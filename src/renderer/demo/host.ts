@@ -1,7 +1,7 @@
 import { channels, type Handlers, type Host, listeners } from "../../shared/channels.ts";
 import { createHost } from "../../shared/host.ts";
+import { record, worded } from "../../shared/read.ts";
 import type { SessionInit } from "../../shared/records.ts";
-import { record, worded } from "../app/model/read.ts";
 import { type Desk, later, thisPage } from "./desk.ts";
 import { createApprovals } from "./device/approvals.ts";
 import { comingMembers } from "./device/coming.ts";

@@ -1,4 +1,4 @@
-import { isRecord, jsonRecord, type Raw, record } from "./read.ts";
+import { isRecord, jsonRecord, type Raw, record } from "../../../shared/read.ts";
 import { textOf } from "./text.ts";
 
 const nothing: Raw = {};

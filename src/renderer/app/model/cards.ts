@@ -1,5 +1,16 @@
+import {
+  cut,
+  filled,
+  isRecord,
+  list,
+  number,
+  numeric,
+  type Raw,
+  record,
+  text,
+  webAddress,
+} from "../../../shared/read.ts";
 import type { Listing, Weather } from "./listings.ts";
-import { cut, filled, isRecord, list, number, numeric, type Raw, record, text, webAddress } from "./read.ts";
 import { type ResultCard, resultCardOf } from "./results.ts";
 
 /** An offer to publish a Bot as a template. */

@@ -1,7 +1,7 @@
+import { jsonRecord } from "../../../shared/read.ts";
 import { answerPlaced, resultText } from "./calls.ts";
 import type { BotLine, CardLine, ChatLine, DeviceLine, UserLine } from "./lines.ts";
 import { listingOf, weatherFromResult } from "./listings.ts";
-import { jsonRecord } from "./read.ts";
 import type { Call, Reading } from "./reading.ts";
 import { equal } from "./same.ts";
 import { type DeviceUse, outcomeOf, type Step } from "./steps.ts";

@@ -1,5 +1,5 @@
+import { cut } from "../../../shared/read.ts";
 import type { Look } from "./looks.ts";
-import { cut } from "./read.ts";
 
 // The text of a message that is not yet sent: plain, but for quotes and for the names of Bots and apps.
 

@@ -1,5 +1,5 @@
+import { cut, isRecord, list, type Raw, record, records, text, worded } from "../../../shared/read.ts";
 import { endsCode, fenceOf } from "./code.ts";
-import { cut, isRecord, list, type Raw, record, records, text, worded } from "./read.ts";
 
 // Fenced blocks with which a Bot writes a form, a board of coding sessions or a note on one of them.
 

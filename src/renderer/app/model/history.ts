@@ -1,6 +1,6 @@
+import { isRecord, list, type Raw, record } from "../../../shared/read.ts";
 import { keepLines, linesOf, newChat, take } from "./chat.ts";
 import type { ChatLine, RunFailure } from "./lines.ts";
-import { isRecord, list, type Raw, record } from "./read.ts";
 import { ownId, type Reading, readMessage } from "./reading.ts";
 import { sameList } from "./same.ts";
 

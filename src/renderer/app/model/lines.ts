@@ -1,6 +1,6 @@
+import { list, number, type Raw, record, text } from "../../../shared/read.ts";
 import type { Card } from "./cards.ts";
 import type { Board, Form, TurnNote } from "./fences.ts";
-import { list, number, type Raw, record, text } from "./read.ts";
 import type { DeviceUse, Step } from "./steps.ts";
 
 /** A file that a Bot's message carries or names. */

@@ -12,7 +12,7 @@ import {
   secureAddress,
   text,
   webAddress,
-} from "./read.ts";
+} from "../../../shared/read.ts";
 
 const kinds = ["flights", "hotels", "cars", "places", "products", "events", "itinerary"] as const;
 

@@ -1,5 +1,5 @@
+import { cut, isRecord, list, number, type Raw, record, worded } from "../../../shared/read.ts";
 import { args, isReactCall, unwrap } from "./calls.ts";
-import { cut, isRecord, list, number, type Raw, record, worded } from "./read.ts";
 import { makeStep, note, type Step, type Verb } from "./steps.ts";
 import { grow, type Streamed } from "./stream.ts";
 import { pass, said, textOf } from "./text.ts";

@@ -1,4 +1,4 @@
-import { record } from "./read.ts";
+import { record } from "../../../shared/read.ts";
 
 /** What a Bot looks like: a pixel figure, or a photo on a coloured square. */
 export interface Look {

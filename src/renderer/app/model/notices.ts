@@ -1,4 +1,4 @@
-import { cut } from "./read.ts";
+import { cut } from "../../../shared/read.ts";
 
 // Messages that the application writes to a Bot. Their first words hide them in the chat: see reading.ts.
 

@@ -1,3 +1,4 @@
+import { cut, isRecord, list, type Raw, record, records, worded } from "../../../shared/read.ts";
 import { args, isReactCall, unwrap } from "./calls.ts";
 import { type Card, cardOf, mcpCardOf, vaultCardOf, vaultCardTools } from "./cards.ts";
 import { extractForm, extractSessions, extractTurn } from "./fences.ts";
@@ -14,7 +15,6 @@ import {
   type UserLine,
 } from "./lines.ts";
 import { listingOf } from "./listings.ts";
-import { cut, isRecord, list, type Raw, record, records, worded } from "./read.ts";
 import { deviceCallOf, makeStep, note, type Step } from "./steps.ts";
 import { cleanBot, cleanUser, hasBlock, mediaNames, pass, reactionIn, textOf } from "./text.ts";
 

@@ -11,7 +11,7 @@ import {
   text,
   webAddress,
   worded,
-} from "./read.ts";
+} from "../../../shared/read.ts";
 
 export interface ChartCard {
   kind: "chart";

@@ -1,5 +1,5 @@
+import { cut, isRecord, jsonRecord, list, number, record } from "../../../shared/read.ts";
 import type { ChatLine } from "./lines.ts";
-import { cut, isRecord, jsonRecord, list, number, record } from "./read.ts";
 import { keepUnchanged } from "./same.ts";
 import { pass, said } from "./text.ts";
 

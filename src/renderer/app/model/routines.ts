@@ -1,4 +1,4 @@
-import { isRecord, list, number, numeric, type Raw, record, worded } from "./read.ts";
+import { isRecord, list, number, numeric, type Raw, record, worded } from "../../../shared/read.ts";
 import { clockText, daysAhead, nearDay } from "./time.ts";
 
 /** A scheduled run of a Bot. */

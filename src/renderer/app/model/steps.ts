@@ -1,4 +1,4 @@
-import { cut, isRecord, jsonRecord, list, type Raw, text, worded } from "./read.ts";
+import { cut, isRecord, jsonRecord, list, type Raw, text, worded } from "../../../shared/read.ts";
 
 export type Verb =
   | "thinking"

@@ -1,6 +1,6 @@
+import { cut, isRecord, list, record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { stripForm, stripSessions } from "./fences.ts";
-import { cut, isRecord, list, record } from "./read.ts";
 import { clockText, daysAhead, localTimes } from "./time.ts";
 
 /** The text of a transcript's message. */

@@ -1,5 +1,5 @@
+import { cut, number, records, text } from "../../../shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
-import { cut, number, records, text } from "../model/read.ts";
 import type { Storage } from "./core.ts";
 import { idOf } from "./keys.ts";
 import type { Approvals, Store } from "./ops.ts";

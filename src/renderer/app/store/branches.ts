@@ -1,9 +1,9 @@
 import { wait } from "../../../shared/clock.ts";
+import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { parseHistory } from "../model/history.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { handoverMessage } from "../model/notices.ts";
-import { list, number, type Raw, record, records, worded } from "../model/read.ts";
 import { isRoom } from "../model/rooms.ts";
 import { cleanUser } from "../model/text.ts";
 import { dayKey } from "../model/time.ts";

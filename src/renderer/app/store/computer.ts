@@ -1,6 +1,6 @@
+import { record, text } from "../../../shared/read.ts";
 import type { PlaceStatus } from "../../../shared/records.ts";
 import { kickoffMessage } from "../model/notices.ts";
-import { record, text } from "../model/read.ts";
 import { keyOf } from "./keys.ts";
 import type { Computer, Store } from "./ops.ts";
 import { post } from "./post.ts";

@@ -1,6 +1,6 @@
+import { record, text } from "../../../shared/read.ts";
 import { greeting, lookToAvatar } from "../model/looks.ts";
 import { type Profile, readAbout, readStarters, writeAbout } from "../model/profile.ts";
-import { record, text } from "../model/read.ts";
 import { messageOf } from "./core.ts";
 import { readFile, setFile } from "./files.ts";
 import { keyOf } from "./keys.ts";

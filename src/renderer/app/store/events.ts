@@ -1,5 +1,5 @@
+import { list, type Raw, record, string } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
-import { list, type Raw, record, string } from "../model/read.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
 import type { Events, Store } from "./ops.ts";

@@ -1,4 +1,4 @@
-import { isRecord, type Raw, record, string } from "../model/read.ts";
+import { isRecord, type Raw, record, string } from "../../../shared/read.ts";
 import { equal } from "../model/same.ts";
 
 /** The part of a transcript that a window holds. */

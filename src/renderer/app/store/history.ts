@@ -1,7 +1,7 @@
+import { type Raw, record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
-import { type Raw, record } from "../model/read.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { ask } from "./core.ts";

@@ -1,4 +1,4 @@
-import { number, record, text } from "../model/read.ts";
+import { number, record, text } from "../../../shared/read.ts";
 import {
   groupAdded,
   groupDeleted,

@@ -1,6 +1,6 @@
 import { wait } from "../../../shared/clock.ts";
+import { list, type Raw, record, records, text } from "../../../shared/read.ts";
 import { avatarToLook, fallbackLook } from "../model/looks.ts";
-import { list, type Raw, record, records, text } from "../model/read.ts";
 import { isRoom, type Room, roomId, roomsFrom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { ask } from "./core.ts";

@@ -1,5 +1,5 @@
+import { number, type Raw, record, worded } from "../../../shared/read.ts";
 import type { ChatLine } from "../model/lines.ts";
-import { number, type Raw, record, worded } from "../model/read.ts";
 import { quoteFrom } from "./saved.ts";
 import type { Pin, Quote } from "./state.ts";
 

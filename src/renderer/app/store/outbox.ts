@@ -1,6 +1,6 @@
 import { type Clock, wait } from "../../../shared/clock.ts";
+import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
-import { list, number, type Raw, record, records, worded } from "../model/read.ts";
 import type { OutboxItem } from "./ops.ts";
 import { type PageStorage, readJson, write } from "./page.ts";
 import { dropSnapshot } from "./snapshot.ts";

@@ -1,4 +1,4 @@
-import { list, type Raw, record } from "../model/read.ts";
+import { list, type Raw, record } from "../../../shared/read.ts";
 import type { Core } from "./core.ts";
 import { idOf } from "./keys.ts";
 

@@ -1,6 +1,6 @@
+import { record } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
-import { record } from "../model/read.ts";
 import { quoteOf } from "../model/text.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";

@@ -1,6 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
+import { isRecord, list, number, type Raw, record, records, string } from "../../../shared/read.ts";
 import { merge } from "../model/profile.ts";
-import { isRecord, list, number, type Raw, record, records, string } from "../model/read.ts";
 import { readFile, setFile } from "./files.ts";
 
 // What Bots want to change about themselves, until the person has decided.

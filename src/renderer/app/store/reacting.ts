@@ -1,6 +1,6 @@
+import { record } from "../../../shared/read.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { reactionMessage } from "../model/notices.ts";
-import { record } from "../model/read.ts";
 import { gidOf, isRoom, roomKey } from "../model/rooms.ts";
 import { messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";

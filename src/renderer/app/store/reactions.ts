@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from "react";
-import { list, number, record, records, text } from "../model/read.ts";
+import { list, number, record, records, text } from "../../../shared/read.ts";
 import { equal } from "../model/same.ts";
 import { createSignal, type Page, readJson, thisPage, write } from "./page.ts";
 

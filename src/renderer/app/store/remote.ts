@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from "react";
-import { isRecord } from "../model/read.ts";
+import { isRecord } from "../../../shared/read.ts";
 import { createSignal, type Page, readJson, type Signal, thisPage, write } from "./page.ts";
 
 const prefix = "halvex.cache.";

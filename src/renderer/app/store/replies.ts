@@ -1,5 +1,5 @@
 import { wait } from "../../../shared/clock.ts";
-import { record } from "../model/read.ts";
+import { record } from "../../../shared/read.ts";
 import { ask, type Core } from "./core.ts";
 
 /** So often a member at work is looked after, for its last word may have been missed. */

@@ -1,6 +1,6 @@
+import { cut, record } from "../../../shared/read.ts";
 import { parseHistory } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
-import { cut, record } from "../model/read.ts";
 import { gidOf, mergeRoom, newGid, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
 import { sameList } from "../model/same.ts";
 import { ask } from "./core.ts";

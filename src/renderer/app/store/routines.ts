@@ -1,4 +1,4 @@
-import { number, type Raw, record } from "../model/read.ts";
+import { number, type Raw, record } from "../../../shared/read.ts";
 import {
   checkInExpr,
   checkInKey,

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
+import { record } from "../../../shared/read.ts";
 import { type LiveTurn, newTurn } from "../model/live.ts";
-import { record } from "../model/read.ts";
 import { simulate } from "./testing.ts";
 
 const key = "agent:main:main";

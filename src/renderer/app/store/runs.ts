@@ -1,6 +1,6 @@
+import { cut, list, type Raw, record, text } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
-import { cut, list, type Raw, record, text } from "../model/read.ts";
 import { plain } from "../model/text.ts";
 import { ask } from "./core.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";

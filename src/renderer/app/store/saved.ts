@@ -1,4 +1,4 @@
-import { isRecord, number, type Raw, record, records, text } from "../model/read.ts";
+import { isRecord, number, type Raw, record, records, text } from "../../../shared/read.ts";
 import type { Storage } from "./core.ts";
 import { readJson, write } from "./page.ts";
 import type { Layout, Prefs, Quote, StoreState } from "./state.ts";

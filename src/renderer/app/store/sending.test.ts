@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { wait } from "../../../shared/clock.ts";
+import { record, records } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { UserLine } from "../model/lines.ts";
-import { record, records } from "../model/read.ts";
 import { memoryStorage } from "./page.ts";
 import { type Answer, simulate } from "./testing.ts";
 

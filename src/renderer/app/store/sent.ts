@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from "react";
+import { isRecord, list } from "../../../shared/read.ts";
 import { type Attachment, fromBase64 } from "../model/attachments.ts";
-import { isRecord, list } from "../model/read.ts";
 import { createSignal } from "./page.ts";
 import { jpegAddress, toJpeg } from "./pictures.ts";
 import { browserShelf, type Shelf } from "./shelf.ts";

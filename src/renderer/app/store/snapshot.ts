@@ -1,8 +1,8 @@
 import type { Clock } from "../../../shared/clock.ts";
+import { isRecord, list, number, record } from "../../../shared/read.ts";
 import type { Place } from "../../../shared/records.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { fallbackLook, lookOf } from "../model/looks.ts";
-import { isRecord, list, number, record } from "../model/read.ts";
 import type { Room } from "../model/rooms.ts";
 import { type KeyStorage, readJson, thisPage, write } from "./page.ts";
 import type { Bot } from "./state.ts";

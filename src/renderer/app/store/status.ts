@@ -1,6 +1,6 @@
+import { cut } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
 import type { ChatLine } from "../model/lines.ts";
-import { cut } from "../model/read.ts";
 import { plain } from "../model/text.ts";
 
 const told = new Set<ChatLine["role"]>(["bot", "ask", "form", "sessions", "turn"]);

@@ -1,4 +1,4 @@
-import { cut, isRecord, number, record } from "../model/read.ts";
+import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { ask } from "./core.ts";

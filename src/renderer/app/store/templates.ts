@@ -1,7 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
+import { cut, isRecord, jsonRecord, list, type Raw, record, records, string } from "../../../shared/read.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
-import { cut, isRecord, jsonRecord, list, type Raw, record, records, string } from "../model/read.ts";
 import { checkInKey } from "../model/routines.ts";
 import { readFile, setFile } from "./files.ts";
 

@@ -1,6 +1,6 @@
+import { cut, list, number, type Raw, record, text } from "../../../shared/read.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
-import { cut, list, number, type Raw, record, text } from "../model/read.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { cleanBot, plain, textOf } from "../model/text.ts";

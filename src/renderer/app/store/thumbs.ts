@@ -1,4 +1,4 @@
-import { record } from "../model/read.ts";
+import { record } from "../../../shared/read.ts";
 import { type Page, readJson, thisPage, write } from "./page.ts";
 
 const key = "halvex.thumbs";

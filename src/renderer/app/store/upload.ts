@@ -1,6 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
+import { number, record } from "../../../shared/read.ts";
 import { type Attachment, base64 } from "../model/attachments.ts";
-import { number, record } from "../model/read.ts";
 
 const largestChunk = 8 * 1024 * 1024;
 

@@ -1,5 +1,5 @@
+import { record, worded } from "../../../shared/read.ts";
 import { base64, fromBase64 } from "../../app/model/attachments.ts";
-import { record, worded } from "../../app/model/read.ts";
 import { type Desk, later, type Members } from "../desk.ts";
 import { utf8 } from "../world/bytes.ts";
 import type { World } from "../world/contract.ts";

@@ -1,6 +1,6 @@
 import { defaultLocal } from "../../../shared/defaults.ts";
+import { isRecord, jsonRecord, list, record } from "../../../shared/read.ts";
 import type { LocalSettings, QuickPrefs } from "../../../shared/records.ts";
-import { isRecord, jsonRecord, list, record } from "../../app/model/read.ts";
 import type { Members } from "../desk.ts";
 
 const place = "halvex.demo.local";

@@ -1,4 +1,4 @@
-import { numeric } from "../../app/model/read.ts";
+import { numeric } from "../../../shared/read.ts";
 import type { Message, Stored } from "./message.ts";
 import type { Params } from "./realm.ts";
 import { activity, type Session } from "./sessions.ts";

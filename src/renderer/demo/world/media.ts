@@ -1,5 +1,5 @@
+import { records, worded } from "../../../shared/read.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
-import { records, worded } from "../../app/model/read.ts";
 import type { Media } from "./message.ts";
 import type { Realm } from "./realm.ts";
 import { whiteboard } from "./seeds/pictures.ts";

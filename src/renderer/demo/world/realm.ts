@@ -1,5 +1,5 @@
 import type { Clock } from "../../../shared/clock.ts";
-import type { Raw } from "../../app/model/read.ts";
+import type { Raw } from "../../../shared/read.ts";
 import type { WorldOptions } from "./contract.ts";
 import type { StoredFile } from "./media.ts";
 import type { Session } from "./sessions.ts";

@@ -1,4 +1,4 @@
-import { cut } from "../../app/model/read.ts";
+import { cut } from "../../../shared/read.ts";
 import type { Message } from "./message.ts";
 import type { Realm } from "./realm.ts";
 import { activity, append, type Session } from "./sessions.ts";

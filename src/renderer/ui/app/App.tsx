@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { record } from "../../app/model/read.ts";
+import { record } from "../../../shared/read.ts";
 import { type Route, route, setRouter } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Connect } from "../connect/Connect.tsx";

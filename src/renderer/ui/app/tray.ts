@@ -1,6 +1,6 @@
+import { cut } from "../../../shared/read.ts";
 import type { Approval, TrayItem } from "../../../shared/records.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
-import { cut } from "../../app/model/read.ts";
 import { plain } from "../../app/model/text.ts";
 import type { Store } from "../../app/store/ops.ts";
 import { awaiting, unread } from "../../app/store/status.ts";

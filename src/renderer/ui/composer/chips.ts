@@ -1,6 +1,6 @@
+import { cut } from "../../../shared/read.ts";
 import { quoteLabel, unquoted } from "../../app/model/draft.ts";
 import { lookToAvatar } from "../../app/model/looks.ts";
-import { cut } from "../../app/model/read.ts";
 import styles from "./Editor.module.css";
 import type { Piece } from "./rows.ts";
 

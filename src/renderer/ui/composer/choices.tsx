@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useId, useMemo, useState } from "react";
+import { record, records, worded } from "../../../shared/read.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
-import { record, records, worded } from "../../app/model/read.ts";
 import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";

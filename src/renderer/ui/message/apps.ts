@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
+import { number, record, records, text } from "../../../shared/read.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
-import { number, record, records, text } from "../../app/model/read.ts";
 
 /** An outside app that the person has connected. */
 export type AppTarget = Extract<MentionTarget, { kind: "app" }>;

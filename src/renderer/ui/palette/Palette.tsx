@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { cut } from "../../app/model/read.ts";
+import { cut } from "../../../shared/read.ts";
 import { plain } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { OnPanel } from "../app/panel.ts";

@@ -1,4 +1,4 @@
-import { list, number, record } from "../../app/model/read.ts";
+import { list, number, record } from "../../../shared/read.ts";
 import { roomId } from "../../app/model/rooms.ts";
 import { cleanUser, plain } from "../../app/model/text.ts";
 import type { ThreadInfo } from "../../app/store/state.ts";

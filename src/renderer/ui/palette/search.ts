@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
-import { record } from "../../app/model/read.ts";
+import { record } from "../../../shared/read.ts";
 import { useStore } from "../../app/store/store.ts";
 import { rosterOf } from "../entry/roster.ts";
 import { hitsOf, type SearchHit } from "./hits.ts";

@@ -1,6 +1,6 @@
+import { cut } from "../../../shared/read.ts";
 import { turnPreview } from "../../app/model/fences.ts";
 import type { BotLine, CardLine, ChatLine } from "../../app/model/lines.ts";
-import { cut } from "../../app/model/read.ts";
 import { plain } from "../../app/model/text.ts";
 import { clockText, daysAhead } from "../../app/model/time.ts";
 

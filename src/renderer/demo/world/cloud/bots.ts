@@ -1,5 +1,5 @@
 import { cloudService } from "../../../../shared/defaults.ts";
-import { isRecord, list, number, type Raw, record, worded } from "../../../app/model/read.ts";
+import { isRecord, list, number, type Raw, record, worded } from "../../../../shared/read.ts";
 import { botOf, type Realm } from "../realm.ts";
 import { minute } from "../seeds/names.ts";
 import { proposal, template } from "../seeds/templates.ts";

@@ -1,4 +1,4 @@
-import { worded } from "../../../app/model/read.ts";
+import { worded } from "../../../../shared/read.ts";
 import type { Realm } from "../realm.ts";
 import { accountPlan, backups, machines } from "../seeds/account.ts";
 import { minute } from "../seeds/names.ts";

@@ -1,4 +1,4 @@
-import { record, worded } from "../../../app/model/read.ts";
+import { record, worded } from "../../../../shared/read.ts";
 import type { Realm } from "../realm.ts";
 import { type Connection, catalog, connected } from "../seeds/connectors.ts";
 import { Refusal, type Routes } from "./routes.ts";

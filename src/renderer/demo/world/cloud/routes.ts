@@ -1,5 +1,5 @@
+import { type Raw, record } from "../../../../shared/read.ts";
 import type { SessionInit } from "../../../../shared/records.ts";
-import { type Raw, record } from "../../../app/model/read.ts";
 import type { CloudReply } from "../contract.ts";
 
 export interface Asked {

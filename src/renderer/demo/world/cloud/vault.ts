@@ -1,4 +1,4 @@
-import { filled, numeric, type Raw, record, worded } from "../../../app/model/read.ts";
+import { filled, numeric, type Raw, record, worded } from "../../../../shared/read.ts";
 import type { Realm } from "../realm.ts";
 import { type CloudVaultItem, demoGrants, demoVault, type PurchaseGrant } from "../seeds/vault.ts";
 import { Refusal, type Routes } from "./routes.ts";

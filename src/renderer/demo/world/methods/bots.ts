@@ -1,4 +1,4 @@
-import { worded } from "../../../app/model/read.ts";
+import { worded } from "../../../../shared/read.ts";
 import { botOf, type Methods, type Realm } from "../realm.ts";
 import { abort } from "../runs.ts";
 import { mainKey } from "../sessions.ts";

@@ -1,5 +1,5 @@
+import { worded } from "../../../../shared/read.ts";
 import { base64 } from "../../../app/model/attachments.ts";
-import { worded } from "../../../app/model/read.ts";
 import { inboundBytes } from "../media.ts";
 import { type Stored, textOfDemo } from "../message.ts";
 import type { Methods, Params, Realm } from "../realm.ts";

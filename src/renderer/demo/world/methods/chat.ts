@@ -1,4 +1,4 @@
-import { worded } from "../../../app/model/read.ts";
+import { worded } from "../../../../shared/read.ts";
 import { pageOf } from "../history.ts";
 import { keepAttachments, takeAttachedLines } from "../media.ts";
 import type { Methods, Realm } from "../realm.ts";

@@ -1,4 +1,4 @@
-import { isRecord, type Raw, record } from "../../../app/model/read.ts";
+import { isRecord, type Raw, record } from "../../../../shared/read.ts";
 import type { Methods, Params, Realm } from "../realm.ts";
 import { seedPairing } from "../seeds/config.ts";
 import { minute } from "../seeds/names.ts";

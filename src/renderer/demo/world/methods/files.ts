@@ -1,5 +1,5 @@
+import { text, worded } from "../../../../shared/read.ts";
 import { base64 } from "../../../app/model/attachments.ts";
-import { text, worded } from "../../../app/model/read.ts";
 import { utf8 } from "../bytes.ts";
 import type { Methods, Params, Realm } from "../realm.ts";
 import { artifacts } from "../seeds/artifacts.ts";

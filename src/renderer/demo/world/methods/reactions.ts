@@ -1,4 +1,4 @@
-import { worded } from "../../../app/model/read.ts";
+import { worded } from "../../../../shared/read.ts";
 import { mark, person } from "../reactions.ts";
 import type { Methods, Realm } from "../realm.ts";
 import { sessionOf } from "../sessions.ts";

@@ -1,4 +1,4 @@
-import { isRecord, numeric, record, worded } from "../../../app/model/read.ts";
+import { isRecord, numeric, record, worded } from "../../../../shared/read.ts";
 import type { Methods, Realm } from "../realm.ts";
 import { type Script, said, start, tell } from "../runs.ts";
 import { day } from "../seeds/names.ts";

@@ -1,4 +1,4 @@
-import { numeric, record, worded } from "../../../app/model/read.ts";
+import { numeric, record, worded } from "../../../../shared/read.ts";
 import { readMessage } from "../../../app/model/reading.ts";
 import type { Stored } from "../message.ts";
 import type { Methods, Realm } from "../realm.ts";

@@ -1,4 +1,4 @@
-import { numeric, worded } from "../../../app/model/read.ts";
+import { numeric, worded } from "../../../../shared/read.ts";
 import { textOfDemo } from "../message.ts";
 import { botOf, type Methods, type Params, type Realm } from "../realm.ts";
 import { abort, tellSession } from "../runs.ts";

@@ -1,4 +1,4 @@
-import { worded } from "../../../app/model/read.ts";
+import { worded } from "../../../../shared/read.ts";
 import type { Methods, Realm } from "../realm.ts";
 import { day, minute } from "../seeds/names.ts";
 import { learnedSkills, skillDraft } from "../seeds/skills.ts";

@@ -1,4 +1,4 @@
-import { cut, isRecord, number, numeric, worded } from "../../../app/model/read.ts";
+import { cut, isRecord, number, numeric, worded } from "../../../../shared/read.ts";
 import type { Methods, Realm } from "../realm.ts";
 
 /** What a person's devices show alike of one chat. */

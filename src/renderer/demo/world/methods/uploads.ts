@@ -1,5 +1,5 @@
+import { worded } from "../../../../shared/read.ts";
 import { fromBase64 } from "../../../app/model/attachments.ts";
-import { worded } from "../../../app/model/read.ts";
 import { keepFile } from "../media.ts";
 import type { Methods, Realm } from "../realm.ts";
 
