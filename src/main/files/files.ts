@@ -1,6 +1,7 @@
 import { readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Handlers } from "../../shared/channels.ts";
+import { record } from "../../shared/read.ts";
 import type { SaveOutcome } from "../../shared/records.ts";
 import type { Desktop, SaveOptions, Window } from "../desktop/desktop.ts";
 import { TooLarge } from "../link/http.ts";
@@ -31,9 +32,6 @@ export type FileRequest =
 const shown = 20 * 1024 * 1024;
 
 const inboundName = /^(?!\.)[^/\\]{1,200}---[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}(\.[a-zA-Z\d]{1,8})?$/;
-
-const record = (value: unknown): Record<string, unknown> =>
-  typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
 
 const base64 = (bytes: Uint8Array): string => Buffer.from(bytes).toString("base64");
 

@@ -1,3 +1,5 @@
+import { record } from "../../shared/read.ts";
+
 /** What the cloud service hands out for a grant: where the gateway stands and what opens its door. */
 export interface SessionDescriptor {
   baseUrl?: string;
@@ -19,8 +21,6 @@ export interface SessionDescriptor {
   cloud?: unknown;
 }
 
-const record = (value: unknown): Record<string, unknown> =>
-  typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
 const text = (value: unknown) => (typeof value === "string" && value !== "" ? value : undefined);
 const number = (value: unknown) => (typeof value === "number" ? value : undefined);
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { cut, jsonRecord, numeric, secureAddress, text, webAddress } from "../../../shared/read.ts";
+import { cut, jsonRecord, numeric, secureAddress, text, webAddress } from "./read.ts";
 
 test("a cut leaves no half character", () => {
   expect(cut("ab😀", 3)).toBe("ab");
