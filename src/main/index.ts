@@ -20,6 +20,7 @@ import { installContextMenu } from "./quick/context.ts";
 import { createQuick } from "./quick/quick.ts";
 import { createUpdates } from "./update/updates.ts";
 import { readVariant } from "./variant.ts";
+import { createWatch } from "./watch/create.ts";
 import { dockPicture, hopper } from "./windows/dock.ts";
 import { appIcons } from "./windows/icons.ts";
 import { DeepLinks, isAppLink, scheme } from "./windows/links.ts";
@@ -72,6 +73,7 @@ const places = new Places({
 });
 const fetch = createFetch(connection.dial);
 installContextMenu(desktop, fetch);
+const watch = createWatch(connection, host, (event) => broadcast(desktop, "watched", event));
 
 const updates = createUpdates({
   data,
@@ -102,6 +104,7 @@ handle(desktop, {
   preview: createPreview(connection.dial, systemClock),
   captureScreen: () => quick.hideQuickFor(() => captureRegion({ allowed: () => desktop.mayRecordScreen })),
   popOut: popOuts(desktop),
+  watch: (on) => (on ? watch.start() : watch.stop()),
   appIcon: appIcons(),
 });
 
