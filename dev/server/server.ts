@@ -5,6 +5,7 @@ import type { WorldOptions } from "../../src/renderer/demo/world/contract.ts";
 import { createWorld } from "../../src/renderer/demo/world/world.ts";
 import type { Clock } from "../../src/shared/clock.ts";
 import type { Door } from "./admission.ts";
+import { createBrowser } from "./browser.ts";
 import { createCloud, portTicketHeader, type Rest, socketAddress, ticketHeader } from "./cloud.ts";
 import { createGateway, type Method, maxPayload, subscriptionMethods } from "./gateway.ts";
 import { type KeyRing, openKeys, secret } from "./keys.ts";
@@ -63,12 +64,15 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     upgrade(request, socket, head) {
       socket.on("error", () => socket.destroy());
       if (fromHere(request) && mayEnter(request))
-        webSockets.handleUpgrade(request, socket, head, gateway.accept);
+        webSockets.handleUpgrade(request, socket, head, (arrived) => {
+          if (!browser.show(arrived, request.url ?? "/")) gateway.accept(arrived);
+        });
       else socket.end("HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n");
     },
   });
   const gatewayAddress = () => socketAddress(listening.addresses()[0]);
 
+  const browser = createBrowser();
   const world = createWorld({
     clock,
     random: Math.random,
@@ -83,6 +87,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
       ...subscriptionMethods,
       ...uploadMethods(inbound),
       ...pairingMethods({ door, changed, gatewayAddress }),
+      ...browser.methods,
     }),
   );
 
@@ -182,7 +187,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     releases,
     async stop() {
       gateway.cut();
-      await listening.close();
+      await Promise.all([listening.close(), browser.stop()]);
       world.close();
     },
   };
