@@ -1,0 +1,86 @@
+import { number, record, records, string } from "../../../shared/read.ts";
+
+export interface Box {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** A part of the Bot's page that one can press or fill, in the page's own pixels. */
+export interface Annotation {
+  role: string;
+  name: string;
+  box: Box;
+}
+
+const roles: Record<string, string> = {
+  button: "按钮",
+  link: "链接",
+  textbox: "输入框",
+  searchbox: "搜索框",
+  combobox: "下拉框",
+  checkbox: "勾选框",
+  radio: "单选项",
+  tab: "标签页",
+  menuitem: "菜单项",
+  option: "选项",
+  switch: "开关",
+  img: "图片",
+  heading: "标题",
+};
+
+export const keyName = {
+  Enter: "回车",
+  Tab: "Tab",
+  Backspace: "退格",
+  Escape: "Esc",
+  PageDown: "往下翻",
+  PageUp: "往上翻",
+};
+
+export type PageKey = keyof typeof keyName;
+
+export const readAnnotations = (value: unknown): Annotation[] =>
+  records(value).map(({ role, name, box }) => {
+    const { x, y, width, height } = record(box);
+    return {
+      role: string(role),
+      name: string(name),
+      box: { x: number(x) ?? 0, y: number(y) ?? 0, width: number(width) ?? 0, height: number(height) ?? 0 },
+    };
+  });
+
+/** Words for the element; none where neither its kind nor its name says anything. */
+export function describe({ role, name }: Annotation): string | undefined {
+  const kind = Object.hasOwn(roles, role) ? roles[role] : "";
+  const called = [...name.trim().replace(/\s+/g, " ")].slice(0, 40).join("");
+  if (called) return `「${called}」${kind}`;
+  return kind ? `一个${kind}` : undefined;
+}
+
+/** The smallest element under the point. */
+export function hit(annotations: readonly Annotation[], x: number, y: number): Annotation | undefined {
+  const under = annotations.filter(
+    ({ box }) => x >= box.x && x <= box.x + box.width && y >= box.y && y <= box.y + box.height,
+  );
+  const area = ({ box }: Annotation) => box.width * box.height;
+  return under.reduce<Annotation | undefined>(
+    (least, one) => (least && area(least) <= area(one) ? least : one),
+    undefined,
+  );
+}
+
+/** Where on the page a point of the picture lies, from 0 to 1; none beside the picture, which fits whole into its box. */
+export function contentPoint(
+  point: { x: number; y: number },
+  box: Box,
+  picture: { width: number; height: number },
+): { fx: number; fy: number } | undefined {
+  const ratio = picture.width && picture.height ? picture.width / picture.height : box.width / box.height;
+  const width = Math.min(box.width, box.height * ratio);
+  const height = width / ratio;
+  const fx = (point.x - box.x - (box.width - width) / 2) / width;
+  const fy = (point.y - box.y - (box.height - height) / 2) / height;
+  return fx >= 0 && fx <= 1 && fy >= 0 && fy <= 1 ? { fx, fy } : undefined;
+}

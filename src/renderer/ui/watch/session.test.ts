@@ -1,0 +1,167 @@
+import { expect, test } from "vitest";
+import type { WatchEvent } from "../../../shared/records.ts";
+import { heldClock } from "../../demo/world/held-clock.ts";
+import { contentPoint } from "./elements.ts";
+import { plainReason, signal } from "./reasons.ts";
+import { createWatchSession } from "./session.ts";
+import { stepText, teachMessage } from "./steps.ts";
+
+const annotations = [
+  { role: "link", name: "整张卡片", box: { x: 0, y: 0, width: 600, height: 400 } },
+  { role: "textbox", name: "邮箱", box: { x: 10, y: 10, width: 200, height: 40 } },
+  { role: "textbox", name: "密码", box: { x: 10, y: 60, width: 200, height: 40 } },
+];
+
+/** A browser service that answers at once, and what it was asked. */
+function browser(answers: Record<string, unknown> = {}) {
+  const asked: [string, unknown][] = [];
+  let held = false;
+  let tell = (_: WatchEvent) => {};
+  const clock = heldClock(0);
+  const tools = {
+    clock,
+    uuid: () => "id",
+    host: {
+      async call(_: string, { method, path, body }: Record<string, unknown> = {}) {
+        const name = `${method} ${path}`;
+        asked.push([name, body]);
+        if (name in answers) {
+          const answer = answers[name];
+          if (answer instanceof Error) throw answer;
+          return answer;
+        }
+        if (path === "/screenshot") return { body: { annotations } };
+        if (path === "/control" && method !== "GET") held = method === "POST";
+        return { body: { byYou: held, controlled: held } };
+      },
+      async watch(on: boolean) {
+        asked.push(["watch", on]);
+      },
+      onWatch(listener: typeof tell) {
+        tell = listener;
+        return () => {};
+      },
+    },
+  };
+  const session = createWatchSession(tools as never);
+  return {
+    asked,
+    clock,
+    tools,
+    session,
+    tell: (event: WatchEvent) => tell(event),
+    inputs: () => asked.filter(([name]) => name === "POST /operator/input").map(([, body]) => body),
+    /** Lets the marks of the page come. */
+    async rest() {
+      clock.pass(500);
+      await new Promise(setImmediate);
+    },
+  };
+}
+
+const at = (x: number, y: number) => [x / 1280, y / 800] as const;
+
+test("a lesson names what was clicked, and shares no text that may be a secret", async () => {
+  const { session, tell, rest, inputs } = browser();
+  await session.open();
+  tell({ type: "meta", url: "https://a.example/", title: "登录", targetId: "t1" });
+  tell({ type: "phase", phase: "live" });
+  await session.click(...at(20, 20));
+  expect(inputs()).toEqual([]);
+  await session.take();
+  await rest();
+  session.startRecording();
+  await session.click(...at(20, 20));
+  await session.type("me@");
+  await session.type("a.example");
+  await session.press("Tab");
+  await session.type("letmein");
+  await session.click(...at(20, 70));
+  await session.type("letmein");
+  await session.click(...at(20, 20));
+  await session.type("geheim-2026!");
+  await session.press("Enter");
+  await session.type("0000");
+
+  expect(inputs()[0]).toEqual({ inputs: [{ kind: "clickCoords", x: 20, y: 20 }], targetId: "t1" });
+  const hidden = "输入了一段文字（内容没发给你，用的时候问我）";
+  const { steps } = session.snapshot();
+  expect(steps.map(stepText)).toEqual([
+    "打开 https://a.example/（登录）",
+    "点 「邮箱」输入框",
+    "输入「me@a.example」",
+    "按 Tab",
+    hidden,
+    "点 「密码」输入框",
+    hidden,
+    "点 「邮箱」输入框",
+    hidden,
+    "按 回车",
+    hidden,
+  ]);
+  const message = teachMessage(" 登录 ", "", steps, 1280.4);
+  expect(message).toContain(
+    "页面宽 1280）：\n1. 打开 https://a.example/（登录）\n2. 点 「邮箱」输入框（坐标 20, 20）\n",
+  );
+  expect(message).not.toMatch(/letmein|geheim|0000|什么时候用/);
+});
+
+test("pages that were only passed through leave no step, and a lesson ends at 200", async () => {
+  const { session, tell } = browser();
+  await session.take();
+  tell({ type: "meta", url: "https://a.example/1" });
+  session.startRecording();
+  for (const page of [2, 3]) tell({ type: "meta", url: `https://a.example/${page}` });
+  expect(session.snapshot().steps.map(({ detail }) => detail)).toEqual(["https://a.example/3"]);
+  for (let count = 0; count < 210; count++) await session.press("PageDown");
+  expect(session.snapshot().steps).toHaveLength(200);
+});
+
+test("control is given back also when the view closes while it is being taken", async () => {
+  const { session, asked } = browser();
+  await session.open();
+  void session.take();
+  await session.close();
+  expect(asked.map(([name]) => name).slice(-3)).toEqual(["POST /control", "DELETE /control", "watch"]);
+});
+
+test("a late goodbye leaves the next look alone", async () => {
+  const { session, asked, tools } = browser();
+  await session.open();
+  const next = createWatchSession({ ...tools } as never);
+  await next.open();
+  await session.close();
+  expect(asked.filter(([name]) => name === "watch")).toEqual([
+    ["watch", true],
+    ["watch", true],
+  ]);
+  await next.close();
+  expect(asked.at(-1)).toEqual(["watch", false]);
+});
+
+test("what fails is told in plain words", async () => {
+  const refused = browser({ "POST /control": { body: { controlled: true } } });
+  await refused.session.take();
+  expect(refused.session.snapshot()).toMatchObject({ control: "other", problem: "没接管成功，稍后再试" });
+  const lost = browser({ "POST /control": new Error("request timed out") });
+  await lost.session.take();
+  expect(lost.session.snapshot()).toMatchObject({ control: "off", problem: plainReason("timeout") });
+
+  const cases = [
+    ["connect ETIMEDOUT 1.2.3.4:443", "等了太久没有回应，网络可能不太好"],
+    ["answer 503", "Bot 的电脑暂时没回应，稍后再试"],
+    ["503 answer", "没读到，稍后再试"],
+    ["云电脑正在重启", "云电脑正在重启"],
+    ["出错 error", "没读到，稍后再试"],
+    ["", "没读到，稍后再试"],
+  ];
+  expect(cases.map(([text]) => plainReason(text))).toEqual(cases.map(([, sentence]) => sentence));
+  expect([undefined, 299, 300, 1234].map((latency) => signal(latency).bars)).toEqual([1, 3, 2, 1]);
+});
+
+test("a click beside the picture hits no page", () => {
+  const box = { x: 100, y: 0, width: 400, height: 400 };
+  const picture = { width: 1280, height: 640 };
+  expect(contentPoint({ x: 300, y: 200 }, box, picture)).toEqual({ fx: 0.5, fy: 0.5 });
+  expect(contentPoint({ x: 300, y: 90 }, box, picture)).toBeUndefined();
+});

@@ -1,0 +1,290 @@
+import type { Host } from "../../../shared/channels.ts";
+import type { Clock } from "../../../shared/clock.ts";
+import { record } from "../../../shared/read.ts";
+import type { WatchEvent } from "../../../shared/records.ts";
+import { fromBase64 } from "../../app/model/attachments.ts";
+import { type Annotation, describe, hit, type PageKey, readAnnotations } from "./elements.ts";
+import { plainReason } from "./reasons.ts";
+import {
+  type Done,
+  emptyLesson,
+  firstSteps,
+  type Lesson,
+  looksSecret,
+  namesSecret,
+  noted,
+  type Page,
+  type TeachStep,
+} from "./steps.ts";
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface WatchState {
+  phase: "idle" | "opening" | "live" | "ended";
+  /** Why the view has ended. */
+  reason: string;
+  /** The address of the latest picture; the one before is gone. */
+  frame?: string;
+  page: Page;
+  /** The page's own size, in its pixels. */
+  css?: Size;
+  /** Who steers the browser; nobody means the Bot itself. */
+  control: "off" | "mine" | "other" | "working";
+  /** How long the last question took, in milliseconds. */
+  latency?: number;
+  /** What went wrong with the last thing that the person tried. */
+  problem: string;
+  recording: boolean;
+  steps: readonly TeachStep[];
+}
+
+export interface WatchSession {
+  snapshot(): WatchState;
+  subscribe(listener: () => void): () => void;
+  open(): Promise<void>;
+  /** Gives the browser back where the person holds it, then looks away. */
+  close(): Promise<void>;
+  take(): Promise<void>;
+  give(): Promise<void>;
+  /** At a point of the page, from 0 to 1. */
+  click(fx: number, fy: number): Promise<void>;
+  type(text: string): Promise<void>;
+  press(key: PageKey): Promise<void>;
+  /** Asks the gateway's browser service. */
+  request(method: string, path: string, body?: object, query?: object): Promise<Answer>;
+  startRecording(): void;
+  stopRecording(): void;
+  resumeRecording(): void;
+  setSteps(change: (steps: readonly TeachStep[]) => readonly TeachStep[]): void;
+  /** Listens to nothing any more. */
+  end(): void;
+}
+
+type Answer = Readonly<Record<string, unknown>>;
+
+export interface WatchTools {
+  host: Pick<Host, "call" | "watch" | "onWatch">;
+  clock: Clock;
+  uuid(): string;
+}
+
+const fallbackSize: Size = { width: 1280, height: 800 };
+const patience = 15_000;
+const probeEvery = 5000;
+const settles = 500;
+
+const first: WatchState = {
+  phase: "idle",
+  reason: "",
+  page: { url: "", title: "" },
+  control: "off",
+  problem: "",
+  recording: false,
+  steps: [],
+};
+
+/** Whose look the shell serves: a late goodbye must not end the next one. */
+let looking: object | undefined;
+
+/** One look at a Bot's browser, with the means to steer it and to note what the person shows there. */
+export function createWatchSession(tools: WatchTools): WatchSession {
+  const { host, clock, uuid } = tools;
+  let state = first;
+  const listeners = new Set<() => void>();
+  let lesson: Lesson = emptyLesson;
+  /** The browser's name for the tab that is shown. */
+  let tab: string | undefined;
+  let marks: { url: string; all: Annotation[] } = { url: "", all: [] };
+  /** What is typed goes into a field that anybody may read of. */
+  let openField = false;
+  let cancelMarks = () => {};
+  let cancelProbe = () => {};
+  let taking: Promise<void> | undefined;
+
+  function set(change: Partial<WatchState>): void {
+    const before = state;
+    state = { ...state, ...change };
+    if (before.frame !== state.frame && before.frame) URL.revokeObjectURL(before.frame);
+    if (before.phase !== "live" && state.phase === "live") void probe();
+    if (state.phase !== "live") cancelProbe();
+    const moved = before.page.url !== state.page.url || before.control !== state.control;
+    if (moved && state.page.url && state.control === "mine") {
+      openField &&= before.page.url === state.page.url;
+      note();
+      mark();
+    }
+    for (const listener of [...listeners]) listener();
+  }
+
+  const stopListening = host.onWatch((event: WatchEvent) => {
+    if (event.type === "phase")
+      return set({ phase: event.phase, reason: event.reason ? plainReason(event.reason) : "" });
+    const { url = state.page.url } = event;
+    if (event.type === "meta") {
+      tab = event.targetId ?? tab;
+      return set({ page: { url, title: event.title ?? state.page.title } });
+    }
+    const { cssWidth: width, cssHeight: height } = event;
+    set({
+      phase: "live",
+      frame: URL.createObjectURL(new Blob([fromBase64(event.jpeg)], { type: "image/jpeg" })),
+      ...(url !== state.page.url && { page: { ...state.page, url } }),
+      ...(width && height && { css: { width, height } }),
+    });
+  });
+
+  async function request(method: string, path: string, body?: object, query?: object): Promise<Answer> {
+    const asked = { method, path, timeoutMs: patience, ...(body && { body }), ...(query && { query }) };
+    const answer = record(await host.call("browser.request", asked));
+    return record(answer.body ?? answer);
+  }
+
+  const holder = ({ byYou, controlled }: Answer) =>
+    byYou === true ? "mine" : controlled === true ? "other" : "off";
+
+  async function look(): Promise<void> {
+    const answer = await request("GET", "/control").catch(() => undefined);
+    if (answer && state.control !== "working") set({ control: holder(answer) });
+  }
+
+  async function probe(): Promise<void> {
+    let going = true;
+    cancelProbe();
+    cancelProbe = () => {
+      going = false;
+    };
+    const began = clock.now();
+    const answer = await request("GET", "/control").catch(() => undefined);
+    if (!going) return;
+    const control = answer && state.control !== "working" ? holder(answer) : state.control;
+    set({ control, latency: answer && Math.round(clock.now() - began) });
+    if (going) cancelProbe = clock.after(probeEvery, () => void probe());
+  }
+
+  /** Learns what stands where on the page, once it is still. */
+  function mark(): void {
+    cancelMarks();
+    cancelMarks = clock.after(settles, async () => {
+      const body = { labels: true, type: "jpeg", ...(tab && { targetId: tab }) };
+      const answer = await request("POST", "/screenshot", body).catch(() => undefined);
+      if (answer) marks = { url: state.page.url, all: readAnnotations(answer.annotations) };
+    });
+  }
+
+  function note(done?: Done): void {
+    if (!state.recording) return;
+    lesson = noted({ ...lesson, steps: state.steps }, state.page, done, uuid);
+    state = { ...state, steps: lesson.steps };
+  }
+
+  async function input(done: Done, what: object): Promise<void> {
+    note(done);
+    set({});
+    const body = { inputs: [what], ...(tab && { targetId: tab }) };
+    try {
+      const { error } = await request("POST", "/operator/input", body, { operatorInput: true });
+      set({ problem: typeof error === "string" ? plainReason(error) : "" });
+      mark();
+    } catch (error) {
+      set({ problem: plainReason(error) });
+      await look();
+    }
+  }
+
+  async function take(): Promise<void> {
+    set({ problem: "", control: "working" });
+    try {
+      const control = holder(await request("POST", "/control"));
+      set({ control, problem: control === "mine" ? "" : "没接管成功，稍后再试" });
+    } catch (error) {
+      set({ control: "off", problem: plainReason(error) });
+    }
+  }
+
+  async function give(): Promise<void> {
+    set({ control: "working" });
+    const answer = await request("DELETE", "/control").catch(() => ({}));
+    set({ control: holder(answer) });
+  }
+
+  return {
+    snapshot: () => state,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    request,
+    give,
+
+    async open() {
+      looking = tools;
+      set({ frame: undefined, problem: "" });
+      await host.watch(true);
+      await look();
+    },
+
+    async close() {
+      await taking;
+      if (state.control === "mine") await give();
+      if (looking === tools) {
+        looking = undefined;
+        await host.watch(false).catch(() => {});
+      }
+      set({ phase: "idle", recording: false });
+    },
+
+    take() {
+      taking ??= take().finally(() => {
+        taking = undefined;
+      });
+      return taking;
+    },
+
+    async click(fx, fy) {
+      if (state.control !== "mine") return;
+      const { width, height } = state.css ?? fallbackSize;
+      const [x, y] = [Math.round(fx * width), Math.round(fy * height)];
+      const known = !marks.url || marks.url === state.page.url;
+      const element = known ? hit(marks.all, x, y) : undefined;
+      openField = element !== undefined && !namesSecret(element.name);
+      const words = element && describe(element);
+      await input(
+        { kind: "click", detail: `${x}, ${y}`, share: true, ...(words && { element: words }) },
+        { kind: "clickCoords", x, y },
+      );
+    },
+
+    async type(text) {
+      if (state.control !== "mine" || !text) return;
+      const share = openField && !looksSecret(text);
+      await input({ kind: "type", detail: text, share }, { kind: "insertText", text });
+    },
+
+    async press(key) {
+      if (state.control !== "mine") return;
+      if (key === "Tab" || key === "Enter") openField = false;
+      await input({ kind: "key", detail: key, share: true }, { kind: "press", key });
+    },
+
+    startRecording() {
+      lesson = emptyLesson;
+      state = { ...state, steps: [], recording: true };
+      note();
+      set({});
+    },
+    stopRecording: () => set({ recording: false }),
+    resumeRecording: () => set({ recording: true }),
+    setSteps: (change) => set({ steps: firstSteps(change(state.steps)) }),
+
+    end() {
+      stopListening();
+      cancelMarks();
+      cancelProbe();
+      set({ phase: "idle", frame: undefined });
+      listeners.clear();
+    },
+  };
+}
