@@ -7,6 +7,12 @@ export const cloudService = "https://halvex.example";
 export const faviconService = (host: string, size: number): string =>
   `https://t3.gstatic.cn/faviconV2?client=SOCIAL&type=FAVICON&fallback_opts=TYPE,SIZE,URL&url=https://${host}&size=${size}`;
 
+/** Draws the maps of the cards, tile by tile: "/<zoom>/<column>/<row>.png". */
+export const tileService = "https://tile.openstreetmap.org";
+
+/** Where a place, or the way to it, opens in the person's browser. */
+export const mapsSite = "https://www.google.com";
+
 /** What the Bots may do on this computer until the person says otherwise. */
 export const defaultLocal: LocalSettings = {
   execution: "ask",

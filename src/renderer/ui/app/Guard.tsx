@@ -1,5 +1,6 @@
-import { Component, type ReactNode } from "react";
+import type { ReactNode } from "react";
 import { Button } from "../kit/Button.tsx";
+import { Caught } from "../kit/Caught.tsx";
 import { Empty } from "../kit/Empty.tsx";
 import styles from "./App.module.css";
 
@@ -14,32 +15,25 @@ export interface GuardProps {
   children: ReactNode;
 }
 
-interface State {
-  of?: string;
-  failed: boolean;
-}
-
 /** Keeps a fault in what it holds from taking the rest of the window along. */
-export class Guard extends Component<GuardProps, State> {
-  override state: State = { failed: false };
-
-  static getDerivedStateFromError = (): Partial<State> => ({ failed: true });
-  static getDerivedStateFromProps = ({ of }: GuardProps, state: State): State | null =>
-    of === state.of ? null : { of, failed: false };
-
-  override render() {
-    const { title, action = "再试一次", onAgain, children } = this.props;
-    if (!this.state.failed) return children;
-    const again = () => {
-      this.setState({ failed: false });
-      onAgain?.();
-    };
-    return (
+export const Guard = ({ title, of, action = "再试一次", onAgain, children }: GuardProps) => (
+  <Caught
+    of={of}
+    shown={(again) => (
       <main className={styles.gone} data-drag>
         <Empty title={title}>
-          <Button onClick={again}>{action}</Button>
+          <Button
+            onClick={() => {
+              again();
+              onAgain?.();
+            }}
+          >
+            {action}
+          </Button>
         </Empty>
       </main>
-    );
-  }
-}
+    )}
+  >
+    {children}
+  </Caught>
+);

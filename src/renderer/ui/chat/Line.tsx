@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { NoticeLine } from "../../app/model/lines.ts";
 import { clockText } from "../../app/model/time.ts";
+import { CardView } from "../cards/CardView.tsx";
 import { WordButton } from "../kit/Button.tsx";
 import {
   AskCard,
@@ -12,7 +13,6 @@ import {
   TrailLine,
   TurnCard,
 } from "../later.tsx";
-import { CardView } from "../message/CardView.tsx";
 import styles from "./Line.module.css";
 import { BotMessage, UserMessage } from "./Message.tsx";
 import type { Row } from "./rows.ts";
@@ -71,11 +71,14 @@ function Body({ row }: { row: Row }) {
         <Spoken row={row} speaker={line.speaker}>
           <CardView
             card={line.card}
-            chat={chat}
-            live={open}
-            said={row.said!}
-            onSend={send}
-            onOpen={(index) => view.set({ page: { line: line.id, index } })}
+            place={{
+              chat,
+              bot: view.room ? line.speaker : chat,
+              live: open,
+              answer: row.answer,
+              send,
+              openEntry: (index) => view.set({ page: { line: line.id, index } }),
+            }}
           />
         </Spoken>
       );

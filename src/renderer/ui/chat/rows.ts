@@ -1,4 +1,5 @@
 import type { TrailEntry } from "../../../shared/records.ts";
+import { answerTo } from "../../app/model/answers.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { sameList } from "../../app/model/same.ts";
 
@@ -20,14 +21,12 @@ export interface Row {
   trails?: readonly TrailEntry[];
   /** The person may act on it now: answer a question, use a card, take a change back. */
   open?: true;
-  /** The text that answered a question. */
+  /** The text that answered a question or a card. */
   answer?: string;
   /** Threads began with this message. */
   threaded?: true;
   /** The Bot is looking into what this message asks for. */
   looking?: true;
-  /** For a card: every text that the person has sent here. */
-  said?: ReadonlySet<string>;
 }
 
 export interface Setting {
@@ -112,10 +111,21 @@ function openIn(lines: readonly ChatLine[]): Set<ChatLine | undefined> {
 
 function answersIn(lines: readonly ChatLine[]): Map<ChatLine, string> {
   const answers = new Map<ChatLine, string>();
+  /** Since the line at hand, the latest first; what did not get through answers nothing. */
+  const said = new Set<string>();
   let next: string | undefined;
   for (const line of lines.toReversed()) {
-    if (line.role === "user") next = line.text;
-    const answer = line.role === "ask" ? (line.answer ?? next) : undefined;
+    if (line.role === "user" && line.send?.state !== "failed") {
+      next = line.text;
+      said.delete(next.trim());
+      said.add(next.trim());
+    }
+    const answer =
+      line.role === "ask"
+        ? (line.answer ?? next)
+        : line.role === "card"
+          ? answerTo(line.card, said)
+          : undefined;
     if (answer !== undefined) answers.set(line, answer);
   }
   return answers;
@@ -136,7 +146,6 @@ function sameRow(one: Row, other: Row): boolean {
 /** Turns a chat's lines into rows, time and again; a row that says what it said before keeps its identity. */
 export function createRows(): (lines: readonly ChatLine[], setting: Setting) => Row[] {
   let rows: Row[] = [];
-  let said: ReadonlySet<string> = new Set();
 
   return (lines, { hidden, seen, trails = [], threaded, busy, looking }) => {
     const away = new Set(hidden);
@@ -148,8 +157,6 @@ export function createRows(): (lines: readonly ChatLine[], setting: Setting) => 
     const open = busy ? new Set<ChatLine>() : openIn(drawn);
     const answers = answersIn(drawn);
     const asked = looking ? drawn.findLast(({ role }) => role === "user") : undefined;
-    const texts = new Set(drawn.flatMap((line) => (line.role === "user" ? line.text.trim() : [])));
-    if (texts.size !== said.size || [...texts].some((text) => !said.has(text))) said = texts;
 
     const before = new Map(rows.map((row) => [row.key, row]));
     const next = drawn.map((line, index): Row => {
@@ -170,7 +177,6 @@ export function createRows(): (lines: readonly ChatLine[], setting: Setting) => 
       if (answers.has(line)) row.answer = answers.get(line);
       if (threaded?.has(line.id)) row.threaded = true;
       if (line === asked) row.looking = true;
-      if (line.role === "card") row.said = said;
       const old = before.get(row.key);
       return old && sameRow(old, row) ? old : row;
     });

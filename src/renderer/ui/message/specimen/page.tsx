@@ -3,7 +3,6 @@ import "../../kit/base.css";
 import { type ReactNode, useEffect, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { base64 } from "../../../app/model/attachments.ts";
-import type { Card } from "../../../app/model/cards.ts";
 import type { Asset, SendState, UserLine } from "../../../app/model/lines.ts";
 import { type Color, colorNames, type Look } from "../../../app/model/looks.ts";
 import type { ReactionChip } from "../../../app/store/reactions.ts";
@@ -15,7 +14,6 @@ import { whiteboard } from "../../../demo/world/seeds/pictures.ts";
 import { Thumbs } from "../../kit/Picture.tsx";
 import { Banner } from "../Banner.tsx";
 import { BotBody, type BotBodyProps } from "../BotBody.tsx";
-import { CardView } from "../CardView.tsx";
 import { chipsWidth, looking } from "../chips.ts";
 import { installCopying } from "../copying.ts";
 import { QuotePill } from "../QuotePill.tsx";
@@ -154,17 +152,6 @@ const whiteboards = [1, 2, 3, 4, 5].map(
 );
 const sizes = Object.fromEntries(whiteboards.map((ref) => [ref, { width: 600, height: 800 }]));
 
-const cards: Card[] = [
-  {
-    kind: "link",
-    url: "https://www.example.com/travel/tokyo",
-    title: "东京冬天值得去的 12 个地方",
-    site: "旅行杂志",
-    note: "避开新年的人潮，从 12 月第二周开始最合适。",
-  },
-  { kind: "routine", name: "晨间摘要", when: "每个工作日 8:00" },
-];
-
 /** A reply that is being written; it begins anew when it has ended. */
 function Writing() {
   const whole = longText(6000);
@@ -270,9 +257,6 @@ const Page = () => (
         />
         <ReactionRowAlone />
       </div>
-      {cards.map((card, index) => (
-        <CardView key={index} card={card} chat="main" live said={new Set()} onSend={nothing} />
-      ))}
     </Section>
   </main>
 );

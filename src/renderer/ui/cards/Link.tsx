@@ -1,0 +1,29 @@
+import type { Card } from "../../app/model/cards.ts";
+import styles from "./Link.module.css";
+import { Frame } from "./parts/Frame.tsx";
+import { outside } from "./parts/outside.ts";
+
+const textIn = (card: object, ...names: string[]): string => {
+  for (const name of names) {
+    const value = (card as Record<string, unknown>)[name];
+    if (typeof value === "string" && value !== "") return value;
+  }
+  return "";
+};
+
+/** A link, and whatever else has no view of its own: what it says, and where it leads. */
+export function LinkCard({ card }: { card: Card }) {
+  const url = textIn(card, "url");
+  const site = textIn(card, "site");
+  const title = textIn(card, "title", "name") || site || url || "卡片";
+  const note = textIn(card, "note", "summary", "reason");
+  return (
+    <Frame label={title} className={styles.link}>
+      <a {...outside(url)}>
+        {site && site !== title && <small>{site}</small>}
+        <b>{title}</b>
+        {note && <span>{note}</span>}
+      </a>
+    </Frame>
+  );
+}

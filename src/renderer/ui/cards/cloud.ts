@@ -1,0 +1,67 @@
+import type { Host } from "../../../shared/channels.ts";
+import { cloudService } from "../../../shared/defaults.ts";
+import { filled, type Raw, record, records, text } from "../../../shared/read.ts";
+import type { BuyCard, SecureCard } from "../../app/model/cards.ts";
+
+export type Cloud = Pick<Host, "session">;
+
+/** What the cloud vault holds, without its secrets. */
+export interface VaultEntry {
+  id: string;
+  kind: string;
+  label: string;
+  summary: string;
+}
+
+export async function vaultOf(cloud: Cloud): Promise<VaultEntry[]> {
+  const { items } = record(await cloud.session("/session/vault"));
+  return records(items)
+    .map(({ id, kind, label, summary }) => ({
+      id: text(id),
+      kind: text(kind),
+      label: text(label),
+      summary: text(summary),
+    }))
+    .filter(({ id }) => id !== "");
+}
+
+const post = async (cloud: Cloud, path: string, body: object): Promise<Raw> =>
+  record(await cloud.session(path, { method: "POST", body }));
+
+export interface Filling {
+  /** The Bot in whose browser the page stands. */
+  bot: string;
+  values: Record<string, string>;
+  /** Keeps the values in the vault too. */
+  save: boolean;
+}
+
+/** Fills a page of the Bot's browser past the Bot; fails with the reason when that did not happen. */
+export async function fillForm(
+  cloud: Cloud,
+  { site, entry, refs, targetId }: SecureCard,
+  { bot, values, save }: Filling,
+): Promise<{ saved: boolean; reason: string }> {
+  const body = { bot, site, kind: entry, refs, ...filled({ targetId }), values, save };
+  const { ok, saved, reason } = await post(cloud, "/session/vault/form", body);
+  if (ok !== true) throw new Error(text(reason) || "没填进去");
+  return { saved: Boolean(saved), reason: text(reason) };
+}
+
+/** Lets a routine buy once; fails with the reason when it may not. */
+export async function allowPurchase(
+  cloud: Cloud,
+  { routine, item, url, price, maxTotal, currency, until }: BuyCard,
+  means: { bot: string; card: string; contact?: string },
+): Promise<{ id: string; cardLabel: string }> {
+  const { bot, card, contact } = means;
+  const terms = { bot, routine, item, url, price, maxTotal, currency, until, card, ...filled({ contact }) };
+  const { ok, grant, reason } = await post(cloud, "/session/vault/grants", terms);
+  const { id, cardLabel } = record(grant);
+  if (ok !== true || !text(id)) throw new Error(text(reason) || "没设成");
+  return { id: text(id), cardLabel: text(cardLabel) };
+}
+
+/** Where the cloud service has the picture of a stock. */
+export const logoAddress = (symbol: string, market: string): string =>
+  `${cloudService}/logo?${new URLSearchParams({ s: symbol, m: market })}`;

@@ -1,0 +1,129 @@
+import { type CSSProperties, type ReactNode, useState } from "react";
+import type { ListingItem } from "../../../app/model/listings.ts";
+import { IconButton } from "../../kit/Button.tsx";
+import { classes } from "../../kit/classes.ts";
+import { Icon } from "../../kit/Icon.tsx";
+import { composing } from "../../kit/keys.ts";
+import { Peek } from "../../kit/Peek.tsx";
+import { FadeImg } from "../../kit/Picture.tsx";
+import { Frame, type FrameProps } from "../parts/Frame.tsx";
+import type { CardPlace } from "../place.ts";
+import styles from "./Parts.module.css";
+import { said } from "./words.ts";
+
+/** What flights, journeys, places and events are listed in. */
+export const ListingFrame = ({ className, ...rest }: FrameProps) => (
+  <Frame className={classes(styles.frame, className)} {...rest} />
+);
+
+export interface ThumbProps {
+  src?: string;
+  /** Its first letter stands in for a picture that is not to be had. */
+  label?: string;
+  /** The box's size and shape. */
+  frame?: CSSProperties;
+  className?: string;
+  /** Shows the whole picture, as a logo wants it, rather than filling the box. */
+  whole?: boolean;
+}
+
+export function Thumb({ src, label, frame, className, whole }: ThumbProps) {
+  const [failed, setFailed] = useState<string>();
+  const letter = label && String.fromCodePoint(label.codePointAt(0)!);
+  return (
+    <span
+      className={classes(styles.thumb, className)}
+      style={frame}
+      data-whole={whole || undefined}
+      data-letter={letter || undefined}
+    >
+      {src && src !== failed ? (
+        <FadeImg src={src} loading="lazy" referrerPolicy="no-referrer" onError={() => setFailed(src)} />
+      ) : (
+        (letter ?? <Icon name="image" size={20} stroke={1.2} />)
+      )}
+    </span>
+  );
+}
+
+export function Stars({ value }: { value: number }) {
+  const full = Math.min(5, Math.round(value));
+  return (
+    <span className={styles.stars} role="img" aria-label={`${value} 星`}>
+      {Array.from({ length: 5 }, (_, index) => (
+        <span key={index} data-full={index < full || undefined}>
+          ★
+        </span>
+      ))}
+    </span>
+  );
+}
+
+/** A discount that the Bot found, over the corner of a picture. */
+export function Deal({ item }: { item: ListingItem }) {
+  const [deal, ...more] = [item.deal, item.dealNote, item.dealTerms].map(said).filter(Boolean);
+  return (
+    <Peek
+      side="bottom"
+      content={
+        <div className={styles.dealt}>
+          <b>Bot 找到了{deal}</b>
+          {more.map((text) => (
+            <span key={text}>{text}</span>
+          ))}
+        </div>
+      }
+    >
+      <button
+        type="button"
+        className={styles.deal}
+        aria-label={`优惠：${[deal, ...more].join("，")}`}
+        onClick={(event) => event.stopPropagation()}
+      >
+        {deal}
+      </button>
+    </Peek>
+  );
+}
+
+export interface AskAboutProps extends Pick<CardPlace, "live" | "send"> {
+  name: string;
+  placeholder: string;
+}
+
+/** A field for whatever the person wants to know of one offer. */
+export function AskAbout({ name, placeholder, live, send }: AskAboutProps) {
+  const [text, setText] = useState("");
+  const [asked, setAsked] = useState(false);
+  const question = text.trim();
+  const ask = () => {
+    if (!question || !live) return;
+    send(`关于「${name}」：${question}`);
+    setText("");
+    setAsked(true);
+  };
+  const words = asked ? "已发给 Bot，还可以再问" : placeholder;
+  return (
+    <div className={styles.ask}>
+      <input
+        value={text}
+        placeholder={words}
+        aria-label={words}
+        autoComplete="off"
+        disabled={!live}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key === "Enter" && !composing(event)) ask();
+        }}
+      />
+      <IconButton name="arrowUp" label="发送" disabled={!live || !question} onClick={ask} />
+    </div>
+  );
+}
+
+/** A row that people scroll sideways. */
+export const Row = ({ label, children }: { label: string; children: ReactNode }) => (
+  <section aria-label={label} className={styles.row}>
+    {children}
+  </section>
+);

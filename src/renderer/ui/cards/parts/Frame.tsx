@@ -1,0 +1,60 @@
+import type { ComponentProps, ReactNode } from "react";
+import { classes } from "../../kit/classes.ts";
+import { Icon, type IconName } from "../../kit/Icon.tsx";
+import styles from "./Frame.module.css";
+
+export interface FrameProps extends ComponentProps<"article"> {
+  /** The card's name for a screen reader. */
+  label: string;
+  /** As wide as the enlarged view that it stands in. */
+  wide?: boolean;
+}
+
+/** What every card is drawn in. Its parts stand below each other. */
+export const Frame = ({ label, wide, className, ...rest }: FrameProps) => (
+  <article
+    aria-label={label}
+    className={classes(styles.frame, className)}
+    data-wide={wide || undefined}
+    {...rest}
+  />
+);
+
+export interface HeadProps {
+  /** An icon's name, or what stands in its place, 36 pixels wide. */
+  mark?: IconName | Exclude<ReactNode, string>;
+  title: ReactNode;
+  note?: ReactNode;
+  /** What stands at the end of the line: a button, or how things are. */
+  children?: ReactNode;
+}
+
+/** What the card is about. */
+export const Head = ({ mark, title, note, children }: HeadProps) => (
+  <header className={styles.head}>
+    {typeof mark === "string" ? (
+      <span className={styles.mark}>
+        <Icon name={mark as IconName} size={18} />
+      </span>
+    ) : (
+      mark
+    )}
+    <div className={styles.words}>
+      <b>{title}</b>
+      {note && <span>{note}</span>}
+    </div>
+    {children}
+  </header>
+);
+
+/** A sentence of the card's: what the Bot says about it, what the person should know, or what went wrong. */
+export const Note = ({ tone, children }: { tone?: "quiet" | "error"; children: ReactNode }) => (
+  <p className={styles.note} data-tone={tone} role={tone === "error" ? "alert" : undefined}>
+    {children}
+  </p>
+);
+
+/** The buttons at the foot. */
+export const Actions = ({ children }: { children: ReactNode }) => (
+  <footer className={styles.actions}>{children}</footer>
+);

@@ -1,0 +1,42 @@
+/** An amount as people write it; a currency that nobody knows stands before it as it is. */
+export function moneyText(amount: number, currency: string): string {
+  if (!currency) return String(amount);
+  try {
+    return new Intl.NumberFormat("zh-CN", {
+      style: "currency",
+      currency,
+      currencyDisplay: "narrowSymbol",
+      maximumFractionDigits: 2,
+    }).format(amount);
+  } catch {
+    return `${currency} ${amount}`;
+  }
+}
+
+/** The local day, as in 7月3日. */
+export function dayText(ms: number): string {
+  const date = new Date(ms);
+  return `${date.getMonth() + 1}月${date.getDate()}日`;
+}
+
+const short = (value: number, decimals: number): string => {
+  const text = value.toFixed(decimals);
+  return decimals > 0 ? text.replace(/\.?0+$/, "") : text;
+};
+
+function compact(size: number): string {
+  if (size >= 1e8) return `${short(size / 1e8, 2)}亿`;
+  if (size >= 1e4) return `${short(size / 1e4, size < 1e6 ? 1 : 0)}万`;
+  return short(size, size < 1 ? 3 : 2);
+}
+
+/** A number in few characters, such as ¥1.2万 or 3.5kg. */
+export function tidy(value: number, unit = ""): string {
+  if (value === 0) return "0";
+  const size = compact(Math.abs(value));
+  const text = value < 0 && size !== "0" ? `-${size}` : size;
+  return /^[¥$€£₩]$/.test(unit) ? unit + text : text + unit;
+}
+
+/** The parts that are there, with a point between them. */
+export const joined = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(" · ");

@@ -1,0 +1,25 @@
+import type { Card } from "../../app/model/cards.ts";
+
+/** Where in a chat a card stands, and how it answers there. */
+export interface CardPlace {
+  /** The Bot's or the room's id. */
+  chat: string;
+  /** The Bot that shows the card; absent where nobody can tell. */
+  bot?: string;
+  /** No reply is in progress: the card takes an answer. */
+  live: boolean;
+  /** The text with which the person has answered the card since it came. */
+  answer?: string;
+  /** Sends as the person, to the Bot that shows the card. */
+  send(text: string): void;
+  /** Shows one entry of a listing beside the chat; -1 for all. */
+  openEntry(index: number): void;
+}
+
+export type CardOf<K extends Card["kind"]> = Extract<Card, { kind: K }>;
+
+/** What every view of a card is drawn from. */
+export interface CardProps<K extends Card["kind"]> {
+  card: CardOf<K>;
+  place: CardPlace;
+}

@@ -1,0 +1,34 @@
+import "../../kit/tokens.css";
+import "../../kit/base.css";
+import { createRoot } from "react-dom/client";
+import { createStore, setStore } from "../../../app/store/store.ts";
+import { keepThumb, thumbOf } from "../../../app/store/thumbs.ts";
+import { demoHost } from "../../../demo/host.ts";
+import { Thumbs } from "../../kit/Picture.tsx";
+import { ListingParts } from "./listings.tsx";
+import { MapParts } from "./maps.tsx";
+import styles from "./page.module.css";
+import { ResultParts } from "./results.tsx";
+
+const query = new URLSearchParams(location.search);
+document.documentElement.dataset.theme = query.get("theme") ?? "system";
+setStore(createStore({ host: demoHost("chat") }));
+
+/** What the cards share. With "?only=地图", one section alone. */
+const sections = { 结果: ResultParts, 列表: ListingParts, 地图: MapParts };
+
+createRoot(document.getElementById("root")!).render(
+  <Thumbs value={{ thumbOf, keepThumb }}>
+    <main className={styles.page}>
+      {Object.entries(sections).map(
+        ([title, Parts]) =>
+          (query.get("only") ?? title) === title && (
+            <section key={title}>
+              <h2>{title}</h2>
+              <Parts />
+            </section>
+          ),
+      )}
+    </main>
+  </Thumbs>,
+);
