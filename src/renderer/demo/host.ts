@@ -4,6 +4,7 @@ import { record, worded } from "../../shared/read.ts";
 import type { SessionInit } from "../../shared/records.ts";
 import { type Desk, later, thisPage } from "./desk.ts";
 import { createApprovals } from "./device/approvals.ts";
+import { demoBrowser } from "./device/browser.ts";
 import { comingMembers } from "./device/coming.ts";
 import { fileMembers } from "./device/files.ts";
 import { createPlace } from "./device/place.ts";
@@ -38,6 +39,7 @@ export function demoHost(scene: string, { address, storage, clock } = thisPage()
     ask: approvals.ask,
     samplePage: (name) => new URL(`assets/demo-pages/${name}.html`, address).href,
   });
+  const browser = demoBrowser(desk);
   const place = createPlace(desk, () => link.retell());
   const link = createLink(desk, place.status);
 
@@ -51,7 +53,9 @@ export function demoHost(scene: string, { address, storage, clock } = thisPage()
     ...fileMembers(desk, world),
     ...screenMembers(desk),
     ...comingMembers,
-    call: (method, params = {}) => world.request(method, params),
+    call: async (method, params = {}) =>
+      method === "browser.request" ? browser.request(params) : world.request(method, params),
+    watch: browser.watch,
     session: async (path, init) => settled(await askCloud(path, init)),
     copy: (text) => navigator.clipboard.writeText(text).catch(() => {}),
     info: () => ({

@@ -4,9 +4,8 @@ const notYet = (): never => {
   throw new Error("演示里还做不到这件事");
 };
 
-/** The members whose screens are still to come: the Bot's browser, dictation, meetings, region capture, MCP sign-in. */
+/** The members whose screens are still to come: dictation, meetings, region capture, MCP sign-in. */
 export const comingMembers: Members<
-  | "watch"
   | "mcpLogin"
   | "captureScreen"
   | "dictate"
@@ -18,7 +17,6 @@ export const comingMembers: Members<
   | "meetingRecord"
   | "meetingDelete"
 > = {
-  watch() {},
   mcpLogin: notYet,
   captureScreen: () => null,
   dictate: notYet,

@@ -1,0 +1,155 @@
+import { useCallback, useEffect, useState } from "react";
+import { meetingClock, meetingMarkdown, minutesOf, speakerOf } from "../../../shared/meeting.ts";
+import type { MeetingRecord, MeetingSummary } from "../../../shared/records.ts";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
+import { Empty } from "../kit/Empty.tsx";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { SkeletonRows } from "../kit/Skeleton.tsx";
+import { handOff, recordName } from "./handoff.ts";
+import styles from "./MeetingsSheet.module.css";
+
+export interface MeetingsSheetProps {
+  /** The chat whose Bot gets a record that belongs to none. */
+  chat: string;
+  onClose(): void;
+  onProblem(text: string): void;
+}
+
+/** The meetings that were recorded on this computer. */
+export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) {
+  const [, { host }] = useStore(() => undefined);
+  const [meetings, setMeetings] = useState<MeetingSummary[]>();
+  const [record, setRecord] = useState<MeetingRecord | null>(null);
+  const [deleting, setDeleting] = useState<MeetingSummary>();
+
+  const load = useCallback(
+    () => host.meetings().then(setMeetings, (error) => onProblem(messageOf(error))),
+    [host, onProblem],
+  );
+  useEffect(() => void load(), [load]);
+
+  return (
+    <Sheet
+      label={record?.title ?? "记过的会议"}
+      onClose={onClose}
+      onEscape={record ? () => setRecord(null) : undefined}
+    >
+      <SheetFrame width={560} className={styles.sheet}>
+        {record ? (
+          <RecordView
+            record={record}
+            chat={chat}
+            onBack={() => setRecord(null)}
+            onClose={onClose}
+            onProblem={onProblem}
+          />
+        ) : (
+          <>
+            <header>
+              <h1>记过的会议</h1>
+              <IconButton name="close" label="关闭" onClick={onClose} />
+            </header>
+            <div className={styles.body}>
+              {!meetings && <SkeletonRows count={3} icon={false} />}
+              {meetings?.length === 0 && (
+                <Empty
+                  icon="record"
+                  title="还没有记过会议"
+                  note="开会时在对话右上的「⋯」里点「记会议」，或者跟 Bot 说「帮我记一下这个会」。"
+                />
+              )}
+              {meetings?.map((meeting) => (
+                <div key={meeting.id} className={styles.row}>
+                  <button
+                    type="button"
+                    onClick={() => host.meetingRecord(meeting.id).then(setRecord, () => {})}
+                  >
+                    <b>{meeting.title}</b>
+                    <span>
+                      {[dateOf(meeting.startedAt), `${minutesOf(meeting)} 分钟`, `${meeting.count} 句`]
+                        .concat(meeting.preview || [])
+                        .join(" · ")}
+                    </span>
+                  </button>
+                  <IconButton name="trash" label="删除" onClick={() => setDeleting(meeting)} />
+                </div>
+              ))}
+            </div>
+          </>
+        )}
+      </SheetFrame>
+      {deleting && (
+        <Confirm
+          title={`删除「${deleting.title}」？`}
+          action="删除"
+          danger
+          onCancel={() => setDeleting(undefined)}
+          onConfirm={() => {
+            setDeleting(undefined);
+            host.meetingDelete(deleting.id).then(load, () => {});
+          }}
+        >
+          只删这台 Mac 上的记录。已经发给 Bot 的那份还在对话里。
+        </Confirm>
+      )}
+    </Sheet>
+  );
+}
+
+function dateOf(at: number): string {
+  const date = new Date(at);
+  const clock = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":");
+  return `${date.getMonth() + 1}月${date.getDate()}日 ${clock}`;
+}
+
+interface RecordViewProps extends MeetingsSheetProps {
+  record: MeetingRecord;
+  onBack(): void;
+}
+
+function RecordView({ record, chat, onBack, onClose, onProblem }: RecordViewProps) {
+  const [room, store] = useStore(({ bots }) => bots.find(({ id }) => id === chat)?.room);
+  const [busy, setBusy] = useState(false);
+  const give = async () => {
+    setBusy(true);
+    try {
+      await handOff(store, record, room ? undefined : chat);
+      onClose();
+    } catch (error) {
+      onProblem(messageOf(error));
+      setBusy(false);
+    }
+  };
+  return (
+    <>
+      <header>
+        <IconButton name="back" label="返回" onClick={onBack} />
+        <h1>{record.title}</h1>
+        <Button
+          size={28}
+          onClick={() =>
+            void store.host.saveText(recordName(record.title), meetingMarkdown(record)).catch(() => {})
+          }
+        >
+          导出
+        </Button>
+        <Button size={28} tone="main" disabled={busy} onClick={() => void give()}>
+          交给 Bot 整理
+        </Button>
+      </header>
+      <ol className={styles.lines}>
+        {record.lines.map(({ who, text, at }, index) => (
+          <li key={index}>
+            <time>{meetingClock(at)}</time>
+            <b>{speakerOf(who)}</b>
+            <span>{text}</span>
+          </li>
+        ))}
+        {record.lines.length === 0 && <li>这次没识别出说话的内容</li>}
+      </ol>
+    </>
+  );
+}

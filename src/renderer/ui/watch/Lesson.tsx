@@ -1,0 +1,149 @@
+import { useState } from "react";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Hint } from "../kit/Hint.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import styles from "./Lesson.module.css";
+import type { WatchSession } from "./session.ts";
+import { stepText } from "./steps.ts";
+import { useWatched } from "./useSession.ts";
+
+interface StartProps {
+  name: string;
+  /** What went wrong with the last try. */
+  problem: string;
+  opening: boolean;
+  /** With an address, or on the page that is open. */
+  onBegin(address?: string): void;
+}
+
+/** Where a lesson begins. */
+export function Start({ name, problem, opening, onBegin }: StartProps) {
+  const [address, setAddress] = useState("https://");
+  const wanted = address.trim();
+  return (
+    <form
+      className={styles.start}
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (wanted.length >= 4 && !opening)
+          onBegin(/^https?:\/\//.test(wanted) ? wanted : `https://${wanted}`);
+      }}
+    >
+      <Icon name="teach" size={28} />
+      <h2>教 {name} 做一件事</h2>
+      <p>在它的浏览器里亲手做一遍，它会把步骤记成一个技能。密码这类内容不会发给它。</p>
+      <label>
+        从哪个网址开始
+        <Field autoFocus value={address} onChange={({ target }) => setAddress(target.value)} />
+      </label>
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      <div className={styles.actions}>
+        <Button disabled={opening} onClick={() => onBegin()}>
+          用它现在开着的页面
+        </Button>
+        <Button type="submit" tone="main" disabled={opening || wanted.length < 4}>
+          {opening ? "正在打开…" : "开始"}
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+/** The steps so far, while they are recorded. */
+export function Recording({ session }: { session: WatchSession }) {
+  const steps = useWatched(session, "steps");
+  return (
+    <aside className={styles.side}>
+      <h2>
+        <i className={styles.live} />
+        正在记步骤
+      </h2>
+      <p>在左边点页面、在下面输入，每一步都会记在这里。</p>
+      <ol className={styles.steps}>
+        {steps.map((step) => (
+          <li key={step.id}>{stepText(step)}</li>
+        ))}
+      </ol>
+    </aside>
+  );
+}
+
+interface ReviewProps {
+  session: WatchSession;
+  name: string;
+  sent: boolean;
+  onResume(): void;
+  onSend(title: string, when: string): void;
+}
+
+/** Names the lesson, and lets the person take back what the Bot need not know. */
+export function Review({ session, name, sent, onResume, onSend }: ReviewProps) {
+  const steps = useWatched(session, "steps");
+  const [title, setTitle] = useState("");
+  const [when, setWhen] = useState("");
+  return (
+    <aside className={styles.side}>
+      <h2>教 {name} 这件事</h2>
+      <label>
+        叫什么
+        <Field
+          autoFocus
+          value={title}
+          placeholder="比如：导出上周的订单"
+          onChange={({ target }) => setTitle(target.value)}
+        />
+      </label>
+      <label>
+        什么时候用
+        <Field
+          value={when}
+          placeholder="比如：每周一我让你导订单时"
+          onChange={({ target }) => setWhen(target.value)}
+        />
+      </label>
+      <ol className={styles.steps}>
+        {steps.map((step) => (
+          <li key={step.id}>
+            <span>{stepText(step)}</span>
+            {step.kind === "type" && (
+              <Hint label="关掉后这段文字不发给它，用的时候它会问你">
+                <label className={styles.share}>
+                  <input
+                    type="checkbox"
+                    checked={step.share}
+                    onChange={({ target }) =>
+                      session.setSteps((all) =>
+                        all.map((one) => (one.id === step.id ? { ...one, share: target.checked } : one)),
+                      )
+                    }
+                  />
+                  发内容
+                </label>
+              </Hint>
+            )}
+            <IconButton
+              name="trash"
+              label="删掉这一步"
+              size={24}
+              iconSize={14}
+              onClick={() => session.setSteps((all) => all.filter(({ id }) => id !== step.id))}
+            />
+          </li>
+        ))}
+      </ol>
+      <div className={styles.actions}>
+        <Button disabled={sent} onClick={onResume}>
+          接着录
+        </Button>
+        <Button tone="main" disabled={sent || steps.length === 0} onClick={() => onSend(title, when)}>
+          {sent ? "发过去了" : `发给 ${name}`}
+        </Button>
+      </div>
+    </aside>
+  );
+}
