@@ -11,6 +11,7 @@ import { shellHandlers } from "./handlers.ts";
 import { openConnection } from "./link/connection.ts";
 import { createFetch } from "./link/fetch.ts";
 import { Practice } from "./link/practice.ts";
+import { openLocal } from "./local/local.ts";
 import { startDemo } from "./place/demo.ts";
 import { Host } from "./place/host.ts";
 import { hostLayout } from "./place/layout.ts";
@@ -85,6 +86,8 @@ const updates = createUpdates({
 });
 updates.onUpdate((state) => broadcast(desktop, "updateChanged", state));
 
+const { readLocal, writeLocal } = openLocal(data);
+
 const main = new MainWindow(desktop, systemClock);
 const links = new DeepLinks(desktop, main, {
   accept: (text) => signIn.accept(text),
@@ -106,6 +109,8 @@ handle(desktop, {
   popOut: popOuts(desktop),
   watch: (on) => (on ? watch.start() : watch.stop()),
   appIcon: appIcons(),
+  local: readLocal,
+  setLocal: writeLocal,
 });
 
 const first = await desktop.claim();

@@ -1,0 +1,95 @@
+import { defaultLocal } from "./defaults.ts";
+import { isRecord, list, record, string } from "./read.ts";
+import type { LocalChange, LocalSettings, ToolMode } from "./records.ts";
+
+/** How a local tool may be used, with the words for it. */
+export const toolModeNames: Readonly<Record<ToolMode, string>> = {
+  review: "自动审查",
+  ask: "要批准",
+  always: "总是允许",
+  never: "禁止",
+};
+
+export interface LocalTool {
+  id: string;
+  category: string;
+  title: string;
+  /** It changes something. */
+  write?: true;
+  /** It asks every time, whatever the settings say; the person can only forbid it. */
+  fixed?: true;
+}
+
+/** What the Bots can do on this computer, as the settings list it. */
+export const localTools: readonly LocalTool[] = [
+  { id: "calendar.events", category: "calendar", title: "看日历" },
+  { id: "calendar.add", category: "calendar", title: "新建日程", write: true },
+  { id: "reminders.list", category: "reminders", title: "看提醒事项" },
+  { id: "reminders.add", category: "reminders", title: "新建提醒", write: true },
+  { id: "notes.search", category: "notes", title: "找和看备忘录" },
+  { id: "notes.add", category: "notes", title: "新建备忘录", write: true },
+  { id: "obsidian.search", category: "obsidian", title: "找和看 Obsidian 笔记" },
+  { id: "meeting.status", category: "meeting", title: "看会议记录" },
+  { id: "meeting.start", category: "meeting", title: "开始记会议", write: true, fixed: true },
+  { id: "shell.run", category: "shell", title: "运行命令", write: true },
+  { id: "screen.snapshot", category: "screen", title: "截屏给 Bot 看", fixed: true },
+  { id: "screen.control", category: "screen", title: "接管屏幕（动鼠标键盘）", write: true, fixed: true },
+  { id: "vault.use", category: "vault", title: "用保险库里的信息", write: true, fixed: true },
+];
+
+/** App grants decide about these now; a mode that was stored for them means nothing. */
+const retiredTools = new Set(["screen.observe", "screen.act"]);
+
+const texts = (value: unknown): string[] => list(value).filter((one) => typeof one === "string");
+
+const switches = (value: unknown): [string, boolean][] =>
+  Object.entries(record(value)).filter((entry): entry is [string, boolean] => typeof entry[1] === "boolean");
+
+const isMode = (value: unknown): value is ToolMode =>
+  typeof value === "string" && Object.hasOwn(toolModeNames, value);
+
+const modes = (value: unknown): [string, ToolMode][] =>
+  Object.entries(record(value))
+    .filter(([, mode]) => mode)
+    .map(([id, mode]) => [id, isMode(mode) ? mode : "ask"]);
+
+/**
+ * Reads settings that were stored or sent. Whatever is missing or of another kind is as at the start, a mode that
+ * nobody knows means to ask, and members of other versions stay.
+ */
+function localFrom(value: unknown): LocalSettings {
+  const given = record(value);
+  const { execution, egress, review } = given;
+  const rules = record(given.rules);
+  return {
+    ...given,
+    execution: execution === "always" || execution === "never" ? execution : "ask",
+    egress: typeof egress === "boolean" ? egress : defaultLocal.egress,
+    review: typeof review === "boolean" ? review : defaultLocal.review,
+    channels: { ...defaultLocal.channels, ...Object.fromEntries(switches(given.channels)) },
+    rules: { ...rules, ask: texts(rules.ask), allow: texts(rules.allow) },
+    tools: Object.fromEntries(modes(given.tools)),
+    readApps: list(given.readApps)
+      .filter(isRecord)
+      .map(({ id, name }) => ({ id: string(id), name: string(name) }))
+      .filter(({ id }) => id),
+  };
+}
+
+export function storedLocal(value: unknown): LocalSettings {
+  const settings = localFrom(value);
+  const tools = Object.entries(settings.tools).filter(([id]) => !retiredTools.has(id));
+  return { ...settings, tools: Object.fromEntries(tools) };
+}
+
+/** Lays a change over the settings: switches, rules and modes one by one, everything else whole. */
+export function withLocalChange(settings: LocalSettings, change: LocalChange): LocalSettings {
+  const given = record(change);
+  return localFrom({
+    ...settings,
+    ...given,
+    channels: { ...settings.channels, ...record(given.channels) },
+    rules: { ...settings.rules, ...record(given.rules) },
+    tools: { ...settings.tools, ...record(given.tools) },
+  });
+}
