@@ -3,10 +3,10 @@ import type { Host } from "../../../shared/channels.ts";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { newTurn } from "../model/live.ts";
+import { memoryStorage } from "../page/page.ts";
 import { createApprovals } from "./approvals.ts";
 import { createCore } from "./core.ts";
 import type { Approvals, Store } from "./ops.ts";
-import { memoryStorage } from "./page.ts";
 import type { StoreState } from "./state.ts";
 
 const chat = "agent:writer:main";

@@ -1,9 +1,9 @@
 import { cut, number, records, text } from "../../../shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
+import { readJson, write } from "../page/page.ts";
 import type { Storage } from "./core.ts";
 import { idOf } from "./keys.ts";
 import type { Approvals, Store } from "./ops.ts";
-import { readJson, write } from "./page.ts";
 
 const trailKey = "halvex.trail";
 const trailSize = 300;

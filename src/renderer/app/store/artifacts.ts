@@ -1,9 +1,9 @@
 import { artifactsOf } from "../model/routines.ts";
+import { remember } from "../page/remote.ts";
 import { ask } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
 import type { Artifacts, Store } from "./ops.ts";
-import { remember } from "./remote.ts";
 
 export function createArtifacts(store: Store): Artifacts {
   const begin = createNewest();

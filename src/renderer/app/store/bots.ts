@@ -1,6 +1,6 @@
+import { cue } from "../page/cues.ts";
 import { createArtifacts } from "./artifacts.ts";
 import { createCreation } from "./creation.ts";
-import { cue } from "./cues.ts";
 import type { BotCare, Store, Typing } from "./ops.ts";
 import { createReacting } from "./reacting.ts";
 import { createRoutines } from "./routines.ts";

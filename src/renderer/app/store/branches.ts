@@ -9,12 +9,12 @@ import { cleanUser } from "../model/text.ts";
 import { dayKey } from "../model/time.ts";
 import { ask, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
+import { staying } from "./link-ready.ts";
 import type { Branch, Branches, Rewound, Store } from "./ops.ts";
-import { pagesOf } from "./pages.ts";
 import { post } from "./post.ts";
-import { staying } from "./ready.ts";
 import type { Quote } from "./state.ts";
-import { transcriptText } from "./transcript.ts";
+import { pagesOf } from "./transcript-pages.ts";
+import { transcriptText } from "./transcript-text.ts";
 
 const handover = { longest: 180_000, every: 2500, early: 5000 };
 const dayPages = { most: 40, limits: { limit: 1000, maxChars: 4000, toolResultMaxChars: 1 } };

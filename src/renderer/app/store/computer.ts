@@ -2,9 +2,9 @@ import { record, text } from "../../../shared/read.ts";
 import type { PlaceStatus } from "../../../shared/records.ts";
 import { kickoffMessage } from "../model/notices.ts";
 import { keyOf } from "./keys.ts";
+import { linkReady, wakeLink } from "./link-ready.ts";
 import type { Computer, Store } from "./ops.ts";
 import { post } from "./post.ts";
-import { linkReady, wakeLink } from "./ready.ts";
 import type { CloudStatus } from "./state.ts";
 
 const states = ["running", "asleep", "preparing"] as const;

@@ -2,11 +2,11 @@ import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import type { Room } from "../model/rooms.ts";
-import { diskHasRoom } from "./disk.ts";
+import { diskHasRoom } from "../page/disk.ts";
+import type { PageStorage } from "../page/page.ts";
+import { thisView, type View } from "../page/view.ts";
 import { createOutbox, type Locks, type Outbox, pageLocks } from "./outbox.ts";
-import type { PageStorage } from "./page.ts";
 import type { StoreState } from "./state.ts";
-import { thisView, type View } from "./view.ts";
 
 /** The part of a browser's local storage that the store uses. */
 export type Storage = PageStorage;

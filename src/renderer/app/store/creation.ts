@@ -1,8 +1,8 @@
 import { record, text } from "../../../shared/read.ts";
 import { greeting, lookToAvatar } from "../model/looks.ts";
 import { type Profile, readAbout, readStarters, writeAbout } from "../model/profile.ts";
+import { readFile, setFile } from "./bot-files.ts";
 import { messageOf } from "./core.ts";
-import { readFile, setFile } from "./files.ts";
 import { keyOf } from "./keys.ts";
 import type { Creation, Store } from "./ops.ts";
 import { applyBlueprint, buildBlueprint, parseBlueprint } from "./templates.ts";

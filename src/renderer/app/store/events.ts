@@ -1,8 +1,6 @@
 import { list, type Raw, record, string } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
-import { idOf, isThreadKey, keyOf } from "./keys.ts";
-import type { Events, Store } from "./ops.ts";
 import {
   mergeSummaries,
   put,
@@ -10,7 +8,9 @@ import {
   reactionKey,
   summaries,
   summariesOf,
-} from "./reactions.ts";
+} from "../page/reactions.ts";
+import { idOf, isThreadKey, keyOf } from "./keys.ts";
+import type { Events, Store } from "./ops.ts";
 import { replyEnded } from "./replies.ts";
 import { changesRoom, faultOf } from "./runs.ts";
 import type { Bot } from "./state.ts";

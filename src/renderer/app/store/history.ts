@@ -4,12 +4,12 @@ import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
+import { putChat, type ReactionSummary, summariesOf } from "../page/reactions.ts";
 import { ask } from "./core.ts";
 import { continued, type Feed, opened, preceded, renewed, trimmed } from "./feed.ts";
 import { keyOf } from "./keys.ts";
 import type { History, Store } from "./ops.ts";
-import { putChat, type ReactionSummary, summariesOf } from "./reactions.ts";
-import { createRounds } from "./rounds.ts";
+import { singleFlight } from "./single-flight.ts";
 
 const pageSize = 200;
 const longestMessage = 20_000;
@@ -123,14 +123,14 @@ export function createHistory(store: Store): History {
   }
 
   /** A chat that could not be read although there is a link is tried again, each time later. */
-  const rounds = createRounds(async (id) => {
+  const refreshed = singleFlight(async (id) => {
     const messages = await bring(id);
     const { link, bots } = store.snapshot();
     const rests = retries.get(id) ?? firstRetry;
     retries.delete(id);
     if (messages || link.phase !== "ready" || !bots.some((bot) => bot.id === id)) return messages;
     retries.set(id, Math.min(2 * rests, lastRetry));
-    clock.after(rests, () => retries.has(id) && rounds(id));
+    clock.after(rests, () => retries.has(id) && refreshed(id));
     return undefined;
   });
 
@@ -143,13 +143,13 @@ export function createHistory(store: Store): History {
   return {
     load(id) {
       expire(id);
-      return rounds(id);
+      return refreshed(id);
     },
 
-    pull: async (id) => (await rounds(id)) ?? feeds.get(id)?.messages ?? [],
+    pull: async (id) => (await refreshed(id)) ?? feeds.get(id)?.messages ?? [],
 
     nudge(id) {
-      rounds(id);
+      refreshed(id);
     },
 
     hasEarlier: (id) => feeds.get(id)?.earlier !== undefined,

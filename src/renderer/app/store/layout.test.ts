@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { memoryStorage } from "./page.ts";
+import { memoryStorage } from "../page/page.ts";
 import { simulate } from "./testing.ts";
 
 const kept = (prefs: object) => {

@@ -1,4 +1,5 @@
 import { number, record, text } from "../../../shared/read.ts";
+import { write } from "../page/page.ts";
 import {
   groupAdded,
   groupDeleted,
@@ -11,7 +12,6 @@ import {
   sectionsOf,
 } from "./arrangement.ts";
 import type { Arranging, Store } from "./ops.ts";
-import { write } from "./page.ts";
 import { keepPrefs, layoutOf, loadPrefs } from "./saved.ts";
 import type { SidebarGroup } from "./state.ts";
 

@@ -6,7 +6,7 @@ import { equal, sameList } from "../model/same.ts";
 import { ask } from "./core.ts";
 import { idOf, keyOf } from "./keys.ts";
 import type { Listing, Store } from "./ops.ts";
-import { createRounds } from "./rounds.ts";
+import { singleFlight } from "./single-flight.ts";
 import type { Bot, StoreState } from "./state.ts";
 
 const burst = 800;
@@ -191,7 +191,7 @@ export function createListing(store: Store): Listing {
     );
   }
 
-  const listing = createRounds(listAll);
+  const listing = singleFlight(listAll);
 
   return {
     refresh: () => listing(),

@@ -5,9 +5,9 @@ import type { LiveTurn } from "../model/live.ts";
 import type { Look } from "../model/looks.ts";
 import type { Room } from "../model/rooms.ts";
 import type { Artifact, CheckIn, RoutineRun } from "../model/routines.ts";
+import type { ReactionSummary } from "../page/reactions.ts";
 import type { Core } from "./core.ts";
 import type { ChatChange } from "./marks.ts";
-import type { ReactionSummary } from "./reactions.ts";
 import type { Layout, Pin, Prefs, PreviewSource, Quote, SidebarGroup, ThreadInfo } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
 

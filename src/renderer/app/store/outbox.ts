@@ -1,8 +1,8 @@
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
+import { type PageStorage, readJson, write } from "../page/page.ts";
 import type { OutboxItem } from "./ops.ts";
-import { type PageStorage, readJson, write } from "./page.ts";
 import { dropSnapshot } from "./snapshot.ts";
 
 /** What a message says that outlived its window. */

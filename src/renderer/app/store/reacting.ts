@@ -2,11 +2,6 @@ import { record } from "../../../shared/read.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { reactionMessage } from "../model/notices.ts";
 import { gidOf, isRoom, roomKey } from "../model/rooms.ts";
-import { messageOf } from "./core.ts";
-import { keyOf } from "./keys.ts";
-import { createNewest } from "./newest.ts";
-import type { Reacting, Store } from "./ops.ts";
-import { post } from "./post.ts";
 import {
   mineOf,
   put,
@@ -16,7 +11,12 @@ import {
   summaries,
   summariesOf,
   withMine,
-} from "./reactions.ts";
+} from "../page/reactions.ts";
+import { messageOf } from "./core.ts";
+import { keyOf } from "./keys.ts";
+import { createNewest } from "./newest.ts";
+import type { Reacting, Store } from "./ops.ts";
+import { post } from "./post.ts";
 import { followReply } from "./replies.ts";
 
 const longestReply = 120_000;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../model/attachments.ts";
-import { memoryStorage } from "./page.ts";
-import { reactionKey, summaries } from "./reactions.ts";
+import { memoryStorage } from "../page/page.ts";
+import { reactionKey, summaries } from "../page/reactions.ts";
 import { type Answer, simulate } from "./testing.ts";
 
 const room = "room:gweekly";

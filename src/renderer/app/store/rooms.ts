@@ -3,11 +3,11 @@ import { parseHistory } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { gidOf, mergeRoom, newGid, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
 import { sameList } from "../model/same.ts";
+import { mergeSummaries, putChat, type ReactionSummary } from "../page/reactions.ts";
 import { ask } from "./core.ts";
-import { createErrands } from "./errands.ts";
 import type { Rooms, Store } from "./ops.ts";
-import { mergeSummaries, putChat, type ReactionSummary } from "./reactions.ts";
-import { createRounds } from "./rounds.ts";
+import { createRoomSending } from "./room-sending.ts";
+import { singleFlight } from "./single-flight.ts";
 
 const pageSize = 120;
 const longestName = 40;
@@ -33,7 +33,7 @@ export function createRooms(store: Store): Rooms {
     return { member, sessionKey, reactions, read, lines };
   }
 
-  const load = createRounds(async (chat) => {
+  const load = singleFlight(async (chat) => {
     const room = store.room(chat);
     if (!room) {
       store.settleRoom(chat, true);
@@ -96,7 +96,7 @@ export function createRooms(store: Store): Rooms {
     );
 
   return {
-    ...createErrands(store),
+    ...createRoomSending(store),
 
     room: (id) => work.rooms.get(gidOf(id)),
 

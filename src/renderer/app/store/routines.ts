@@ -8,11 +8,11 @@ import {
   routinesOf,
   runsOf,
 } from "../model/routines.ts";
+import { remember } from "../page/remote.ts";
 import { ask } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
 import type { Routines, Store } from "./ops.ts";
-import { remember } from "./remote.ts";
 
 const all = { includeDisabled: true };
 /** How long a run that was asked for takes to show in the listing. */

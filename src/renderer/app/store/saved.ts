@@ -1,6 +1,6 @@
 import { isRecord, number, type Raw, record, records, text } from "../../../shared/read.ts";
+import { readJson, write } from "../page/page.ts";
 import type { Storage } from "./core.ts";
-import { readJson, write } from "./page.ts";
 import type { Layout, Prefs, Quote, StoreState } from "./state.ts";
 
 // What the windows of this device keep together in local storage. Each writes only what it changed itself.

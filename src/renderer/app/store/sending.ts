@@ -1,14 +1,14 @@
 import type { SendState } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
+import { cue } from "../page/cues.ts";
+import { remember } from "../page/sent.ts";
 import { arrivedIn, withLines } from "./arrivals.ts";
 import { messageOf } from "./core.ts";
-import { cue } from "./cues.ts";
 import { keyOf } from "./keys.ts";
 import type { OutboxItem, Sending, Store } from "./ops.ts";
 import { isOutbox, unsent } from "./outbox.ts";
 import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
-import { createRounds } from "./rounds.ts";
-import { remember } from "./sent.ts";
+import { singleFlight } from "./single-flight.ts";
 import { uploadFile } from "./upload.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
@@ -107,7 +107,7 @@ export function createSending(store: Store): Sending {
     return undefined;
   }
 
-  const flush = createRounds(async () => {
+  const flush = singleFlight(async () => {
     await undefined; // whoever asks may be about to show lines
     for (const id of outbox.chats()) {
       while (ready() && !isRoom(id)) {

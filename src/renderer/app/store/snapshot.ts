@@ -4,7 +4,7 @@ import type { Place } from "../../../shared/records.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { fallbackLook, lookOf } from "../model/looks.ts";
 import type { Room } from "../model/rooms.ts";
-import { type KeyStorage, readJson, thisPage, write } from "./page.ts";
+import { type KeyStorage, readJson, thisPage, write } from "../page/page.ts";
 import type { Bot } from "./state.ts";
 
 /** The last listing and the ends of the chats, for a window's first paint. */

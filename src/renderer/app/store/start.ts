@@ -1,11 +1,11 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
 import { equal } from "../model/same.ts";
-import { unheard } from "./first.ts";
+import { forgetCache } from "../page/remote.ts";
+import { forgetThumbs } from "../page/thumbs.ts";
+import { unheard } from "./first-state.ts";
 import type { Store } from "./ops.ts";
-import { forgetCache } from "./remote.ts";
 import { sharedUnder } from "./saved.ts";
 import { dropSnapshot, writeSnapshot } from "./snapshot.ts";
-import { forgetThumbs } from "./thumbs.ts";
 
 const layoutEvery = 20_000;
 const chatsEvery = 5_000;

@@ -1,12 +1,12 @@
 import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
+import { presenceDevice } from "../page/device.ts";
 import { ask } from "./core.ts";
-import { presenceDevice } from "./device.ts";
 import { type ChatChange, type ChatEntry, entryFrom, inOrder, lineAt, seenLine } from "./marks.ts";
 import type { Store, Sync } from "./ops.ts";
-import { createRounds } from "./rounds.ts";
 import { keepDraft, keepSeen, loadDrafts } from "./saved.ts";
+import { singleFlight } from "./single-flight.ts";
 
 const draftRests = 1500;
 /** Storage is written as a whole: it gets what is typed a few times a second, not at each key. */
@@ -79,7 +79,7 @@ export function createSync(store: Store): Sync {
     keepSeen(storage, chat, line);
   }
 
-  const polls = createRounds(async () => {
+  const polls = singleFlight(async () => {
     const since = work.chatRev;
     const { rev, same, chats } = record(await ask(store, "halvex.chat.state", { since }));
     const next = number(rev);

@@ -3,7 +3,7 @@ import { cut, isRecord, jsonRecord, list, type Raw, record, records, string } fr
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { checkInKey } from "../model/routines.ts";
-import { readFile, setFile } from "./files.ts";
+import { readFile, setFile } from "./bot-files.ts";
 
 export interface TemplateRoutine {
   name: string;

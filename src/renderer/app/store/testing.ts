@@ -4,11 +4,11 @@ import { createHost } from "../../../shared/host.ts";
 import type { LinkState, SessionInit } from "../../../shared/records.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { createWorld } from "../../demo/world/world.ts";
+import { memoryStorage } from "../page/page.ts";
+import type { View } from "../page/view.ts";
 import type { Store } from "./ops.ts";
 import type { Locks } from "./outbox.ts";
-import { memoryStorage } from "./page.ts";
 import { createStore } from "./store.ts";
-import type { View } from "./view.ts";
 
 type Params = Record<string, unknown>;
 

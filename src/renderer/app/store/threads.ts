@@ -7,13 +7,13 @@ import { cleanBot, plain, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
 import { ask, messageOf } from "./core.ts";
 import { idOf, keyOf } from "./keys.ts";
+import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import type { Store, Threads } from "./ops.ts";
-import { pagesOf } from "./pages.ts";
 import { post } from "./post.ts";
-import { wakeLink } from "./ready.ts";
 import type { ThreadInfo } from "./state.ts";
 import { summaryOf } from "./status.ts";
+import { pagesOf } from "./transcript-pages.ts";
 
 const relistRests = 1000;
 /** So long a gateway that could not list its sessions is left alone. */

@@ -1,4 +1,4 @@
-import { presenceDevice } from "../../app/store/device.ts";
+import { presenceDevice } from "../../app/page/device.ts";
 import type { Store } from "../../app/store/ops.ts";
 
 const every = 20_000;

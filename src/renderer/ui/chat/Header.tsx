@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
-import { useCue } from "../../app/store/cues.ts";
+import { useCue } from "../../app/page/cues.ts";
 import type { Bot } from "../../app/store/state.ts";
 import { unread } from "../../app/store/status.ts";
 import { useStore } from "../../app/store/store.ts";

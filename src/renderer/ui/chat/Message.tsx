@@ -1,5 +1,5 @@
 import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
-import { groups, mineOf, reactionKey, useReactions } from "../../app/store/reactions.ts";
+import { groups, mineOf, reactionKey, useReactions } from "../../app/page/reactions.ts";
 import { RoutineTag } from "../later.tsx";
 import { accessOf } from "../message/access.ts";
 import { BotBody } from "../message/BotBody.tsx";

@@ -1,6 +1,6 @@
 import { memo, useState } from "react";
 import type { Attachment } from "../../app/model/attachments.ts";
-import { sizeOf } from "../../app/store/sent.ts";
+import { sizeOf } from "../../app/page/sent.ts";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { shimmer } from "../kit/Skeleton.tsx";

@@ -1,5 +1,5 @@
 import { type MouseEvent, memo, type Ref, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { hearPage } from "../../app/page-events.ts";
+import { hearPage } from "../../app/page/events.ts";
 import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { composing } from "../kit/keys.ts";

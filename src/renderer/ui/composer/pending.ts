@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import { type Attachment, bigSize, captureHint, inlineSize } from "../../app/model/attachments.ts";
-import { captureFile, prepare } from "../../app/store/attach.ts";
+import { captureFile, prepare } from "../../app/page/attach.ts";
 import { messageOf } from "../../app/store/core.ts";
 
 /** The files that go with a chat's next message. */

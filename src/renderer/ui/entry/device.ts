@@ -1,4 +1,4 @@
-import { useRemote } from "../../app/store/remote.ts";
+import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
 
 /** This computer's name, once it is known. */

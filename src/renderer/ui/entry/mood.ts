@@ -1,7 +1,7 @@
 import { useEffect, useReducer } from "react";
 import { moodOf, settledMs } from "../../app/model/label.ts";
 import type { Mood } from "../../app/model/mood.ts";
-import { useChat } from "../../app/store/chats.ts";
+import { useChat } from "../../app/store/use-chat.ts";
 
 /** What the Bot's figure shows it doing; the end of a run shows for its time. */
 export function useMood(id: string): Mood {

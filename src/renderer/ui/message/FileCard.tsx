@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { SaveOutcome } from "../../../shared/records.ts";
-import { sizeOf } from "../../app/store/sent.ts";
+import { sizeOf } from "../../app/page/sent.ts";
 import { Glyph } from "../kit/Icon.tsx";
 import styles from "./FileCard.module.css";
 import { bandOf, isSheet, kindOf } from "./names.ts";

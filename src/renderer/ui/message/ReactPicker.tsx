@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { searchEmoji } from "../../app/model/emojis.ts";
-import { barEmojis, pinnedList, recentList, togglePin, useReactions } from "../../app/store/reactions.ts";
+import { barEmojis, pinnedList, recentList, togglePin, useReactions } from "../../app/page/reactions.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { useFocusBack, useLayer } from "../kit/layers.ts";

@@ -1,5 +1,5 @@
 import { type AnimationEvent, type CSSProperties, useLayoutEffect, useRef, useState } from "react";
-import { justLanded, type ReactionChip } from "../../app/store/reactions.ts";
+import { justLanded, type ReactionChip } from "../../app/page/reactions.ts";
 import { chipsWidth, chipWidth, looking, nextChips, still } from "./chips.ts";
 import { LookingEyes } from "./LookingEyes.tsx";
 import styles from "./ReactionRow.module.css";

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { UserLine } from "../../app/model/lines.ts";
-import { sentFor, useSent } from "../../app/store/sent.ts";
+import { sentFor, useSent } from "../../app/page/sent.ts";
 import type { PreviewSource } from "../../app/store/state.ts";
 import { pageStore } from "../../app/store/store.ts";
 import { FileCard } from "./FileCard.tsx";

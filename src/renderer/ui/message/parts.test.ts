@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { base64 } from "../../app/model/attachments.ts";
 import type { BotLine, UserLine } from "../../app/model/lines.ts";
+import type { ReactionChip } from "../../app/page/reactions.ts";
 import type { Store } from "../../app/store/ops.ts";
-import type { ReactionChip } from "../../app/store/reactions.ts";
 import { accessOf } from "./access.ts";
 import { appsOf } from "./apps.ts";
 import { clock, pictureBox, stripWidth, tileWidth, videoBox } from "./boxes.ts";

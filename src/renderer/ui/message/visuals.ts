@@ -1,6 +1,6 @@
 import type { PictureSize, UserLine } from "../../app/model/lines.ts";
+import { type SentItem, sentFor } from "../../app/page/sent.ts";
 import type { Store } from "../../app/store/ops.ts";
-import { type SentItem, sentFor } from "../../app/store/sent.ts";
 import { dataBase64, type FileBytes, fileOf } from "./bytes.ts";
 import { loadInbound } from "./inbound.ts";
 import { imageName, inboundImage, inboundName, inboundVideo, mimeOf } from "./names.ts";

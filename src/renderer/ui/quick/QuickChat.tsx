@@ -11,7 +11,7 @@ import {
 } from "react";
 import { wait } from "../../../shared/clock.ts";
 import { captureHint } from "../../app/model/attachments.ts";
-import { captureFile } from "../../app/store/attach.ts";
+import { captureFile } from "../../app/page/attach.ts";
 import { messageOf } from "../../app/store/core.ts";
 import { unsent as unsentBefore } from "../../app/store/outbox.ts";
 import type { Bot } from "../../app/store/state.ts";

@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react";
+import { useUpdate } from "../../app/page/update.ts";
 import { useStore } from "../../app/store/store.ts";
-import { useUpdate } from "../../app/store/update.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { useDevice } from "../entry/device.ts";
 import { IconButton } from "../kit/Button.tsx";

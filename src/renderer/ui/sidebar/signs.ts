@@ -1,9 +1,9 @@
 import { liveLabel } from "../../app/model/label.ts";
-import { useChat } from "../../app/store/chats.ts";
 import { keyOf } from "../../app/store/keys.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { awaiting, unread } from "../../app/store/status.ts";
+import { useChat } from "../../app/store/use-chat.ts";
 import { rosterOf } from "../entry/roster.ts";
 import { preview } from "./words.ts";
 

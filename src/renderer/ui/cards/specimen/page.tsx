@@ -1,8 +1,8 @@
 import "../../kit/tokens.css";
 import "../../kit/base.css";
 import { createRoot } from "react-dom/client";
+import { keepThumb, thumbOf } from "../../../app/page/thumbs.ts";
 import { createStore, setStore } from "../../../app/store/store.ts";
-import { keepThumb, thumbOf } from "../../../app/store/thumbs.ts";
 import { demoHost } from "../../../demo/host.ts";
 import { Thumbs } from "../../kit/Picture.tsx";
 import { ListingParts } from "./listings.tsx";

@@ -6,9 +6,9 @@ import { type EnvelopeInput, envelope, gidOf, type Room, roomKey } from "../mode
 import { withLines } from "./arrivals.ts";
 import { ask, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
+import { wakeLink } from "./link-ready.ts";
 import type { OutboxItem, Rooms, SendExtra, Store } from "./ops.ts";
 import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
-import { wakeLink } from "./ready.ts";
 import { followReply } from "./replies.ts";
 
 const everyone = "@所有人";
@@ -24,7 +24,7 @@ const clocksDiffer = 60_000;
 type Address = EnvelopeInput["address"];
 
 /** A message of the person on its way through the members of a room. */
-interface Errand {
+interface RoomMessage {
   chat: string;
   room: Room;
   line: UserLine;
@@ -43,7 +43,7 @@ interface Errand {
 type Fate = "taken" | "left" | "unsure";
 
 /** How a room's members are asked, and hand on what they are asked. */
-export function createErrands(
+export function createRoomSending(
   store: Store,
 ): Pick<Rooms, "crew" | "sendRoom" | "stopRoom" | "settleRoom" | "takeOver"> {
   const { clock, work } = store;
@@ -51,14 +51,14 @@ export function createErrands(
   /** Chat id to the members at work there, in the order in which they began. */
   const crews = new Map<string, ReadonlySet<string>>();
   /** Sessions of members that were asked and have not answered yet. */
-  const errands = new Set<string>();
+  const answering = new Set<string>();
   /** Chat id to the person's last stop. */
   const stops = new Map<string, symbol>();
   /** Messages that a member may have although no answer said so: the transcripts will tell. */
   const unsure = new Set<string>();
 
   const linesOf = (chat: string): ChatLine[] => store.snapshot().lines[chat] ?? [];
-  const atWork = (chat: string, member: string): boolean => errands.has(roomKey(member, gidOf(chat)));
+  const atWork = (chat: string, member: string): boolean => answering.has(roomKey(member, gidOf(chat)));
 
   /** Whom a message is for. */
   function addressees(
@@ -79,7 +79,7 @@ export function createErrands(
   }
 
   /** What was said since the member last spoke. */
-  function contextFor({ chat, line, text }: Errand, member: string): { who: string; text: string }[] {
+  function contextFor({ chat, line, text }: RoomMessage, member: string): { who: string; text: string }[] {
     const names = store.names();
     const all = linesOf(chat);
     const own = all.findLastIndex((one) => one.role === "bot" && one.speaker === member);
@@ -90,11 +90,11 @@ export function createErrands(
     });
   }
 
-  function messageFor(errand: Errand, member: string, address: Address, from?: string): string {
-    const { room, line, text, references } = errand;
+  function messageFor(message: RoomMessage, member: string, address: Address, from?: string): string {
+    const { room, line, text, references } = message;
     const names = store.names();
     const handed = from && `${names[from] ?? from} 在群里把这件事交给了你。用户原话：${text}`;
-    const context = contextFor(errand, member);
+    const context = contextFor(message, member);
     return paragraphs(
       !handed && line.quote ? `[回复：${line.quote}]` : "",
       envelope({ text: handed || text, room, me: member, names, context, address, from }),
@@ -103,7 +103,7 @@ export function createErrands(
   }
 
   /** When the link breaks during the work or an answer is lost, the work begins anew. */
-  async function throughBreaks<T>(goesOn: Errand["goesOn"], run: () => Promise<T>): Promise<T> {
+  async function throughBreaks<T>(goesOn: RoomMessage["goesOn"], run: () => Promise<T>): Promise<T> {
     for (let attempt = 1; ; attempt++) {
       try {
         return await run();
@@ -117,42 +117,47 @@ export function createErrands(
   }
 
   /** True once the gateway has the message for this member, whose reply is followed from then on. */
-  async function tell(errand: Errand, member: string, address: Address, from?: string): Promise<boolean> {
-    const { chat, room, inline } = errand;
-    if (!errand.goesOn() || atWork(chat, member)) return false;
-    errand.asked.add(member);
+  async function tell(
+    message: RoomMessage,
+    member: string,
+    address: Address,
+    from?: string,
+  ): Promise<boolean> {
+    const { chat, room, inline } = message;
+    if (!message.goesOn() || atWork(chat, member)) return false;
+    message.asked.add(member);
     const sessionKey = roomKey(member, room.gid);
-    errands.add(sessionKey);
+    answering.add(sessionKey);
     const letter = {
       sessionKey,
       agentId: member,
-      message: messageFor(errand, member, address, from),
-      idempotencyKey: from ? store.uuid() : `${errand.line.id}-${member}`,
+      message: messageFor(message, member, address, from),
+      idempotencyKey: from ? store.uuid() : `${message.line.id}-${member}`,
       attachments: from ? [] : inline,
     };
     store.crew(chat, member, true);
     const reply = followReply(store, sessionKey, member);
     const leave = () => {
-      errands.delete(sessionKey);
+      answering.delete(sessionKey);
       if (reply.leave()) store.crew(chat, member, false);
     };
     try {
-      await throughBreaks(errand.goesOn, () => post(store, letter));
+      await throughBreaks(message.goesOn, () => post(store, letter));
     } catch (error) {
       leave();
       store.fault(chat, messageOf(error));
       return false;
     }
-    if (!from) accepted(errand);
+    if (!from) accepted(message);
     reply.comes(longestReply).then(() => {
       leave();
-      handOver(errand, member, from !== undefined);
+      handOver(message, member, from !== undefined);
     });
     return true;
   }
 
   /** From now on the message is no longer lost with this window. */
-  const accepted = ({ chat, line, text }: Errand): void =>
+  const accepted = ({ chat, line, text }: RoomMessage): void =>
     change(store, chat, line.id, {
       line: { ...line, send: undefined },
       message: text,
@@ -160,23 +165,23 @@ export function createErrands(
     });
 
   /** Asks the members whom the answer calls. */
-  async function handOver(errand: Errand, member: string, handed: boolean): Promise<void> {
-    const { chat, room, line } = errand;
+  async function handOver(message: RoomMessage, member: string, handed: boolean): Promise<void> {
+    const { chat, room, line } = message;
     await store.pull(chat);
     const answer = linesOf(chat).findLast((one) => one.role === "bot" && one.speaker === member);
     if (answer?.role !== "bot" || (answer.at ?? 0) < (line.at ?? 0) - clocksDiffer) return;
     const names = store.names();
     for (const other of room.members) {
       const called = other !== member && answer.text.includes(`@${names[other] ?? other}`);
-      if (!called || atWork(chat, other) || (handed && errand.asked.has(other))) continue;
-      if (errand.handOvers >= mostHandOvers) return;
-      errand.handOvers++;
-      tell(errand, other, "handoff", member);
+      if (!called || atWork(chat, other) || (handed && message.asked.has(other))) continue;
+      if (message.handOvers >= mostHandOvers) return;
+      message.handOvers++;
+      tell(message, other, "handoff", member);
     }
   }
 
   /** The lines that name the uploaded files, and the files that did not get there. */
-  async function upload(files: readonly Attachment[], goesOn: Errand["goesOn"]) {
+  async function upload(files: readonly Attachment[], goesOn: RoomMessage["goesOn"]) {
     const references: string[] = [];
     const lost: Attachment[] = [];
     for (const file of files) {
@@ -211,7 +216,7 @@ export function createErrands(
 
     const text = line.text || `（发了 ${files.map(({ name }) => name).join("、")}）`;
     const inline = files.filter(({ blob }) => !blob);
-    const errand: Errand = {
+    const message: RoomMessage = {
       chat,
       room,
       line,
@@ -222,12 +227,12 @@ export function createErrands(
       handOvers: 0,
       goesOn,
     };
-    const told = await Promise.all(members.map((member) => tell(errand, member, address)));
+    const told = await Promise.all(members.map((member) => tell(message, member, address)));
     if (told.includes(true)) {
       if (lost.length > 0) store.seed(chat, lost);
       return "taken";
     }
-    if (errand.asked.size > 0) return "unsure";
+    if (message.asked.size > 0) return "unsure";
     if (goesOn()) store.fault(chat, "大家都还在忙，这句放回输入框了");
     return "left";
   }

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../model/attachments.ts";
+import type { StoredValue } from "./database.ts";
 import { createSent, sizeOf } from "./sent.ts";
-import type { Shelf } from "./shelf.ts";
 
-function memoryShelf(value?: unknown): Shelf & { value: unknown } {
+function memoryShelf(value?: unknown): StoredValue & { value: unknown } {
   return {
     value,
     async read() {

@@ -1,9 +1,9 @@
 import { useSyncExternalStore } from "react";
 import { isRecord, list } from "../../../shared/read.ts";
 import { type Attachment, fromBase64 } from "../model/attachments.ts";
+import { type StoredValue, storedValue } from "./database.ts";
 import { createSignal } from "./page.ts";
 import { jpegAddress, toJpeg } from "./pictures.ts";
-import { browserShelf, type Shelf } from "./shelf.ts";
 
 /** What a sent message carried, of which the gateway's transcript keeps the names alone. */
 export interface SentRecord {
@@ -62,7 +62,7 @@ const itemOf = async (file: Attachment, shrink: typeof toJpeg): Promise<SentItem
   ...(await shownOf(file, shrink).catch(() => ({}))),
 });
 
-export function createSent(shelf: Shelf, shrink = toJpeg) {
+export function createSent(shelf: StoredValue, shrink = toJpeg) {
   const signal = createSignal();
   let sent: SentRecord[] = [];
   let reading: Promise<void> | undefined;
@@ -116,7 +116,7 @@ export function createSent(shelf: Shelf, shrink = toJpeg) {
   };
 }
 
-const page = createSent(browserShelf("halvex-sent", "records", "list"));
+const page = createSent(storedValue("halvex-sent", "records", "list"));
 
 export const { remember, sentFor } = page;
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { blocker, decide, loadPending, preview, type RuleChange } from "./profiles.ts";
+import { blocker, decide, loadPending, preview, type RuleChange } from "./pending-changes.ts";
 
 /** A host that answers from a table and notes what it was asked. */
 function hostOf(answers: Record<string, unknown>) {

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { newTurn } from "../model/live.ts";
-import { changedChats } from "./chats.ts";
-import { firstState } from "./first.ts";
-import { memoryStorage } from "./page.ts";
+import { memoryStorage } from "../page/page.ts";
+import { firstState } from "./first-state.ts";
 import type { StoreState } from "./state.ts";
+import { changedChats } from "./use-chat.ts";
 
 const before: StoreState = {
   ...firstState(memoryStorage()),

@@ -1,10 +1,9 @@
-import type { Core } from "./core.ts";
-import { write } from "./page.ts";
+import { type KeyStorage, write } from "./page.ts";
 
 const key = "halvex.presence-device";
 
 /** The name under which the person's other devices know this one; made once. */
-export function presenceDevice({ storage, uuid }: Pick<Core, "storage" | "uuid">): string {
+export function presenceDevice({ storage, uuid }: { storage: KeyStorage; uuid(): string }): string {
   const known = storage.getItem(key);
   if (known) return known;
   const device = `mac-${uuid().replaceAll("-", "").slice(0, 20)}`;

@@ -1,5 +1,5 @@
 /** A value in the browser's database, which all windows share. */
-export interface Shelf {
+export interface StoredValue {
   read(): Promise<unknown>;
   /** Replaces the value in one step, whatever other windows do meanwhile. */
   change(next: (kept: unknown) => unknown): Promise<void>;
@@ -11,7 +11,7 @@ const answer = <T>(request: IDBRequest<T>): Promise<T> =>
     request.onerror = () => fail(request.error);
   });
 
-export function browserShelf(database: string, store: string, key: string): Shelf {
+export function storedValue(database: string, store: string, key: string): StoredValue {
   let opened: Promise<IDBDatabase> | undefined;
   /** A full disk ends the connection, and may have room again later. */
   const lost = () => {

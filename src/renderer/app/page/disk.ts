@@ -1,9 +1,9 @@
-import { browserShelf } from "./shelf.ts";
+import { storedValue } from "./database.ts";
 
 /** More than the messages that wait for a link usually take. */
 const trial = " ".repeat(65_536);
 
-const shelf = browserShelf("halvex-trial", "trial", "trial");
+const shelf = storedValue("halvex-trial", "trial", "trial");
 
 /**
  * Whether the disk has room for what the page stores. On a full one local storage takes it all the same, and forgets it
