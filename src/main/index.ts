@@ -19,6 +19,7 @@ import { Places } from "./place/places.ts";
 import { createPreview } from "./preview/preview.ts";
 import { installContextMenu } from "./quick/context.ts";
 import { createQuick } from "./quick/quick.ts";
+import { openSecrets } from "./secrets/secrets.ts";
 import { createUpdates } from "./update/updates.ts";
 import { readVariant } from "./variant.ts";
 import { createWatch } from "./watch/create.ts";
@@ -87,6 +88,7 @@ const updates = createUpdates({
 updates.onUpdate((state) => broadcast(desktop, "updateChanged", state));
 
 const { readLocal, writeLocal } = openLocal(data);
+const secrets = openSecrets(data, desktop);
 
 const main = new MainWindow(desktop, systemClock);
 const links = new DeepLinks(desktop, main, {
@@ -111,6 +113,9 @@ handle(desktop, {
   appIcon: appIcons(),
   local: readLocal,
   setLocal: writeLocal,
+  vaultList: secrets.vaultList,
+  vaultPut: secrets.vaultPut,
+  vaultDelete: secrets.vaultDelete,
 });
 
 const first = await desktop.claim();
