@@ -62,7 +62,7 @@ test("two windows call the gateway and hear it, also after it was gone for a whi
   );
 
   expect(await pages[1]?.evaluate(() => halvex.call("agents.list"))).toHaveProperty("agents");
-  const refused = first.evaluate(() => halvex.call("no.such.method"));
+  const refused = first.evaluate(() => halvex.call("no.such.method" as "agents.list"));
   await expect(refused).rejects.toThrow("no.such.method");
   gateway.switches.emit({ event: "probe", payload: 1 });
   gateway.switches.restart({ downFor: 2000 });

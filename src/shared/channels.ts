@@ -1,3 +1,5 @@
+import type { AskCloud } from "./cloud.ts";
+import type { CallGateway } from "./methods.ts";
 import type {
   Approval,
   Conversion,
@@ -215,8 +217,10 @@ export const listeners = {
 } as const satisfies Record<PushKey, `on${string}`>;
 
 type Asked = {
-  [K in RequestKey]: (...args: Parameters<Requests[K]>) => Promise<ReturnType<Requests[K]>>;
-};
+  [K in Exclude<RequestKey, "call" | "session">]: (
+    ...args: Parameters<Requests[K]>
+  ) => Promise<ReturnType<Requests[K]>>;
+} & { call: CallGateway; session: AskCloud };
 type Heard = {
   [K in PushKey as (typeof listeners)[K]]: (listener: (value: Pushes[K]) => void) => () => void;
 };

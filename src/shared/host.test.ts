@@ -15,7 +15,7 @@ test("the host's source text works alone and carries every member in its order",
   const members = Object.keys(host);
   expect(members).toHaveLength(74);
   expect([members[0], members[25], members[73]]).toEqual(["kind", "onApproval", "onUpdate"]);
-  expect(await host.call("chat.send", { a: 1 })).toBe("answer");
+  expect(await host.call("cron.remove", { id: "a" })).toBe("answer");
   host.onOpen(() => {})();
-  expect(asked).toEqual([["halvex:call", ["chat.send", { a: 1 }]], "halvex:open"]);
+  expect(asked).toEqual([["halvex:call", ["cron.remove", { id: "a" }]], "halvex:open"]);
 });

@@ -2,18 +2,42 @@
 
 export type Raw = Readonly<Record<string, unknown>>;
 
-const nothing: Raw = Object.freeze({});
+declare const meant: unique symbol;
+
+/** A value from outside that should be a T. Nobody has checked it; the readers below know its members' names. */
+export type Outside<T> = { readonly [meant]?: T } | string | number | boolean | null | undefined;
+
+/** The members that a record from outside should have, each still unchecked. */
+export type Fields<T> = unknown extends T
+  ? Raw
+  : { readonly [K in keyof T]?: Outside<Exclude<T[K], undefined | null>> };
+
+type RecordIn<T> = unknown extends T ? T : Exclude<T, string | number | boolean | readonly unknown[]>;
+type EntryIn<T> = unknown extends T ? T : T extends readonly (infer E)[] ? E : never;
+
+const nothing = Object.freeze({});
 
 export const isRecord = (value: unknown): value is Raw =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
-export const record = (value: unknown): Raw => (isRecord(value) ? value : nothing);
+export function record<T>(value: Outside<T>): Fields<RecordIn<T>>;
+export function record(value: unknown): Raw;
+export function record(value: unknown): Raw {
+  return isRecord(value) ? value : nothing;
+}
 
-export const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+export function list<T>(value: Outside<T>): readonly Outside<EntryIn<T>>[];
+export function list(value: unknown): readonly unknown[];
+export function list(value: unknown): readonly unknown[] {
+  return Array.isArray(value) ? value : [];
+}
 
 /** The first `most` entries of a list; an entry that is no record counts as an empty one. */
-export const records = (value: unknown, most = Number.POSITIVE_INFINITY): Raw[] =>
-  list(value).slice(0, most).map(record);
+export function records<T>(value: Outside<T>, most?: number): Fields<RecordIn<EntryIn<T>>>[];
+export function records(value: unknown, most?: number): Raw[];
+export function records(value: unknown, most = Number.POSITIVE_INFINITY): Raw[] {
+  return list(value).slice(0, most).map(record);
+}
 
 /** At most `length` UTF-16 units from the start, without leaving half a character at the end. */
 export function cut(text: string, length: number): string {

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import type { Method } from "../../shared/methods.ts";
 import type { Approval, LinkState } from "../../shared/records.ts";
 import { demoHost } from "./host.ts";
 import { heldClock } from "./world/held-clock.ts";
@@ -40,8 +41,8 @@ interface Listing {
 test.each(scenes)("in scene %s a store finds all that it asks for at its start", async (scene) => {
   const { host, settle } = open(scene);
   expect((await host.state()).place).toBe("local");
-  const call = <T>(method: string, params?: Record<string, unknown>) =>
-    settle(host.call(method, params)) as Promise<T>;
+  const call = <T>(method: Method, params?: object) =>
+    settle((host.call as (...asked: unknown[]) => Promise<unknown>)(method, params)) as Promise<T>;
   const { agents } = await call<Listing>("agents.list");
   expect(agents).toHaveLength(scene === "empty" ? 1 : 4);
   for (const { id: agentId } of agents) {
@@ -127,7 +128,9 @@ test("an approval is answered once and leaves one mark", async () => {
 
 test("what the cloud service lacks or refuses fails in words that a person can read", async () => {
   const { host, settle } = open("chat", "&pagesfail");
-  await expect(settle(host.session("/session/nowhere"))).rejects.toThrow("云端还不支持这个操作");
+  await expect(settle(host.session("/session/nowhere" as "/session/bots"))).rejects.toThrow(
+    "云端还不支持这个操作",
+  );
   await expect(settle(host.session("/session/pages"))).rejects.toThrow("云端没有回结果");
 });
 

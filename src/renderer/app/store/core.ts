@@ -1,5 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
+import type { Answer, Method, Params } from "../../../shared/methods.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import type { Room } from "../model/rooms.ts";
 import { diskHasRoom } from "../page/disk.ts";
@@ -98,13 +99,13 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
 }
 
 /** Calls a gateway method whose failure counts as no answer. */
-export async function ask<T>(
+export async function ask<M extends Method>(
   core: Core,
-  method: string,
-  params: Record<string, unknown>,
-): Promise<T | undefined> {
+  method: M,
+  ...params: Params<M>
+): Promise<Answer<M> | undefined> {
   try {
-    return (await core.host.call(method, params)) as T;
+    return await core.host.call(method, ...params);
   } catch {
     return undefined;
   }

@@ -1,3 +1,4 @@
+import type { SidebarLayout } from "../../../shared/cloud/bots.ts";
 import { number, record, text } from "../../../shared/read.ts";
 import { write } from "../page/page.ts";
 import {
@@ -37,9 +38,11 @@ export function createArranging(store: Store): Arranging {
     });
 
   /** Nothing when the service has no answer, or when that is no longer about these Bots. */
-  async function ask(init?: { method: string; body: unknown }) {
+  async function ask(init?: { method: "PUT"; body: { baseRev: number; layout: SidebarLayout } }) {
     const { gateway } = work;
-    const answer = record(await host.session(path, init).catch(() => undefined));
+    const answer = record(
+      await (init ? host.session(path, init) : host.session(path)).catch(() => undefined),
+    );
     const rev = number(answer.rev);
     return rev === undefined || work.gateway !== gateway ? undefined : { ...answer, rev };
   }

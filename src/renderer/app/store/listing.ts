@@ -1,4 +1,5 @@
 import { wait } from "../../../shared/clock.ts";
+import type { Params } from "../../../shared/methods.ts";
 import { list, type Raw, record, records, text } from "../../../shared/read.ts";
 import { avatarToLook, fallbackLook } from "../model/looks.ts";
 import { isRoom, type Room, roomId, roomsFrom } from "../model/rooms.ts";
@@ -72,10 +73,14 @@ export function createListing(store: Store): Listing {
     relisting = clock.after(ms, store.refresh);
   }
 
-  function subscribe(mark: string, method: string, params: Raw): void {
+  function subscribe<M extends "sessions.subscribe" | "sessions.messages.subscribe">(
+    mark: string,
+    method: M,
+    ...params: Params<M>
+  ): void {
     if (work.subscribed.has(mark)) return;
     work.subscribed.add(mark);
-    host.call(method, params).catch(() => work.subscribed.delete(mark));
+    host.call(method, ...params).catch(() => work.subscribed.delete(mark));
   }
 
   async function bringUp(id: string): Promise<void> {
@@ -115,7 +120,7 @@ export function createListing(store: Store): Listing {
     const asked = askPrimary();
     const patient = Promise.race([asked, wait(clock, patience)]);
     const [answer, seats] = await Promise.all([
-      ask(store, "agents.list", {}),
+      ask(store, "agents.list"),
       ask(store, "sessions.list", { search: "halvex-group", limit: 500 }),
     ]);
     // Without a link the next one lists them.
@@ -138,7 +143,7 @@ export function createListing(store: Store): Listing {
     } else refreshAfter(troubled);
     show(records(agents), told !== undefined && ids.has(told) ? told : words(defaultId));
 
-    subscribe("*", "sessions.subscribe", {});
+    subscribe("*", "sessions.subscribe");
     const { bots, loaded, selection } = store.snapshot();
     const behind = bots
       .map(({ id }) => id)

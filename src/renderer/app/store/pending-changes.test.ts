@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Host } from "../../../shared/channels.ts";
 import { blocker, decide, loadPending, preview, type RuleChange } from "./pending-changes.ts";
 
 /** A host that answers from a table and notes what it was asked. */
@@ -9,7 +10,7 @@ function hostOf(answers: Record<string, unknown>) {
     if (answers[name] instanceof Error) throw answers[name];
     return answers[name];
   };
-  return { asked, call: answer, session: answer };
+  return { asked, call: answer as Host["call"], session: answer as Host["session"] };
 }
 
 const rule = (change: Partial<RuleChange>): RuleChange => ({

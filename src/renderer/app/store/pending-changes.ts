@@ -127,7 +127,7 @@ export async function decide(
     await host.call(method, { agentId: botId, name: item.name, draftId: item.id });
     return;
   }
-  const answer = (body: Raw) =>
+  const answer = (body: { status: "approved" | "rejected"; apply?: boolean }) =>
     host.session(`/session/proposals/${encodeURIComponent(item.id)}`, { method: "POST", body });
   if (!approve) {
     await answer({ status: "rejected" });
@@ -137,7 +137,7 @@ export async function decide(
   if (reason) throw new Error(reason);
   if (item.appliedBy === "cloud") {
     const told = record(await answer({ status: "approved", apply: true }));
-    const { applied } = isRecord(told.proposal) ? told.proposal : told;
+    const { applied } = isRecord(told.proposal) ? record(told.proposal) : told;
     if (applied !== true) throw new Error("云电脑没确认写进去了");
     return;
   }

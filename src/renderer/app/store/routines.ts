@@ -14,7 +14,7 @@ import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
 import type { Routines, Store } from "./ops.ts";
 
-const all = { includeDisabled: true };
+const all = { includeDisabled: true } as const;
 /** How long a run that was asked for takes to show in the listing. */
 const runShowsMs = 1500;
 /** Runs on the half hour may begin this much later, so that they don't all begin at once. */

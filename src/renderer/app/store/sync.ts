@@ -136,7 +136,7 @@ export function createSync(store: Store): Sync {
       const subject = subjectOf(change);
       if (changes.get(subject)?.change === change) changes.delete(subject);
       const { rev, entry } = record(answer);
-      if (rev === work.chatRev + 1) work.chatRev = rev;
+      if (rev === work.chatRev + 1) work.chatRev += 1;
       if (isRecord(entry)) store.adoptChat(chat, entry);
     },
 

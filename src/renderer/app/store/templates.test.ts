@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { CallGateway } from "../../../shared/methods.ts";
 import {
   applyBlueprint,
   type Blueprint,
@@ -35,7 +36,7 @@ function gatewayWith(files: Record<string, string>, answers: Record<string, unkn
     if (!(method in answers)) throw new Error("没有这个方法");
     return answers[method];
   };
-  return { host: { call }, files, calls };
+  return { host: { call: call as CallGateway }, call, files, calls };
 }
 
 const look = { shape: "gem", color: "mint" } as const;
@@ -171,10 +172,10 @@ test("a template is written into a new Bot around its own rules", async () => {
 });
 
 test("what can't be written is reported, and the rest goes on", async () => {
-  const { host } = gatewayWith({});
-  const call = (method: string, params?: Params) =>
-    params?.name === "AGENTS.md" ? Promise.reject(new Error("忙")) : host.call(method, params);
-  expect(await applyBlueprint({ call }, "n", "agent:n:main", full, () => "u1")).toEqual([
+  const { call } = gatewayWith({});
+  const busy = (method: string, params?: Params) =>
+    params?.name === "AGENTS.md" ? Promise.reject(new Error("忙")) : call(method, params);
+  expect(await applyBlueprint({ call: busy as CallGateway }, "n", "agent:n:main", full, () => "u1")).toEqual([
     "AGENTS.md 没写进去：忙",
     "简介没写进去：忙",
     "例行「坏」的时间读不出来",

@@ -1,5 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
-import { cut, isRecord, jsonRecord, list, type Raw, record, records, string } from "../../../shared/read.ts";
+import type { Method, Params } from "../../../shared/methods.ts";
+import { cut, isRecord, jsonRecord, list, record, records, string } from "../../../shared/read.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { checkInKey } from "../model/routines.ts";
@@ -46,8 +47,8 @@ const skillFile = "SKILL.md";
 type Gateway = Pick<Host, "call">;
 
 /** The gateway's answer; a failure counts as an empty one. */
-const answer = async (host: Gateway, method: string, params: Raw): Promise<Raw> =>
-  host.call(method, params).then(record, () => record(undefined));
+const answer = async <M extends Method>(host: Gateway, method: M, ...params: Params<M>) =>
+  record(await host.call(method, ...params).catch(() => undefined));
 
 export async function buildBlueprint(
   host: Gateway,
@@ -94,7 +95,8 @@ async function routinesToCarry(host: Gateway, agentId: string): Promise<Template
     const message = string(record(job.payload).message);
     const foreign = (string(job.agentId) || agentId) !== agentId;
     const { schedule } = job;
-    if (foreign || key.startsWith(checkInKey) || !isRecord(schedule) || schedule.kind === "at") return [];
+    if (foreign || key.startsWith(checkInKey) || !isRecord(schedule) || record(schedule).kind === "at")
+      return [];
     if (message.trim() === "") return [];
     return {
       name: string(job.name) || "例行",

@@ -6,7 +6,7 @@ import { equal } from "../model/same.ts";
 import { cleanBot, plain, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
 import { ask, messageOf } from "./core.ts";
-import { idOf, keyOf } from "./keys.ts";
+import { chatOf, idOf, keyOf } from "./keys.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import type { Store, Threads } from "./ops.ts";
@@ -257,7 +257,7 @@ export function createThreads(store: Store): Threads {
       if (work.subscribed.has(key)) return;
       work.subscribed.add(key);
       host
-        .call("sessions.messages.subscribe", { key, agentId: idOf(key) })
+        .call("sessions.messages.subscribe", { key, agentId: chatOf(key).agentId })
         .catch(() => work.subscribed.delete(key));
     },
 
@@ -316,7 +316,7 @@ export function createThreads(store: Store): Threads {
     },
 
     async stopThread(key) {
-      await ask(store, "chat.abort", { sessionKey: key, agentId: idOf(key), userInitiated: true });
+      await ask(store, "chat.abort", { ...chatOf(key), userInitiated: true });
     },
 
     async closeThread(key) {

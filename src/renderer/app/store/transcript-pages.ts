@@ -1,6 +1,7 @@
-import { list, type Raw, record } from "../../../shared/read.ts";
+import type { HistoryLimits } from "../../../shared/methods/chats.ts";
+import { list, record, string } from "../../../shared/read.ts";
 import type { Core } from "./core.ts";
-import { idOf } from "./keys.ts";
+import { chatOf } from "./keys.ts";
 
 /** A page of a transcript. */
 export interface Page {
@@ -10,18 +11,21 @@ export interface Page {
 }
 
 /** Reads a session's transcript page by page, the newest first; fails where the gateway does. */
-export async function* pagesOf(core: Core, sessionKey: string, limits: Raw): AsyncGenerator<Page, void> {
-  let cursor: unknown;
+export async function* pagesOf(
+  core: Core,
+  sessionKey: string,
+  limits: HistoryLimits,
+): AsyncGenerator<Page, void> {
+  let cursor: string | undefined;
   do {
     const answer = await core.host.call("chat.history", {
-      sessionKey,
-      agentId: idOf(sessionKey),
+      ...chatOf(sessionKey),
       ...limits,
-      ...(cursor ? { cursor } : {}),
+      ...(cursor && { cursor }),
     });
     const { messages, hasMore, olderCursor } = record(answer);
     const page = list(messages);
-    cursor = page.length > 0 && hasMore !== false && typeof olderCursor === "string" && olderCursor;
-    yield { messages: page, more: Boolean(cursor) };
+    cursor = page.length > 0 && hasMore !== false ? string(olderCursor) : "";
+    yield { messages: page, more: cursor !== "" };
   } while (cursor);
 }

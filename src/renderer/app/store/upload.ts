@@ -1,5 +1,5 @@
 import type { Host } from "../../../shared/channels.ts";
-import { number, record } from "../../../shared/read.ts";
+import { number, record, string } from "../../../shared/read.ts";
 import { type Attachment, base64 } from "../model/attachments.ts";
 
 const largestChunk = 8 * 1024 * 1024;
@@ -12,8 +12,9 @@ export async function uploadFile(
 ): Promise<string> {
   if (!blob) throw new Error(`「${name}」没有内容，请重新添加`);
   const { size } = blob;
-  const { id, chunkBytes } = record(await host.call("halvex.upload.start", { name, size, mimeType }));
-  const wanted = Math.floor(number(chunkBytes) ?? 0);
+  const started = record(await host.call("halvex.upload.start", { name, size, mimeType }));
+  const id = string(started.id);
+  const wanted = Math.floor(number(started.chunkBytes) ?? 0);
   const chunk = wanted > 0 ? Math.min(wanted, largestChunk) : largestChunk;
   for (let index = 0; index * chunk < size; index++) {
     signal?.throwIfAborted();

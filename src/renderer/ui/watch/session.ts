@@ -1,6 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
-import { record } from "../../../shared/read.ts";
+import type { BrowserParams, BrowserReply } from "../../../shared/methods/settings.ts";
+import { type Fields, record } from "../../../shared/read.ts";
 import type { WatchEvent } from "../../../shared/records.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import { type Annotation, describe, hit, type PageKey, readAnnotations } from "./elements.ts";
@@ -54,7 +55,7 @@ export interface WatchSession {
   type(text: string): Promise<void>;
   press(key: PageKey): Promise<void>;
   /** Asks the gateway's browser service. */
-  request(method: string, path: string, body?: object, query?: object): Promise<Answer>;
+  request(method: Verb, path: Path, body?: object, query?: object): Promise<Answer>;
   startRecording(): void;
   stopRecording(): void;
   resumeRecording(): void;
@@ -63,7 +64,9 @@ export interface WatchSession {
   end(): void;
 }
 
-type Answer = Readonly<Record<string, unknown>>;
+type Verb = BrowserParams["method"];
+type Path = BrowserParams["path"];
+type Answer = Fields<BrowserReply>;
 
 export interface WatchTools {
   host: Pick<Host, "call" | "watch" | "onWatch">;
@@ -136,10 +139,10 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     });
   });
 
-  async function request(method: string, path: string, body?: object, query?: object): Promise<Answer> {
+  async function request(method: Verb, path: Path, body?: object, query?: object): Promise<Answer> {
     const asked = { method, path, timeoutMs: patience, ...(body && { body }), ...(query && { query }) };
-    const answer = record(await host.call("browser.request", asked));
-    return record(answer.body ?? answer);
+    const answer = record(await host.call("browser.request", asked as BrowserParams));
+    return answer.body === undefined ? answer : record(answer.body);
   }
 
   const holder = ({ byYou, controlled }: Answer) =>

@@ -1,0 +1,46 @@
+import type { AccountPaths } from "./cloud/account.ts";
+import type { AppPaths } from "./cloud/apps.ts";
+import type { BotPaths } from "./cloud/bots.ts";
+import type { VaultPaths } from "./cloud/vault.ts";
+import type { Outside } from "./read.ts";
+
+/** Every path that the application asks of the cloud service: its body, and what it should answer. */
+export interface CloudPaths extends AccountPaths, BotPaths, AppPaths, VaultPaths {}
+
+export type Route = keyof CloudPaths;
+type Verb = Route extends `${infer V} ${string}` ? V : never;
+
+/** An address as it is asked for, with any text where the table says ":id". */
+type Written<Path extends string> = Path extends `${infer Before}:id${infer After}`
+  ? `${Before}${string}${After}`
+  : Path;
+
+type PathOf<V extends Verb> = { [R in Route]: R extends `${V} ${infer P}` ? Written<P> : never }[Route];
+
+/** One route may look like part of another's: the address must be the route's own. */
+type RouteOf<V extends Verb, Address extends string> = Address extends unknown
+  ? {
+      [R in Route]: R extends `${V} ${infer P}`
+        ? [Address, Written<P>] extends [Written<P>, Address]
+          ? R
+          : never
+        : never;
+    }[Route]
+  : never;
+
+type Init<R extends Route> = [R] extends [never]
+  ? never
+  : Parameters<CloudPaths[R]> extends [infer Body]
+    ? { body: Body }
+    : { body?: undefined };
+
+/** As it arrives: its members' names are known, its values are still to be read. */
+export type CloudAnswer<R extends Route> = Outside<ReturnType<CloudPaths[R]>>;
+
+export interface AskCloud {
+  <A extends PathOf<"GET">>(path: A): Promise<CloudAnswer<RouteOf<"GET", A>>>;
+  <V extends Verb, A extends PathOf<V>>(
+    path: A,
+    init: { method: V } & Init<RouteOf<V, A>>,
+  ): Promise<CloudAnswer<RouteOf<V, A>>>;
+}
