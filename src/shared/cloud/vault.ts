@@ -18,7 +18,7 @@ export interface PurchaseGrantRow {
   id: string;
   item: string;
   site: string;
-  price: number;
+  price: string;
   maxTotal: number;
   currency: string;
   cardLabel: string;
@@ -59,7 +59,7 @@ export interface VaultPaths {
     routine: string;
     item: string;
     url: string;
-    price: number;
+    price: string;
     maxTotal: number;
     currency: string;
     until: number;

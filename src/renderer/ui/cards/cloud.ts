@@ -1,6 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import { cloudService } from "../../../shared/defaults.ts";
-import { filled, type Raw, record, records, text } from "../../../shared/read.ts";
+import { filled, record, records, text } from "../../../shared/read.ts";
 import type { BuyCard, SecureCard } from "../../app/model/cards.ts";
 
 export type Cloud = Pick<Host, "session">;
@@ -25,9 +25,6 @@ export async function vaultOf(cloud: Cloud): Promise<VaultEntry[]> {
     .filter(({ id }) => id !== "");
 }
 
-const post = async (cloud: Cloud, path: string, body: object): Promise<Raw> =>
-  record(await cloud.session(path, { method: "POST", body }));
-
 export interface Filling {
   /** The Bot in whose browser the page stands. */
   bot: string;
@@ -43,7 +40,7 @@ export async function fillForm(
   { bot, values, save }: Filling,
 ): Promise<{ saved: boolean; reason: string }> {
   const body = { bot, site, kind: entry, refs, ...filled({ targetId }), values, save };
-  const { ok, saved, reason } = await post(cloud, "/session/vault/form", body);
+  const { ok, saved, reason } = record(await cloud.session("/session/vault/form", { method: "POST", body }));
   if (ok !== true) throw new Error(text(reason) || "没填进去");
   return { saved: Boolean(saved), reason: text(reason) };
 }
@@ -55,8 +52,10 @@ export async function allowPurchase(
   means: { bot: string; card: string; contact?: string },
 ): Promise<{ id: string; cardLabel: string }> {
   const { bot, card, contact } = means;
-  const terms = { bot, routine, item, url, price, maxTotal, currency, until, card, ...filled({ contact }) };
-  const { ok, grant, reason } = await post(cloud, "/session/vault/grants", terms);
+  const body = { bot, routine, item, url, price, maxTotal, currency, until, card, ...filled({ contact }) };
+  const { ok, grant, reason } = record(
+    await cloud.session("/session/vault/grants", { method: "POST", body }),
+  );
   const { id, cardLabel } = record(grant);
   if (ok !== true || !text(id)) throw new Error(text(reason) || "没设成");
   return { id: text(id), cardLabel: text(cardLabel) };
