@@ -1,8 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect } from "react";
 import type { Host } from "../../shared/channels.ts";
 import type { Approval, TrailEntry } from "../../shared/records.ts";
-import type { Board, Form, TurnNote } from "../app/model/fences.ts";
-import type { Ask, Asset, BotLine, ThreadLine, UserLine } from "../app/model/lines.ts";
+import type { Asset, BotLine, ThreadLine, UserLine } from "../app/model/lines.ts";
 import type { Listing } from "../app/model/listings.ts";
 import type { DeviceUse } from "../app/model/steps.ts";
 import type { PreviewSource } from "../app/store/state.ts";
@@ -113,34 +112,6 @@ export interface PreviewProps {
   onClose(): void;
 }
 
-export interface AskCardProps {
-  ask: Ask;
-  answer?: string;
-  /** It may still be answered. */
-  open: boolean;
-  onAnswer(text: string): void;
-}
-
-export interface FormCardProps {
-  form: Form;
-  answered: boolean;
-  open: boolean;
-  onSubmit(text: string): void;
-}
-
-export interface SessionsCardProps {
-  board: Board;
-  onQuote(text: string): void;
-  onDraft(text: string): void;
-  onSend(text: string): void;
-}
-
-export interface TurnCardProps {
-  note: TurnNote;
-  onQuote(text: string): void;
-  onSend(text: string): void;
-}
-
 export interface ReplyThreadsProps {
   bot: string;
   line: string;
@@ -157,28 +128,11 @@ export const MeetingBar = (_: { bot: string; onProblem(text: string): void }): R
 export const MediaViewer = (_: MediaViewerProps): ReactNode => null;
 export const Preview = (_: PreviewProps): ReactNode => null;
 export const HotelPage = (_: HotelPageProps): ReactNode => null;
-export const FormCard = ({ form }: FormCardProps): ReactNode => <Plain>{form.title}</Plain>;
-export const SessionsCard = (_: SessionsCardProps): ReactNode => <Plain>编程会话</Plain>;
-export const TurnCard = ({ note }: TurnCardProps): ReactNode => <Plain>{note.summary}</Plain>;
 export const DeviceCard = ({ use }: { use: DeviceUse; onSettings(): void }): ReactNode => (
   <Plain>{use.command}</Plain>
 );
 export const TrailLine = ({ title }: Pick<TrailEntry, "outcome" | "title">): ReactNode => (
   <Plain>{title}</Plain>
-);
-
-export const AskCard = ({ ask, answer, open, onAnswer }: AskCardProps): ReactNode => (
-  <Plain>
-    {ask.question}
-    <Choices>
-      {answer ??
-        ask.options.map(({ label }) => (
-          <Button key={label} size={28} disabled={!open} onClick={() => onAnswer(label)}>
-            {label}
-          </Button>
-        ))}
-    </Choices>
-  </Plain>
 );
 
 /** Enough to go on: yes, no, or one of the choices. */

@@ -229,7 +229,7 @@ export function parseTurn(body: string): TurnNote | undefined {
 }
 
 /** Field ids come from outside and may be the name of anything that every object has. */
-const own = <T>(values: Readonly<Record<string, T>>, id: string): T | undefined =>
+export const own = <T>(values: Readonly<Record<string, T>>, id: string): T | undefined =>
   Object.hasOwn(values, id) ? values[id] : undefined;
 
 /** The message that answers a form. */

@@ -2,17 +2,9 @@ import { memo } from "react";
 import type { NoticeLine } from "../../app/model/lines.ts";
 import { clockText } from "../../app/model/time.ts";
 import { CardView } from "../cards/CardView.tsx";
+import { AskCard, FormCard, SessionsCard, TurnCard } from "../cards/lines.tsx";
 import { WordButton } from "../kit/Button.tsx";
-import {
-  AskCard,
-  DeviceCard,
-  FormCard,
-  ReplyThreads,
-  SessionsCard,
-  ThreadCard,
-  TrailLine,
-  TurnCard,
-} from "../later.tsx";
+import { DeviceCard, ReplyThreads, ThreadCard, TrailLine } from "../later.tsx";
 import styles from "./Line.module.css";
 import { BotMessage, UserMessage } from "./Message.tsx";
 import type { Row } from "./rows.ts";

@@ -27,3 +27,13 @@ export function Field({ onEnter, invalid, className, onKeyDown, ...rest }: Field
     />
   );
 }
+
+/** A text field of several lines, as high as its text within bounds. */
+export const TextArea = ({ className, ...rest }: ComponentProps<"textarea">) => (
+  <textarea
+    className={classes(styles.field, styles.area, className)}
+    autoComplete="off"
+    spellCheck={false}
+    {...rest}
+  />
+);

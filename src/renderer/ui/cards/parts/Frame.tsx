@@ -55,6 +55,6 @@ export const Note = ({ tone, children }: { tone?: "quiet" | "error"; children: R
 );
 
 /** The buttons at the foot. */
-export const Actions = ({ children }: { children: ReactNode }) => (
-  <footer className={styles.actions}>{children}</footer>
+export const Actions = ({ className, children }: { className?: string; children: ReactNode }) => (
+  <footer className={classes(styles.actions, className)}>{children}</footer>
 );

@@ -1,0 +1,151 @@
+import { useId, useState } from "react";
+import {
+  type Form,
+  type FormField,
+  type FormValues,
+  formAnswer,
+  formMissing,
+  own,
+} from "../../app/model/fences.ts";
+import { Button } from "../kit/Button.tsx";
+import { Field, TextArea } from "../kit/Field.tsx";
+import { Switch } from "../kit/Switch.tsx";
+import styles from "./Form.module.css";
+import { useKept } from "./kept.ts";
+import { Actions, Frame, Note } from "./parts/Frame.tsx";
+import { Option, Options, without } from "./parts/Options.tsx";
+
+export interface FormCardProps {
+  form: Form;
+  answered: boolean;
+  /** It may still be answered. */
+  open: boolean;
+  onSubmit(text: string): void;
+}
+
+const nothing: FormValues = { text: {}, picks: {}, flags: {} };
+
+/** A form that a Bot wrote; what the person fills in goes to it as one message. */
+export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
+  const [values, setValues] = useKept(form, nothing);
+  const [sent, setSent] = useState(false);
+  const live = open && !answered && !sent;
+  const complete = !formMissing(form, values);
+  const submit = () => {
+    if (!live || !complete) return;
+    setSent(true);
+    onSubmit(formAnswer(form, values));
+  };
+  return (
+    <Frame label={form.title} className={styles.form} data-done={!live || undefined}>
+      <div>
+        <b>{form.title}</b>
+        {form.note && <Note tone="quiet">{form.note}</Note>}
+      </div>
+      {form.fields.map((field) => (
+        <FieldRow key={field.id} field={field} values={values} disabled={!live} onChange={setValues} />
+      ))}
+      <Actions>
+        {live ? (
+          <Button tone="main" disabled={!complete} onClick={submit}>
+            {form.submit}
+          </Button>
+        ) : (
+          <Note tone="quiet">{sent ? "已提交" : answered ? "已经回过了" : "已经过去了"}</Note>
+        )}
+      </Actions>
+    </Frame>
+  );
+}
+
+interface FieldRowProps {
+  field: FormField;
+  values: FormValues;
+  disabled: boolean;
+  onChange(values: FormValues): void;
+}
+
+function FieldRow({ field, values, disabled, onChange }: FieldRowProps) {
+  const { id, label, kind, optional } = field;
+  const input = useId();
+  const words = (
+    <>
+      {label}
+      {optional && <small>（可不填）</small>}
+    </>
+  );
+  if (kind === "confirm") {
+    return (
+      <div className={styles.confirm}>
+        <span>{words}</span>
+        <Switch
+          label={label}
+          checked={own(values.flags, id) === true}
+          disabled={disabled}
+          onChange={(on) => onChange({ ...values, flags: { ...values.flags, [id]: on } })}
+        />
+      </div>
+    );
+  }
+  if (kind === "choice" || kind === "multi") {
+    return (
+      <div className={styles.field}>
+        <span>{words}</span>
+        <Picks field={field} values={values} disabled={disabled} onChange={onChange} />
+      </div>
+    );
+  }
+  const Input = kind === "longtext" ? TextArea : Field;
+  return (
+    <div className={styles.field}>
+      <label htmlFor={input}>{words}</label>
+      <Input
+        id={input}
+        value={own(values.text, id) ?? ""}
+        placeholder={field.placeholder}
+        disabled={disabled}
+        onChange={({ target }: { target: { value: string } }) =>
+          onChange({ ...values, text: { ...values.text, [id]: target.value } })
+        }
+      />
+    </div>
+  );
+}
+
+/** One option of a few, or any number of them. */
+function Picks({ field: { id, label, kind, options }, values, disabled, onChange }: FieldRowProps) {
+  const group = useId();
+  const picks = own(values.picks, id) ?? [];
+  const one = kind === "choice";
+  const choose = (option: string) =>
+    onChange(
+      one
+        ? { ...values, text: { ...values.text, [id]: option } }
+        : {
+            ...values,
+            picks: {
+              ...values.picks,
+              [id]: picks.includes(option) ? without(picks, option) : [...picks, option],
+            },
+          },
+    );
+  return (
+    <Options label={label} className={styles.picks}>
+      {options.map((option) => {
+        const chosen = one ? own(values.text, id) === option : picks.includes(option);
+        return (
+          <Option
+            key={option}
+            className={styles.pick}
+            group={one ? group : undefined}
+            chosen={chosen}
+            disabled={disabled}
+            onChoose={() => choose(option)}
+          >
+            {option}
+          </Option>
+        );
+      })}
+    </Options>
+  );
+}

@@ -1,0 +1,82 @@
+import { useState } from "react";
+import { sessionQuote, type TurnNote, turnState } from "../../app/model/fences.ts";
+import { Button } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { Markdown } from "../message/Markdown.tsx";
+import { Actions, Frame } from "./parts/Frame.tsx";
+import { joined } from "./parts/words.ts";
+import { Mark } from "./SessionMark.tsx";
+import styles from "./Turn.module.css";
+
+export interface TurnCardProps {
+  note: TurnNote;
+  /** The person's next message is for what the text names. */
+  onQuote(text: string): void;
+  onSend(text: string): void;
+}
+
+const toneOf = ({ kind, question }: TurnNote) => {
+  if (kind === "error") return "error";
+  return kind === "perm" || kind === "ask" || question ? "waiting" : "done";
+};
+
+const signs = { error: "!", waiting: "?", done: <Icon name="check" size={14} /> };
+
+/** What a coding session did in its last turn, or what it asks. */
+export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
+  const { kind, tag, project, title, summary, question, options, body } = note;
+  const [expanded, setExpanded] = useState(false);
+  const tone = toneOf(note);
+  return (
+    <Frame label={title || project || tag}>
+      <button
+        type="button"
+        className={styles.head}
+        title="回复这个会话"
+        onClick={() => onQuote(sessionQuote(note))}
+      >
+        <Mark tone={tone}>{kind === "perm" ? <Icon name="hand" size={14} /> : signs[tone]}</Mark>
+        <span className={styles.words}>
+          <b>{title || project}</b>
+          <small>{joined(project, tag, turnState(note))}</small>
+          {!expanded && summary && <span>{summary}</span>}
+          {!expanded && question && <span className={styles.question}>{question}</span>}
+        </span>
+        <Icon name="reply" size={14} />
+      </button>
+      {expanded && (
+        <div className={styles.body}>
+          <Markdown text={body} />
+        </div>
+      )}
+      {(options.length > 0 || kind === "perm") && (
+        <Actions className={styles.rest}>
+          {options.map((option) => (
+            <Button key={option} className={styles.option} onClick={() => onSend(`${tag} ${option}`)}>
+              {option}
+            </Button>
+          ))}
+          {kind === "perm" && (
+            <>
+              <Button onClick={() => onSend(`${tag} 拒绝`)}>拒绝</Button>
+              <Button tone="main" onClick={() => onSend(`${tag} 批准`)}>
+                批准
+              </Button>
+            </>
+          )}
+        </Actions>
+      )}
+      {body.length > summary.length + 24 && (
+        <button
+          type="button"
+          className={styles.more}
+          aria-expanded={expanded}
+          onClick={() => setExpanded(!expanded)}
+        >
+          {expanded ? "收起" : "展开全文"}
+          <Icon name="down" size={12} />
+        </button>
+      )}
+    </Frame>
+  );
+}
