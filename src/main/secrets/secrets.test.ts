@@ -60,10 +60,9 @@ test("values are sealed, shown masked, and stay where an edit leaves them empty"
   const edit = { ...login("shop.example", "lin"), id: first.id, label: " 小店 " };
   const changed = secrets.vaultPut({ ...edit, values: { username: "lin", password: "" } });
   expect(changed).toMatchObject({ id: first.id, label: "小店", hint: "••••", createdAt: first.createdAt });
-  expect(open().reveal(first.id)?.values).toEqual({ username: "lin", password: "hunter2" });
-
   const card = { kind: "card", label: "卡", values: { number: "4242-4242 4242-1881" } } as const;
   expect(secrets.vaultPut({ ...card, id: "gone" })).toMatchObject({ hint: "•••• 1881" });
+  expect(open().reveal(first.id)?.values).toEqual({ username: "lin", password: "hunter2" });
   expect(secrets.vaultList().map(({ label }) => label)).toEqual(["小店", "卡"]);
   secrets.vaultDelete(first.id);
   expect(secrets.reveal(first.id)).toBeNull();
