@@ -112,6 +112,39 @@ test("an update is found, fetched and installed", async () => {
   expect(await host.update()).toMatchObject({ phase: "latest", version: "0.1.1" });
 });
 
+test("a meeting is heard line by line and kept with what was said until its end", async () => {
+  const { host, clock } = open("chat");
+  const statuses = new Set<string | undefined>();
+  host.onMeeting((meeting) => statuses.add(meeting?.status));
+  const { id } = await host.meetingStart({ bot: "main" });
+  expect((await host.meetingStart({})).id).toBe(id);
+  clock.pass(12_000);
+  expect(await host.meeting()).toMatchObject({ lines: [{}, {}], partial: { me: expect.any(String) } });
+  expect(await host.meetingStop()).toMatchObject({ id, lines: [{}, {}] });
+  clock.pass(60_000);
+  expect([...statuses]).toEqual(["starting", "recording", undefined]);
+  expect((await host.meetings()).map(({ count }) => count)).toEqual([2, 3]);
+  await host.meetingDelete(id);
+  expect(await host.meetingRecord(id)).toBeNull();
+});
+
+test("speaking ends with what was heard, also when another window begins to listen", async () => {
+  const { host, clock } = open("chat");
+  const said: string[] = [];
+  const first = await host.dictate("zh-CN");
+  host.onDictate(({ id, type, text }) => {
+    if (type !== "level") said.push(`${id === first ? 1 : 2} ${type} ${text ?? ""}`.trim());
+  });
+  clock.pass(800);
+  const second = await host.dictate("zh-CN");
+  clock.pass(300);
+  await host.stopDictate(first);
+  await host.stopDictate(second);
+  clock.pass(5000);
+  const whole = "帮我查一下明天东京的天气";
+  expect(said).toEqual(["1 ready", "1 partial 帮我", "2 ready", `1 final ${whole}`, `2 final ${whole}`]);
+});
+
 test("an approval is answered once and leaves one mark", async () => {
   const { host, clock } = open("vault");
   const cards: Approval[] = [];

@@ -5,8 +5,9 @@ import type { SessionInit } from "../../shared/records.ts";
 import { type Desk, later, thisPage } from "./desk.ts";
 import { createApprovals } from "./device/approvals.ts";
 import { demoBrowser } from "./device/browser.ts";
-import { comingMembers } from "./device/coming.ts";
+import { dictationMembers } from "./device/dictation.ts";
 import { fileMembers } from "./device/files.ts";
+import { meetingMembers } from "./device/meetings.ts";
 import { createPlace } from "./device/place.ts";
 import { screenMembers } from "./device/screen.ts";
 import { settingsMembers } from "./device/settings.ts";
@@ -52,7 +53,8 @@ export function demoHost(scene: string, { address, storage, clock } = thisPage()
     ...settingsMembers(storage),
     ...fileMembers(desk, world),
     ...screenMembers(desk),
-    ...comingMembers,
+    ...dictationMembers(desk),
+    ...meetingMembers(desk),
     call: async (method, params = {}) =>
       method === "browser.request" ? browser.request(params) : world.request(method, params),
     watch: browser.watch,
@@ -65,6 +67,11 @@ export function demoHost(scene: string, { address, storage, clock } = thisPage()
       packaged: false,
       device: "Halvex 的 MacBook Air",
     }),
+    async mcpLogin({ url, name }) {
+      const { hostname } = new URL(url);
+      const id = `mcp-${hostname.split(".")[0]}`;
+      return later(desk, 1500, () => ({ state: "connected", id, name: name || hostname, tools: 12 }));
+    },
     popOut(id) {
       window.open(`?demo=chat&solo=${encodeURIComponent(id)}`, "_blank", "width=480,height=760");
     },
