@@ -3,9 +3,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { VaultInput } from "../../shared/records.ts";
+import { host } from "../../shared/site.ts";
 import type { Sealing } from "../desktop/desktop.ts";
 import { openSecrets } from "./secrets.ts";
-import { host, registrable } from "./site.ts";
+import { registrable } from "./site.ts";
 
 let folder: string;
 let file: string;

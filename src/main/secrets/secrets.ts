@@ -2,9 +2,10 @@ import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { cut, isRecord, record, string, text } from "../../shared/read.ts";
 import type { VaultInput, VaultItem, VaultKind } from "../../shared/records.ts";
+import { host } from "../../shared/site.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 import { readStored, writeStored } from "../disk.ts";
-import { host, registrable } from "./site.ts";
+import { registrable } from "./site.ts";
 
 type Stored = VaultItem & { sealed: string };
 type Values = Record<string, string>;

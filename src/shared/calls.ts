@@ -1,0 +1,76 @@
+// What a Bot's call of this computer is made of, from the gateway's request to the answer.
+
+import type { Raw } from "./read.ts";
+import type { ScreenPermissions } from "./records.ts";
+
+export interface InvokeRequest {
+  /** The gateway's id of the call; empty when it gave none. */
+  id: string;
+  command: string;
+  params: Raw;
+  timeoutMs: number;
+  /** "agent:<Bot>:<rest>", the conversation that calls. */
+  sessionKey?: string;
+}
+
+export type InvokeResult = { ok: true; payload: unknown } | { ok: false; code: string; message: string };
+
+/** Ends a call. The Bot gets the code and the sentence. */
+export class Failure extends Error {
+  readonly code: string;
+
+  constructor(code: string, message: string) {
+    super(message);
+    this.name = "Failure";
+    this.code = code;
+  }
+}
+
+/** What the screen helper refused, or why it could not be asked. */
+export class ScreenFailure extends Failure {
+  override name = "ScreenFailure";
+}
+
+/** What is to become of a call by the person's settings. */
+export type Plan =
+  | { kind: "deny"; code: string; message: string }
+  /** A quiet one leaves no trail; one under a lease was allowed together with the screen. */
+  | { kind: "auto"; quiet?: true; lease?: true }
+  | {
+      kind: "ask";
+      /** Asked every time: no answer covers the next call. */
+      mustAsk: boolean;
+      /** Why it stopped, for the person. */
+      pause?: string;
+      reason?: string;
+      code?: string;
+      /** The section of the settings that decides about it. */
+      settings?: string;
+    };
+
+/** Runs one command that is allowed. Its answer goes to the Bot, and so does a Failure. */
+export type Executor = (params: Raw, sessionKey: string) => unknown;
+
+/** The client of the program that reads and operates other applications. */
+export interface ScreenHelper {
+  screenAvailable(): boolean;
+  /** Fails with a ScreenFailure. */
+  screenCall(command: string, params?: Raw, timeoutMs?: number): Promise<Raw>;
+  screenAccess(): Promise<ScreenPermissions | null>;
+}
+
+/** What the shell's jobs know about a command before it runs. */
+export interface ShellRules {
+  /** The folder that a command would run in: the one given, else where the last command ended. */
+  shellFolder(cwd?: string): string;
+  /** What is risky about a command in this folder; nothing when it only reads. */
+  shellRisk(command: string, folder?: string): string | undefined;
+}
+
+/** Everything that the bridge runs calls with. */
+export interface Executors {
+  /** By command; those of the categories screen and vault are the bridge's own. */
+  commands: Readonly<Record<string, Executor>>;
+  shell: ShellRules;
+  screen: ScreenHelper;
+}
