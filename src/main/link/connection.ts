@@ -1,7 +1,6 @@
 import type { GatewayPlatform } from "../../gateway/client.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { cloudService } from "../../shared/defaults.ts";
-import { canonical, parseSetup, secure, unwrap } from "../../shared/setup.ts";
 import { systemClock } from "../clock.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 import { introduction } from "./device.ts";
@@ -9,6 +8,7 @@ import { type Dial, dialer } from "./dial.ts";
 import { createHttp, type Http } from "./http.ts";
 import { Link, type LinkHooks } from "./link.ts";
 import type { LocalGateway } from "./local.ts";
+import { readInvitation } from "./pairing.ts";
 import { BrowserSignIn } from "./signin.ts";
 import { gatewaySockets } from "./socket.ts";
 import { Vault } from "./vault.ts";
@@ -55,10 +55,11 @@ export function openConnection(
     http,
     gateway,
     hostOf(code) {
-      const { setup, grant } = unwrap(code);
-      if (!setup && grant) return new URL(vault.read().cloud ?? cloudService).host;
-      const url = canonical(parseSetup(setup, clock.now())?.url ?? "");
-      return secure(url) ? new URL(url).host : null;
+      try {
+        return new URL(readInvitation(code, clock.now(), vault.read().cloud ?? cloudService).gateway).host;
+      } catch {
+        return null;
+      }
     },
   };
 }

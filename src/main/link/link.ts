@@ -1,17 +1,17 @@
-import { GatewayClient, type GatewayClientOptions, type GatewayPlatform } from "../../gateway/client.ts";
+import { GatewayClient, type GatewayPlatform } from "../../gateway/client.ts";
 import type { ConnectOptions } from "../../gateway/connect.ts";
 import { PROTOCOL_VERSION, refusal } from "../../gateway/protocol.ts";
-import { wait } from "../../shared/clock.ts";
 import { cloudService } from "../../shared/defaults.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
-import { canonical, cloudOrigin, parseSetup, type SetupInfo, secure, unwrap } from "../../shared/setup.ts";
-import { Aside } from "./aside.ts";
+import { cloudOrigin } from "../../shared/setup.ts";
+import { Failover } from "./failover.ts";
 import { guarded, type Http, onOrigin, TooLarge } from "./http.ts";
 import { deviceHooks, identityOf } from "./identity.ts";
-import { approveSelf, attempt, type Outcome, refusedText } from "./join.ts";
 import { liveText } from "./live.ts";
 import { askLocally, type LocalGateway } from "./local.ts";
+import { pairWith, readInvitation, refusedText } from "./pairing.ts";
 import { channelHeader, httpOrigin, Session } from "./session.ts";
+import { SideConnection } from "./side.ts";
 import type { Vault } from "./vault.ts";
 import { plain, unbrand, unbranded } from "./words.ts";
 
@@ -31,34 +31,19 @@ export interface LinkTools {
   >;
 }
 
-type Callbacks = Pick<
-  GatewayClientOptions,
-  "onHelloOk" | "onEvent" | "onClose" | "onReconnectPaused" | "failures"
->;
-
-interface Target {
+interface ConnectSetting {
   url: string;
   headers?: Record<string, string>;
   credentials?: Pick<ConnectOptions, "bootstrapToken" | "token" | "password">;
   caps?: string[];
 }
 
-/** The gateway's addresses, and how many were tried in vain. */
-interface Road {
-  endpoints: string[];
-  turn: number;
-  /** It was connected and is so no more. */
-  lost: boolean;
-}
-
 const memberScopes = ["read", "write", "approvals", "questions"].map((scope) => `operator.${scope}`);
 const ownerScopes = ["admin", "read", "write", "approvals"].map((scope) => `operator.${scope}`);
 
-const limits = { call: 90_000, aside: 30_000, status: 10_000, file: 120_000 };
-const failuresPerEndpoint = 3;
+const limits = { call: 90_000, side: 30_000, status: 10_000, file: 120_000 };
 /** After this a gateway that could not be reached is tried again. */
 const restMs = 30_000;
-const joining = { lasts: 600_000, patient: 30_000, vouched: 2_000, unvouched: 3_000, troubled: 5_000 };
 
 /** The shell's one connection to a gateway, wherever that runs. */
 export class Link {
@@ -66,10 +51,10 @@ export class Link {
   readonly #hooks: LinkHooks;
   #state: LinkState = { phase: "connecting" };
   #session: Session | undefined;
-  #client: GatewayClient | null = null;
+  #client: Pick<GatewayClient, "request" | "stopAndWait"> | null = null;
   /** The address of the cloud gateway that answers now, or is tried. */
-  #endpoint: string | undefined;
-  #aside: Aside | null = null;
+  #endpoint: () => string | undefined = () => undefined;
+  #side: SideConnection | null = null;
   /** Counts what was begun: only the newest may go on. */
   #run = 0;
 
@@ -129,75 +114,43 @@ export class Link {
     const { runState } = (status ?? {}) as { runState?: unknown };
     this.#set({ phase: "connecting", waking: runState === "asleep" || runState === "preparing" });
     if (session.descriptor) session.send("/session/warm", { method: "POST" }).catch(() => {});
-    await this.#connect(session, current, { endpoints: session.endpoints(), turn: 0, lost: false });
+    this.#connect(session);
   }
 
-  /**
-   * Tries the endpoints in turn, each of them twice at most. A gateway that was lost may only be starting anew: the
-   * second time it gets a minute.
-   */
-  async #connect(session: Session, current: () => boolean, road: Road): Promise<void> {
-    let { endpoints, turn, lost } = road;
-    const headers = await session.headers("chat");
-    if (!current()) return;
+  #connect(session: Session): void {
     let merge = liveText();
-    let opened = false;
-    let failures = 0;
-    const [url = ""] = endpoints;
-    const client = this.#open(
-      { url, headers },
+    const connection = new Failover(
       {
-        failures: lost && turn >= endpoints.length ? failuresPerEndpoint : 0,
-        onHelloOk: () => {
-          if (!current()) return;
+        addresses: session.endpoints(),
+        options: async (url) => this.#options({ url, headers: await session.headers("chat") }),
+        platform: this.#tools.gateway,
+      },
+      {
+        connected: () => {
           merge = liveText();
-          opened = true;
-          lost = true;
-          failures = 0;
-          turn = 0;
           session.connected("chat");
           this.#set({ phase: "ready" });
         },
-        onEvent: (frame) => {
-          if (!current()) return;
-          if (frame.event === "halvex.sleep") {
-            this.#run += 1;
-            void this.#drop();
-            this.#set({ phase: "resting" });
-          } else this.#tell(merge(frame));
+        event: (frame) => {
+          if (frame.event !== "halvex.sleep") return this.#tell(merge(frame));
+          this.#run += 1;
+          void this.#drop();
+          this.#set({ phase: "resting" });
         },
-        onClose: () => {
-          if (!current()) return;
-          if (opened) {
-            opened = false;
-            this.#set({ phase: "connecting" });
-            return;
-          }
-          failures += 1;
-          if (failures < failuresPerEndpoint) return;
-          client.stop();
-          turn += 1;
-          endpoints = [...endpoints.slice(1), url];
-          if (turn === 2 * endpoints.length) this.#rest("连不上云端", current);
-          else
-            this.#connect(session, current, { endpoints, turn, lost }).catch((error) => {
-              if (current()) this.#giveUp(plain(error));
-            });
-        },
-        onReconnectPaused: ({ detailCode, reason }) => {
-          if (!current()) return;
+        lost: () => this.#set({ phase: "connecting" }),
+        refused: ({ detailCode, reason }) => {
           const removed = detailCode === refusal.pairingRequired;
           this.#giveUp(removed ? "这台设备被移出了，需要重新连接" : unbrand(reason) || refusedText);
         },
+        unreachable: (error) => this.#rest(error === undefined ? "连不上云端" : plain(error)),
       },
     );
-    this.#client = client;
-    this.#endpoint = url;
-    client.start();
+    this.#client = connection;
+    this.#endpoint = () => connection.url;
   }
 
   async #startLocal(): Promise<void> {
-    const { local } = this.#tools;
+    const { local, gateway } = this.#tools;
     const current = await this.#begin();
     const running = await local.running();
     if (!current()) return;
@@ -206,113 +159,65 @@ export class Link {
     if (!current()) return;
     if (token === null) return this.#giveUp("这台 Mac 上还没装好本机网关");
     let merge = liveText();
-    this.#client = this.#open(
-      { url: local.socket, credentials: { token } },
+    const client = new GatewayClient(
       {
+        ...this.#options({ url: local.socket, credentials: { token } }),
         onHelloOk: () => {
-          if (!current()) return;
           merge = liveText();
           this.#set({ phase: "ready" });
         },
-        onEvent: (frame) => {
-          if (current()) this.#tell(merge(frame));
-        },
+        onEvent: (frame) => this.#tell(merge(frame)),
         onClose: () => {
-          if (current() && this.#state.phase === "ready") this.#set({ phase: "connecting" });
+          if (this.#state.phase === "ready") this.#set({ phase: "connecting" });
         },
-        onReconnectPaused: ({ reason }) => {
-          if (current()) this.#giveUp(unbrand(reason) || "本机网关拒绝了连接");
-        },
+        onReconnectPaused: ({ reason }) => this.#giveUp(unbrand(reason) || "本机网关拒绝了连接"),
       },
+      gateway,
     );
-    this.#client.start();
+    this.#client = client;
+    client.start();
   }
 
   /** Joins a gateway with a code; false when that failed or something newer took its place. */
   async pair(code: string): Promise<boolean> {
-    const { vault, gateway: platform } = this.#tools;
-    const { clock } = platform;
     const current = await this.#begin();
     if (!current()) return false;
-    const { setup, grant } = unwrap(code);
-    if (!setup && grant) return this.#redeemOnly(grant, current);
-    const info = parseSetup(setup, clock.now());
-    if (!info) return this.#refuse("连接码不对，请回到连接页重新点一次");
-    const url = canonical(info.url);
-    if (!secure(url)) return this.#refuse("连接码的地址不安全");
-
-    const session = this.#join(url);
-    if (grant && !(await this.#redeem(session, grant, current))) return false;
-    const began = clock.now();
-    const deadline = info.expiresAtMs ?? began + joining.lasts;
-    let vouched = true;
-    let waiting = false;
-    while (current()) {
-      const result = await this.#try(session, url, info);
-      if (!current()) return false;
-      if (result === "ok") {
-        vault.write((keys) => ({ ...keys, gateway: url, cloud: cloudOrigin(url) ?? keys.cloud }));
-        await this.start();
-        return true;
-      }
-      if (clock.now() > deadline) return this.#refuse("连接码过期了，请回到连接页刷新一下再点");
-      if (result !== "pairing") {
-        if (!waiting) return this.#refuse(plain(result));
-        await wait(clock, joining.troubled);
-        continue;
-      }
-      waiting = true;
-      const outcome: Outcome = vouched
-        ? await approveSelf(session, identityOf(vault, "identity").deviceId)
-        : "unsupported";
-      if (!current()) return false;
-      if (outcome === "approved") continue;
-      vouched = outcome === "later";
-      const patient = vouched && clock.now() - began < joining.patient;
-      this.#set({ phase: patient ? "connecting" : "approval", pairing: true });
-      await wait(clock, vouched ? joining.vouched : joining.unvouched);
+    try {
+      return await this.#join(code, current);
+    } catch (error) {
+      if (current()) this.fail(plain(error));
+      return false;
     }
-    return false;
   }
 
-  #refuse(reason: string): false {
-    this.fail(reason);
-    return false;
-  }
-
-  async #try(session: Session, url: string, credentials: SetupInfo): Promise<"ok" | "pairing" | Error> {
-    const headers = await session.headers("chat", false);
-    return attempt(this.#options({ url, headers, credentials }), this.#tools.gateway);
-  }
-
-  /** Without a gateway of its own a grant opens the account alone; the caller decides where the Bots live. */
-  async #redeemOnly(grant: string, current: () => boolean): Promise<boolean> {
-    const { vault } = this.#tools;
+  async #join(code: string, current: () => boolean): Promise<boolean> {
+    const { vault, gateway: platform } = this.#tools;
     const cloud = vault.read().cloud ?? cloudService;
-    const gateway = cloud.replace(/^http/, "ws");
-    if (!(await this.#redeem(this.#join(gateway), grant, current))) return false;
-    vault.write((keys) => ({ ...keys, gateway, cloud }));
-    this.#set({ phase: "connecting", pairing: false });
+    const { gateway, setup, grant } = readInvitation(code, platform.clock.now(), cloud);
+    const session = this.#replaceSession(gateway);
+    if (grant) await session.redeem(grant);
+    if (!current()) return false;
+    const options = async () =>
+      this.#options({ url: gateway, headers: await session.headers("chat", false), credentials: setup });
+    const waiting = (on: "owner" | "cloud") =>
+      this.#set({ phase: on === "owner" ? "approval" : "connecting", pairing: true });
+    const { deviceId } = identityOf(vault, "identity");
+    if (setup && !(await pairWith({ session, setup, deviceId, platform, options, current, waiting })))
+      return false;
+    vault.write((keys) => ({ ...keys, gateway, cloud: cloudOrigin(gateway) ?? keys.cloud }));
+    // A grant alone opens the account: the caller decides where the Bots live.
+    if (setup) await this.start();
+    else this.#set({ phase: "connecting", pairing: false });
     return true;
   }
 
   /** Lets go of the session before, with all that opened it, and begins one for this gateway. */
-  #join(gateway: string): Session {
+  #replaceSession(gateway: string): Session {
     this.#set({ phase: "connecting", pairing: true });
     this.#tools.vault.write(({ descriptor: _, tokens: __, ...keys }) => keys);
     this.#session?.end();
     this.#session = new Session(gateway, this.#sessionTools);
     return this.#session;
-  }
-
-  async #redeem(session: Session, grant: string, current: () => boolean): Promise<boolean> {
-    try {
-      await session.redeem(grant);
-    } catch (error) {
-      if (current()) this.fail(plain(error));
-      return false;
-    }
-    return current();
   }
 
   /** Forgets the gateway. Who this computer is and where the cloud service lives stay known. */
@@ -347,20 +252,20 @@ export class Link {
   async callAside(method: string, params: Record<string, unknown> = {}): Promise<unknown> {
     if (!this.#client || this.#state.phase !== "ready") throw new Error("还没连上网关");
     try {
-      if (!this.#aside || this.#aside.closed)
-        this.#aside = new Aside(this.#asideOptions(), this.#tools.gateway);
-      const client = await this.#aside.ready;
-      return await client.request(method, params, { timeoutMs: limits.aside });
+      if (!this.#side || this.#side.closed)
+        this.#side = new SideConnection(this.#sideOptions(), this.#tools.gateway);
+      const client = await this.#side.ready;
+      return await client.request(method, params, { timeoutMs: limits.side });
     } catch (error) {
       throw unbranded(error);
     }
   }
 
-  #asideOptions = async (): Promise<ConnectOptions> => {
+  #sideOptions = async (): Promise<ConnectOptions> => {
     const { local } = this.#tools;
     if (this.place === "local")
       return this.#options({ url: local.socket, credentials: { token: await local.token() }, caps: [] });
-    const url = this.#endpoint;
+    const url = this.#endpoint();
     if (!url) throw new Error("还没连上云电脑");
     return this.#options({ url, headers: await this.#session?.headers("chat"), caps: [] });
   };
@@ -383,7 +288,7 @@ export class Link {
     const session = this.#session;
     const near = this.place === "local";
     if (!near && !session) throw new Error("还没连接云电脑");
-    const origin = near ? local.http : httpOrigin(this.#endpoint ?? session?.endpoints()[0] ?? "");
+    const origin = near ? local.http : httpOrigin(this.#endpoint() ?? session?.endpoints()[0] ?? "");
     const url = onOrigin(origin, path);
     if (!url) throw new Error("这个文件的地址不在网关上，没有去取");
     const headers: Record<string, string> = near
@@ -411,17 +316,18 @@ export class Link {
   async #drop(): Promise<void> {
     const client = this.#client;
     this.#client = null;
-    this.#endpoint = undefined;
-    this.#aside?.close();
-    this.#aside = null;
+    this.#endpoint = () => undefined;
+    this.#side?.close();
+    this.#side = null;
     await client?.stopAndWait();
   }
 
   /** Stays away for a while, or until somebody asks for a new start: what was written meanwhile waits to go out. */
-  #rest(reason: string, current: () => boolean): void {
+  #rest(reason: string): void {
+    const run = this.#run;
     this.#giveUp(reason);
     this.#tools.gateway.clock.after(restMs, () => {
-      if (current()) this.start().catch((error) => this.#giveUp(plain(error)));
+      if (this.#run === run) this.start().catch((error) => this.#giveUp(plain(error)));
     });
   }
 
@@ -431,11 +337,7 @@ export class Link {
     this.#set({ phase: "offline", reason });
   }
 
-  #open(target: Target, callbacks: Callbacks): GatewayClient {
-    return new GatewayClient({ ...this.#options(target), ...callbacks }, this.#tools.gateway);
-  }
-
-  #options({ url, headers, credentials = {}, caps }: Target): ConnectOptions {
+  #options({ url, headers, credentials = {}, caps }: ConnectSetting): ConnectOptions {
     const { vault, introduction } = this.#tools;
     const { bootstrapToken, token, password } = credentials;
     return {

@@ -5,7 +5,7 @@ export const gatewayVersion = "2026.11.10";
 
 const quoted = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
 
-export interface Road {
+export interface RunnerSetting {
   /** The runtime that runs the gateway. */
   runtime: string;
   /** The cloud service, which relays models and connectors. */
@@ -14,7 +14,11 @@ export interface Road {
 }
 
 /** The script that the background agent runs. */
-export function runnerScript(host: HostLayout, { runtime, origin, proxy }: Road, tools: Tools): string {
+export function runnerScript(
+  host: HostLayout,
+  { runtime, origin, proxy }: RunnerSetting,
+  tools: Tools,
+): string {
   const connectors = `${origin}/relay/connectors`;
   const variables: Record<string, string> = {
     HALVEX_HOST: "mac",

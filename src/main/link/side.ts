@@ -4,7 +4,7 @@ import type { ConnectOptions } from "../../gateway/connect.ts";
 const patience = 20_000;
 
 /** A second connection, for requests beside the windows' own. One that failed or was lost is of no more use. */
-export class Aside {
+export class SideConnection {
   readonly ready: Promise<GatewayClient>;
   closed = false;
   #client: GatewayClient | null = null;
