@@ -3,6 +3,9 @@ import type { LocalSettings } from "./records.ts";
 /** Where the cloud service lives until a setup code or an address names another place. */
 export const cloudService = "https://halvex.example";
 
+/** The product's own pages, such as its terms. */
+export const productSite = "https://halvex.example";
+
 /** Knows the icons of the web's sites, and is reached from China too. */
 export const faviconService = (host: string, size: number): string =>
   `https://t3.gstatic.cn/faviconV2?client=SOCIAL&type=FAVICON&fallback_opts=TYPE,SIZE,URL&url=https://${host}&size=${size}`;

@@ -99,7 +99,8 @@ export interface BrowserReply {
 }
 
 export interface SettingsMethods {
-  "config.get": () => { hash: string; config: GatewayConfig };
+  /** `sourceConfig` is what was written; `config` has the defaults, too. */
+  "config.get": () => { hash: string; config: GatewayConfig; sourceConfig?: GatewayConfig };
   /** `raw` is the JSON text of a merge patch, in which null removes. Refuses an old `baseHash`. */
   "config.patch": (params: {
     raw: string;

@@ -1,0 +1,139 @@
+import { useEffect, useState } from "react";
+import { productSite } from "../../../shared/defaults.ts";
+import { brandLook } from "../../app/model/looks.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { useUpdate } from "../../app/page/update.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Button } from "../kit/Button.tsx";
+import { Hint } from "../kit/Hint.tsx";
+import { Choice, Group, Row, Switch } from "../kit/Settings.tsx";
+import styles from "./Pages.module.css";
+import { updateLine } from "./update-words.ts";
+
+const legal = [
+  ["terms", "服务条款"],
+  ["privacy", "隐私政策"],
+  ["subscription", "订阅条款"],
+  ["acceptable-use", "使用规范"],
+  ["tokushoho", "特定商取引法に基づく表記"],
+];
+
+const channels = [
+  { value: "stable", label: "稳定" },
+  { value: "beta", label: "早期" },
+];
+
+/** What this application is, and how it stays up to date. */
+export function About() {
+  const [{ cloud, local }, { host }] = useStore(({ cloud, link }) => ({
+    cloud,
+    local: link.place === "local",
+  }));
+  const { data: info } = useRemote("host-info", () => host.info(), { persist: false });
+  const version = info && `${info.version}${info.build ? ` (${info.build})` : ""}`;
+  const platform = info?.platform === "darwin" ? "macOS" : info?.platform;
+  return (
+    <>
+      <div className={styles.brand}>
+        <Avatar look={brandLook} size={64} />
+        <b>Halvex Bot</b>
+        {info && (
+          <span className={styles.version}>
+            版本 {version}
+            {!info.packaged && "（开发版）"}
+          </span>
+        )}
+      </div>
+      <Updates />
+      <Group title="版本">
+        <Row
+          title="这个 App"
+          note={platform && `${platform}${info?.shellVersion ? ` · ${info.shellVersion}` : ""}`}
+        >
+          {version && <CopyVersion version={version} />}
+        </Row>
+        <Row
+          title={local ? "这台 Mac 上的 Bot" : "云电脑"}
+          note={cloud.vezuzido && `Bot 引擎 ${cloud.vezuzido}`}
+        >
+          {(local ? cloud.vezuzido : cloud.image) || "—"}
+        </Row>
+      </Group>
+      <Group title="条款">
+        {legal.map(([slug, title]) => (
+          <Row key={slug} title={title}>
+            <a className={styles.link} href={`${productSite}/legal/${slug}`} target="_blank" rel="noreferrer">
+              查看
+            </a>
+          </Row>
+        ))}
+      </Group>
+    </>
+  );
+}
+
+function Updates() {
+  const [, { host }] = useStore(() => undefined);
+  const state = useUpdate(host);
+  if (!state || state.phase === "unsupported") return null;
+  const { phase, next, auto, channel, checkedAt } = state;
+  const busy = ["checking", "downloading", "verifying"].includes(phase);
+  // What comes of it arrives as a new state.
+  const run = (work: Promise<unknown>) => void work.catch(() => {});
+  return (
+    <Group title="更新" id="updates" note="稳定是安全默认。早期通道更早、更频繁地出包。切换会立即检查更新。">
+      <Row title="应用更新" note={updateLine(state) || (checkedAt === undefined && "还没检查过")}>
+        {phase === "ready" ? (
+          <Button size={28} tone="main" onClick={() => run(host.installUpdate())}>
+            重启并更新
+          </Button>
+        ) : (
+          <Button size={28} disabled={busy} onClick={() => run(host.checkUpdate())}>
+            {phase === "available" ? "下载更新" : "检查更新"}
+          </Button>
+        )}
+      </Row>
+      {next?.notes && ["ready", "available", "downloading"].includes(phase) && (
+        <Row title={`${next.version} 更新了什么`} note={<span className={styles.notes}>{next.notes}</span>} />
+      )}
+      <Row title="自动更新" note="有新版本时在后台下载，退出 App 时装好">
+        <Switch label="自动更新" checked={auto} onChange={(on) => run(host.setUpdate({ auto: on }))} />
+      </Row>
+      <Row title="更新通道">
+        <Choice
+          label="更新通道"
+          value={channel}
+          options={channels}
+          onChange={(value) => run(host.setUpdate({ channel: value as typeof channel }))}
+        />
+      </Row>
+    </Group>
+  );
+}
+
+function CopyVersion({ version }: { version: string }) {
+  const [, { host }] = useStore(() => undefined);
+  const [copied, setCopied] = useState(0);
+  useEffect(() => {
+    if (copied === 0) return;
+    const end = setTimeout(() => setCopied(0), 1500);
+    return () => clearTimeout(end);
+  }, [copied]);
+  return (
+    <Hint label="复制版本号">
+      <Button
+        size={28}
+        tone="bare"
+        onClick={() =>
+          void host.copy(`Halvex Bot ${version}`).then(
+            () => setCopied((count) => count + 1),
+            () => {},
+          )
+        }
+      >
+        {copied > 0 ? "已复制" : version}
+      </Button>
+    </Hint>
+  );
+}

@@ -1,0 +1,181 @@
+import { useEffect, useState } from "react";
+import type { QuickPrefs, QuickStatus } from "../../../shared/records.ts";
+import type { Prefs } from "../../app/store/state.ts";
+import { useStore } from "../../app/store/store.ts";
+import { useDevice } from "../entry/device.ts";
+import { Button } from "../kit/Button.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
+import { initials } from "../kit/initials.ts";
+import { Choice, Group, Row, Switch } from "../kit/Settings.tsx";
+import styles from "./Pages.module.css";
+import { Timezone } from "./Timezone.tsx";
+
+const themes = [
+  { value: "system", label: "跟随系统" },
+  { value: "light", label: "浅色" },
+  { value: "dark", label: "深色" },
+];
+
+const shortcuts = [
+  { value: "Alt+Space", label: "⌥ 空格" },
+  { value: "CommandOrControl+Shift+Space", label: "⌘⇧ 空格" },
+  { value: "Control+Alt+Space", label: "⌃⌥ 空格" },
+  { value: "CommandOrControl+Shift+K", label: "⌘⇧K" },
+  { value: "CommandOrControl+Alt+G", label: "⌘⌥G" },
+];
+
+export interface GeneralProps {
+  onGuide?(): void;
+  onMemory?(): void;
+}
+
+export function General({ onGuide, onMemory }: GeneralProps) {
+  const [{ theme, sendOnMod, notify }, store] = useStore(({ prefs }) => prefs);
+  return (
+    <>
+      <Account />
+      <Group title="外观" id="appearance">
+        <Row title="主题">
+          <Choice
+            label="主题"
+            value={theme}
+            options={themes}
+            onChange={(next) => store.setPrefs({ theme: next as Prefs["theme"] })}
+          />
+        </Row>
+        <Row
+          title="使用 ⌘↩ 发送"
+          note={sendOnMod ? "按 ⌘↩ 发送消息，按 ↩ 换行。" : "按 ↩ 发送消息，按 ⇧↩ 换行。"}
+        >
+          <Switch
+            label="使用 ⌘↩ 发送"
+            checked={sendOnMod}
+            onChange={(on) => store.setPrefs({ sendOnMod: on })}
+          />
+        </Row>
+      </Group>
+      <Quick />
+      <Group title="通知" id="notify">
+        <Row title="Bot 回复时通知我" note="窗口不在前面时才提醒">
+          <Switch
+            label="Bot 回复时通知我"
+            checked={notify}
+            onChange={(on) => store.setPrefs({ notify: on })}
+          />
+        </Row>
+      </Group>
+      <Timezone />
+      {onMemory && (
+        <Group title="记忆">
+          <Row title="从别的 AI 导入记忆" note="把 ChatGPT、Claude 这类助手记得的关于你的事带过来">
+            <Button size={28} onClick={onMemory}>
+              导入
+            </Button>
+          </Row>
+        </Group>
+      )}
+      {onGuide && (
+        <Group title="新手引导">
+          <Row title="再看一遍新手引导" note="Bot 能做什么、怎么连应用">
+            <Button size={28} onClick={onGuide}>
+              打开
+            </Button>
+          </Row>
+        </Group>
+      )}
+    </>
+  );
+}
+
+function Account() {
+  const [{ ready, local, limited }, { host }] = useStore(({ link }) => ({
+    ready: link.phase === "ready",
+    local: link.place === "local",
+    limited: link.access === "limited",
+  }));
+  const device = useDevice();
+  const [leaving, setLeaving] = useState(false);
+  return (
+    <Group title="账户" id="account">
+      <div className={styles.account}>
+        <span className={styles.badge} aria-hidden="true">
+          {initials(device)}
+        </span>
+        <div>
+          <b>{device || "这台电脑"}</b>
+          <p>
+            {ready
+              ? `${limited ? "成员 · " : ""}已连上${local ? "这台 Mac 上的 Bot" : "云电脑"}`
+              : "还没连上"}
+          </p>
+        </div>
+        <Button size={28} onClick={() => setLeaving(true)}>
+          退出登录
+        </Button>
+      </div>
+      {leaving && (
+        <Confirm
+          title="退出登录？"
+          action="退出登录"
+          danger
+          onCancel={() => setLeaving(false)}
+          onConfirm={() => {
+            setLeaving(false);
+            void host.unpair();
+          }}
+        >
+          这台电脑要重新登录一次。Bot 和对话都还在。
+        </Confirm>
+      )}
+    </Group>
+  );
+}
+
+function Quick() {
+  const [, { host }] = useStore(() => undefined);
+  const [quick, setQuick] = useState<QuickStatus>();
+  useEffect(() => {
+    host.quick().then(setQuick, () => {});
+  }, [host]);
+  if (!quick) return null;
+  const change = (part: Partial<QuickPrefs>) => void host.setQuick(part).then(setQuick, () => {});
+  const { enabled, shortcut, tray, background, problem, devBuild } = quick;
+  const offered = shortcuts.some(({ value }) => value === shortcut)
+    ? shortcuts
+    : [...shortcuts, { value: shortcut, label: shortcut }];
+  return (
+    <Group title="快速对话" id="quick">
+      <Row
+        title="用快捷键打开快速对话"
+        note={problem || "在任何 App 里按一下，弹出一个输入框直接问 Bot，发完自己收起，回复在对话里"}
+        tone={problem ? "warning" : undefined}
+      >
+        <Switch label="用快捷键打开快速对话" checked={enabled} onChange={(on) => change({ enabled: on })} />
+      </Row>
+      {enabled && (
+        <Row title="快捷键">
+          <Choice
+            label="快捷键"
+            value={shortcut}
+            options={offered}
+            onChange={(next) => change({ shortcut: next })}
+          />
+        </Row>
+      )}
+      <Row title="在菜单栏显示图标" note="点一下能打开快速对话，也能看到哪些 Bot 有新消息、在等你回复">
+        <Switch label="在菜单栏显示图标" checked={tray} onChange={(on) => change({ tray: on })} />
+      </Row>
+      <Row
+        title="开机时在后台启动"
+        note={devBuild ? "开发版不能设，打包后的 App 才有" : "登录后不弹窗口，快速对话随时能用"}
+      >
+        <Switch
+          label="开机时在后台启动"
+          checked={background}
+          disabled={devBuild}
+          onChange={(on) => change({ background: on })}
+        />
+      </Row>
+    </Group>
+  );
+}

@@ -1,0 +1,110 @@
+import { useCallback, useEffect, useState } from "react";
+import { number, record, records, string } from "../../../shared/read.ts";
+import { useStore } from "../../app/store/store.ts";
+import { dayText, moneyText } from "../cards/parts/words.ts";
+import { Button } from "../kit/Button.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
+import { Group, Row, when } from "../kit/Settings.tsx";
+import styles from "./Pages.module.css";
+
+const states = { active: "生效中", used: "已用掉", revoked: "已收回", expired: "已过期" };
+
+interface Grant {
+  id: string;
+  item: string;
+  site: string;
+  price: string;
+  maxTotal: number;
+  total?: number;
+  currency: string;
+  cardLabel: string;
+  status: keyof typeof states;
+  usedAt?: number;
+  until: number;
+}
+
+export function readGrants(answer: unknown): Grant[] {
+  const grants = records(record(answer).grants).map((one): Grant => {
+    const status = string(one.status);
+    return {
+      id: string(one.id),
+      item: string(one.item),
+      site: string(one.site),
+      price: string(one.price),
+      maxTotal: number(one.maxTotal) ?? 0,
+      total: number(one.total),
+      currency: string(one.currency),
+      cardLabel: string(one.cardLabel),
+      status: Object.hasOwn(states, status) ? (status as Grant["status"]) : "expired",
+      usedAt: number(one.usedAt),
+      until: number(one.until) ?? 0,
+    };
+  });
+  const rank = ({ status }: Grant) => (status === "active" ? 0 : 1);
+  return grants.sort((one, other) => rank(one) - rank(other) || other.until - one.until);
+}
+
+function grantNote(grant: Grant): string {
+  const { site, price, maxTotal, total, currency, cardLabel, status, usedAt, until } = grant;
+  const state =
+    status === "used" && usedAt
+      ? `${when(usedAt)}买了${total ? ` ${moneyText(total, currency)}` : ""}`
+      : status === "active"
+        ? `到 ${dayText(until)}`
+        : states[status];
+  const limit = `${price && `不高于 ${price} · `}最多 ${moneyText(maxTotal, currency)}`;
+  return [site, limit, cardLabel, state].filter(Boolean).join(" · ");
+}
+
+/** What routines may buy by themselves, once each. */
+export function Grants() {
+  const [, { host }] = useStore(() => undefined);
+  const [grants, setGrants] = useState<Grant[]>([]);
+  const [taking, setTaking] = useState<Grant>();
+  const load = useCallback(
+    () =>
+      host.session("/session/vault/grants").then(
+        (answer) => setGrants(readGrants(answer)),
+        () => {},
+      ),
+    [host],
+  );
+  useEffect(() => void load(), [load]);
+  if (grants.length === 0) return null;
+  return (
+    <>
+      <Group
+        title="购买授权"
+        note="你允许例行任务降价时直接买一次的商品。每个只能用一次，超过上限、换了网站或过了截止日都不会付款。"
+      >
+        {grants.map((grant) => (
+          <Row key={grant.id} title={grant.item} note={grantNote(grant)}>
+            {grant.status === "active" ? (
+              <Button size={28} onClick={() => setTaking(grant)}>
+                收回
+              </Button>
+            ) : (
+              <span className={styles.value}>{states[grant.status]}</span>
+            )}
+          </Row>
+        ))}
+      </Group>
+      {taking && (
+        <Confirm
+          title={`收回「${taking.item}」的购买授权？`}
+          action="收回"
+          danger
+          onCancel={() => setTaking(undefined)}
+          onConfirm={() => {
+            setTaking(undefined);
+            host
+              .session(`/session/vault/grants/${encodeURIComponent(taking.id)}`, { method: "DELETE" })
+              .then(load, load);
+          }}
+        >
+          收回后例行到价时不会再自动下单，会先问你。
+        </Confirm>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,153 @@
+import { useEffect, useState } from "react";
+import { localTools, toolModeNames } from "../../../shared/local.ts";
+import type { LocalChange, LocalSettings, ToolMode } from "../../../shared/records.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button } from "../kit/Button.tsx";
+import { Choice, Group, LoadingGroup, Row, Switch } from "../kit/Settings.tsx";
+import { RuleList } from "./RuleList.tsx";
+import { type Rules, sameRules, sendRules, settleRules } from "./rules.ts";
+import { AlwaysApps, LiveGrants, SystemAccess } from "./ScreenAccess.tsx";
+
+/** The kinds of things on this computer that the Bots can be let use. */
+export const channelInfo = [
+  { id: "calendar", name: "日历", note: "看日程、新建日程" },
+  { id: "reminders", name: "提醒事项", note: "看和新建提醒" },
+  { id: "notes", name: "备忘录", note: "找、读备忘录，新建一条" },
+  { id: "obsidian", name: "Obsidian", note: "找、读你 Obsidian 库里的笔记（只读）" },
+  { id: "location", name: "定位", note: "查天气、找附近的地方" },
+  { id: "messages", name: "信息", note: "读对话，以你的身份发信息" },
+  { id: "mail", name: "邮件", note: "找信、读信、起草回复" },
+  { id: "shell", name: "命令行", note: "在这台电脑上运行命令" },
+  { id: "screen", name: "屏幕和 app", note: "看和操作你允许的 App，用之前先在对话里问你" },
+  { id: "vault", name: "保险库", note: "填登录信息、卡号和地址" },
+];
+
+/** What the Bots may do on this Mac, and what they ask about first. */
+export function Permissions() {
+  const [, { host, storage }] = useStore(() => undefined);
+  const [settings, setSettings] = useState<LocalSettings>();
+
+  useEffect(() => {
+    let open = true;
+    const settle = async () => {
+      const own = await host.local();
+      if (open) setSettings(own);
+      const rules = await settleRules(host, storage, own.rules);
+      // What the person changed meanwhile is newer.
+      const now = await host.local();
+      if (!open || !sameRules(now.rules, own.rules) || sameRules(now.rules, rules)) return;
+      setSettings(await host.setLocal({ rules }));
+    };
+    settle().catch(() => {});
+    return () => {
+      open = false;
+    };
+  }, [host, storage]);
+
+  if (!settings) return <LoadingGroup rows={4} />;
+
+  /** A change that could not be kept leaves everything as it was. */
+  const change = (part: LocalChange) => host.setLocal(part).then(setSettings, () => {});
+  const changeRules = async (part: Partial<Rules>) => {
+    const next = await host.setLocal({ rules: part }).catch(() => undefined);
+    if (!next) return;
+    setSettings(next);
+    await sendRules(host, storage, next.rules);
+  };
+  const { channels, review, rules, readApps } = settings;
+
+  return (
+    <>
+      <Group title="这台 Mac" note="关掉的那一类 Bot 用不了。第一次用时 macOS 还会弹一次授权。">
+        {channelInfo.map(({ id, name, note }) => (
+          <Row key={id} title={name} note={note}>
+            <Switch
+              label={name}
+              checked={channels[id] !== false}
+              onChange={(on) => void change({ channels: { [id]: on } })}
+            />
+          </Row>
+        ))}
+      </Group>
+      {channels.screen !== false && (
+        <>
+          <SystemAccess />
+          <LiveGrants />
+          <AlwaysApps apps={readApps} onChange={(apps) => void change({ readApps: apps })} />
+        </>
+      )}
+      <Group title="审批" id="review">
+        <Row
+          title="自动审核"
+          note={review ? "免问的操作执行前，先让云端检查一遍" : "已关闭：所有操作每次都会问你"}
+        >
+          <Switch label="自动审核" checked={review} onChange={(on) => void change({ review: on })} />
+        </Row>
+      </Group>
+      <ToolModes settings={settings} onChange={(tools) => void change({ tools })} />
+      <RuleList
+        title="始终询问"
+        id="rules-ask"
+        note="用一句话描述，碰到这类操作一定先问你。所有 Bot 都照这些规则来：这台 Mac 上的操作、连接的应用、Bot 自己的浏览器、发消息和跑命令。"
+        placeholder="比如：动「工作」日历里的日程"
+        rules={rules.ask}
+        onChange={(ask) => void changeRules({ ask })}
+      />
+      <RuleList
+        title="直接允许"
+        id="rules-allow"
+        note="用一句话描述，这类操作不再问你。写得越具体越好，比如写明发给谁；付钱、下单和改安全设置照样会问。"
+        placeholder="比如：给 lin@mail.example 发邮件"
+        rules={rules.allow}
+        onChange={(allow) => void changeRules({ allow })}
+      />
+    </>
+  );
+}
+
+const modes: ToolMode[] = ["review", "ask", "always", "never"];
+
+interface ToolModesProps {
+  settings: LocalSettings;
+  onChange(tools: LocalChange["tools"]): void;
+}
+
+function ToolModes({ settings: { channels, tools }, onChange }: ToolModesProps) {
+  const [open, setOpen] = useState(false);
+  const shown = localTools.filter(({ category }) => channels[category] !== false);
+  const changed = shown.filter(({ id }) => tools[id]).length;
+  return (
+    <Group
+      title="每个工具"
+      id="tools"
+      note={
+        open &&
+        "默认：看的直接做，改的先问你（「直接允许」里的规则和自动审核照常起作用）。自动审查：每次先让云端检查一遍，没问题就直接做，有疑问再问你。截屏、接管屏幕和保险库每次都要你点，只能设成禁止。读和操作 App 由上面的 App 授权管。"
+      }
+    >
+      <Row title="按工具单独设置" note={changed > 0 ? `改过 ${changed} 项` : "都是默认"}>
+        <Button size={28} aria-expanded={open} onClick={() => setOpen(!open)}>
+          {open ? "收起" : "展开"}
+        </Button>
+      </Row>
+      {open &&
+        shown.map(({ id, title, category, write, fixed }) => {
+          const base = fixed ? "要批准" : write ? "先问你" : "直接做";
+          const offered = fixed ? (["never"] as const) : modes;
+          return (
+            <Row key={id} title={title} note={channelInfo.find((one) => one.id === category)?.name}>
+              <Choice
+                label={title}
+                value={tools[id] ?? "default"}
+                options={[
+                  { value: "default", label: `默认（${base}）` },
+                  ...offered.map((mode) => ({ value: mode, label: toolModeNames[mode] })),
+                ]}
+                onChange={(mode) => onChange({ [id]: mode === "default" ? "" : (mode as ToolMode) })}
+              />
+            </Row>
+          );
+        })}
+    </Group>
+  );
+}

@@ -1,0 +1,81 @@
+import { useEffect, useState } from "react";
+import { record } from "../../../shared/read.ts";
+import type { Place as PlaceName, PlaceStatus } from "../../../shared/records.ts";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { onMac } from "../chat/mac.ts";
+import { Choice, Group, Row } from "../kit/Settings.tsx";
+
+interface PlaceProps {
+  status?: PlaceStatus;
+  onStatus(status: PlaceStatus): void;
+}
+
+/** Where the Bots run: on this Mac, or on a cloud computer. */
+export function Place({ status, onStatus }: PlaceProps) {
+  const [, { host }] = useStore(() => undefined);
+  const [cloud, setCloud] = useState({ allowed: true, offered: true });
+  const [moving, setMoving] = useState(false);
+
+  useEffect(() => {
+    host.session("/session/place").then(
+      (answer) => {
+        const { cloud, open } = record(answer);
+        setCloud({ allowed: cloud !== false, offered: open !== false });
+      },
+      () => {},
+    );
+  }, [host]);
+
+  if (!status || !onMac || (!cloud.offered && status.place === "local")) return null;
+
+  const move = async (place: PlaceName) => {
+    if (place === status.place) return;
+    setMoving(true);
+    try {
+      // biome-ignore lint/correctness/useHookAtTopLevel: a request to the shell, named long before
+      onStatus(await host.usePlace(place));
+    } catch (error) {
+      onStatus({ ...status, error: messageOf(error) });
+    }
+    setMoving(false);
+  };
+
+  const closed = !cloud.allowed && status.place === "local";
+  return (
+    <Group
+      title="Bot 在哪里运行"
+      id="place"
+      note={
+        closed
+          ? "「Mac 关着也运行」是 Pro 的功能：开通之后 Bot 能在云端跑，例行和事件到点就执行，云端醒着每小时扣 100 积分。"
+          : "默认跑在你自己的电脑上。这台 Mac 和云端各是一套独立的 Bot 和对话，切换不会搬过去。"
+      }
+    >
+      <Row
+        title="运行在"
+        note={noteOf(status, moving)}
+        tone={status.error && !moving ? "warning" : undefined}
+      >
+        <Choice
+          label="运行在"
+          value={status.place}
+          options={[
+            { value: "local", label: "这台 Mac" },
+            { value: "cloud", label: cloud.allowed ? "云端（Mac 关着也运行）" : "云端（Pro）" },
+          ]}
+          onChange={(place) => void move(place as PlaceName)}
+        />
+      </Row>
+    </Group>
+  );
+}
+
+function noteOf({ step, error, place, running }: PlaceStatus, moving: boolean): string {
+  if (moving) return step ?? "正在切换…";
+  if (error) return error;
+  if (place === "cloud") return "Bot 在云端，Mac 关着例行也到点执行，醒着每小时 100 积分";
+  return running
+    ? "Bot 和对话都在这台 Mac 上，Mac 睡着时 Bot 也会停"
+    : "这台 Mac 上的 Bot 没在运行，过一会儿会自己重启";
+}

@@ -1,0 +1,69 @@
+import { useState } from "react";
+import { Button } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Group, Row } from "../kit/Settings.tsx";
+import styles from "./Pages.module.css";
+
+const most = 50;
+
+interface RuleListProps {
+  title: string;
+  id: string;
+  note: string;
+  placeholder: string;
+  rules: readonly string[];
+  onChange(rules: string[]): void;
+}
+
+/** Rules in the person's own words. */
+export function RuleList({ title, id, note, placeholder, rules, onChange }: RuleListProps) {
+  const [writing, setWriting] = useState(false);
+  const [text, setText] = useState("");
+  const add = () => {
+    if (!text.trim()) return;
+    onChange([...rules, text.trim()].slice(0, most));
+    setText("");
+    setWriting(false);
+  };
+  return (
+    <Group title={title} id={id} note={note}>
+      {rules.map((rule, index) => (
+        <Row key={index} title={rule}>
+          <Button size={28} onClick={() => onChange(rules.filter((_, at) => at !== index))}>
+            移除
+          </Button>
+        </Row>
+      ))}
+      {writing ? (
+        <Row
+          title={
+            <Field
+              autoFocus
+              className={styles.rule}
+              aria-label={title}
+              value={text}
+              placeholder={placeholder}
+              onChange={({ target }) => setText(target.value)}
+              onEnter={add}
+              onKeyDown={(event) => {
+                if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+                event.stopPropagation();
+                setWriting(false);
+              }}
+            />
+          }
+        >
+          <Button size={28} disabled={!text.trim()} onClick={add}>
+            加上
+          </Button>
+        </Row>
+      ) : (
+        <Row title={rules.length === 0 && <span className={styles.value}>还没有</span>}>
+          <Button size={28} disabled={rules.length >= most} onClick={() => setWriting(true)}>
+            添加
+          </Button>
+        </Row>
+      )}
+    </Group>
+  );
+}

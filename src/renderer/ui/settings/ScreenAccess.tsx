@@ -1,0 +1,136 @@
+import { useCallback, useEffect, useState } from "react";
+import type { LocalSettings, ScreenGrant, ScreenPermissions } from "../../../shared/records.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button } from "../kit/Button.tsx";
+import { Group, Row } from "../kit/Settings.tsx";
+import styles from "./Pages.module.css";
+
+type Apps = LocalSettings["readApps"];
+
+const systemRows = [
+  { id: "accessibility", name: "辅助功能", note: "读 app 窗口里的文字和按钮、帮你点" },
+  { id: "screenRecording", name: "屏幕录制", note: "截屏、认图里的字" },
+] as const;
+
+/** What comes back, now and each time so many milliseconds have passed. */
+function usePolled<T>(ask: () => Promise<T>, every: number): [T | undefined, () => void] {
+  const [value, setValue] = useState<T>();
+  const look = useCallback(() => void ask().then(setValue, () => {}), [ask]);
+  useEffect(() => {
+    look();
+    const timer = setInterval(look, every);
+    return () => clearInterval(timer);
+  }, [look, every]);
+  return [value, look];
+}
+
+/** What macOS lets the screen helper do; not there without the helper. */
+export function SystemAccess() {
+  const [, { host }] = useStore(() => undefined);
+  const ask = useCallback(() => host.screenAccess().catch(() => null), [host]);
+  const [access] = usePolled<ScreenPermissions | null>(ask, 3000);
+  if (access === null) return null;
+  const whole = access?.accessibility && access.screenRecording;
+  return (
+    <Group
+      title="macOS 授权"
+      id="system"
+      note="开在「Halvex Bot Computer Use」上，不是 Halvex Bot。缺的时候 Bot 第一次要用也会在对话里提醒你。"
+    >
+      {!access || whole ? (
+        <Row title="辅助功能、屏幕录制" note={whole && "读窗口、点按钮，截屏和认图里的字"}>
+          <span className={styles.value}>{whole ? "都已开" : "正在查…"}</span>
+        </Row>
+      ) : (
+        systemRows.map(({ id, name, note }) => (
+          <Row key={id} title={name} note={note}>
+            {access[id] ? (
+              <span className={styles.value}>已开</span>
+            ) : (
+              <Button size={28} onClick={() => void host.screenGrant(id)}>
+                去打开
+              </Button>
+            )}
+          </Row>
+        ))
+      )}
+    </Group>
+  );
+}
+
+/** The apps that a Bot may use right now. */
+export function LiveGrants() {
+  const [bots, { host }] = useStore((state) => state.bots);
+  const ask = useCallback(async () => ({ grants: await host.screenGrants(), now: Date.now() }), [host]);
+  const [seen, look] = usePolled(ask, 15_000);
+  const live = seen?.grants.filter(({ until }) => until > seen.now) ?? [];
+  if (!seen || live.length === 0) return null;
+  const take = ({ agentId, app }: ScreenGrant) =>
+    host
+      .screenRevoke(agentId, app)
+      .catch(() => {})
+      .then(look);
+  return (
+    <Group
+      title="现在允许的 App"
+      id="live-apps"
+      note="在对话里点了「允许」的 App，30 分钟没用就自动失效。收回后 Bot 再用会重新问你。"
+    >
+      {live.map((grant) => (
+        <Row
+          key={`${grant.agentId} ${grant.app}`}
+          title={grant.name}
+          note={`${bots.find(({ id }) => id === grant.agentId)?.name ?? grant.agentId} · 还剩 ${Math.ceil((grant.until - seen.now) / 60_000)} 分钟`}
+        >
+          <Button size={28} onClick={() => void take(grant)}>
+            收回
+          </Button>
+        </Row>
+      ))}
+    </Group>
+  );
+}
+
+/** The apps that every Bot may always read and use. */
+export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps): void }) {
+  const [, { host }] = useStore(() => undefined);
+  const [running, setRunning] = useState<Apps>();
+  const offered = running?.filter(({ id }) => !apps.some((app) => app.id === id));
+  return (
+    <Group
+      title="始终允许的 App"
+      id="always-apps"
+      note="Bot 读和操作这些 App 不再弹授权卡。接管整个屏幕和截全屏仍会单独问。"
+    >
+      {apps.map((app) => (
+        <Row key={app.id} title={app.name} note={app.id !== app.name && app.id}>
+          <Button size={28} onClick={() => onChange(apps.filter(({ id }) => id !== app.id))}>
+            移除
+          </Button>
+        </Row>
+      ))}
+      {!offered && (
+        <Row title={apps.length === 0 && <span className={styles.value}>还没有</span>}>
+          <Button size={28} onClick={() => host.screenApps().then(setRunning, () => setRunning([]))}>
+            添加
+          </Button>
+        </Row>
+      )}
+      {offered?.map((app) => (
+        <Row key={app.id} title={app.name} note={app.id}>
+          <Button size={28} onClick={() => onChange([...apps, app])}>
+            加入
+          </Button>
+        </Row>
+      ))}
+      {offered?.length === 0 && <Row title={<span className={styles.value}>没有别的开着的 App 了</span>} />}
+      {offered && (
+        <Row title="">
+          <Button size={28} onClick={() => setRunning(undefined)}>
+            完成
+          </Button>
+        </Row>
+      )}
+    </Group>
+  );
+}

@@ -1,0 +1,102 @@
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { useStore } from "../../app/store/store.ts";
+import { IconButton } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { PhoneLink } from "../later.tsx";
+import { About } from "./About.tsx";
+import { Computer } from "./Computer.tsx";
+import { General } from "./General.tsx";
+import { Permissions } from "./Permissions.tsx";
+import styles from "./Settings.module.css";
+import { homeOf, type PageId, pages } from "./sections.ts";
+import { Usage } from "./Usage.tsx";
+import { Vault } from "./Vault.tsx";
+
+export interface SettingsProps {
+  /** The section to open at. */
+  focus?: string;
+  onClose(): void;
+  onGuide?(): void;
+  onMemory?(): void;
+}
+
+const drawn = 120;
+const stands = 1800;
+
+/** Everything that the person sets, page by page. */
+export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
+  const [limited] = useStore(({ link }) => link.access === "limited");
+  const [target, setTarget] = useState(focus);
+  const [shown, setShown] = useState<PageId>(homeOf(focus) ?? "general");
+  const [phone, setPhone] = useState(false);
+  const area = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    if (target === undefined || homeOf(target) !== shown) return;
+    let group: Element | null | undefined;
+    const find = setTimeout(() => {
+      group = area.current?.querySelector(`[data-section="${CSS.escape(target)}"]`);
+      group?.scrollIntoView({ block: "center", behavior: "smooth" });
+      group?.setAttribute("data-focused", "");
+    }, drawn);
+    const rest = setTimeout(() => group?.removeAttribute("data-focused"), drawn + stands);
+    return () => {
+      clearTimeout(find);
+      clearTimeout(rest);
+      group?.removeAttribute("data-focused");
+    };
+  }, [target, shown]);
+
+  const go = (page: PageId) => {
+    setTarget(undefined);
+    setShown(page);
+    area.current?.scrollTo({ top: 0 });
+  };
+
+  const contents: Record<PageId, () => ReactNode> = {
+    general: () => <General onGuide={onGuide} onMemory={onMemory} />,
+    computer: () => <Computer />,
+    permissions: () => <Permissions />,
+    vault: () => <Vault />,
+    usage: () => <Usage />,
+    about: () => <About />,
+  };
+
+  return (
+    <Sheet label="设置" onClose={onClose}>
+      <SheetFrame className={styles.frame} width={820}>
+        <nav className={styles.pages} aria-label="设置">
+          {pages.map(({ id, title, icon }) => (
+            <button
+              key={id}
+              type="button"
+              aria-current={id === shown ? "page" : undefined}
+              onClick={() => go(id)}
+            >
+              <Icon name={icon} size={14} />
+              {title}
+            </button>
+          ))}
+          <span className={styles.gap} />
+          {!limited && (
+            <button type="button" onClick={() => setPhone(true)}>
+              <Icon name="phone" size={14} />
+              连接手机
+            </button>
+          )}
+        </nav>
+        <section className={styles.page}>
+          <header>
+            <h1>{pages.find(({ id }) => id === shown)?.title}</h1>
+            <IconButton name="close" label="关闭" onClick={onClose} />
+          </header>
+          <div className={styles.area} ref={area} key={shown}>
+            {contents[shown]()}
+          </div>
+        </section>
+      </SheetFrame>
+      {phone && <PhoneLink onClose={() => setPhone(false)} />}
+    </Sheet>
+  );
+}

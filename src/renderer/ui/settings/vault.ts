@@ -1,0 +1,129 @@
+import type { Host } from "../../../shared/channels.ts";
+import { number, record, records, string } from "../../../shared/read.ts";
+import type { VaultInput, VaultItem, VaultKind } from "../../../shared/records.ts";
+
+export type VaultPlace = "cloud" | "mac";
+
+export type VaultEntry = Omit<VaultItem, "hint"> & { hint?: string };
+
+/** Where logins, cards and the like are kept: on the cloud computer, or in this Mac's keychain. */
+export interface VaultSource {
+  list(): Promise<VaultEntry[]>;
+  put(draft: VaultInput): Promise<unknown>;
+  remove(id: string): Promise<unknown>;
+  kinds: readonly VaultKind[];
+  /** Stands under a new entry. */
+  note: string;
+  /** Stands under an empty list. */
+  empty: string;
+}
+
+export const kindNames: Record<VaultKind, string> = {
+  login: "登录信息",
+  card: "支付",
+  address: "联系信息",
+  secret: "密钥",
+};
+
+export const kindSigns: Record<VaultKind, string> = { login: "⚿", card: "▭", address: "⌂", secret: "✱" };
+
+export interface VaultField {
+  key: string;
+  label: string;
+  /** Typed unseen. */
+  secret?: true;
+  placeholder?: string;
+}
+
+export const fields: Record<VaultKind, readonly VaultField[]> = {
+  login: [
+    { key: "username", label: "用户名或邮箱" },
+    { key: "password", label: "密码", secret: true },
+  ],
+  card: [
+    { key: "number", label: "卡号", secret: true },
+    { key: "expiry", label: "有效期", placeholder: "MM/YY" },
+    { key: "holder", label: "持卡人" },
+    { key: "cvc", label: "安全码", secret: true },
+  ],
+  address: [
+    { key: "name", label: "姓名" },
+    { key: "phone", label: "电话" },
+    { key: "line1", label: "地址" },
+    { key: "line2", label: "地址第二行" },
+    { key: "city", label: "城市" },
+    { key: "region", label: "省 / 州" },
+    { key: "postal", label: "邮编" },
+    { key: "country", label: "国家或地区" },
+  ],
+  secret: [{ key: "value", label: "内容", secret: true }],
+};
+
+const longest = 2000;
+
+/** What is too long is told, never cut. */
+export function tooLong({ kind, values }: VaultInput): string | undefined {
+  const field = fields[kind].find(({ key }) => (values[key]?.length ?? 0) > longest);
+  return field && `${field.label}太长了，最多 ${longest.toLocaleString("en-US")} 个字`;
+}
+
+export function sourceOf(place: VaultPlace, host: Host): VaultSource {
+  if (place === "mac")
+    return {
+      list: () => host.vaultList(),
+      put: (draft) => host.vaultPut(draft),
+      remove: (id) => host.vaultDelete(id),
+      kinds: ["login", "card", "address", "secret"],
+      note: "只存在这台电脑的钥匙串里，给 Bot 操作这台 Mac 上的 app 时用。Bot 要用时会先问你。",
+      empty: "内容只存在这台电脑的钥匙串里，不经过云端。Bot 填表时看不到内容。",
+    };
+  const path = (id: string) => `/session/vault/${encodeURIComponent(id)}` as const;
+  return {
+    async list() {
+      return records(record(await host.session("/session/vault")).items).map(readItem);
+    },
+    put({ id, kind, label, site, values }) {
+      const typed = Object.fromEntries(Object.entries(values).filter(([, value]) => value.trim()));
+      const body = { label, ...(site && { site }), values: typed };
+      return id !== undefined
+        ? host.session(path(id), { method: "PATCH", body })
+        : host.session("/session/vault", {
+            method: "POST",
+            body: { ...body, kind: kind === "address" ? "contact" : (kind as "login" | "card") },
+          });
+    },
+    remove: (id) => host.session(path(id), { method: "DELETE" }),
+    kinds: ["login", "card", "address"],
+    note: "存在你的云电脑上，所有 Bot 在它们自己的浏览器里登录、结账、填地址时用。密码、卡号和安全码存进去后谁都看不到，Bot 也看不到，只能填进对应网站的页面。",
+    empty:
+      "所有 Bot 在自己的浏览器里登录、付款时用。存进去后密码和卡号不再显示，Bot 也看不到。API key 这类密钥由 Bot 在聊天里发卡片让你存。",
+  };
+}
+
+function readItem(item: Readonly<Record<string, unknown>>): VaultEntry {
+  const hint = [string(item.summary), string(item.hint)].filter(Boolean).join(" · ");
+  const kind = item.kind === "contact" ? "address" : item.kind;
+  return {
+    id: string(item.id),
+    kind: typeof kind === "string" && Object.hasOwn(fields, kind) ? (kind as VaultKind) : "secret",
+    label: string(item.label),
+    createdAt: number(item.createdAt) ?? 0,
+    ...(string(item.site) && { site: string(item.site) }),
+    ...(hint && { hint }),
+    ...(number(item.usedAt) !== undefined && { usedAt: number(item.usedAt) }),
+  };
+}
+
+/** Of a kind, and with these words in what is shown of them. */
+export function matching(
+  entries: readonly VaultEntry[],
+  kind: VaultKind | "all",
+  words: string,
+): VaultEntry[] {
+  const wanted = words.trim().toLowerCase();
+  return entries.filter(
+    (entry) =>
+      (kind === "all" || entry.kind === kind) &&
+      [entry.label, entry.site ?? "", entry.hint ?? ""].join(" ").toLowerCase().includes(wanted),
+  );
+}
