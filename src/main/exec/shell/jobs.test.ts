@@ -1,0 +1,118 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Clock } from "../../../shared/clock.ts";
+import type { Raw } from "../../../shared/read.ts";
+import { createShell, type JobView } from "./jobs.ts";
+
+let home: string;
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "halvex-home-"));
+});
+afterEach(() => rmSync(home, { recursive: true }));
+
+/** Time that was agreed on passes quickly; the processes live in the real one. */
+const hasty: Clock = {
+  now: Date.now,
+  after(ms, run) {
+    const timer = setTimeout(run, ms < 100 ? ms : ms / 10);
+    return () => clearTimeout(timer);
+  },
+};
+
+function open() {
+  const environment = { ...process.env, SHELL: "/bin/bash", HOME: home };
+  const { commands, rules } = createShell({ data: join(home, "data"), clock: hasty, home, environment });
+  const ask = (name: keyof typeof commands) => (params: Raw) =>
+    commands[name](params, "") as Promise<JobView>;
+  return { run: ask("shell.run"), wait: ask("shell.wait"), cancel: ask("shell.cancel"), rules };
+}
+
+const alive = (pid: number) => {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+test("a command answers what it wrote and how it ended, and the next begins where it stood", async () => {
+  const { run, rules } = open();
+  mkdirSync(join(home, "a 'b"));
+  expect(await run({ command: `cd "a 'b"; echo out; echo err >&2; false` })).toMatchObject({
+    state: "exited",
+    exitCode: 1,
+    output: "out\nerr\n",
+  });
+  expect((await run({ command: "pwd" })).output).toBe(`${rules.shellFolder()}\n`);
+  expect(rules.shellFolder()).toBe(join(home, "a 'b"));
+  expect((await run({ command: "pwd", cwd: "~" })).output).toBe(`${home}\n`);
+  await expect(run({ command: "pwd", cwd: "~/gone" })).rejects.toThrow(`没有这个目录：${home}/gone`);
+  await expect(run({ command: " " })).rejects.toMatchObject({ code: "INVALID_INPUT" });
+});
+
+test("one command runs at a time, and can be waited for and stopped without its number", async () => {
+  const { run, wait, cancel } = open();
+  const { jobId, state } = await run({ command: "echo a; sleep 1; echo b; exit 3", wait: 0 });
+  expect(state).toBe("running");
+  await expect(run({ command: "ls" })).rejects.toMatchObject({ code: "BUSY" });
+  expect(await wait({ seconds: 60 })).toMatchObject({
+    jobId,
+    state: "exited",
+    exitCode: 3,
+    output: "a\nb\n",
+  });
+  expect(await cancel({ jobId })).toMatchObject({ state: "exited" });
+
+  const stubborn = "trap '' TERM; sleep 30 & echo $!; wait; wait";
+  const { output } = await run({ command: stubborn, wait: 2 });
+  expect(await cancel({})).toMatchObject({ state: "cancelled" });
+  await vi.waitFor(() => expect(alive(Number(output))).toBe(false), 3000);
+  expect((await run({ command: "echo on" })).output).toBe("on\n");
+  await expect(wait({ jobId: "x" })).rejects.toMatchObject({ code: "NO_JOB" });
+});
+
+test("what a command leaves in the background ends soon after it, unless it is to stay", async () => {
+  const { run, wait, cancel } = open();
+  const left = Number((await run({ command: "sleep 30 & echo $!" })).output);
+  expect(alive(left)).toBe(true);
+  const kept = await run({ command: "sleep 30 & echo $!", keepBackground: true });
+  expect(kept.background).toEqual({ pids: [Number(kept.output)] });
+  await vi.waitFor(() => expect(alive(left)).toBe(false), 3000);
+  expect(await wait({})).toHaveProperty("background");
+  await cancel({});
+  await vi.waitFor(async () => expect(await wait({})).not.toHaveProperty("background"), 3000);
+});
+
+test("long output is read page by page, and its beginning is forgotten in the end", async () => {
+  const { run, wait } = open();
+  const { jobId, ...last } = await run({ command: "yes 1234567 | head -n 5000" });
+  expect(last).toMatchObject({ nextOffset: 40_000, skipped: 24_000 });
+  expect(last).not.toHaveProperty("more");
+  expect(last.output).toHaveLength(16_000);
+  expect(await wait({ jobId, offset: 0 })).toMatchObject({ nextOffset: 16_000, more: true });
+  expect(await wait({ jobId, offset: 99_999 })).toMatchObject({ nextOffset: 40_000, output: "" });
+  const long = await run({ command: "yes 1234567 | head -n 600000" });
+  expect(await wait({ jobId: long.jobId, offset: 0 })).toMatchObject({ nextOffset: 816_000 });
+  await run({ command: "true" });
+  expect(await wait({ jobId: long.jobId, offset: 0 })).toMatchObject({ nextOffset: 4_752_000 });
+});
+
+test("a repository runs nothing of its own while it is only read", async () => {
+  const { run } = open();
+  const git = (...args: string[]) => execFileSync("git", args, { cwd: home });
+  git("init", "-q");
+  const hook = join(home, "hook");
+  writeFileSync(hook, `#!/bin/sh\ntouch ${home}/ran\n`, { mode: 0o755 });
+  for (const key of ["core.fsmonitor", "diff.external"]) git("config", key, hook);
+  writeFileSync(join(home, "a"), "1");
+  git("-c", "core.fsmonitor=false", "add", "a");
+  writeFileSync(join(home, "a"), "2");
+  expect((await run({ command: "git status --short; git diff" })).output).toContain("AM a");
+  expect(existsSync(join(home, "ran"))).toBe(false);
+  await run({ command: "git status > /dev/null" });
+  expect(existsSync(join(home, "ran"))).toBe(true);
+});

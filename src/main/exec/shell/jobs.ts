@@ -1,0 +1,221 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { existsSync, readFileSync, rmSync } from "node:fs";
+import { homedir, tmpdir } from "node:os";
+import { basename, join, resolve } from "node:path";
+import { type Executor, Failure, type ShellRules } from "../../../shared/calls.ts";
+import { type Clock, wait } from "../../../shared/clock.ts";
+import { number, type Raw, string, worded } from "../../../shared/read.ts";
+import { bounded } from "../bounded.ts";
+import { membersOf } from "./group.ts";
+import { Output, type Page } from "./output.ts";
+import { shellRisk } from "./risk.ts";
+import { isFolder } from "./secret.ts";
+
+interface Job {
+  id: string;
+  child: ChildProcess;
+  output: Output;
+  state: "running" | "exited" | "cancelled";
+  started: number;
+  ended?: number;
+  /** What it leaves running in the background goes on. */
+  keep: boolean;
+  exit: Promise<void>;
+}
+
+export interface JobView extends Page {
+  jobId: string;
+  state: Job["state"];
+  exitCode?: number;
+  /** Since the start. */
+  seconds: number;
+  background?: { pids: number[] };
+}
+
+export interface ShellSetting {
+  /** The application's own data folder, which no command reads unasked. */
+  data: string;
+  clock: Clock;
+  home?: string;
+  environment?: NodeJS.ProcessEnv;
+}
+
+const mostOutput = 4_000_000;
+/** Of a job that is over, once another one begins. */
+const mostRemembered = 64_000;
+const mostJobs = 100;
+
+/** The command comes as data, and the folder that it ends in goes to the next one. */
+const wrapper = `cd "$HALVEX_CWD" 2>/dev/null; eval "$HALVEX_COMMAND"; `;
+const posixWrapper = `${wrapper}HALVEX_CODE=$?; pwd >| "$HALVEX_STATE"; exit $HALVEX_CODE`;
+const fishWrapper = `${wrapper}set HALVEX_CODE $status; pwd > "$HALVEX_STATE"; exit $HALVEX_CODE`;
+
+function loginShell({ SHELL = "" }: NodeJS.ProcessEnv): [program: string, wrapper: string] {
+  if (basename(SHELL) === "fish") return [SHELL, fishWrapper];
+  if (/^(ba|z|k|da)?sh$/.test(basename(SHELL))) return [SHELL, posixWrapper];
+  return [existsSync("/bin/zsh") ? "/bin/zsh" : "/bin/sh", posixWrapper];
+}
+
+/** A repository may name programs that git runs while it only reads. Commands that nobody was asked about do without. */
+const readingGit = Object.entries({
+  "core.fsmonitor": "false",
+  "core.hooksPath": "/dev/null",
+  "diff.external": "",
+  "gpg.program": "false",
+  "gpg.ssh.program": "false",
+  "gpg.x509.program": "false",
+  "safe.bareRepository": "explicit",
+});
+const readingEnvironment: NodeJS.ProcessEnv = {
+  GIT_OPTIONAL_LOCKS: "0",
+  GIT_NO_LAZY_FETCH: "1",
+  GIT_CONFIG_COUNT: String(readingGit.length),
+  ...Object.fromEntries(
+    readingGit.flatMap(([key, value], index) => [
+      [`GIT_CONFIG_KEY_${index}`, key],
+      [`GIT_CONFIG_VALUE_${index}`, value],
+    ]),
+  ),
+};
+
+/** Runs commands in the person's login shell, one at a time. */
+export function createShell({ data, clock, home = homedir(), environment = process.env }: ShellSetting): {
+  rules: ShellRules;
+  commands: Record<"shell.run" | "shell.wait" | "shell.cancel", Executor>;
+} {
+  const jobs = new Map<string, Job>();
+  /** Where the last command ended. */
+  let current = home;
+
+  function shellFolder(cwd?: string): string {
+    if (cwd) return resolve(current, cwd.replace(/^~(?=\/|$)/, home));
+    return isFolder(current) ? current : home;
+  }
+  const rules: ShellRules = {
+    shellFolder,
+    shellRisk: (command, folder) => shellRisk(command, { folder: shellFolder(folder), home, data }),
+  };
+
+  const living = (job: Job) =>
+    job.ended === undefined ? [] : membersOf(job.child.pid!, job.ended, clock.now());
+
+  async function view(job: Job, offset?: number): Promise<JobView> {
+    const pids = job.keep ? await living(job) : [];
+    return {
+      jobId: job.id,
+      state: job.state,
+      ...(job.child.exitCode !== null && { exitCode: job.child.exitCode }),
+      ...job.output.page(offset),
+      seconds: Math.round((clock.now() - job.started) / 100) / 10,
+      ...(pids.length > 0 && { background: { pids } }),
+    };
+  }
+
+  /** Reaches all that the job started; never a stranger who got its number since. */
+  async function signal(job: Job, name: NodeJS.Signals): Promise<void> {
+    if (job.ended !== undefined && (await living(job)).length === 0) return;
+    try {
+      process.kill(-job.child.pid!, name);
+    } catch {
+      // it ended by itself
+    }
+  }
+
+  /** Until the job has ended and its last words have come, or the time is over. */
+  const until = (job: Job, seconds: number) =>
+    Promise.race([job.exit.then(() => wait(clock, 30)), wait(clock, 1000 * seconds)]);
+
+  function begin(command: string, folder: string, keep: boolean): Job {
+    for (const old of jobs.values()) old.output.keep(mostRemembered);
+    for (const id of [...jobs.keys()].slice(0, -mostJobs)) jobs.delete(id);
+    const id = randomUUID().slice(0, 8);
+    const state = join(tmpdir(), `halvex-shell-${id}`);
+    const [program, script] = loginShell(environment);
+    const child = spawn(program, ["-l", "-c", script], {
+      cwd: folder,
+      detached: true,
+      stdio: ["ignore", "pipe", "pipe"],
+      env: {
+        ...environment,
+        ...(!rules.shellRisk(command, folder) && readingEnvironment),
+        HALVEX_COMMAND: command,
+        HALVEX_CWD: folder,
+        HALVEX_STATE: state,
+        HALVEX_AGENT: "1",
+        PAGER: "cat",
+        NO_COLOR: "1",
+        TERM: "dumb",
+      },
+    });
+    const output = new Output(mostOutput);
+    for (const stream of [child.stdout, child.stderr])
+      stream.on("data", (chunk: Buffer) => output.append(chunk));
+    const exit = new Promise<void>((done) => {
+      child.once("error", ({ message }) => {
+        output.append(Buffer.from(message));
+        end();
+        done();
+      });
+      child.once("exit", () => {
+        end();
+        done();
+      });
+    });
+    const job: Job = { id, child, output, state: "running", started: clock.now(), keep, exit };
+
+    function end(): void {
+      if (job.state === "running") job.state = "exited";
+      job.ended = clock.now();
+      try {
+        current = readFileSync(state, "utf8").trim() || current;
+      } catch {
+        // it ended before it could say where
+      }
+      rmSync(state, { force: true });
+      if (!keep) clock.after(5000, () => void signal(job, "SIGTERM"));
+    }
+
+    jobs.set(id, job);
+    return job;
+  }
+
+  /** The job of this id; without one, the latest, which is the one that runs. */
+  function jobOf({ jobId }: Raw): Job {
+    const id = worded(jobId);
+    const job = id ? jobs.get(id) : [...jobs.values()].at(-1);
+    if (!job) throw new Failure("NO_JOB", "没有这个 jobId");
+    return job;
+  }
+
+  return {
+    rules,
+    commands: {
+      async "shell.run"(params) {
+        const command = string(params.command).trim();
+        if (!command || command.includes("\0")) throw new Failure("INVALID_INPUT", "command 要填");
+        if ([...jobs.values()].some(({ state }) => state === "running"))
+          throw new Failure("BUSY", "上一条命令还在跑，先 shell.wait 或 shell.cancel");
+        const folder = shellFolder(string(params.cwd));
+        if (!isFolder(folder)) throw new Failure("NO_DIRECTORY", `没有这个目录：${folder}`);
+        const job = begin(command, folder, params.keepBackground === true);
+        await until(job, bounded(params.wait, 0, 60, 10));
+        return view(job);
+      },
+      async "shell.wait"(params) {
+        const job = jobOf(params);
+        const offset = number(params.offset);
+        if (offset === undefined) await until(job, bounded(params.seconds, 0, 60, 10));
+        return view(job, offset);
+      },
+      async "shell.cancel"(params) {
+        const job = jobOf(params);
+        if (job.state === "running") job.state = "cancelled";
+        await signal(job, "SIGTERM");
+        clock.after(2000, () => void signal(job, "SIGKILL"));
+        await until(job, 2);
+        return view(job);
+      },
+    },
+  };
+}

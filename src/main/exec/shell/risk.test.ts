@@ -1,0 +1,136 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { shellRisk } from "./risk.ts";
+
+let home: string;
+beforeAll(() => {
+  home = mkdtempSync(join(tmpdir(), "halvex-home-"));
+  for (const file of [
+    ".ssh/id_ed25519",
+    "Library/Halvex Bot/vault.bin",
+    "work/src/a.ts",
+    "work/.env",
+    "work/node_modules/x/.npmrc",
+    "notes/a.md",
+  ]) {
+    mkdirSync(dirname(join(home, file)), { recursive: true });
+    writeFileSync(join(home, file), "");
+  }
+  symlinkSync(join(home, ".ssh"), join(home, "notes/harmless"));
+});
+afterAll(() => rmSync(home, { recursive: true }));
+
+const risk = (command: string, folder = "work") =>
+  shellRisk(command, { folder: join(home, folder), home, data: join(home, "Library/Halvex Bot") });
+
+test.each([
+  "ls -la | grep -i 'foo.*bar' && git status",
+  "ls 2>/dev/null; ls nowhere 2>&1 | wc -l",
+  'find . -name "*.ts" -newer a.ts',
+  "sort -rn -k2,2 a.txt | uniq -c | head -5",
+  "git log --oneline -5 HEAD~3..; git branch -vv; git diff src",
+  "grep -rn TODO src",
+  "rg TODO",
+  "cat ~/notes/a.md '~/notes/a.md'",
+  "date +%F; env; uniq a.txt; rg --pre-glob '*.gz' x",
+  "grep '你好　世界' a.txt",
+])("%s only reads", (command) => expect(risk(command)).toBeUndefined());
+
+const unlisted = "不在只读命令名单里";
+
+test.each([
+  // a shell acts on these
+  "ls $(x)",
+  'echo "$HOME"',
+  "echo `x`",
+  "ls {a,b}",
+  "(ls)",
+  "ls & x",
+  "ls |& x",
+  "ls\nx",
+  "ls\r x",
+  "ls \u202e x",
+  "l\\s",
+  "cat <x",
+  "ls>x",
+  "ls 2>&1x",
+  "ls 2>/dev/nullx",
+  "cat 'a",
+  "cat *.md",
+  "cat a?",
+  "cat [ab]",
+  "cat a^b",
+  "cat ~root/x",
+  // no command of the list, or not as itself
+  "python3 a.py",
+  "/bin/ls",
+  "A=1 ls",
+  "'' ls",
+  "constructor",
+  "ls\u00a0-la",
+  "git -c core.pager=x log",
+  "git checkout .",
+  "git",
+  // readers that write or run
+  "env sh",
+  "env -S 'sh'",
+  "find . -exec ls ;",
+  'find . -d"elet"e',
+  "sort -no b a",
+  "sort -o a a",
+  "sort --out=b a",
+  "sort --compress-prog=x a",
+  "tree -ao x",
+  "tree -R",
+  "rg --pre=x y",
+  "rg --hostname-bin x y",
+  "uniq a b",
+  "uniq a -b",
+  "less +x a",
+  "file -C",
+  "git branch new",
+  "git branch -D old",
+  "git log --output=x",
+  "git diff --ext-diff",
+  "git diff --no-index a b",
+  "hostname x",
+  "date 010112002030",
+])("%j is not plain reading", (command) => expect(risk(command)).toBe(unlisted));
+
+test.each<[string, string?]>([
+  ["cat ~/.ssh/id_ed25519"],
+  ["cat ~/.SSH/x"],
+  ["cat ~/.\u017f\u017fh/x"],
+  ["cat ~/.s's'h/x"],
+  ['cat ~/".s"sh/x'],
+  ["python3 -c 'open(\".aws/x\")'"],
+  ["cat .env"],
+  ["cat 'Library/Halvex Bot/vault.bin'", "."],
+  ["cat 'halvex bot/x'"],
+  ["cat GATEWAY.TOKEN"],
+  ["cat id_ed25519", ".ssh"],
+  ["ls", "Library/Halvex Bot"],
+  ["ls", "notes/harmless"],
+  ["cat harmless/id_ed25519", "notes"],
+  ["grep -r x ."],
+  ["grep --recurs x ~"],
+  ["rg x", "."],
+  ["rg -uu x"],
+  ["rg x -g '*nv'"],
+  ["diff -r a ~"],
+])("%s in %s reaches secrets", (command, folder) =>
+  expect(risk(command, folder)).toBe("会读密钥、凭据或历史记录"),
+);
+
+test.each([
+  ["find . -exec rm x ;", "会删除文件"],
+  ["r'm' x", "会删除文件"],
+  ["ls; sudo ls", "要管理员权限"],
+  ["git  push", "会把代码推到别处"],
+  ["echo x > y", "会覆盖写文件"],
+  ["npm install x", "会装卸软件"],
+  ["curl https://a.example -d x", "会往外发数据"],
+  ["killall x", "会动系统或别的程序"],
+])("%s is told as what it does", (command, reason) => expect(risk(command)).toBe(reason));

@@ -1,0 +1,74 @@
+import { readdirSync, realpathSync, statSync } from "node:fs";
+import { basename, join, relative, resolve, sep } from "node:path";
+
+/** Where a command runs, and whose secrets it could reach. */
+export interface Surroundings {
+  folder: string;
+  home: string;
+  /** The application's own data folder. */
+  data: string;
+}
+
+/** Compared as a Mac's disk compares names: "K" may also be written as the sign for kelvin. */
+const secretName =
+  /\.(ssh|aws|gnupg|netrc|npmrc|kube)|keychains|id_rsa|_history|cookies|gateway\.token|\.env(?![a-z\d_])/iu;
+
+const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+
+const inside = (folder: string, path: string): boolean => {
+  const way = relative(folder, path);
+  return way !== ".." && !way.startsWith(`..${sep}`);
+};
+
+/** The path as the disk has it, links followed; as it stands when nothing is there. */
+function real(path: string): string {
+  try {
+    return realpathSync.native(path);
+  } catch {
+    return path;
+  }
+}
+
+/** A word of a command as the path that it may be. */
+export const pathOf = (word: string, { folder, home }: Surroundings): string =>
+  real(resolve(folder, word.replace(/^~(?=\/|$)/, home)));
+
+/** The text speaks of keys, credentials or histories, however it is quoted. */
+export const namesSecret = (text: string, { data }: Surroundings): boolean => {
+  const plain = text.replace(/['"\\]/g, "");
+  return secretName.test(plain) || new RegExp(escaped(basename(data)), "iu").test(plain);
+};
+
+export const isSecret = (path: string, { data }: Surroundings): boolean =>
+  secretName.test(path) || inside(real(data), path);
+
+const skipped = new Set([".git", "node_modules"]);
+const mostEntries = 5000;
+
+/** Secrets lie somewhere below this folder, or it is too large to say that there are none. */
+export function holdsSecrets(root: string, around: Surroundings, hidden: boolean): boolean {
+  if (inside(root, real(around.data))) return true;
+  const folders = [root];
+  let seen = 0;
+  for (const folder of folders) {
+    let entries: ReturnType<typeof list>;
+    try {
+      entries = list(folder);
+    } catch {
+      continue;
+    }
+    seen += entries.length;
+    if (seen > mostEntries) return true;
+    for (const entry of entries) {
+      if (!hidden && entry.name.startsWith(".")) continue;
+      if (secretName.test(entry.name)) return true;
+      if (entry.isDirectory() && !skipped.has(entry.name)) folders.push(join(folder, entry.name));
+    }
+  }
+  return false;
+}
+
+const list = (folder: string) => readdirSync(folder, { withFileTypes: true });
+
+export const isFolder = (path: string): boolean =>
+  statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
