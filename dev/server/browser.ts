@@ -1,13 +1,14 @@
 import type { Browser, CDPSession, Page } from "playwright-core";
 import type { WebSocket } from "ws";
-import { number, record, records, string } from "../../src/shared/read.ts";
-import type { Method } from "./gateway.ts";
+import type { BrowserReply } from "../../src/shared/methods/settings.ts";
+import { number, type Raw, record, records, string } from "../../src/shared/read.ts";
+import type { Methods } from "./gateway.ts";
 import { secret } from "./keys.ts";
 import { shop, shopPage } from "./shop.ts";
 
 /** The browser that the Bots use: a real one without a window, which people watch and steer. */
 export interface BotBrowser {
-  methods: Record<string, Method>;
+  methods: Methods;
   /** Answers a connection that wants the picture; false when the address is none of this browser's. */
   show(socket: WebSocket, address: string): boolean;
   /** The tab in front, for what a Bot does there by itself. */
@@ -105,7 +106,7 @@ export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotB
     else throw new Error("unknown input");
   }
 
-  type Answer = (body: Readonly<Record<string, unknown>>, device: string) => unknown;
+  type Answer = (body: Raw, device: string) => BrowserReply | Promise<BrowserReply>;
   const control: Answer = (_, device) => ({ controlled: holder !== undefined, byYou: holder === device });
   const answers: Record<string, Answer> = {
     async "POST /screencast"({ maxWidth, maxHeight, quality }) {
@@ -131,7 +132,7 @@ export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotB
     async "POST /operator/input"({ targetId, inputs }, device) {
       if (holder !== device) return { error: "control was not taken" };
       for (const one of records(inputs)) await input(await tab(targetId), one);
-      return { ok: true };
+      return {};
     },
     async "POST /act"({ targetId, kind, fields }) {
       if (kind !== "fill") throw new Error("not supported");
@@ -140,7 +141,7 @@ export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotB
         await page
           .locator(`[data-ref="${string(ref).replace(/\W/g, "")}"]`)
           .fill(string(value), { timeout: 5000 });
-      return { ok: true };
+      return {};
     },
   };
 
@@ -183,7 +184,7 @@ export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotB
 
   return {
     methods: {
-      async "browser.request"({ method, path, body }, { deviceId }) {
+      async "browser.request"({ method, path, body }: Raw, { deviceId }) {
         const answer = answers[`${method} ${path}`];
         if (!answer) throw new Error(`not supported: ${method} ${path}`);
         return { body: await answer(record(body), deviceId) };

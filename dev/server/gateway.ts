@@ -1,5 +1,6 @@
 import type { WebSocket } from "ws";
 import { type Frame, readFrame } from "../../src/gateway/protocol.ts";
+import type { GatewayHandlers } from "../../src/shared/methods.ts";
 import type { GatewayEvent } from "../../src/shared/records.ts";
 import { type Admitted, admit, type Door, Refusal } from "./admission.ts";
 import { createDeltas } from "./deltas.ts";
@@ -18,9 +19,12 @@ export interface Client extends Admitted {
   send(event: GatewayEvent): void;
 }
 
-export type Method = (params: Record<string, unknown>, client: Client) => unknown;
+/** A group of the gateway's methods that know who asks. */
+export type Methods = Partial<GatewayHandlers<[client: Client]>>;
 
-export const subscriptionMethods: Record<string, Method> = {
+export type Answer = (params: Record<string, unknown>, client: Client) => unknown;
+
+export const subscriptionMethods: Methods = {
   "sessions.subscribe"(_, client) {
     client.listens = true;
     return {};
@@ -34,7 +38,7 @@ export const subscriptionMethods: Record<string, Method> = {
 interface Setting {
   door: Door;
   troubles: Troubles;
-  call(method: string, ...args: Parameters<Method>): unknown;
+  call(method: string, ...args: Parameters<Answer>): unknown;
   /** Somebody was let in, or knocked. */
   changed(): void;
 }

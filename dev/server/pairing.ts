@@ -1,6 +1,6 @@
 import { type Door, letIn } from "./admission.ts";
 import { issueSetup } from "./cloud.ts";
-import type { Method } from "./gateway.ts";
+import type { Methods } from "./gateway.ts";
 
 interface Setting {
   door: Door;
@@ -9,7 +9,7 @@ interface Setting {
 }
 
 /** New devices: setup codes for them, and the word of somebody who is in already. */
-export function pairingMethods({ door, gatewayAddress, changed }: Setting): Record<string, Method> {
+export function pairingMethods({ door, gatewayAddress, changed }: Setting): Methods {
   return {
     "device.pair.setupCode"({ bootstrapProfile, publicUrl }) {
       const url = typeof publicUrl === "string" ? publicUrl : gatewayAddress();

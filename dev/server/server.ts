@@ -7,7 +7,7 @@ import type { Clock } from "../../src/shared/clock.ts";
 import type { Door } from "./admission.ts";
 import { createBrowser } from "./browser.ts";
 import { createCloud, portTicketHeader, type Rest, socketAddress, ticketHeader } from "./cloud.ts";
-import { createGateway, type Method, maxPayload, subscriptionMethods } from "./gateway.ts";
+import { type Answer, createGateway, type Methods, maxPayload, subscriptionMethods } from "./gateway.ts";
 import { type KeyRing, openKeys, secret } from "./keys.ts";
 import { createListening } from "./listening.ts";
 import { pairingMethods } from "./pairing.ts";
@@ -82,22 +82,21 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
   });
 
   /** What only a wire has; the world answers everything else. Calls to devices and approvals belong here too. */
-  const methods = new Map<string, Method>(
-    Object.entries({
-      ...subscriptionMethods,
-      ...uploadMethods(inbound),
-      ...pairingMethods({ door, changed, gatewayAddress }),
-      ...browser.methods,
-    }),
-  );
+  const methods: Methods = {
+    ...subscriptionMethods,
+    ...uploadMethods(inbound),
+    ...pairingMethods({ door, changed, gatewayAddress }),
+    ...browser.methods,
+  };
+  const own = new Map(Object.entries(methods) as [string, Answer][]);
 
   const gateway = createGateway({
     door,
     troubles,
     changed,
     call(method, params, client) {
-      const own = methods.get(method);
-      return own ? own(params, client) : world.request(method, params);
+      const answer = own.get(method);
+      return answer ? answer(params, client) : world.request(method, params);
     },
   });
 

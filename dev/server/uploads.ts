@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { extname } from "node:path";
-import type { Method } from "./gateway.ts";
+import type { Methods } from "./gateway.ts";
 
 const chunkBytes = 4 * 1024 * 1024;
 const mostBytes = 512 * 1024 * 1024;
@@ -28,7 +28,7 @@ export function keepInbound(files: InboundFiles, name: string, file: Inbound): s
   return `media://inbound/${kept}`;
 }
 
-export function uploadMethods(files: InboundFiles): Record<string, Method> {
+export function uploadMethods(files: InboundFiles): Methods {
   const open = new Map<string, Upload>();
   const find = (id: unknown): Upload => {
     const upload = open.get(String(id));

@@ -25,7 +25,10 @@ export type CallGateway = <M extends Method>(method: M, ...params: Params<M>) =>
 
 type Answered<R> = undefined extends R ? unknown : R | Promise<R>;
 
-/** The other side of the table: what answers the methods, and trusts the parameters no more than an answer is. */
-export type GatewayHandlers = {
-  [M in Method]: (params: Fields<NonNullable<Params<M>[0]>>) => Answered<ReturnType<GatewayMethods[M]>>;
+/** The other side of the table: what answers the methods, and trusts their parameters no more than an answer is. */
+export type GatewayHandlers<Rest extends unknown[] = []> = {
+  [M in Method]: (
+    params: Fields<NonNullable<Params<M>[0]>>,
+    ...rest: Rest
+  ) => Answered<ReturnType<GatewayMethods[M]>>;
 };

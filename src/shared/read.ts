@@ -17,8 +17,11 @@ type EntryIn<T> = unknown extends T ? T : T extends readonly (infer E)[] ? E : n
 
 const nothing = Object.freeze({});
 
-export const isRecord = (value: unknown): value is Raw =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
+export function isRecord<T>(value: Outside<T>): value is Outside<T> & Fields<RecordIn<T>>;
+export function isRecord(value: unknown): value is Raw;
+export function isRecord(value: unknown): boolean {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
 
 export function record<T>(value: Outside<T>): Fields<RecordIn<T>>;
 export function record(value: unknown): Raw;

@@ -150,8 +150,8 @@ export interface SettingsMethods {
     aggregates: {
       messages: { total: number };
       daily: readonly { date: string; tokens: number }[];
-      byAgent: readonly { agentId: string; totals: UsageTotals }[];
-      byModel: readonly { model: string; totals: UsageTotals; count?: number }[];
+      byAgent: readonly { agentId: string; totals: Partial<UsageTotals> }[];
+      byModel: readonly { model: string; totals: Partial<UsageTotals>; count?: number }[];
     };
   };
   "usage.status": () => {

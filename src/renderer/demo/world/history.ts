@@ -1,3 +1,4 @@
+import type { HistoryPage } from "../../../shared/methods/chats.ts";
 import { numeric } from "../../../shared/read.ts";
 import type { Message, Stored } from "./message.ts";
 import type { Params } from "./realm.ts";
@@ -9,7 +10,7 @@ const olderMark = "older:";
  * A page of a transcript. Within one epoch messages are only added, so a cursor is a position: the changes since a
  * delta cursor are what stands behind it.
  */
-export function pageOf(session: Session, params: Params) {
+export function pageOf(session: Session, params: Params): HistoryPage {
   const { messages, epoch, runs } = session;
   const cursor = typeof params.cursor === "string" ? params.cursor : "";
   const shorten = (message: Stored) => shortened(message, params);

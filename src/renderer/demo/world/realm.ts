@@ -1,4 +1,5 @@
 import type { Clock } from "../../../shared/clock.ts";
+import type { GatewayHandlers } from "../../../shared/methods.ts";
 import type { Raw } from "../../../shared/read.ts";
 import type { WorldOptions } from "./contract.ts";
 import type { StoredFile } from "./media.ts";
@@ -48,7 +49,8 @@ export interface Realm extends WorldOptions {
 
 export type Params = Readonly<Record<string, unknown>>;
 
-export type Methods = Record<string, (params: Params) => unknown>;
+/** A group of the gateway's methods. */
+export type Methods = Partial<GatewayHandlers>;
 
 export function botOf(realm: Realm, id: unknown): Bot {
   const bot = realm.bots.find((one) => one.id === id);

@@ -22,10 +22,12 @@ import { skillMethods } from "./methods/skills.ts";
 import { syncMethods } from "./methods/sync.ts";
 import { uploadMethods } from "./methods/uploads.ts";
 import { usageMethods } from "./methods/usage.ts";
-import type { Methods, Realm } from "./realm.ts";
+import type { Methods, Params, Realm } from "./realm.ts";
 import { seedConfig } from "./seeds/config.ts";
 import { demoPages } from "./seeds/pages.ts";
 import { seed } from "./seeds/seed.ts";
+
+type Named = Readonly<Record<string, (params: Params) => unknown>>;
 
 const inboundPath = "/halvex/media/inbound/";
 
@@ -87,7 +89,7 @@ export function createWorld(options: WorldOptions): World {
 
   return {
     async request(name, params) {
-      const method = Object.hasOwn(methods, name) ? methods[name] : undefined;
+      const method = Object.hasOwn(methods, name) && (methods as Named)[name];
       if (!method) throw new Error(`unknown method: ${name}`);
       if (latency > 0) await wait(clock, latency);
       return method(params);

@@ -1,29 +1,32 @@
+import type { JobRow, Schedule } from "../../../../shared/methods/bots.ts";
 import { isRecord, numeric, record, worded } from "../../../../shared/read.ts";
 import type { Methods, Realm } from "../realm.ts";
 import { type Script, said, start, tell } from "../runs.ts";
 import { day } from "../seeds/names.ts";
-import { type Job, type JobRun, seedJobs, seedRuns } from "../seeds/routines.ts";
+import { type JobRun, seedJobs, seedRuns } from "../seeds/routines.ts";
 import { mainKey, sessionOf } from "../sessions.ts";
+
+const asItCame = (schedule: unknown) => record(schedule) as unknown as Schedule;
 
 export function routineMethods(realm: Realm): Methods {
   const { began, clock } = realm;
-  let jobs: Job[] = seedJobs(began);
+  let jobs: JobRow[] = seedJobs(began);
   let runs: JobRun[] = seedRuns(began);
   let configRevision = 1;
 
-  const jobOf = (id: unknown): Job => {
+  const jobOf = (id: unknown): JobRow => {
     const job = jobs.find((one) => one.id === id);
     if (!job) throw new Error("没有这个例行任务");
     return job;
   };
 
-  function change(next: Job[]): void {
+  function change(next: JobRow[]): void {
     jobs = next;
     configRevision += 1;
   }
 
   /** The prompt and the answer stand in the chat as a routine leaves them there. */
-  function runNow(job: Job): void {
+  function runNow(job: JobRow): void {
     const session = sessionOf(realm, job.sessionTarget?.replace(/^session:/, "") ?? mainKey(job.agentId));
     const begun = clock.now();
     const summary = "这是演示里的一次试跑，没有真的去查。";
@@ -69,15 +72,15 @@ export function routineMethods(realm: Realm): Methods {
     }),
 
     "cron.add"({ name, agentId, schedule, sessionTarget, payload, declarationKey, enabled }) {
-      const job: Job = {
+      const job: JobRow = {
         id: realm.uuid(),
         name: worded(name),
         agentId: worded(agentId),
         enabled: enabled !== false,
-        schedule: record(schedule),
+        schedule: asItCame(schedule),
         sessionTarget: worded(sessionTarget) || undefined,
         declarationKey: worded(declarationKey) || undefined,
-        payload: record(payload),
+        payload: { kind: "agentTurn", message: worded(record(payload).message) },
         nextRunAtMs: clock.now() + day,
       };
       change([...jobs, job]);
@@ -92,7 +95,7 @@ export function routineMethods(realm: Realm): Methods {
       const next = {
         ...job,
         enabled: typeof enabled === "boolean" ? enabled : job.enabled,
-        schedule: isRecord(schedule) ? schedule : job.schedule,
+        schedule: isRecord(schedule) ? asItCame(schedule) : job.schedule,
       };
       change(jobs.map((one) => (one === job ? next : one)));
       return {};

@@ -1,13 +1,9 @@
-import { cut, isRecord, number, numeric, worded } from "../../../../shared/read.ts";
+import type { ChatEntry } from "../../../../shared/methods/chats.ts";
+import { cut, isRecord, number, numeric, record, worded } from "../../../../shared/read.ts";
 import type { Methods, Realm } from "../realm.ts";
 
 /** What a person's devices show alike of one chat. */
-interface Entry {
-  hidden: Record<string, { on: boolean }>;
-  pins: Record<string, { on: boolean; text: string; at?: number; t: number }>;
-  draft?: { text: string; reply?: unknown; t: number; device: string };
-  seen?: { at: number; t: number; unread?: true };
-}
+type Entry = ChatEntry & Required<Pick<ChatEntry, "hidden" | "pins">>;
 
 /** Hidden and pinned lines, drafts and seen marks, with one revision for all chats. */
 export function syncMethods({ clock }: Realm): Methods {
@@ -26,16 +22,18 @@ export function syncMethods({ clock }: Realm): Methods {
 
     "halvex.chat.patch"({ chat, device, hide, pin, on, text, at, draft, seen }) {
       const id = worded(chat);
-      const before = chats.get(id)?.entry ?? { hidden: {}, pins: {} };
+      const before: Entry = chats.get(id)?.entry ?? { hidden: {}, pins: {} };
       const t = clock.now();
       let change: Partial<Entry>;
       if (typeof hide === "string") change = { hidden: { ...before.hidden, [hide]: { on: on !== false } } };
       else if (typeof pin === "string") {
         const mark = { on: on !== false, text: cut(worded(text), 300), at: number(at), t };
         change = { pins: { ...before.pins, [pin]: mark } };
-      } else if (isRecord(draft))
-        change = { draft: { text: worded(draft.text), reply: draft.reply, t, device: worded(device) } };
-      else if (isRecord(seen))
+      } else if (isRecord(draft)) {
+        const { id, text } = record(draft.reply);
+        const reply = isRecord(draft.reply) ? { id: worded(id), text: worded(text) } : undefined;
+        change = { draft: { text: worded(draft.text), reply, t, device: worded(device) } };
+      } else if (isRecord(seen))
         change = { seen: { at: numeric(seen.at) ?? 0, t, ...(seen.unread === true && { unread: true }) } };
       else throw new Error("invalid patch");
       rev += 1;

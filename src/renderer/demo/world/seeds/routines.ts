@@ -1,39 +1,12 @@
+import type { JobRow, JobRunRow } from "../../../../shared/methods/bots.ts";
 import { day, hour, names, second } from "./names.ts";
 
-export interface Job {
-  id: string;
-  name: string;
-  agentId: string;
-  enabled: boolean;
-  schedule: Record<string, unknown>;
-  sessionTarget?: string;
-  declarationKey?: string;
-  nextRunAtMs?: number;
-  payload?: Record<string, unknown>;
-  state?: {
-    lastRunAtMs: number;
-    lastRunStatus: "ok" | "error";
-    lastError?: string;
-    consecutiveErrors: number;
-  };
-}
-
-export interface JobRun {
-  jobId: string;
-  action: "finished";
-  ts: number;
-  runAtMs: number;
-  status: "ok" | "error";
-  summary?: string;
-  error?: string;
-  durationMs: number;
-  usage?: { total_tokens: number };
-}
+export type JobRun = JobRunRow & { jobId: string; ts: number };
 
 const tz = "Asia/Tokyo";
 const unreachable = "任务清单打不开：登录过期了";
 
-export const seedJobs = (now: number): Job[] => [
+export const seedJobs = (now: number): JobRow[] => [
   {
     id: "r1",
     name: "早间行业摘要",
