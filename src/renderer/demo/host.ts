@@ -14,6 +14,7 @@ import { settingsMembers } from "./device/settings.ts";
 import { updateMembers } from "./device/update.ts";
 import { createVault } from "./device/vault.ts";
 import { createLink } from "./link.ts";
+import { drawScenery } from "./scenery.ts";
 import type { CloudReply } from "./world/contract.ts";
 import { createWorld } from "./world/world.ts";
 
@@ -29,6 +30,7 @@ export function demoHost(scene: string, { address, storage, clock } = thisPage()
     },
   };
 
+  if (globalThis.window && !desk.flags.has("picturesfail")) drawScenery(window);
   const vault = createVault(desk);
   const approvals = createApprovals(desk, vault.items);
   const world = createWorld({
@@ -38,7 +40,7 @@ export function demoHost(scene: string, { address, storage, clock } = thisPage()
     scene,
     latency: 80,
     ask: approvals.ask,
-    samplePage: (name) => new URL(`assets/demo-pages/${name}.html`, address).href,
+    samplePage: (name) => new URL(`../assets/demo-pages/${name}.html`, import.meta.url).href,
   });
   const browser = demoBrowser(desk);
   const place = createPlace(desk, () => link.retell());
