@@ -16,6 +16,12 @@ const bundles = [
     file: "shell/main.js",
   },
   {
+    name: "workbook",
+    from: ["src/main/convert", "src/shared"],
+    input: "src/main/convert/reader.ts",
+    file: "shell/workbook.js",
+  },
+  {
     name: "preload",
     from: ["src/preload", "src/shared"],
     input: "src/preload/index.ts",

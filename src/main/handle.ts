@@ -1,19 +1,35 @@
 import {
   type ChannelReply,
   channels,
-  type Handlers,
   isPush,
   type Pushes,
   type PushKey,
   type RequestKey,
+  type Requests,
 } from "../shared/channels.ts";
 import type { Desktop } from "./desktop/desktop.ts";
+
+/** A large value that stands written as JSON already: the shell passes it on unread. */
+export class Written<T> {
+  declare readonly value?: T;
+  constructor(readonly json: string) {}
+}
+
+type Answer<T> = T | Written<T>;
+
+/** The handlers of the shell. */
+export type ShellHandlers = {
+  [K in RequestKey]: (
+    ...args: Parameters<Requests[K]>
+  ) => Answer<ReturnType<Requests[K]>> | Promise<Answer<ReturnType<Requests[K]>>>;
+};
 
 type Run = (...args: unknown[]) => unknown;
 
 async function reply(run: Run, args: unknown[]): Promise<ChannelReply> {
   try {
-    return { ok: true, value: await run(...args) };
+    const value = await run(...args);
+    return value instanceof Written ? { ok: true, json: value.json } : { ok: true, value };
   } catch (error) {
     return { ok: false, message: error instanceof Error ? error.message : String(error) };
   }
@@ -24,7 +40,7 @@ const missing = () => {
 };
 
 /** Answers every request of the window pages, once for the run of the shell. */
-export function handle(desktop: Pick<Desktop, "answer">, handlers: Partial<Handlers>): void {
+export function handle(desktop: Pick<Desktop, "answer">, handlers: Partial<ShellHandlers>): void {
   for (const key of Object.keys(channels) as (RequestKey | PushKey)[]) {
     if (isPush(key)) continue;
     const run = (handlers[key] as Run | undefined) ?? missing;

@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { captureRegion } from "./capture/region.ts";
 import { systemClock } from "./clock.ts";
+import { createConvert } from "./convert/convert.ts";
 import { startDesktop } from "./desktop/start.ts";
 import { faviconScheme, serveFavicons } from "./favicon/favicon.ts";
 import { fileRequests } from "./files/files.ts";
@@ -103,6 +104,11 @@ const hop = hopper(desktop, systemClock);
 handle(desktop, {
   ...shellHandlers({ desktop, connection, version, updates, join: joinGateway }),
   ...fileRequests({ desktop, link, state: host.state, window: () => main.window }),
+  ...createConvert({
+    clock: systemClock,
+    window: () => main.window,
+    reader: new URL("workbook.js", import.meta.url),
+  }),
   ...places.handlers,
   ...updates.handlers,
   ...(!demoBuild && quick.handlers),

@@ -7,8 +7,8 @@ contextBridge.exposeInMainWorld(
   createHost("desktop", channels, listeners, {
     invoke: async (channel, args) => {
       const reply: ChannelReply = await ipcRenderer.invoke(channel, ...args);
-      if (reply.ok) return reply.value;
-      throw new Error(reply.message);
+      if (!reply.ok) throw new Error(reply.message);
+      return reply.json === undefined ? reply.value : JSON.parse(reply.json);
     },
     subscribe: (channel, listener) => {
       const hear = (_: unknown, value: unknown) => listener(value);

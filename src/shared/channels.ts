@@ -235,7 +235,10 @@ export type Handlers = {
   ) => ReturnType<Requests[K]> | Promise<ReturnType<Requests[K]>>;
 };
 
-/** The answer of every request channel. */
-export type ChannelReply = { ok: true; value?: unknown } | { ok: false; message: string };
+/** The answer of every request channel; a large value comes as JSON that the shell never read. */
+export type ChannelReply =
+  | { ok: true; value?: unknown; json?: undefined }
+  | { ok: true; json: string }
+  | { ok: false; message: string };
 
 export const isPush = (key: RequestKey | PushKey): key is PushKey => key in listeners;

@@ -301,6 +301,7 @@ export type WatchEvent =
       cssHeight?: number;
     };
 
+/** What the shell makes of a file that a page can't draw by itself. */
 export type Conversion =
   | { kind: "html"; html: string }
   | { kind: "sheets"; sheets: { name: string; rows: string[][] }[] }

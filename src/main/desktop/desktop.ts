@@ -153,6 +153,8 @@ export interface Window {
   float(on: boolean): void;
   /** Lets the pointer through to the windows below. */
   passClicks(on: boolean): void;
+  /** Shows a file in the system's own preview over the window; null where there is none. */
+  readonly quickLook: ((path: string) => void) | null;
 }
 
 export interface WindowEvents {

@@ -47,7 +47,8 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
     if (channel) for (const one of [...(heard.get(channel) ?? [])]) one.listener(value);
     const waiting = asked.get(id);
     asked.delete(id);
-    if (waiting) reply.ok ? waiting.done(reply.value) : waiting.fail(new Error(reply.message));
+    if (waiting && !reply.ok) waiting.fail(new Error(reply.message));
+    else waiting?.done(reply.json ? JSON.parse(reply.json) : reply.value);
   });
   globalThis.halvex = (${createHost})("desktop", ${JSON.stringify(channels)}, ${JSON.stringify(listeners)}, {
     invoke: (channel, args) => new Promise((done, fail) => {

@@ -24,6 +24,7 @@ export class ChromiumWindow implements Window {
   maximized = false;
   fullScreen = false;
   readonly inspected = false;
+  readonly quickLook = null;
   floating = false;
   passing = false;
   bounds: Bounds;

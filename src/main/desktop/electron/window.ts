@@ -1,3 +1,4 @@
+import { basename } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { BrowserWindow, ContextMenuParams, Menu } from "electron";
 import type { Bounds, MenuItem, Size, Spot, Window, WindowEvents, WindowOptions } from "../desktop.ts";
@@ -192,5 +193,8 @@ export class ElectronWindow implements Window {
   }
   passClicks(on: boolean): void {
     this.native.setIgnoreMouseEvents(on);
+  }
+  get quickLook(): ((path: string) => void) | null {
+    return process.platform === "darwin" ? (path) => this.native.previewFile(path, basename(path)) : null;
   }
 }

@@ -3,6 +3,7 @@ import { base64, fromBase64 } from "../../app/model/attachments.ts";
 import { type Desk, later, type Members } from "../desk.ts";
 import { utf8 } from "../world/bytes.ts";
 import type { World } from "../world/contract.ts";
+import { convert } from "./convert.ts";
 
 const inbound = "media://inbound/";
 
@@ -76,6 +77,6 @@ export function fileMembers(
       download(name, fromBase64(await workspaceFile(sessionKey, path))),
     workspaceReveal: () => true,
     quickLook() {},
-    convert: () => ({ kind: "none" }),
+    convert,
   };
 }

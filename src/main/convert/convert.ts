@@ -1,0 +1,91 @@
+import { execFile } from "node:child_process";
+import { Worker } from "node:worker_threads";
+import type { Clock } from "../../shared/clock.ts";
+import type { Conversion } from "../../shared/records.ts";
+import type { Window } from "../desktop/desktop.ts";
+import { type ShellHandlers, Written } from "../handle.ts";
+import { createScratch } from "./scratch.ts";
+
+export interface ConvertSetting {
+  clock: Clock;
+  /** The window that the system's own preview belongs to. */
+  window(): Window | null;
+  /** The script of the thread that reads workbooks. */
+  reader: URL;
+  /** The Mac's converter of documents; null elsewhere. */
+  textutil?: string | null;
+  /** Where private copies go. */
+  folder?: string;
+}
+
+const toolTime = 30_000;
+const mostOutput = 64 * 1024 * 1024;
+
+const wordLike = /\.(?:docx?|rtfd?|odt|wordml|webarchive)$/i;
+const sheetLike = /\.xls[xm]$/i;
+
+/** Makes of a file what a page can draw, or shows it in the system's own preview. */
+export function createConvert({
+  clock,
+  window,
+  reader,
+  textutil = process.platform === "darwin" ? "/usr/bin/textutil" : null,
+  folder,
+}: ConvertSetting): Pick<ShellHandlers, "convert" | "quickLook"> {
+  const place = createScratch(clock, folder);
+  return {
+    async convert(name, base64) {
+      if (sheetLike.test(name)) return readAside(reader, base64, clock);
+      if (textutil && wordLike.test(name)) {
+        const html = await toHtml(textutil, await place(name, Buffer.from(base64, "base64")));
+        return { kind: "html", html: withoutScripts(html) };
+      }
+      return { kind: "none" };
+    },
+    async quickLook(name, base64) {
+      const show = window()?.quickLook;
+      if (!show) throw new Error("只有 Mac 能用快速查看");
+      show(await place(name, Buffer.from(base64, "base64")));
+    },
+  };
+}
+
+const toHtml = (textutil: string, path: string): Promise<string> =>
+  new Promise((done, fail) => {
+    const args = ["-convert", "html", "-noload", "-nostore", "-stdout", path];
+    execFile(textutil, args, { timeout: toolTime, maxBuffer: mostOutput }, (error, html) => {
+      if (error) fail(new Error("这份文件转换不了"));
+      else done(html);
+    });
+  });
+
+/** The document without its script elements; one that never ends takes the rest with it. */
+export function withoutScripts(html: string): string {
+  const tags = /<(\/?)script\b[^>]*>?/gi;
+  let kept = "";
+  let from = 0;
+  let inside = false;
+  for (const tag of html.matchAll(tags)) {
+    const closes = tag[1] === "/";
+    if (closes !== inside) continue;
+    if (!inside) kept += html.slice(from, tag.index);
+    from = tag.index + tag[0].length;
+    inside = !inside;
+  }
+  return inside ? kept : kept + html.slice(from);
+}
+
+/** Reads a workbook in a thread of its own: whatever the file does there, the shell goes on. */
+function readAside(reader: URL, base64: string, clock: Clock): Promise<Written<Conversion>> {
+  const worker = new Worker(reader, { workerData: base64, resourceLimits: { maxOldGenerationSizeMb: 1024 } });
+  return new Promise<Written<Conversion>>((done, fail) => {
+    const refuse = () => fail(new Error("这份表格读不出来"));
+    const stopWaiting = clock.after(toolTime, refuse);
+    worker.once("message", (json: string) => done(new Written(json)));
+    worker.once("error", refuse);
+    worker.once("exit", () => {
+      stopWaiting();
+      refuse();
+    });
+  }).finally(() => worker.terminate());
+}
