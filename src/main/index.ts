@@ -13,6 +13,7 @@ import { openConnection } from "./link/connection.ts";
 import { createFetch } from "./link/fetch.ts";
 import { Practice } from "./link/practice.ts";
 import { openLocal } from "./local/local.ts";
+import { createMcpLogin } from "./mcplogin/login.ts";
 import { startDemo } from "./place/demo.ts";
 import { Host } from "./place/host.ts";
 import { hostLayout } from "./place/layout.ts";
@@ -115,6 +116,12 @@ handle(desktop, {
   preview: createPreview(connection.dial, systemClock),
   captureScreen: () => quick.hideQuickFor(() => captureRegion({ allowed: () => desktop.mayRecordScreen })),
   popOut: popOuts(desktop),
+  mcpLogin: createMcpLogin({
+    send: (path, init) => link.request(path, init),
+    http: connection.http,
+    browse: (url) => desktop.browse(url),
+    clock: systemClock,
+  }),
   watch: (on) => (on ? watch.start() : watch.stop()),
   appIcon: appIcons(),
   local: readLocal,

@@ -1,0 +1,116 @@
+import type { Clock } from "../../shared/clock.ts";
+import { productSite } from "../../shared/defaults.ts";
+import { number, record, string } from "../../shared/read.ts";
+import type { McpLoginInput, McpLoginResult, SessionInit } from "../../shared/records.ts";
+import type { Http } from "../link/http.ts";
+import { authorization, exchange, newProof, readPlan, register } from "./authorize.ts";
+import { type Callback, listen } from "./callback.ts";
+
+export interface McpLoginTools {
+  /** Asks the cloud service. */
+  send(path: string, init?: SessionInit): Promise<unknown>;
+  http: Http;
+  /** Opens a web page in the person's browser. */
+  browse(url: string): Promise<void>;
+  clock: Clock;
+}
+
+export type McpLogin = (input: McpLoginInput) => Promise<McpLoginResult>;
+
+/** Signs in at a server of tools, where it wants that. Two calls for the same server share one sign-in. */
+export function createMcpLogin(tools: McpLoginTools): McpLogin {
+  let latest: { url: string; run: Promise<McpLoginResult> } | undefined;
+  return (input) => {
+    const url = string(record(input).url).trim();
+    const name = string(record(input).name).trim();
+    if (latest?.url === url) return latest.run;
+    const run = start(tools, { url, name });
+    const mine = { url, run };
+    latest = mine;
+    const end = () => {
+      if (latest === mine) latest = undefined;
+    };
+    run.then(end, end);
+    return run;
+  };
+}
+
+async function start(tools: McpLoginTools, { url, name }: McpLoginInput): Promise<McpLoginResult> {
+  const { send, browse } = tools;
+  const reply = record(await send("/session/connectors/mcp/start", { method: "POST", body: { url, name } }));
+  const about = { id: string(reply.id), name: string(reply.name) || name };
+  const account = string(reply.account);
+  const page = string(reply.url);
+  if (reply.open === true) return { state: "open", ...about, url: page || url };
+  if (reply.connected === true) return { state: "connected", ...about, ...(account && { account }) };
+  if (page && !reply.loopback) {
+    if (!/^https?:\/\//i.test(page)) throw new Error("云端给的登录地址打不开");
+    await browse(page);
+    return { state: "waiting", ...about };
+  }
+  if (!reply.loopback) throw new Error("云端没给出登录办法");
+  if (!reply.register)
+    throw new Error(`${about.name} 不让自助注册客户端，没法自动登录：${string(reply.reason)}`);
+  const plan = await send("/session/connectors/mcp/plan", { method: "POST", body: { url } });
+  return signIn(tools, plan, about);
+}
+
+/** The whole sign-in on this computer; the tokens go to the cloud service and are kept nowhere here. */
+async function signIn(
+  { send, http, browse, clock }: McpLoginTools,
+  answer: unknown,
+  { id, name }: { id: string; name: string },
+): Promise<McpLoginResult> {
+  const plan = readPlan(answer);
+  const listener = await listen(clock);
+  const { redirect } = listener;
+  try {
+    const client = await register(http, plan, { redirect, site: productSite }).catch((error: Error) => {
+      throw new Error(`${name} 连本机回调也不收：${error.message}`);
+    });
+    if (!client) throw new Error(`${name} 注册客户端时没给 client_id`);
+    const proof = newProof();
+    const returned = listener.wait(proof.state);
+    // The wait may end while the browser is still being opened.
+    returned.catch(() => {});
+    await browse(authorization(plan, client, proof, redirect));
+    const callback = await returned;
+    try {
+      const code = codeOf(callback, name);
+      const tokens = await exchange(http, plan, client, { code, redirect, verifier: proof.verifier });
+      const kept = record(
+        await send(`/session/connectors/${encodeURIComponent(id)}/adopt`, {
+          method: "POST",
+          body: { url: plan.url, name, client, tokens },
+        }),
+      );
+      const [count, account] = [number(kept.tools), string(kept.account)];
+      callback.answer({
+        good: true,
+        title: `${name} 连上了`,
+        text: `${count === undefined ? "" : `${count} 个工具，`}所有 Bot 现在都能用。可以回到 Halvex Bot 了，这个页面可以关掉。`,
+      });
+      return {
+        state: "connected",
+        id,
+        name,
+        ...(count !== undefined && { tools: count }),
+        ...(account && { account }),
+      };
+    } catch (error) {
+      callback.answer({ good: false, title: "没连上", text: (error as Error).message });
+      throw error;
+    }
+  } finally {
+    listener.close();
+  }
+}
+
+function codeOf({ query }: Callback, name: string): string {
+  const error = query.get("error");
+  if (error === "access_denied") throw new Error("你取消了授权");
+  if (error) throw new Error(`${name} 说：${query.get("error_description") || error}`);
+  const code = query.get("code");
+  if (!code) throw new Error("回调里没有授权码");
+  return code;
+}
