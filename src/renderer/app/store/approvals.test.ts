@@ -5,8 +5,8 @@ import { heldClock } from "../../demo/world/held-clock.ts";
 import { newTurn } from "../model/live.ts";
 import { memoryStorage } from "../page/page.ts";
 import { createApprovals } from "./approvals.ts";
+import type { Approvals, Whole } from "./concerns.ts";
 import { createCore } from "./core.ts";
-import type { Approvals, Store } from "./ops.ts";
 import type { StoreState } from "./state.ts";
 
 const chat = "agent:writer:main";
@@ -40,7 +40,7 @@ function open(storage = memoryStorage()) {
     bots: [{ id: "writer" }, { id: "main" }],
     selection: "main",
   } as unknown as StoreState);
-  const store: typeof core & Approvals = Object.assign(core, createApprovals(core as Store));
+  const store: typeof core & Approvals = Object.assign(core, createApprovals(core as Whole));
   return {
     store,
     clock,

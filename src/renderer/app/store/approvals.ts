@@ -1,9 +1,9 @@
 import { cut, number, records, text } from "../../../shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
 import { readJson, write } from "../page/page.ts";
-import type { Storage } from "./core.ts";
+import type { Approvals } from "./concerns.ts";
+import type { Core, Storage } from "./core.ts";
 import { idOf } from "./keys.ts";
-import type { Approvals, Store } from "./ops.ts";
 
 const trailKey = "halvex.trail";
 const trailSize = 300;
@@ -34,7 +34,7 @@ const outcomes: Partial<Record<Decision["decision"], TrailEntry["outcome"]>> = {
   turn: "turn",
 };
 
-export function createApprovals(store: Store): Approvals {
+export function createApprovals(store: Core & Approvals): Approvals {
   const { host, clock, storage } = store;
   /** "<session key>|<kind>" to the start of the turn for which the person allowed that kind. */
   const grants = new Map<string, number>();

@@ -23,6 +23,16 @@ export function arrivedIn(chat: readonly ChatLine[], items: readonly OutboxItem[
   return new Set(arrived.map(({ nonce }) => nonce));
 }
 
+/** The transcript's lines with what is still on its way, and the messages of which they show that it has arrived. */
+export function withOutbox(
+  chat: ChatLine[],
+  items: readonly OutboxItem[],
+): { lines: ChatLine[]; arrived: ReadonlySet<string> } {
+  const arrived = arrivedIn(chat, items);
+  const onWay = items.filter(({ nonce }) => !arrived.has(nonce)).map(({ line }) => line);
+  return { lines: onWay.length > 0 ? withLines(chat, onWay) : chat, arrived };
+}
+
 /** The transcript's lines with those that are still on their way, each in its time. */
 export function withLines(chat: readonly ChatLine[], own: readonly UserLine[]): ChatLine[] {
   const all = [...chat];

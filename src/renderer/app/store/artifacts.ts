@@ -1,11 +1,11 @@
 import { artifactsOf } from "../model/routines.ts";
 import { remember } from "../page/remote.ts";
-import { ask } from "./core.ts";
+import type { Artifacts } from "./concerns.ts";
+import { ask, type Core } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
-import type { Artifacts, Store } from "./ops.ts";
 
-export function createArtifacts(store: Store): Artifacts {
+export function createArtifacts(store: Core & Artifacts): Artifacts {
   const begin = createNewest();
   const named = (bot: string, name: string) =>
     store.snapshot().artifacts[bot]?.find((artifact) => artifact.name === name);

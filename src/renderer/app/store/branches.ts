@@ -7,10 +7,12 @@ import { handoverMessage } from "../model/notices.ts";
 import { isRoom } from "../model/rooms.ts";
 import { cleanUser } from "../model/text.ts";
 import { dayKey } from "../model/time.ts";
-import { ask, messageOf } from "./core.ts";
+import { withOutbox } from "./arrivals.ts";
+import type { Branches, History, Rooms, Sending, Sync, Typing } from "./concerns.ts";
+import { ask, type Core, isBusy, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { staying } from "./link-ready.ts";
-import type { Branch, Branches, Rewound, Store } from "./ops.ts";
+import type { Branch, Rewound } from "./ops.ts";
 import { post } from "./post.ts";
 import type { Quote } from "./state.ts";
 import { pagesOf } from "./transcript-pages.ts";
@@ -48,7 +50,7 @@ const endingOf = (mimeType: string): string => {
   return (subtype === "jpeg" ? "jpg" : subtype).replace(/[^a-z\d]/gi, "") || "bin";
 };
 
-export function createBranches(store: Store): Branches {
+export function createBranches(store: Core & Typing & Sync & History & Rooms & Sending & Branches): Branches {
   const { host, clock } = store;
   /** What the person was writing when an older message came back into the composer. */
   const aside = new Map<string, Pick<Draft, "text" | "quote">>();
@@ -73,9 +75,6 @@ export function createBranches(store: Store): Branches {
 
   const setMark = (chat: string, mark?: { leaf: string }): void =>
     store.patch(({ rewriting }) => ({ rewriting: { ...rewriting, [chat]: mark } }));
-
-  const setSeeds = (chat: string, files: Attachment[]): void =>
-    store.patch(({ seeds }) => ({ seeds: { ...seeds, [chat]: files.length > 0 ? files : undefined } }));
 
   const fileFrom = ({ mimeType, data }: Rewound["editorAttachments"][number], index: number): Attachment => ({
     id: store.uuid(),
@@ -104,7 +103,7 @@ export function createBranches(store: Store): Branches {
     if (written.trim() && !aside.has(chat)) aside.set(chat, { text: written, quote: replying[chat] });
     setMark(chat, { leaf });
     write(chat, text, quote);
-    setSeeds(chat, attachments);
+    store.setSeeds(chat, attachments);
   }
 
   /** What the person said last, wherever that was written. */
@@ -118,7 +117,7 @@ export function createBranches(store: Store): Branches {
     const before = store.snapshot().lines[chat] ?? [];
     const place = before.findIndex(({ id }) => id === line);
     if (place < 0) return;
-    const left = store.mergeOutbox(chat, before.slice(0, place));
+    const left = withOutbox(before.slice(0, place), store.work.outbox.of(chat)).lines;
     store.patch(({ lines }) => ({ lines: { ...lines, [chat]: left } }));
   }
 
@@ -131,7 +130,7 @@ export function createBranches(store: Store): Branches {
   return {
     async cut(bot, entry) {
       if (isRoom(bot)) throw new Error("群聊还不能改写");
-      if (store.busy(bot)) throw new Error("它还在回，先停下来再改");
+      if (isBusy(store, bot)) throw new Error("它还在回，先停下来再改");
       const branches = await store.branches(bot).catch(() => []);
       const leaf = branches.find(({ active }) => active)?.leafEntryId ?? "";
       const params = { sessionKey: keyOf(bot), agentId: bot, entryId: entry };
@@ -155,7 +154,7 @@ export function createBranches(store: Store): Branches {
       const leaf = store.snapshot().rewriting[bot]?.leaf;
       // What was written stays until the former version is back.
       if (leaf) await turnTo(bot, leaf);
-      setSeeds(bot, []);
+      store.setSeeds(bot, []);
       write(bot, "");
       setMark(bot);
       if (leaf) await store.load(bot);
@@ -194,7 +193,7 @@ export function createBranches(store: Store): Branches {
     },
 
     async switchBranch(bot, leaf) {
-      if (store.busy(bot)) throw new Error("它还在回，先停下来再切");
+      if (isBusy(store, bot)) throw new Error("它还在回，先停下来再切");
       await turnTo(bot, leaf);
       setMark(bot);
       await store.load(bot);
@@ -235,10 +234,10 @@ export function createBranches(store: Store): Branches {
 
     async stop(id) {
       if (isRoom(id)) return store.stopRoom(id);
-      const busy = store.busy(id);
+      const busy = isBusy(store, id);
       store.callOff(id);
       // It was only about to be asked.
-      if (busy && !store.busy(id)) return;
+      if (busy && !isBusy(store, id)) return;
       try {
         await host.call("chat.abort", { sessionKey: keyOf(id), agentId: id, userInitiated: true });
       } catch (error) {
@@ -287,14 +286,6 @@ export function createBranches(store: Store): Branches {
         partial,
         now,
       });
-    },
-
-    seed: (id, files) => setSeeds(id, [...(store.snapshot().seeds[id] ?? []), ...files]),
-
-    takeSeeds(id) {
-      const files = store.snapshot().seeds[id] ?? [];
-      if (files.length > 0) setSeeds(id, []);
-      return files;
     },
   };
 }

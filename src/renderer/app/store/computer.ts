@@ -1,9 +1,10 @@
 import { record, text } from "../../../shared/read.ts";
 import type { PlaceStatus } from "../../../shared/records.ts";
 import { kickoffMessage } from "../model/notices.ts";
+import type { Computer, Listing, Runs } from "./concerns.ts";
+import type { Core } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { linkReady, wakeLink } from "./link-ready.ts";
-import type { Computer, Store } from "./ops.ts";
 import { post } from "./post.ts";
 import type { CloudStatus } from "./state.ts";
 
@@ -21,7 +22,7 @@ function cloudOf(answer: unknown): CloudStatus {
   };
 }
 
-export function createComputer(store: Store): Computer {
+export function createComputer(store: Core & Runs & Listing): Computer {
   const { host } = store;
 
   return {

@@ -6,6 +6,7 @@ import type { Room } from "../model/rooms.ts";
 import { diskHasRoom } from "../page/disk.ts";
 import type { PageStorage } from "../page/page.ts";
 import { thisView, type View } from "../page/view.ts";
+import { keyOf } from "./keys.ts";
 import { createOutbox, type Locks, type Outbox, pageLocks } from "./outbox.ts";
 import type { StoreState } from "./state.ts";
 
@@ -53,9 +54,23 @@ export interface Work {
   chatRev: number;
 }
 
+/** What a concern tells those that are built on it. */
+export interface News {
+  /** The gateway's word on a Bot's run, given when its chat was asked for at that time. */
+  read: { chat: string; idle: boolean; run?: unknown; asked: number };
+  /** A chat's lines are on screen. The transcript shows these messages, which were on their way. */
+  shown: { chat: string; arrived: ReadonlySet<string> };
+  /** A Bot's reply has ended. */
+  ended: { chat: string; fault: string };
+  /** A session's reply counts as over, although nothing told of its end. */
+  lapsed: { key: string };
+}
+
 /** The record, who listens to it, and what the concerns share. */
 export interface Core extends Required<CoreOptions> {
   readonly work: Work;
+  on<K extends keyof News>(name: K, listener: (news: News[K]) => void): void;
+  tell<K extends keyof News>(name: K, news: News[K]): void;
   snapshot(): StoreState;
   /** `words` are told to nobody but those who draw them: they come many times a second. */
   patch(change: Partial<StoreState> | ((state: StoreState) => Partial<StoreState>), words?: boolean): void;
@@ -66,6 +81,12 @@ export interface Core extends Required<CoreOptions> {
 export function createCore(options: CoreOptions, first: StoreState): Core {
   let state = first;
   const listeners = new Map<() => void, boolean>();
+  const hearers: { [K in keyof News]: ((news: News[K]) => void)[] } = {
+    read: [],
+    shown: [],
+    ended: [],
+    lapsed: [],
+  };
   const surroundings = { quiet: false, view: thisView, locks: pageLocks, hasRoom: diskHasRoom, ...options };
   return {
     ...surroundings,
@@ -83,6 +104,12 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       layoutRev: -1,
       chatRev: -1,
     },
+    on(name, listener) {
+      hearers[name].push(listener);
+    },
+    tell(name, news) {
+      for (const listener of hearers[name]) listener(news);
+    },
     snapshot: () => state,
     patch(change, words = false) {
       const next = typeof change === "function" ? change(state) : change;
@@ -97,6 +124,9 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     },
   };
 }
+
+/** True while a reply is in progress in that chat. */
+export const isBusy = (core: Core, id: string): boolean => core.snapshot().live[keyOf(id)] !== undefined;
 
 /** Calls a gateway method whose failure counts as no answer. */
 export async function ask<M extends Method>(

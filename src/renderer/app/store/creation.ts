@@ -1,10 +1,11 @@
 import { record, text } from "../../../shared/read.ts";
 import { greeting, lookToAvatar } from "../model/looks.ts";
 import { type Profile, readAbout, readStarters, writeAbout } from "../model/profile.ts";
+import { isRoom } from "../model/rooms.ts";
 import { readFile, setFile } from "./bot-files.ts";
-import { messageOf } from "./core.ts";
+import type { Creation, Listing, Navigation } from "./concerns.ts";
+import { type Core, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
-import type { Creation, Store } from "./ops.ts";
 import { applyBlueprint, buildBlueprint, parseBlueprint } from "./templates.ts";
 
 /** The gateway makes an id of its own from such a name. */
@@ -16,11 +17,18 @@ const profileIn = (content: string): Profile => ({
   starters: readStarters(content),
 });
 
-export function createCreation(store: Store): Creation {
+export function createCreation(store: Core & Listing & Navigation & Creation): Creation {
   const { host } = store;
 
   const setProfile = (bot: string, profile: Profile) =>
     store.patch(({ profiles }) => ({ profiles: { ...profiles, [bot]: profile } }));
+
+  // Whoever has not written yet is offered something to begin with.
+  store.on("shown", ({ chat }) => {
+    const { lines, profiles } = store.snapshot();
+    const begun = lines[chat]?.some(({ role }) => role === "user");
+    if (!begun && !profiles[chat] && !isRoom(chat)) store.loadProfile(chat);
+  });
 
   return {
     async create(name, look) {

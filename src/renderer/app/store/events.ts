@@ -9,8 +9,9 @@ import {
   summaries,
   summariesOf,
 } from "../page/reactions.ts";
+import type { Events, History, Listing, Runs, Threads, Typing } from "./concerns.ts";
+import { type Core, isBusy } from "./core.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
-import type { Events, Store } from "./ops.ts";
 import { replyEnded } from "./replies.ts";
 import { changesRoom, faultOf } from "./runs.ts";
 import type { Bot } from "./state.ts";
@@ -23,7 +24,7 @@ const settledIds: Readonly<Record<string, string>> = {
   "host.approval.settled": "",
 };
 
-export function createEvents(store: Store): Events {
+export function createEvents(store: Core & Typing & History & Runs & Threads & Listing): Events {
   const { work } = store;
 
   /** The listed Bot whose main chat has this key. */
@@ -86,7 +87,6 @@ export function createEvents(store: Store): Events {
       if (!replyEnded(store, key)) store.nudge(chat);
       if (data.state === "error") store.fault(chat, faultOf(data));
     }
-    if (event === "agent" && data.stream === "tool" && store.busy(chat) && changesRoom(data)) store.refresh();
   }
 
   return {
@@ -120,14 +120,15 @@ export function createEvents(store: Store): Events {
         return;
       }
       const room = parseRoomKey(key);
+      const worked = event === "session.tool" || (event === "agent" && data.stream === "tool");
+      if (worked && changesRoom(data) && (!room || isBusy(store, roomId(room.gid)))) store.refresh();
       if (room) return roomEvent(key, room.gid, event, data);
       if (isThreadKey(key)) return store.threadEvent(key, event, data);
       const bot = mainOf(key);
       if (!bot) return;
       if (event === "session.message") store.nudge(bot);
       else if (event === "chat") store.chat(bot, key, data);
-      else if (event === "session.tool" || (event === "agent" && data.stream === "tool"))
-        store.tool(key, data);
+      else if (worked) store.tool(key, data);
       else if (event === "agent") store.stage(key, data);
     },
   };

@@ -5,10 +5,11 @@ import type { ChatLine, RunFailure } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { putChat, type ReactionSummary, summariesOf } from "../page/reactions.ts";
-import { ask } from "./core.ts";
+import { withOutbox } from "./arrivals.ts";
+import type { History, Rendered } from "./concerns.ts";
+import { ask, type Core, isBusy } from "./core.ts";
 import { continued, type Feed, opened, preceded, renewed, trimmed } from "./feed.ts";
 import { keyOf } from "./keys.ts";
-import type { History, Store } from "./ops.ts";
 import { singleFlight } from "./single-flight.ts";
 
 const pageSize = 200;
@@ -25,8 +26,9 @@ const readable = ({ role }: ChatLine): boolean => role !== "steps";
 
 const firstReadable = (lines: readonly ChatLine[] = []): string | undefined => lines.find(readable)?.id;
 
-export function createHistory(store: Store): History {
-  const { clock } = store;
+/** `readRoom` is false when the room could not be read. */
+export function createHistory(core: Core, readRoom: (id: string) => Promise<boolean>): History {
+  const { clock, work } = core;
   const feeds = new Map<string, Feed>();
   const readers = new Map<string, HistoryReader>();
   /** Chats that are being paged back. */
@@ -43,7 +45,7 @@ export function createHistory(store: Store): History {
   }
 
   const page = (id: string, more: Raw) =>
-    ask(store, "chat.history", {
+    ask(core, "chat.history", {
       sessionKey: keyOf(id),
       agentId: id,
       maxChars: longestMessage,
@@ -59,16 +61,48 @@ export function createHistory(store: Store): History {
   function parse(id: string, { messages }: Feed): ChatLine[] {
     const read = readers.get(id) ?? historyOf(id);
     readers.set(id, read);
-    return read(messages, store.busy(id), clock.now());
+    return read(messages, isBusy(core, id), clock.now());
   }
 
-  /** Heeds an answer's word, asked for at that time, that no run is at work; true when that changes the lines. */
-  function rests(id: string, answer: unknown, asked: number): boolean {
-    if (record(record(answer).sessionInfo).hasActiveRun !== false) return false;
-    store.work.activeRuns.delete(keyOf(id));
-    store.running(id, false);
-    store.settle(id, false);
-    return store.dropAccepted(id, asked);
+  /** Whether the gateway says in its answer that no run is at work. */
+  const isIdle = (answer: unknown): boolean => record(record(answer).sessionInfo).hasActiveRun === false;
+
+  function render(id: string): Rendered | undefined {
+    const feed = feeds.get(id);
+    return (
+      feed && {
+        ...withOutbox(parse(id, feed), work.outbox.of(id)),
+        failure: isBusy(core, id) ? "keep" : failureOf(feed.messages),
+      }
+    );
+  }
+
+  function show(id: string): void {
+    const rendered = render(id);
+    if (!rendered) return;
+    const { failure, arrived } = rendered;
+    core.patch(({ lines, loaded, failures }) => {
+      const before = lines[id] ?? [];
+      const next = sameList(before, rendered.lines);
+      return {
+        ...((next !== before || !lines[id]) && { lines: { ...lines, [id]: next } }),
+        ...(!loaded[id] && { loaded: { ...loaded, [id]: true as const } }),
+        ...failedAs(failures, id, failure),
+      };
+    });
+    core.tell("shown", { chat: id, arrived });
+  }
+
+  async function reactionsOf(sessionKey: string, agentId: string) {
+    const answer = await ask(core, "session.reactions.list", { sessionKey, agentId });
+    const { reactions } = record(answer);
+    if (!reactions) return undefined;
+    return Object.fromEntries(
+      Object.entries(record(reactions)).map(([line, summaries]): [string, ReactionSummary[]] => [
+        line,
+        summariesOf(summaries),
+      ]),
+    );
   }
 
   /** Reads the chat's last page, and more where that says little. */
@@ -77,13 +111,12 @@ export function createHistory(store: Store): History {
     const began = clock.now();
     const [answer, reactions] = await Promise.all([
       page(id, { limit: pageSize }),
-      store.reactionsOf(keyOf(id), id),
+      reactionsOf(keyOf(id), id),
     ]);
     const latest = messagesIn(answer);
     if (!latest || !current()) return undefined;
     if (reactions) putChat(id, reactions);
-    store.resume(id, record(answer).inFlightRun);
-    rests(id, answer, began);
+    core.tell("read", { chat: id, idle: isIdle(answer), run: record(answer).inFlightRun, asked: began });
 
     const held = feeds.get(id);
     const feed =
@@ -91,7 +124,7 @@ export function createHistory(store: Store): History {
       (await withOlder(id, opened(record(answer), latest, held)));
     if (!current()) return undefined;
     feeds.set(id, feed);
-    store.render(id);
+    show(id);
     return feed.messages;
   }
 
@@ -108,7 +141,7 @@ export function createHistory(store: Store): History {
   }
 
   async function bring(id: string): Promise<readonly unknown[] | undefined> {
-    if (isRoom(id)) return (await store.loadRoom(id)) ? [] : undefined;
+    if (isRoom(id)) return (await readRoom(id)) ? [] : undefined;
     const cursor = feeds.get(id)?.cursor;
     if (!cursor) return readAnew(id);
     const began = clock.now();
@@ -118,14 +151,16 @@ export function createHistory(store: Store): History {
     const news = messagesIn(answer);
     if (!news || record(answer).kind !== "delta") return readAnew(id);
     feeds.set(id, continued(feed, record(answer), news));
-    if (rests(id, answer, began) || news.length > 0) store.render(id);
+    const onWay = work.outbox.of(id);
+    core.tell("read", { chat: id, idle: isIdle(answer), asked: began });
+    if (news.length > 0 || work.outbox.of(id) !== onWay) show(id);
     return feeds.get(id)?.messages;
   }
 
   /** A chat that could not be read although there is a link is tried again, each time later. */
   const refreshed = singleFlight(async (id) => {
     const messages = await bring(id);
-    const { link, bots } = store.snapshot();
+    const { link, bots } = core.snapshot();
     const rests = retries.get(id) ?? firstRetry;
     retries.delete(id);
     if (messages || link.phase !== "ready" || !bots.some((bot) => bot.id === id)) return messages;
@@ -158,7 +193,7 @@ export function createHistory(store: Store): History {
       if (paging.has(id)) return 0;
       paging.add(id);
       const current = transcriptOf(id);
-      const top = firstReadable(store.snapshot().lines[id]);
+      const top = firstReadable(core.snapshot().lines[id]);
       let added = 0;
       for (let pages = 0; pages < pagesAtOnce; pages++) {
         const cursor = feeds.get(id)?.earlier;
@@ -170,8 +205,8 @@ export function createHistory(store: Store): History {
         feeds.set(id, longer);
         added += longer.messages.length - feed.messages.length;
         if (longer.messages === feed.messages) continue;
-        store.render(id);
-        if (firstReadable(store.snapshot().lines[id]) !== top) break;
+        show(id);
+        if (firstReadable(core.snapshot().lines[id]) !== top) break;
       }
       paging.delete(id);
       return added;
@@ -195,43 +230,12 @@ export function createHistory(store: Store): History {
       const shorter = feed && trimmed(feed, longestFeed);
       if (!shorter || shorter === feed) return;
       feeds.set(id, shorter);
-      store.render(id);
+      show(id);
     },
 
-    render(id) {
-      const feed = feeds.get(id);
-      if (!feed) return;
-      const busy = store.busy(id);
-      const failure = busy ? "keep" : failureOf(feed.messages);
-      const parsed = store.mergeOutbox(id, parse(id, feed));
-      store.patch(({ lines, loaded, failures }) => {
-        const before = lines[id] ?? [];
-        const next = sameList(before, parsed);
-        return {
-          ...((next !== before || !lines[id]) && { lines: { ...lines, [id]: next } }),
-          ...(!loaded[id] && { loaded: { ...loaded, [id]: true as const } }),
-          ...failedAs(failures, id, failure),
-        };
-      });
-
-      store.applySeen(id);
-      const { lines, seen, selection, profiles } = store.snapshot();
-      const read = seen[id] === undefined || lines[id]?.length === 0;
-      if (read || (selection === id && store.view.focused())) store.markSeen(id);
-      if (!profiles[id] && !lines[id]?.some(({ role }) => role === "user")) store.loadProfile(id);
-    },
-
-    async reactionsOf(sessionKey, agentId) {
-      const answer = await ask(store, "session.reactions.list", { sessionKey, agentId });
-      const { reactions } = record(answer);
-      if (!reactions) return undefined;
-      return Object.fromEntries(
-        Object.entries(record(reactions)).map(([line, summaries]): [string, ReactionSummary[]] => [
-          line,
-          summariesOf(summaries),
-        ]),
-      );
-    },
+    render,
+    show,
+    reactionsOf,
   };
 }
 

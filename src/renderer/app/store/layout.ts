@@ -12,16 +12,19 @@ import {
   sectionShifted,
   sectionsOf,
 } from "./arrangement.ts";
-import type { Arranging, Store } from "./ops.ts";
+import type { Arranging } from "./concerns.ts";
+import type { Core } from "./core.ts";
 import { keepPrefs, layoutOf, loadPrefs } from "./saved.ts";
-import type { SidebarGroup } from "./state.ts";
+import type { Layout, Prefs, SidebarGroup } from "./state.ts";
 
 const path = "/session/layout";
 const offeredKey = "halvex.layout.migrated";
 const rests = 400;
 
-export function createArranging(store: Store): Arranging {
-  const { host, clock, storage, work } = store;
+const layoutKeys: readonly (keyof Layout)[] = ["pins", "hidden", "groups", "order", "looseAt"];
+
+export function createArranging(store: Core & Arranging): Arranging {
+  const { host, clock, storage, view, work } = store;
   /** The last layout that the service and this window had in common. */
   let common = "";
   let dirty = false;
@@ -69,6 +72,17 @@ export function createArranging(store: Store): Arranging {
   }
 
   return {
+    setPrefs(change) {
+      const named = Object.keys(change) as (keyof Prefs)[];
+      const prefs = { ...store.snapshot().prefs, ...change };
+      keepPrefs(storage, change);
+      store.patch({ prefs });
+      if (work.layoutRev >= 0 && named.some((name) => layoutKeys.includes(name as keyof Layout))) {
+        store.queueLayout();
+      }
+      if (change.notify && view.mayNotify() === "default") view.askToNotify();
+    },
+
     async syncLayout() {
       if (dirty || pushing) return;
       const answer = await ask();
@@ -153,16 +167,6 @@ export function createArranging(store: Store): Arranging {
 
     foldGroup: (group) => changeGroup(group, ({ folded }) => ({ folded: !folded })),
     deleteGroup: (group) => store.setPrefs(groupDeleted(prefs(), group)),
-
-    hide(bot) {
-      const { bots, selection } = store.snapshot();
-      const { hidden = [] } = prefs();
-      if (hidden.includes(bot)) return;
-      const now = [...hidden, bot];
-      store.setPrefs({ hidden: now, pins: store.pinned().filter((pin) => pin !== bot) });
-      const next = selection === bot && bots.find(({ id }) => !now.includes(id));
-      if (next) store.select(next.id);
-    },
 
     async setPrimary(bot) {
       await host.session("/session/bots/primary", { method: "POST", body: { id: bot } });

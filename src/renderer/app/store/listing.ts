@@ -4,16 +4,15 @@ import { list, type Raw, record, records, text } from "../../../shared/read.ts";
 import { avatarToLook, fallbackLook } from "../model/looks.ts";
 import { isRoom, type Room, roomId, roomsFrom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
-import { ask } from "./core.ts";
+import type { History, Listing, Rooms, Sending, Threads } from "./concerns.ts";
+import { ask, type Core } from "./core.ts";
 import { idOf, keyOf } from "./keys.ts";
-import type { Listing, Store } from "./ops.ts";
 import { singleFlight } from "./single-flight.ts";
 import type { Bot, StoreState } from "./state.ts";
 
 const burst = 800;
 /** So long a gateway that could not list its Bots is left alone. */
 const troubled = 5000;
-const warmFor = 60_000;
 /** A listing waits no longer for the cloud service, which only tells the primary Bot. */
 const patience = 3000;
 /** So many chats are brought up to date at a time. */
@@ -57,10 +56,8 @@ function roomBot({ gid, name, members }: Room, agents: readonly Bot[]): Bot[] {
   return [{ id: roomId(gid), name, look: first.look, members: present.map(({ id }) => id), room: true }];
 }
 
-export function createListing(store: Store): Listing {
+export function createListing(store: Core & History & Rooms & Sending & Threads & Listing): Listing {
   const { host, clock, work } = store;
-  /** Bot id to the time of its last warm call. */
-  const warmed = new Map<string, number>();
   let relisting: (() => void) | undefined;
   let primary: string | undefined;
   /** Only the chats of the latest listing are still brought up to date. */
@@ -202,14 +199,5 @@ export function createListing(store: Store): Listing {
     refresh: () => listing(),
 
     relist: () => refreshAfter(burst),
-
-    prime(id) {
-      const bot = store.snapshot().bots.find((one) => one.id === id);
-      const now = clock.now();
-      if (!bot || bot.room || !ready() || now - (warmed.get(id) ?? Number.NEGATIVE_INFINITY) < warmFor)
-        return;
-      warmed.set(id, now);
-      ask(store, "halvex.warm", { sessionKey: keyOf(id) });
-    },
   };
 }

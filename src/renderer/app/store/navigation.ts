@@ -1,23 +1,21 @@
 import { wait } from "../../../shared/clock.ts";
 import { isRoom } from "../model/rooms.ts";
-import { keyOf } from "./keys.ts";
-import type { Navigation, Store } from "./ops.ts";
-import { keepPrefs } from "./saved.ts";
-import type { Layout, Prefs } from "./state.ts";
+import type { Arranging, History, Navigation, Sync, Threads, Typing } from "./concerns.ts";
+import { type Core, isBusy } from "./core.ts";
 
 const loading = { every: 150, times: 40 };
 const mostPages = 30;
 
-const layoutKeys: readonly (keyof Layout)[] = ["pins", "hidden", "groups", "order", "looseAt"];
-
-export function createNavigation(store: Store): Navigation {
-  const { clock, storage, view, work } = store;
+export function createNavigation(
+  store: Core & Arranging & Typing & Sync & History & Threads & Navigation,
+): Navigation {
+  const { clock } = store;
 
   const stands = (chat: string, line: string): boolean =>
     store.snapshot().lines[chat]?.some(({ id }) => id === line) ?? false;
 
   return {
-    busy: (id) => store.snapshot().live[keyOf(id)] !== undefined,
+    busy: (id) => isBusy(store, id),
 
     select(id) {
       const { prefs, selection, seen } = store.snapshot();
@@ -56,15 +54,14 @@ export function createNavigation(store: Store): Navigation {
       store.draft(target, `${draft ? `${draft}\n\n` : ""}${quoted}\n\n`);
     },
 
-    setPrefs(change) {
-      const named = Object.keys(change) as (keyof Prefs)[];
-      const prefs = { ...store.snapshot().prefs, ...change };
-      keepPrefs(storage, change);
-      store.patch({ prefs });
-      if (work.layoutRev >= 0 && named.some((name) => layoutKeys.includes(name as keyof Layout))) {
-        store.queueLayout();
-      }
-      if (change.notify && view.mayNotify() === "default") view.askToNotify();
+    hide(bot) {
+      const { bots, selection } = store.snapshot();
+      const { hidden = [] } = store.snapshot().prefs;
+      if (hidden.includes(bot)) return;
+      const now = [...hidden, bot];
+      store.setPrefs({ hidden: now, pins: store.pinned().filter((pin) => pin !== bot) });
+      const next = selection === bot && bots.find(({ id }) => !now.includes(id));
+      if (next) store.select(next.id);
     },
 
     watch: (id, teach = false) => store.patch({ watching: { id, teach } }),

@@ -1,26 +1,17 @@
-import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
+import type { Approval, Decision } from "../../../shared/records.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine } from "../model/lines.ts";
-import type { LiveTurn } from "../model/live.ts";
 import type { Look } from "../model/looks.ts";
 import type { Room } from "../model/rooms.ts";
 import type { Artifact, CheckIn, RoutineRun } from "../model/routines.ts";
-import type { ReactionSummary } from "../page/reactions.ts";
 import type { Core } from "./core.ts";
-import type { ChatChange } from "./marks.ts";
-import type { Layout, Pin, Prefs, PreviewSource, Quote, SidebarGroup, ThreadInfo } from "./state.ts";
+import type { Pin, Prefs, PreviewSource, Quote, SidebarGroup } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
-
-type Payload = Record<string, unknown>;
 
 /** Which Bots and rooms there are: `listing.ts`. */
 export interface Listing {
   /** Asks the gateway anew; completes with a listing that began after the call. */
   refresh(): Promise<void>;
-  /** Refreshes soon, once for many calls. */
-  relist(): void;
-  /** Warms the Bot's session before a message goes out. */
-  prime(id: string): void;
 }
 
 /** Which chat is on screen, and what of it: `navigation.ts`. */
@@ -33,7 +24,8 @@ export interface Navigation {
   reveal(chat: string, line: string, thread?: string): void;
   endReveal(at: number): void;
   forward(target: string, blocks: { from: string; text: string }[]): void;
-  setPrefs(change: Partial<Prefs>): void;
+  /** Takes an entry off the sidebar, and the person to another one if need be. */
+  hide(bot: string): void;
   watch(id: string, teach?: boolean): void;
   unwatch(): void;
   peek(bot: string, source: PreviewSource): void;
@@ -55,39 +47,6 @@ export interface History {
   /** The number of messages that came. */
   loadEarlier(id: string): Promise<number>;
   hasEarlier(id: string): boolean;
-  /** Brings what is new. Whoever asks during a pull shares the one that follows it. */
-  pull(id: string): Promise<readonly unknown[]>;
-  /** A pull that nobody waits for. */
-  nudge(id: string): void;
-  /** Drops what is known of the chat's transcript, or of all, because it is no longer that one. */
-  forget(id?: string): void;
-  /** The link has gone: the next pull of each chat reads it anew. */
-  lapse(): void;
-  /** Lets go of whole older pages once the chat is off the screen. */
-  trim(id: string): void;
-  /** Shows the chat's messages again, with its outbox and its reply in progress as they are now. */
-  render(id: string): void;
-  reactionsOf(sessionKey: string, agentId: string): Promise<Record<string, ReactionSummary[]> | undefined>;
-}
-
-/** Replies in progress, whoever started them: `runs.ts`. */
-export interface Runs {
-  chat(id: string, key: string, data: Payload): void;
-  finish(id: string, key: string, fault: string, ended?: string): Promise<void>;
-  settle(id: string, active: boolean): void;
-  running(id: string, active: boolean): void;
-  hydrate(id: string): Promise<void>;
-  resume(id: string, raw: unknown): void;
-  checkLive(all?: boolean): Promise<void>;
-  tool(key: string, data: Payload): void;
-  stage(key: string, data: Payload): void;
-  feed(key: string, event: "chat" | "agent" | "session.tool", data: Payload): void;
-  /** Lets the screens see the session's turn again when time alone changes its face. */
-  remind(key: string): void;
-  /** Shows a session at work, unless it is; answers what takes that back while nothing has come of it. */
-  begin(key: string, more?: Partial<LiveTurn>): () => void;
-  claim(key: string, runId?: string): void;
-  turn(key: string): LiveTurn;
 }
 
 export interface SendExtra {
@@ -116,58 +75,32 @@ export interface Sending {
   send(id: string, text: string, extra?: SendExtra): Promise<void>;
   resend(id: string, nonce: string): Promise<void>;
   discard(id: string, nonce: string): void;
-  /** What the gateway has not got yet stays here as not sent. */
-  callOff(id: string): void;
-  /** The reference under which the gateway keeps the file. */
-  upload(file: Attachment): Promise<string>;
-  /** The lines with what is still on its way; what they show of that has arrived. */
-  mergeOutbox(id: string, lines: ChatLine[]): ChatLine[];
-  flushOutbox(): Promise<void>;
-  /** Messages of this chat are on their way. */
-  outboxHolds(id: string): boolean;
+  /** A message of this window that does not go out any more by itself. */
+  failedMessage(): { chat: string; message: OutboxItem } | undefined;
   /** What a message on its way carries. */
   filesOnWay(id: string, nonce: string): readonly Attachment[];
-  /**
-   * The transcript shows what the gateway accepted by then; of what it does not show, the chat was emptied. True when
-   * there was such a message.
-   */
-  dropAccepted(id: string, until: number): boolean;
-  /** The gateway was left: what it has not accepted becomes failed, so that no Bot of the next one gets it. */
-  failOutbox(): void;
 }
 
 /** Group chats: `rooms.ts`. */
 export interface Rooms {
   room(id: string): Room | undefined;
   names(): Record<string, string>;
-  crew(id: string, member: string, on: boolean): void;
-  /** False when a member could not be read, whose lines then stay as they were. */
-  loadRoom(id: string): Promise<boolean>;
   /** The room's line that shows a message of this member's session. */
   roomLine(id: string, member: string, message: string): string;
-  sendRoom(id: string, text: string, extra?: SendExtra): Promise<void>;
+}
+
+/** Making rooms and changing them: `membership.ts`. */
+export interface Membership {
   createRoom(name: string, members: string[]): Promise<string>;
   renameRoom(id: string, name: string): Promise<void>;
   setRoomMembers(id: string, members: string[]): Promise<void>;
   removeRoom(id: string): Promise<void>;
-  /** Ends what the members are at; nobody else is asked for the messages so far. */
-  stopRoom(id: string): Promise<void>;
-  /** The room was read, `whole` with all of its members: what none of them got goes back into the draft. */
-  settleRoom(id: string, whole: boolean): void;
-  /** Messages to the room of a window that has ended. */
-  takeOver(id: string, items: readonly OutboxItem[]): void;
 }
 
 /** Background tasks and reply threads: `threads.ts`. */
 export interface Threads {
   loadThreads(): Promise<void>;
-  soonThreads(): void;
-  previewThread(thread: ThreadInfo): Promise<void>;
   openThread(key?: string): Promise<void>;
-  loadThread(key: string): Promise<void>;
-  nudgeThread(key: string): void;
-  watchThread(key: string): void;
-  threadEvent(key: string, event: string, data: Payload): void;
   sendThread(key: string, text: string): Promise<void>;
   replyInThread(bot: string, source: { id: string; text: string }, text: string): Promise<void>;
   stopThread(key: string): Promise<void>;
@@ -189,7 +122,6 @@ export interface Rewound {
 
 /** Versions of a conversation, starting afresh, stopping and export: `branches.ts`. */
 export interface Branches {
-  cut(bot: string, entry: string): Promise<{ leaf: string; got: Rewound }>;
   rewrite(bot: string, entry: string): Promise<void>;
   cancelRewrite(bot: string): Promise<void>;
   regenerate(bot: string, entry: string): Promise<void>;
@@ -199,36 +131,22 @@ export interface Branches {
   stop(id: string): Promise<void>;
   talkDays(bot: string): Promise<Set<string>>;
   transcript(bot: string): Promise<string>;
-  seed(id: string, files: Attachment[]): void;
-  takeSeeds(id: string): Attachment[];
 }
 
 /** What follows the person from one computer to the next, per chat: `sync.ts`. */
 export interface Sync {
-  syncChats(): Promise<void>;
-  adoptChat(chat: string, entry: unknown): void;
-  tellChat(chat: string, change: ChatChange): Promise<void>;
-  queueDraft(chat: string): void;
-  /** Storage gets the draft at once: what came back into it stands nowhere else. */
-  keepDraft(chat: string): void;
   reply(chat: string, quote?: Quote): void;
   hideLine(chat: string, line: string, on?: boolean): void;
   pinLine(chat: string, line: ChatLine | Pin, text: string, on?: boolean): void;
   markSeen(chat: string): void;
   markUnread(chat: string): void;
-  applySeen(chat: string): void;
-  /** The gateway was left: what its chats had in common with this window no longer counts. */
-  forgetMarks(): void;
 }
 
 export type Zone = "pins" | "loose" | (string & {});
 
-/** The sidebar's arrangement: `layout.ts`. */
+/** The person's preferences, and the sidebar's arrangement among them: `layout.ts`. */
 export interface Arranging {
-  syncLayout(): Promise<void>;
-  pushLayout(): Promise<void>;
-  queueLayout(delay?: number): void;
-  layoutBody(): Layout;
+  setPrefs(change: Partial<Prefs>): void;
   pinned(): string[];
   togglePin(bot: string): void;
   place(bot: string, zone: Zone, before?: string): void;
@@ -242,25 +160,20 @@ export interface Arranging {
   renameGroup(group: string, name: string): void;
   foldGroup(group: string): void;
   deleteGroup(group: string): void;
-  hide(bot: string): void;
   setPrimary(bot: string): Promise<void>;
 }
 
 /** Approval cards, the person's answers and the trail: `approvals.ts`. */
 export interface Approvals {
-  /** A card has come: shown, unless what the person allowed for this turn covers it. */
-  raise(card: Approval): void;
   decide(card: Approval, decision: Decision): Promise<void>;
-  pass(card: Approval): Promise<void>;
   decideAll(cards: Approval[]): Promise<void>;
-  granted(card: Approval): boolean;
-  trail(card: Approval, outcome: TrailEntry["outcome"]): void;
-  addTrail(entry: TrailEntry): void;
   ownerOf(sessionKey?: string): string | undefined;
 }
 
-/** What the person types, and what went wrong in a chat: `bots.ts`. */
+/** What stands in a chat's composer, and what went wrong in the chat: `typing.ts`. */
 export interface Typing {
+  /** The files that wait for the composer, which has them from then on. */
+  takeSeeds(id: string): Attachment[];
   draft(chat: string, text: string): void;
   fault(chat: string, text: string): void;
 }
@@ -299,30 +212,22 @@ export interface Creation {
   saveAbout(bot: string, about: string): Promise<void>;
 }
 
-/** Everything else that a Bot has: `bots.ts` puts it together. */
-export type BotCare = Typing & Routines & Artifacts & Reacting & Creation;
-
-/** The gateway's events, handed to whom they concern: `events.ts`. */
-export interface Events {
-  handle(event: string, payload: unknown): void;
-}
-
-/**
- * The one object through which a window page holds and changes conversation state. A concern calls the others
- * through it once everything stands.
- */
-export type Store = Core &
+/** What the person's screens see of the store: the state, and the operations on it. */
+export type Store = Pick<Core, "host" | "clock" | "view" | "storage" | "uuid" | "snapshot" | "subscribe"> &
   Listing &
   Navigation &
   Computer &
   History &
-  Runs &
   Sending &
   Rooms &
+  Membership &
   Threads &
   Branches &
   Sync &
   Arranging &
   Approvals &
-  BotCare &
-  Events;
+  Typing &
+  Routines &
+  Artifacts &
+  Reacting &
+  Creation;

@@ -5,6 +5,9 @@ import { type PageStorage, readJson, write } from "../page/page.ts";
 import type { OutboxItem } from "./ops.ts";
 import { dropSnapshot } from "./snapshot.ts";
 
+/** Neither with the gateway nor given up. */
+export const isOpen = ({ accepted, line }: OutboxItem): boolean => !accepted && line.send?.state !== "failed";
+
 /** What a message says that outlived its window. */
 export const unsent = "上次没发出去";
 

@@ -12,10 +12,10 @@ import {
   summariesOf,
   withMine,
 } from "../page/reactions.ts";
-import { messageOf } from "./core.ts";
+import type { History, Reacting, Rooms, Runs, Typing } from "./concerns.ts";
+import { type Core, isBusy, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
-import type { Reacting, Store } from "./ops.ts";
 import { post } from "./post.ts";
 import { followReply } from "./replies.ts";
 
@@ -41,7 +41,7 @@ function targetOf(chat: string, line: ChatLine): Target | undefined {
   };
 }
 
-export function createReacting(store: Store): Reacting {
+export function createReacting(store: Core & Typing & History & Runs & Rooms): Reacting {
   const { host } = store;
   const begin = createNewest();
   /** A line's changes reach the gateway one after another. */
@@ -87,7 +87,7 @@ export function createReacting(store: Store): Reacting {
 
   async function tellBot(bot: string, target: Target, message: string): Promise<void> {
     const { sessionKey } = target;
-    const begins = !store.busy(bot);
+    const begins = !isBusy(store, bot);
     const end = store.begin(sessionKey);
     try {
       const runId = await post(store, letter(target, message));

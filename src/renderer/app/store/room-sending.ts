@@ -4,12 +4,14 @@ import type { ChatLine, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
 import { type EnvelopeInput, envelope, gidOf, type Room, roomKey } from "../model/rooms.ts";
 import { withLines } from "./arrivals.ts";
-import { ask, messageOf } from "./core.ts";
+import type { History, Rooms, Sync, Typing } from "./concerns.ts";
+import { ask, type Core, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { wakeLink } from "./link-ready.ts";
-import type { OutboxItem, Rooms, SendExtra, Store } from "./ops.ts";
+import type { OutboxItem, SendExtra } from "./ops.ts";
 import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
 import { followReply } from "./replies.ts";
+import { uploadFile } from "./upload.ts";
 
 const everyone = "@所有人";
 const mostHandOvers = 3;
@@ -44,7 +46,7 @@ type Fate = "taken" | "left" | "unsure";
 
 /** How a room's members are asked, and hand on what they are asked. */
 export function createRoomSending(
-  store: Store,
+  store: Core & Typing & Sync & History & Rooms,
 ): Pick<Rooms, "crew" | "sendRoom" | "stopRoom" | "settleRoom" | "takeOver"> {
   const { clock, work } = store;
   const { outbox } = work;
@@ -187,7 +189,7 @@ export function createRoomSending(
     for (const file of files) {
       if (!file.blob) continue;
       try {
-        references.push(mediaLine(await throughBreaks(goesOn, () => store.upload(file)), file));
+        references.push(mediaLine(await throughBreaks(goesOn, () => uploadFile(store.host, file)), file));
       } catch {
         lost.push(file);
       }

@@ -1,23 +1,20 @@
-import { cut, record } from "../../../shared/read.ts";
+import { record } from "../../../shared/read.ts";
 import { parseHistory } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
-import { gidOf, mergeRoom, newGid, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
+import { gidOf, mergeRoom, type Room, roomKey } from "../model/rooms.ts";
 import { sameList } from "../model/same.ts";
 import { mergeSummaries, putChat, type ReactionSummary } from "../page/reactions.ts";
-import { ask } from "./core.ts";
-import type { Rooms, Store } from "./ops.ts";
+import type { History, Rooms, Sync, Typing } from "./concerns.ts";
+import { ask, type Core } from "./core.ts";
 import { createRoomSending } from "./room-sending.ts";
 import { singleFlight } from "./single-flight.ts";
 
 const pageSize = 120;
-const longestName = 40;
 /** Copies of one message in several transcripts are less than this apart. */
 const sameMessage = 180_000;
 
-const nameOf = (name: string): string => cut(name.trim(), longestName);
-
-export function createRooms(store: Store): Rooms {
-  const { host, clock, work } = store;
+export function createRooms(store: Core & Typing & Sync & History & Rooms): Rooms {
+  const { clock, work } = store;
 
   const linesOf = (chat: string): ChatLine[] => store.snapshot().lines[chat] ?? [];
 
@@ -67,33 +64,11 @@ export function createRooms(store: Store): Rooms {
       lines: lines[chat] === next ? lines : { ...lines, [chat]: next },
       loaded: loaded[chat] ? loaded : { ...loaded, [chat]: true },
     }));
-    const { seen, selection } = store.snapshot();
-    if (seen[chat] === undefined || (selection === chat && store.view.focused())) store.markSeen(chat);
+    store.tell("shown", { chat, arrived: new Set() });
     const whole = parts.every(({ read }) => read);
     store.settleRoom(chat, whole);
     return whole;
   });
-
-  async function seat(room: Room, members: readonly string[]): Promise<void> {
-    for (const member of members) {
-      await host.call("sessions.create", {
-        key: roomKey(member, room.gid),
-        agentId: member,
-        label: roomLabel(room),
-        displayName: room.name,
-      });
-    }
-  }
-
-  const unseat = ({ gid }: Room, member: string, deleteTranscript: boolean) =>
-    host.call("sessions.delete", { key: roomKey(member, gid), deleteTranscript });
-
-  const relabel = (room: Room, members: readonly string[]) =>
-    Promise.all(
-      members.map((member) =>
-        host.call("sessions.patch", { key: roomKey(member, room.gid), label: roomLabel(room) }),
-      ),
-    );
 
   return {
     ...createRoomSending(store),
@@ -112,48 +87,6 @@ export function createRooms(store: Store): Rooms {
 
     roomLine: (id, member, message) =>
       work.roomLines.get(`${roomKey(member, gidOf(id))}|${message}`) ?? `${member}-${message}`,
-
-    async createRoom(name, members) {
-      const room = { gid: newGid(clock.now(), store.random), name: nameOf(name) || "群聊", members };
-      await seat(room, members);
-      await store.refresh();
-      const id = roomId(room.gid);
-      store.select(id);
-      return id;
-    },
-
-    async renameRoom(id, name) {
-      const room = store.room(id);
-      const next = nameOf(name);
-      if (!room || !next || next === room.name) return;
-      await relabel({ ...room, name: next }, room.members);
-      await store.refresh();
-    },
-
-    async setRoomMembers(id, members) {
-      const room = store.room(id);
-      if (!room || members.length === 0) return;
-      const next = { ...room, members };
-      const stay = members.filter((member) => room.members.includes(member));
-      await seat(
-        next,
-        members.filter((member) => !stay.includes(member)),
-      );
-      for (const member of room.members)
-        if (!stay.includes(member)) await unseat(room, member, false).catch(() => {});
-      await relabel(next, stay);
-      await store.refresh();
-      await store.pull(id);
-    },
-
-    async removeRoom(id) {
-      const room = store.room(id);
-      if (!room) return;
-      const ends = await Promise.allSettled(room.members.map((member) => unseat(room, member, true)));
-      await store.refresh();
-      const failed = ends.find((end) => end.status === "rejected");
-      if (failed && store.room(id)) throw failed.reason;
-    },
   };
 }
 

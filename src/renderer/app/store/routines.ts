@@ -9,10 +9,10 @@ import {
   runsOf,
 } from "../model/routines.ts";
 import { remember } from "../page/remote.ts";
-import { ask } from "./core.ts";
+import type { Routines } from "./concerns.ts";
+import { ask, type Core } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
-import type { Routines, Store } from "./ops.ts";
 
 const all = { includeDisabled: true } as const;
 /** How long a run that was asked for takes to show in the listing. */
@@ -26,7 +26,7 @@ function asListed(answer: unknown): Raw {
   return revision === undefined ? {} : { expectedConfigRevision: revision };
 }
 
-export function createRoutines(store: Store): Routines {
+export function createRoutines(store: Core & Routines): Routines {
   const { host, clock } = store;
   const begin = createNewest();
 

@@ -1,12 +1,11 @@
-import { cut, list, type Raw, record, text } from "../../../shared/read.ts";
+import { list, type Raw, record, text } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
-import { plain } from "../model/text.ts";
-import { ask } from "./core.ts";
+import type { History, Runs } from "./concerns.ts";
+import { ask, type Core, isBusy } from "./core.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
-import type { Runs, Store } from "./ops.ts";
+import { isOpen } from "./outbox.ts";
 import type { StoreState } from "./state.ts";
-import { unread } from "./status.ts";
 
 type Live = StoreState["live"];
 
@@ -24,14 +23,12 @@ const faceLag = 30;
 /** What an event of state "error" says went wrong. */
 export const faultOf = ({ errorMessage }: Raw): string => unvendor(text(errorMessage, 2000) || failed);
 
-export function createRuns(store: Store): Runs {
-  const { clock, view, work } = store;
+export function createRuns(store: Core & History & Runs): Runs {
+  const { clock, work } = store;
   /** By Bot: ends a run that this window did not begin. */
   const outside = new Map<string, () => void>();
   /** By session key: the turn whose end is being worked on. */
   const finishing = new Map<string, { started?: number; fault: string }>();
-  /** By Bot: the last line that a desktop notice told. */
-  const announced = new Map<string, string>();
   let checking = false;
 
   /** A clock that was set back makes nothing last for ever. */
@@ -48,19 +45,6 @@ export function createRuns(store: Store): Runs {
     outside.delete(id);
   }
 
-  function announce(id: string, fault: string): void {
-    const { bots, prefs, lines, seen } = store.snapshot();
-    const bot = bots.find((one) => one.id === id);
-    if (!bot || store.quiet || !prefs.notify || view.focused() || view.mayNotify() !== "granted") return;
-    const last = lines[id]?.findLast((line) => line.role === "bot");
-    // A run may end without a word.
-    const news = last !== undefined && last.id !== announced.get(id) && unread(lines[id], seen[id]) > 0;
-    const body = fault ? `没做完：${fault}` : news ? cut(plain(last.text), 120) : "";
-    if (!body) return;
-    if (news) announced.set(id, last.id);
-    view.notify(bot.name, body, () => store.select(id));
-  }
-
   /** The gateway's word on whether a session still works; a session that it does not know of counts as alive. */
   async function idleSessions(): Promise<Set<unknown>> {
     const { sessions } = record(await ask(store, "sessions.list", { limit: 500 }));
@@ -69,6 +53,14 @@ export function createRuns(store: Store): Runs {
       .filter(({ hasActiveRun, status }) => !hasActiveRun && status !== "running" && status !== "queued");
     return new Set(idle.map(({ key }) => key));
   }
+
+  store.on("read", ({ chat, idle, run }) => {
+    store.resume(chat, run);
+    if (!idle) return;
+    work.activeRuns.delete(keyOf(chat));
+    store.running(chat, false);
+    store.settle(chat, false);
+  });
 
   return {
     chat(id, key, data) {
@@ -112,13 +104,12 @@ export function createRuns(store: Store): Runs {
         settled: next === undefined ? { ...settled, [id]: { at, ok: !end.fault } } : settled,
       }));
       store.remind(key);
-      store.render(id);
-      store.soonThreads();
+      store.show(id);
       clock.after(transcriptSettles, async () => {
         await store.pull(id);
-        store.render(id);
+        store.show(id);
       });
-      announce(id, end.fault);
+      store.tell("ended", { chat: id, fault: end.fault });
     },
 
     settle(id, active) {
@@ -133,21 +124,21 @@ export function createRuns(store: Store): Runs {
     running(id, active) {
       const key = keyOf(id);
       const known = outside.has(id);
-      if (store.busy(id) && !known) return;
+      if (isBusy(store, id) && !known) return;
       endOutside(id);
       if (active) {
         outside.set(
           id,
           clock.after(outsideLasts, () => store.running(id, false)),
         );
-        if (store.busy(id)) return;
+        if (isBusy(store, id)) return;
         put(key, store.turn(key));
         store.hydrate(id);
       } else if (known) {
         store.pull(id).then(() => {
           if (outside.has(id) || work.activeRuns.get(key)?.length) return;
           put(key);
-          store.render(id);
+          store.show(id);
         });
       }
     },
@@ -172,7 +163,7 @@ export function createRuns(store: Store): Runs {
         const id = idOf(key) ?? "";
         const thread = isThreadKey(key);
         if (key !== keyOf(id) && !thread) return false;
-        return all ? thread || !store.outboxHolds(id) : silent(entry);
+        return all ? thread || !work.outbox.of(id).some(isOpen) : silent(entry);
       });
       if (suspects.length === 0) return;
       checking = true;
@@ -182,22 +173,17 @@ export function createRuns(store: Store): Runs {
         if (!idle.has(key)) work.heard.set(key, clock.now());
         else if (liveOf(key)?.startedAt === startedAt) {
           put(key);
-          if (isThreadKey(key)) {
-            store.nudgeThread(key);
-            continue;
-          }
+          store.tell("lapsed", { key });
+          if (isThreadKey(key)) continue;
           const id = idOf(key) ?? "";
           endOutside(id);
-          store.render(id);
+          store.show(id);
           store.nudge(id);
         }
       }
     },
 
-    tool(key, data) {
-      if (changesRoom(data)) store.refresh();
-      store.feed(key, "session.tool", data);
-    },
+    tool: (key, data) => store.feed(key, "session.tool", data),
 
     stage: (key, data) => store.feed(key, "agent", data),
 
@@ -230,7 +216,7 @@ export function createRuns(store: Store): Runs {
         const now = liveOf(key);
         if (now?.startedAt !== turn.startedAt || now.runId || now.steps.length > 0 || now.text) return;
         put(key);
-        store.render(idOf(key) ?? "");
+        store.show(idOf(key) ?? "");
       };
     },
 

@@ -4,6 +4,7 @@ import { record, records } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { UserLine } from "../model/lines.ts";
 import { memoryStorage } from "../page/page.ts";
+import { withOutbox } from "./arrivals.ts";
 import { type Answer, simulate } from "./testing.ts";
 
 type Options = Parameters<ReturnType<typeof simulate>["open"]>[0];
@@ -209,7 +210,8 @@ test("without keys in the transcript each copy of a text settles one message", a
   await store.send("main", "好");
   await store.send("main", "好");
   const copy = (id: string, at: number): UserLine => ({ id, role: "user", text: "好", files: [], at });
-  const ids = (...lines: UserLine[]) => store.mergeOutbox("main", lines).map(({ id }) => id);
+  const ids = (...lines: UserLine[]) =>
+    withOutbox(lines, store.work.outbox.of("main")).lines.map(({ id }) => id);
   const now = clock.now();
   expect(ids(copy("old", now - 600_001))).toHaveLength(3);
   expect(ids(copy("1", now))).toEqual(["1", expect.anything()]);

@@ -2,11 +2,12 @@ import type { SendState } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { cue } from "../page/cues.ts";
 import { remember } from "../page/sent.ts";
-import { arrivedIn, withLines } from "./arrivals.ts";
-import { messageOf } from "./core.ts";
+import { withOutbox } from "./arrivals.ts";
+import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
+import { type Core, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
-import type { OutboxItem, Sending, Store } from "./ops.ts";
-import { isOutbox, unsent } from "./outbox.ts";
+import type { OutboxItem } from "./ops.ts";
+import { isOpen, isOutbox, unsent } from "./outbox.ts";
 import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
 import { singleFlight } from "./single-flight.ts";
 import { uploadFile } from "./upload.ts";
@@ -18,9 +19,6 @@ const shownAfter = 3000;
 const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
 const stopped = "停下了，没有发出去";
 
-/** Neither with the gateway nor given up. */
-const open = ({ accepted, line }: OutboxItem): boolean => !accepted && line.send?.state !== "failed";
-
 interface Attempt {
   done: Promise<void>;
   life: AbortController;
@@ -30,7 +28,7 @@ interface Attempt {
   last?: true;
 }
 
-export function createSending(store: Store): Sending {
+export function createSending(store: Core & Typing & Sync & History & Runs & Rooms): Sending {
   const { host, clock, view, work } = store;
   const { outbox } = work;
   /** By nonce: the attempts that failed, and what calls off the next one. */
@@ -86,21 +84,29 @@ export function createSending(store: Store): Sending {
     if (store.snapshot().link.phase !== "connecting") host.reconnect().catch(() => {});
   }
 
-  /** Takes messages out; what waited behind them goes on. True when there were any. */
-  function remove(id: string, gone: (item: OutboxItem) => boolean): boolean {
+  /** Takes messages out; what waited behind them goes on. */
+  function remove(id: string, gone: (item: OutboxItem) => boolean): void {
     const items = outbox.of(id);
     const left = items.filter((item) => !gone(item));
-    if (left.length === items.length) return false;
+    if (left.length === items.length) return;
     for (const item of items) if (!left.includes(item)) stopRetry(item.nonce);
     outbox.set(id, left);
     ease(id);
     flush();
-    return true;
   }
+
+  const dropAccepted = (id: string, until: number): void =>
+    remove(id, ({ accepted }) => accepted !== undefined && accepted <= until);
+
+  store.on("read", ({ chat, idle, asked }) => idle && dropAccepted(chat, asked));
+  store.on(
+    "shown",
+    ({ chat, arrived }) => arrived.size > 0 && remove(chat, ({ nonce }) => arrived.has(nonce)),
+  );
 
   /** The message whose turn it is. What was written offline keeps its order, so all others wait behind it. */
   function next(id: string): OutboxItem | undefined {
-    for (const item of outbox.of(id).filter(open)) {
+    for (const item of outbox.of(id).filter(isOpen)) {
       if (!attempts.has(item.nonce) && !retries.get(item.nonce)?.cancel) return item;
       if (item.line.send?.offlineAt !== undefined) return undefined;
     }
@@ -174,7 +180,7 @@ export function createSending(store: Store): Sending {
     const item = find(id, nonce);
     const count = (retries.get(nonce)?.failed ?? 0) + 1;
     stopRetry(nonce);
-    if (!item || !open(item)) return;
+    if (!item || !isOpen(item)) return;
     const last = attempts.get(nonce)?.last;
     if (!ready() && !last) park(id, nonce);
     else if (last || hopeless.test(error) || count >= sendRetry.attempts) {
@@ -229,8 +235,9 @@ export function createSending(store: Store): Sending {
         return;
       }
       outbox.set(id, [...items, ...outbox.of(id)]);
-      const chat = store.mergeOutbox(id, store.snapshot().lines[id] ?? []);
-      store.patch(({ lines }) => ({ lines: { ...lines, [id]: chat } }));
+      store.patch(({ lines }) => ({
+        lines: { ...lines, [id]: withOutbox(lines[id] ?? [], outbox.of(id)).lines },
+      }));
     });
   }
   // Only in the main window every chat can be seen.
@@ -245,7 +252,7 @@ export function createSending(store: Store): Sending {
       const words = text.trim();
       const { attachments = [], quote, mentions = [] } = extra;
       if (!words && attachments.length === 0) return;
-      const waits = outbox.of(id).some((item) => open(item) && item.line.send?.offlineAt !== undefined);
+      const waits = outbox.of(id).some((item) => isOpen(item) && item.line.send?.offlineAt !== undefined);
       const { nonce, line } = take(store, id, words, extra);
       const named = mentions
         .filter((bot) => bot.id !== id && words.includes(`@${bot.name}`))
@@ -279,7 +286,7 @@ export function createSending(store: Store): Sending {
     },
 
     callOff(id) {
-      for (const { nonce } of outbox.of(id).filter(open)) {
+      for (const { nonce } of outbox.of(id).filter(isOpen)) {
         const attempt = attempts.get(nonce);
         if (attempt?.posted) {
           attempt.last = true;
@@ -291,32 +298,25 @@ export function createSending(store: Store): Sending {
       }
     },
 
-    upload: (file) => uploadFile(host, file),
-
-    mergeOutbox(id, chat) {
-      const items = outbox.of(id);
-      if (items.length === 0) return chat;
-      const arrived = arrivedIn(chat, items);
-      remove(id, ({ nonce }) => arrived.has(nonce));
-      return withLines(
-        chat,
-        outbox.of(id).map(({ line }) => line),
-      );
-    },
-
     flushOutbox: () => flush(),
-
-    outboxHolds: (id) => outbox.of(id).some(open),
 
     filesOnWay: (id, nonce) => find(id, nonce)?.attachments ?? [],
 
-    dropAccepted: (id, until) => remove(id, ({ accepted }) => accepted !== undefined && accepted <= until),
+    failedMessage() {
+      for (const chat of outbox.chats()) {
+        const message = outbox.of(chat).find(({ line }) => line.send?.state === "failed");
+        if (message) return { chat, message };
+      }
+      return undefined;
+    },
+
+    dropAccepted,
 
     failOutbox() {
       for (const id of outbox.chats()) {
         remove(id, ({ accepted }) => accepted !== undefined);
         if (isRoom(id)) store.settleRoom(id, true);
-        else for (const item of outbox.of(id)) if (open(item)) giveUp(id, item.nonce, unsent);
+        else for (const item of outbox.of(id)) if (isOpen(item)) giveUp(id, item.nonce, unsent);
       }
     },
   };

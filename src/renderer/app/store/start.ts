@@ -2,8 +2,8 @@ import type { LinkState, Place } from "../../../shared/records.ts";
 import { equal } from "../model/same.ts";
 import { forgetCache } from "../page/remote.ts";
 import { forgetThumbs } from "../page/thumbs.ts";
+import type { Whole } from "./concerns.ts";
 import { unheard } from "./first-state.ts";
-import type { Store } from "./ops.ts";
 import { sharedUnder } from "./saved.ts";
 import { dropSnapshot, writeSnapshot } from "./snapshot.ts";
 
@@ -13,7 +13,7 @@ const liveEvery = 20_000;
 const snapshotRests = 1_000;
 
 /** Ties a store to its shell and its window, for the life of the page. `from` is where the last snapshot came from. */
-export function start(store: Store, from?: Place): void {
+export function start(store: Whole, from?: Place): void {
   const { host, clock, view, work, storage } = store;
   /** The place that the kept snapshot shows; none when there is no snapshot. */
   let saved = from;

@@ -1,18 +1,24 @@
 import { useRef, useSyncExternalStore } from "react";
 import { thisPage } from "../page/page.ts";
 import { createApprovals } from "./approvals.ts";
-import { createBotCare } from "./bots.ts";
+import { createArtifacts } from "./artifacts.ts";
 import { createBranches } from "./branches.ts";
 import { createComputer } from "./computer.ts";
+import type { Whole } from "./concerns.ts";
 import { type Core, type CoreOptions, createCore } from "./core.ts";
+import { createCreation } from "./creation.ts";
 import { createEvents } from "./events.ts";
 import { firstState } from "./first-state.ts";
 import { createHistory } from "./history.ts";
 import { createArranging } from "./layout.ts";
 import { createListing } from "./listing.ts";
+import { createMembership } from "./membership.ts";
 import { createNavigation } from "./navigation.ts";
+import { announceReplies } from "./notices.ts";
 import type { Store } from "./ops.ts";
+import { createReacting } from "./reacting.ts";
 import { createRooms } from "./rooms.ts";
+import { createRoutines } from "./routines.ts";
 import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
 import { readSnapshot } from "./snapshot.ts";
@@ -20,9 +26,10 @@ import { start } from "./start.ts";
 import type { StoreState } from "./state.ts";
 import { createSync } from "./sync.ts";
 import { createThreads } from "./threads.ts";
+import { createTyping } from "./typing.ts";
 
 /** The store of a page, at work from now on and as long as the page lives. */
-export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOptions>): Store {
+export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOptions>): Whole {
   const { storage = thisPage.storage } = options;
   const last = readSnapshot({ storage });
   const core = createCore(
@@ -30,24 +37,31 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
     firstState(storage, last),
   );
   for (const room of last?.rooms ?? []) core.work.rooms.set(room.gid, room);
-  const store = core as Store;
-  const concerns: Omit<Store, keyof Core> = {
+  const store = core as Whole;
+  // Each is built on those before it.
+  const concerns: Omit<Whole, keyof Core> = {
+    ...createSync(store),
+    ...createTyping(store),
+    ...createArranging(store),
+    ...createApprovals(store),
+    ...createRoutines(store),
+    ...createArtifacts(store),
+    ...createHistory(store, (room) => store.loadRoom(room)),
+    ...createRuns(store),
+    ...createRooms(store),
+    ...createSending(store),
+    ...createReacting(store),
+    ...createThreads(store),
+    ...createBranches(store),
     ...createListing(store),
     ...createNavigation(store),
     ...createComputer(store),
-    ...createHistory(store),
-    ...createRuns(store),
-    ...createSending(store),
-    ...createRooms(store),
-    ...createThreads(store),
-    ...createBranches(store),
-    ...createSync(store),
-    ...createArranging(store),
-    ...createApprovals(store),
-    ...createBotCare(store),
+    ...createMembership(store),
+    ...createCreation(store),
     ...createEvents(store),
   };
   Object.assign(store, concerns);
+  announceReplies(store);
   start(store, last?.place);
   return store;
 }

@@ -2,9 +2,9 @@ import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { presenceDevice } from "../page/device.ts";
-import { ask } from "./core.ts";
+import type { Sync } from "./concerns.ts";
+import { ask, type Core } from "./core.ts";
 import { type ChatChange, type ChatEntry, entryFrom, inOrder, lineAt, seenLine } from "./marks.ts";
-import type { Store, Sync } from "./ops.ts";
 import { keepDraft, keepSeen, loadDrafts } from "./saved.ts";
 import { singleFlight } from "./single-flight.ts";
 
@@ -30,7 +30,7 @@ const merged = <T>(told: readonly T[], shown: readonly T[] = [], isOwn: (entry: 
   ...shown.filter(isOwn),
 ];
 
-export function createSync(store: Store): Sync {
+export function createSync(store: Core & Sync): Sync {
   const { clock, storage, view, work } = store;
   const device = presenceDevice(store);
   /** By chat and subject: what the gateway has not taken yet, and when it was made. */
@@ -95,6 +95,13 @@ export function createSync(store: Store): Sync {
         .map(({ change }) => ({ chat, change })),
     );
     for (const { chat, change } of late) await store.tellChat(chat, change);
+  });
+
+  store.on("shown", ({ chat }) => {
+    store.applySeen(chat);
+    const { lines, seen, selection } = store.snapshot();
+    const known = seen[chat] !== undefined && (lines[chat]?.length ?? 0) > 0;
+    if (!known || (selection === chat && view.focused())) store.markSeen(chat);
   });
 
   return {

@@ -6,7 +6,6 @@ import { heldClock } from "../../demo/world/held-clock.ts";
 import { createWorld } from "../../demo/world/world.ts";
 import { memoryStorage } from "../page/page.ts";
 import type { View } from "../page/view.ts";
-import type { Store } from "./ops.ts";
 import type { Locks } from "./outbox.ts";
 import { createStore } from "./store.ts";
 
@@ -167,7 +166,7 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
       };
       const hasRoom = async () => !full;
       const surroundings = { clock: alive, storage: shared, random, view, locks, hasRoom };
-      const store: Store = createStore({ host, quiet, ...surroundings });
+      const store = createStore({ host, quiet, ...surroundings });
       await settled();
       return {
         store,

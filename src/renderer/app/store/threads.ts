@@ -5,11 +5,11 @@ import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { cleanBot, plain, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
-import { ask, messageOf } from "./core.ts";
-import { chatOf, idOf, keyOf } from "./keys.ts";
+import type { Runs, Threads } from "./concerns.ts";
+import { ask, type Core, messageOf } from "./core.ts";
+import { chatOf, idOf, isThreadKey, keyOf } from "./keys.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
-import type { Store, Threads } from "./ops.ts";
 import { post } from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
 import { summaryOf } from "./status.ts";
@@ -56,7 +56,7 @@ function withUnsent(lines: ChatLine[], before: readonly ChatLine[] = []): ChatLi
   }, lines);
 }
 
-export function createThreads(store: Store): Threads {
+export function createThreads(store: Core & Runs & Threads): Threads {
   const { host, clock, work } = store;
   /** By key: the thread's preview, and the change that it belongs to. */
   const previews = new Map<string, { at: number; text?: string }>();
@@ -170,6 +170,9 @@ export function createThreads(store: Store): Threads {
       store.soonThreads();
     }
   }
+
+  store.on("ended", () => store.soonThreads());
+  store.on("lapsed", ({ key }) => isThreadKey(key) && store.nudgeThread(key));
 
   return {
     async loadThreads() {

@@ -1,0 +1,176 @@
+import type { Approval, TrailEntry } from "../../../shared/records.ts";
+import type { Attachment } from "../model/attachments.ts";
+import type { ChatLine, RunFailure } from "../model/lines.ts";
+import type { LiveTurn } from "../model/live.ts";
+import type { ReactionSummary } from "../page/reactions.ts";
+import type { Core } from "./core.ts";
+import type { ChatChange } from "./marks.ts";
+import type * as Ops from "./ops.ts";
+import type { Layout, ThreadInfo } from "./state.ts";
+
+// What the store's concerns may ask of each other, beside what screens may. Each is built on those named in its type,
+// and tells those above it by `core.tell`.
+
+export type { Artifacts, Computer, Creation, Membership, Navigation, Reacting, Routines } from "./ops.ts";
+
+type Payload = Record<string, unknown>;
+
+/** A chat as the screens are to have it. */
+export interface Rendered {
+  lines: ChatLine[];
+  /** Why its last run ended without a reply; "keep" while another one is at work. */
+  failure: RunFailure | undefined | "keep";
+  /** The messages on their way that the transcript shows by now. */
+  arrived: ReadonlySet<string>;
+}
+
+/** Which Bots and rooms there are: `listing.ts`. */
+export interface Listing extends Ops.Listing {
+  /** Refreshes soon, once for many calls. */
+  relist(): void;
+}
+
+/** A Bot's main chat: pages, pulls and what stands on screen: `history.ts`. */
+export interface History extends Ops.History {
+  /** Brings what is new. Whoever asks during a pull shares the one that follows it. */
+  pull(id: string): Promise<readonly unknown[]>;
+  /** A pull that nobody waits for. */
+  nudge(id: string): void;
+  /** Drops what is known of the chat's transcript, or of all, because it is no longer that one. */
+  forget(id?: string): void;
+  /** The link has gone: the next pull of each chat reads it anew. */
+  lapse(): void;
+  /** Lets go of whole older pages once the chat is off the screen. */
+  trim(id: string): void;
+  /** What the chat's messages come to, with its outbox and its reply in progress as they are now. */
+  render(id: string): Rendered | undefined;
+  /** Puts on screen what `render` answers, and tells it. */
+  show(id: string): void;
+  reactionsOf(sessionKey: string, agentId: string): Promise<Record<string, ReactionSummary[]> | undefined>;
+}
+
+/** Replies in progress, whoever started them: `runs.ts`. */
+export interface Runs {
+  chat(id: string, key: string, data: Payload): void;
+  finish(id: string, key: string, fault: string, ended?: string): Promise<void>;
+  settle(id: string, active: boolean): void;
+  running(id: string, active: boolean): void;
+  hydrate(id: string): Promise<void>;
+  resume(id: string, raw: unknown): void;
+  checkLive(all?: boolean): Promise<void>;
+  tool(key: string, data: Payload): void;
+  stage(key: string, data: Payload): void;
+  feed(key: string, event: "chat" | "agent" | "session.tool", data: Payload): void;
+  /** Lets the screens see the session's turn again when time alone changes its face. */
+  remind(key: string): void;
+  /** Shows a session at work, unless it is; answers what takes that back while nothing has come of it. */
+  begin(key: string, more?: Partial<LiveTurn>): () => void;
+  claim(key: string, runId?: string): void;
+  turn(key: string): LiveTurn;
+}
+
+/** The road of a message to a Bot's main chat: `sending.ts`. */
+export interface Sending extends Ops.Sending {
+  /** What the gateway has not got yet stays here as not sent. */
+  callOff(id: string): void;
+  flushOutbox(): Promise<void>;
+  /** The transcript shows what the gateway accepted by then; of what it does not show, the chat was emptied. */
+  dropAccepted(id: string, until: number): void;
+  /** The gateway was left: what it has not accepted becomes failed, so that no Bot of the next one gets it. */
+  failOutbox(): void;
+}
+
+/** What stands in a chat's composer, and what went wrong in the chat: `typing.ts`. */
+export interface Typing extends Ops.Typing {
+  /** Puts files where the composer takes them. */
+  seed(id: string, files: Attachment[]): void;
+  /** The same, in place of those that wait there. */
+  setSeeds(id: string, files: Attachment[]): void;
+}
+
+/** Group chats: `rooms.ts`. */
+export interface Rooms extends Ops.Rooms {
+  crew(id: string, member: string, on: boolean): void;
+  /** False when a member could not be read, whose lines then stay as they were. */
+  loadRoom(id: string): Promise<boolean>;
+  sendRoom(id: string, text: string, extra?: Ops.SendExtra): Promise<void>;
+  /** Ends what the members are at; nobody else is asked for the messages so far. */
+  stopRoom(id: string): Promise<void>;
+  /** The room was read, `whole` with all of its members: what none of them got goes back into the draft. */
+  settleRoom(id: string, whole: boolean): void;
+  /** Messages to the room of a window that has ended. */
+  takeOver(id: string, items: readonly Ops.OutboxItem[]): void;
+}
+
+/** Background tasks and reply threads: `threads.ts`. */
+export interface Threads extends Ops.Threads {
+  soonThreads(): void;
+  previewThread(thread: ThreadInfo): Promise<void>;
+  loadThread(key: string): Promise<void>;
+  nudgeThread(key: string): void;
+  watchThread(key: string): void;
+  threadEvent(key: string, event: string, data: Payload): void;
+}
+
+/** Versions of a conversation, starting afresh, stopping and export: `branches.ts`. */
+export interface Branches extends Ops.Branches {
+  cut(bot: string, entry: string): Promise<{ leaf: string; got: Ops.Rewound }>;
+}
+
+/** What follows the person from one computer to the next, per chat: `sync.ts`. */
+export interface Sync extends Ops.Sync {
+  syncChats(): Promise<void>;
+  adoptChat(chat: string, entry: unknown): void;
+  tellChat(chat: string, change: ChatChange): Promise<void>;
+  queueDraft(chat: string): void;
+  /** Storage gets the draft at once: what came back into it stands nowhere else. */
+  keepDraft(chat: string): void;
+  applySeen(chat: string): void;
+  /** The gateway was left: what its chats had in common with this window no longer counts. */
+  forgetMarks(): void;
+}
+
+/** The sidebar's arrangement: `layout.ts`. */
+export interface Arranging extends Ops.Arranging {
+  syncLayout(): Promise<void>;
+  pushLayout(): Promise<void>;
+  queueLayout(delay?: number): void;
+  layoutBody(): Layout;
+}
+
+/** Approval cards, the person's answers and the trail: `approvals.ts`. */
+export interface Approvals extends Ops.Approvals {
+  /** A card has come: shown, unless what the person allowed for this turn covers it. */
+  raise(card: Approval): void;
+  pass(card: Approval): Promise<void>;
+  granted(card: Approval): boolean;
+  trail(card: Approval, outcome: TrailEntry["outcome"]): void;
+  addTrail(entry: TrailEntry): void;
+}
+
+/** The gateway's events, handed to whom they concern: `events.ts`. */
+export interface Events {
+  handle(event: string, payload: unknown): void;
+}
+
+/** All of the store. */
+export type Whole = Core &
+  Listing &
+  Ops.Navigation &
+  Ops.Computer &
+  History &
+  Runs &
+  Sending &
+  Rooms &
+  Ops.Membership &
+  Threads &
+  Branches &
+  Sync &
+  Arranging &
+  Approvals &
+  Typing &
+  Ops.Routines &
+  Ops.Artifacts &
+  Ops.Reacting &
+  Ops.Creation &
+  Events;

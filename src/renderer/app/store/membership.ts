@@ -1,0 +1,77 @@
+import { cut } from "../../../shared/read.ts";
+import { newGid, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
+import type { History, Listing, Membership, Navigation, Rooms } from "./concerns.ts";
+import type { Core } from "./core.ts";
+
+const longestName = 40;
+
+const nameOf = (name: string): string => cut(name.trim(), longestName);
+
+export function createMembership(store: Core & History & Rooms & Listing & Navigation): Membership {
+  const { host, clock } = store;
+
+  async function seat(room: Room, members: readonly string[]): Promise<void> {
+    for (const member of members) {
+      await host.call("sessions.create", {
+        key: roomKey(member, room.gid),
+        agentId: member,
+        label: roomLabel(room),
+        displayName: room.name,
+      });
+    }
+  }
+
+  const unseat = ({ gid }: Room, member: string, deleteTranscript: boolean) =>
+    host.call("sessions.delete", { key: roomKey(member, gid), deleteTranscript });
+
+  const relabel = (room: Room, members: readonly string[]) =>
+    Promise.all(
+      members.map((member) =>
+        host.call("sessions.patch", { key: roomKey(member, room.gid), label: roomLabel(room) }),
+      ),
+    );
+
+  return {
+    async createRoom(name, members) {
+      const room = { gid: newGid(clock.now(), store.random), name: nameOf(name) || "群聊", members };
+      await seat(room, members);
+      await store.refresh();
+      const id = roomId(room.gid);
+      store.select(id);
+      return id;
+    },
+
+    async renameRoom(id, name) {
+      const room = store.room(id);
+      const next = nameOf(name);
+      if (!room || !next || next === room.name) return;
+      await relabel({ ...room, name: next }, room.members);
+      await store.refresh();
+    },
+
+    async setRoomMembers(id, members) {
+      const room = store.room(id);
+      if (!room || members.length === 0) return;
+      const next = { ...room, members };
+      const stay = members.filter((member) => room.members.includes(member));
+      await seat(
+        next,
+        members.filter((member) => !stay.includes(member)),
+      );
+      for (const member of room.members)
+        if (!stay.includes(member)) await unseat(room, member, false).catch(() => {});
+      await relabel(next, stay);
+      await store.refresh();
+      await store.pull(id);
+    },
+
+    async removeRoom(id) {
+      const room = store.room(id);
+      if (!room) return;
+      const ends = await Promise.allSettled(room.members.map((member) => unseat(room, member, true)));
+      await store.refresh();
+      const failed = ends.find((end) => end.status === "rejected");
+      if (failed && store.room(id)) throw failed.reason;
+    },
+  };
+}

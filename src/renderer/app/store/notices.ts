@@ -1,0 +1,25 @@
+import { cut } from "../../../shared/read.ts";
+import { plain } from "../model/text.ts";
+import type { Navigation } from "./concerns.ts";
+import type { Core } from "./core.ts";
+import { unread } from "./status.ts";
+
+/** Tells the person by desktop notices of replies that end while they look elsewhere. */
+export function announceReplies(store: Core & Navigation): void {
+  const { view } = store;
+  /** By Bot: the last line that a notice told. */
+  const announced = new Map<string, string>();
+
+  store.on("ended", ({ chat, fault }) => {
+    const { bots, prefs, lines, seen } = store.snapshot();
+    const bot = bots.find(({ id }) => id === chat);
+    if (!bot || store.quiet || !prefs.notify || view.focused() || view.mayNotify() !== "granted") return;
+    const last = lines[chat]?.findLast((line) => line.role === "bot");
+    // A run may end without a word.
+    const news = last !== undefined && last.id !== announced.get(chat) && unread(lines[chat], seen[chat]) > 0;
+    const body = fault ? `没做完：${fault}` : news ? cut(plain(last.text), 120) : "";
+    if (!body) return;
+    if (news) announced.set(chat, last.id);
+    view.notify(bot.name, body, () => store.select(chat));
+  });
+}

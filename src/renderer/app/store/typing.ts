@@ -1,0 +1,51 @@
+import { cue } from "../page/cues.ts";
+import type { Sync, Typing } from "./concerns.ts";
+import { ask, type Core } from "./core.ts";
+import { keyOf } from "./keys.ts";
+
+const warmFor = 60_000;
+
+export function createTyping(store: Core & Sync): Typing {
+  const { clock, host, work } = store;
+  /** Bot id to the time of its last warm call. */
+  const warmed = new Map<string, number>();
+
+  /** Warms the Bot's session before a message goes out. */
+  function prime(id: string): void {
+    const { bots, link } = store.snapshot();
+    const bot = bots.find((one) => one.id === id);
+    const now = clock.now();
+    const warm = now - (warmed.get(id) ?? Number.NEGATIVE_INFINITY) < warmFor;
+    if (!bot || bot.room || link.phase !== "ready" || warm) return;
+    warmed.set(id, now);
+    ask(store, "halvex.warm", { sessionKey: keyOf(id) });
+  }
+
+  const setSeeds: Typing["setSeeds"] = (chat, files) =>
+    store.patch(({ seeds }) => ({ seeds: { ...seeds, [chat]: files.length > 0 ? files : undefined } }));
+
+  return {
+    draft(chat, text) {
+      const { drafts, link } = store.snapshot();
+      if (text === (drafts[chat] ?? "")) return;
+      work.typedAt.set(chat, clock.now());
+      if (text) cue(chat, "glance");
+      store.patch({ drafts: { ...drafts, [chat]: text } });
+      store.queueDraft(chat);
+      if (!text) return;
+      if (link.phase === "resting") host.reconnect().catch(() => {});
+      prime(chat);
+    },
+
+    fault: (chat, text) => store.patch(({ faults }) => ({ faults: { ...faults, [chat]: text } })),
+
+    setSeeds,
+    seed: (chat, files) => setSeeds(chat, [...(store.snapshot().seeds[chat] ?? []), ...files]),
+
+    takeSeeds(chat) {
+      const files = store.snapshot().seeds[chat] ?? [];
+      if (files.length > 0) setSeeds(chat, []);
+      return files;
+    },
+  };
+}
