@@ -1,12 +1,48 @@
 // The gateway itself: its configuration, channels, devices, usage, and the Bots' browser.
 
-/** What the application reads of the configuration; a gateway's holds much more. */
+export interface McpServer {
+  url: string;
+  transport: "sse" | "streamable-http";
+  /** A secret stands here as "${<variable>}", never itself. */
+  headers?: Readonly<Record<string, string>>;
+}
+
+/** A stored secret, named by the variable that holds it. */
+export interface SecretRef {
+  source: "env";
+  provider: "default";
+  id: string;
+}
+
+/** A Bot's account on Slack, Telegram or Discord. */
+export interface ChannelSettings {
+  /** Only false switches off. */
+  enabled?: boolean;
+  name?: string;
+  dmPolicy?: "pairing";
+  groupPolicy?: "open";
+  mode?: "socket";
+  botToken?: SecretRef;
+  appToken?: SecretRef;
+  token?: SecretRef;
+}
+
+/** Which Bot answers on which account. */
+export interface Binding {
+  agentId: string;
+  match: { channel: string; accountId: string };
+  comment?: string;
+}
+
+/** What the application reads and writes of the configuration; a gateway's holds much more. */
 export interface GatewayConfig {
   agents?: { defaults?: { userTimezone?: string; model?: { primary?: string } } };
-  mcp?: { servers?: Readonly<Record<string, unknown>> };
-  /** Kind of channel to its settings. */
-  channels?: Readonly<Record<string, unknown>>;
-  bindings?: readonly unknown[];
+  mcp?: { servers?: Readonly<Record<string, McpServer>> };
+  /** By kind: "slack", "telegram", "discord". */
+  channels?: Readonly<
+    Record<string, { enabled?: boolean; accounts?: Readonly<Record<string, ChannelSettings>> }>
+  >;
+  bindings?: readonly Binding[];
 }
 
 export interface ChannelAccount {
@@ -23,6 +59,9 @@ export interface ChannelPairing {
   accountId: string;
   senderId: string;
   senderLabel?: string;
+  /** Some gateways say `id` and `metadata.name` instead. */
+  id?: string;
+  metadata?: { name?: string };
 }
 
 export interface UsageTotals {
@@ -100,7 +139,7 @@ export interface BrowserReply {
 
 export interface SettingsMethods {
   /** `sourceConfig` is what was written; `config` has the defaults, too. */
-  "config.get": () => { hash: string; config: GatewayConfig; sourceConfig?: GatewayConfig };
+  "config.get": () => { hash?: string; config: GatewayConfig; sourceConfig?: GatewayConfig };
   /** `raw` is the JSON text of a merge patch, in which null removes. Refuses an old `baseHash`. */
   "config.patch": (params: {
     raw: string;

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { record, string } from "../../../shared/read.ts";
+import { changeConfig, readConfig } from "../../app/configuration.ts";
 import { messageOf } from "../../app/store/core.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
@@ -11,7 +12,7 @@ const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
 
 /** The time zone by which the Bots' routines run. */
 export function Timezone() {
-  const [{ ready, limited }, { host }] = useStore(({ link }) => ({
+  const [{ ready, limited }, store] = useStore(({ link }) => ({
     ready: link.phase === "ready",
     limited: link.access === "limited",
   }));
@@ -21,14 +22,13 @@ export function Timezone() {
 
   const read = useCallback(async () => {
     try {
-      const answer = record(await host.call("config.get"));
-      const { agents } = record(answer.sourceConfig ?? answer.config);
+      const { agents } = (await readConfig(store.host)).config;
       setZone({ name: string(record(record(agents).defaults).userTimezone) || undefined });
       setProblem("");
     } catch (error) {
       setProblem(messageOf(error));
     }
-  }, [host]);
+  }, [store]);
   useEffect(() => {
     if (ready) void read();
   }, [ready, read]);
@@ -47,12 +47,7 @@ export function Timezone() {
     if (limited || saving.current) return;
     saving.current = true;
     try {
-      const { hash } = record(await host.call("config.get"));
-      await host.call("config.patch", {
-        raw: JSON.stringify({ agents: { defaults: { userTimezone: name } } }),
-        note: "Halvex：通用设置",
-        ...(typeof hash === "string" && { baseHash: hash }),
-      });
+      await changeConfig(store, "通用设置", { agents: { defaults: { userTimezone: name } } });
       await read();
     } catch (error) {
       setProblem(messageOf(error));

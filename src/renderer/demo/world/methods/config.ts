@@ -1,17 +1,8 @@
-import { isRecord, type Raw, record } from "../../../../shared/read.ts";
+import { merged } from "../../../../shared/merged.ts";
+import { list, record } from "../../../../shared/read.ts";
 import type { Methods, Params, Realm } from "../realm.ts";
 import { seedPairing } from "../seeds/config.ts";
 import { minute } from "../seeds/names.ts";
-
-/** Lays a change over a record: null takes a member away, records merge, everything else replaces. */
-export function merged(before: Raw, change: Raw): Raw {
-  const next = new Map(Object.entries(before));
-  for (const [name, value] of Object.entries(change)) {
-    if (value === null) next.delete(name);
-    else next.set(name, isRecord(value) ? merged(record(next.get(name)), value) : value);
-  }
-  return Object.fromEntries(next);
-}
 
 export function configMethods(realm: Realm): Methods {
   let revision = 1;
@@ -26,10 +17,10 @@ export function configMethods(realm: Realm): Methods {
   return {
     "config.get": () => ({ hash: hash(), config: realm.config }),
 
-    "config.patch"({ raw, baseHash }) {
+    "config.patch"({ raw, baseHash, replacePaths }) {
       if (baseHash !== undefined && baseHash !== hash()) throw new Error("设置刚刚在别处改过了，再试一次");
       const change: unknown = JSON.parse(typeof raw === "string" ? raw : "{}");
-      realm.config = merged(realm.config, record(change));
+      realm.config = merged(realm.config, record(change), list(replacePaths));
       revision += 1;
       return {};
     },
