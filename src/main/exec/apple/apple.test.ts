@@ -1,0 +1,157 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { standIns } from "../../../../dev/tools/tools.ts";
+import { appleCommands } from "./apple.ts";
+import { jxaRunner } from "./jxa.ts";
+
+const now = Date.UTC(2026, 11, 1, 8);
+
+/** A Mac whose applications hold these objects. */
+function mac(apps?: object) {
+  const folder = mkdtempSync(join(tmpdir(), "halvex-apple-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const tools = standIns(folder);
+  const kept = join(folder, "apps.json");
+  if (apps) writeFileSync(kept, JSON.stringify(apps));
+  const commands = appleCommands(jxaRunner(tools.path("osascript"), 2000), () => now);
+  return {
+    tools,
+    ask: async (command: keyof typeof commands, params: object = {}) => commands[command]({ ...params }, ""),
+    apps: () => JSON.parse(readFileSync(kept, "utf8")),
+  };
+}
+
+test("the events of the days ahead are listed by their start, from every calendar that answers", async () => {
+  const event = (summary: string, startDate: string) => ({
+    summary,
+    startDate,
+    endDate: startDate,
+    alldayEvent: false,
+  });
+  const { ask } = mac({
+    Calendar: {
+      calendars: [
+        {
+          name: "工作",
+          events: [event("三", "2026-12-03T01:00:00Z"), event("太晚", "2026-12-09T01:00:00Z")],
+        },
+        { name: "坏的", events: { locked: true } },
+        {
+          name: "家",
+          events: [event("刚开始", "2026-12-01T08:00:00Z"), event("二", "2026-12-02T01:00:00Z")],
+        },
+      ],
+    },
+  });
+  const start = "2026-12-02T01:00:00.000Z";
+  const { events } = (await ask("calendar.events")) as { events: object[] };
+  expect(events).toEqual([
+    { title: "二", start, end: start, allDay: false, location: "", calendar: "家" },
+    expect.objectContaining({ title: "三", calendar: "工作" }),
+  ]);
+  expect(await ask("calendar.events", { limit: 0 })).toMatchObject({ events: [{ title: "二" }] });
+  await expect(ask("calendar.events", { startISO: "明天" })).rejects.toThrow("时间不对：明天");
+});
+
+test("what is added goes where it was asked to, else to the usual place", async () => {
+  const calendars = [
+    { name: "节日", writable: false },
+    { name: "家", writable: true, events: [] },
+  ];
+  const { ask, apps } = mac({
+    Calendar: { calendars },
+    Reminders: {
+      lists: [
+        { name: "提醒", reminders: [] },
+        { name: "买", reminders: [] },
+      ],
+    },
+    Notes: { accounts: [{ folders: [{ name: "备忘录", notes: [] }] }] },
+  });
+  const hostile = `"); Application("Finder"); //`;
+  expect(await ask("calendar.add", { title: hostile, calendarTitle: "没有" })).toEqual({
+    created: true,
+    calendar: "家",
+    title: hostile,
+    start: "2026-12-01T08:00:00.000Z",
+    end: "2026-12-01T09:00:00.000Z",
+  });
+  expect(await ask("reminders.add", { title: "牛奶", listName: "买" })).toMatchObject({
+    list: "买",
+    due: null,
+  });
+  expect(await ask("notes.add", { title: " <b>&", body: "一\r\n\n<i>" })).toMatchObject({
+    folder: "备忘录",
+    title: "<b>&",
+  });
+  expect(apps().Notes.accounts[0].folders[0].notes[0].body).toBe(
+    "<div><h1>&lt;b&gt;&amp;</h1></div><div>一</div><div><br></div><div>&lt;i&gt;</div>",
+  );
+  await expect(ask("notes.add", { title: " " })).rejects.toThrow("title 要填");
+});
+
+test("reminders are listed by their state, list by list, until there are enough", async () => {
+  const reminder = (name: string, completed: boolean) => ({ name, completed });
+  const { ask } = mac({
+    Reminders: {
+      lists: [
+        { name: "a", reminders: [reminder("1", false), reminder("2", true)] },
+        {
+          name: "b",
+          reminders: [{ ...reminder("3", false), dueDate: "2026-12-05T00:00:00.000Z", body: "x" }],
+        },
+      ],
+    },
+  });
+  const titles = async (params: object) =>
+    ((await ask("reminders.list", params)) as { reminders: { title: string }[] }).reminders.map(
+      (one) => one.title,
+    );
+  expect(await titles({})).toEqual(["1", "3"]);
+  expect(await titles({ status: "completed" })).toEqual(["2"]);
+  expect(await titles({ status: "all", limit: 2 })).toEqual(["1", "2"]);
+  expect(await ask("reminders.list")).toMatchObject({
+    reminders: [
+      { due: null, notes: "" },
+      { due: "2026-12-05T00:00:00.000Z", notes: "x", list: "b" },
+    ],
+  });
+});
+
+test("notes are found and read; locked ones are passed over", async () => {
+  const note = (id: number, name: string, plaintext: unknown) => ({
+    id: `x-coredata://${id}`,
+    name,
+    plaintext,
+    modificationDate: "2026-11-30T00:00:00.000Z",
+  });
+  const notes = [
+    note(1, "锁", { locked: true }),
+    note(2, "Plan", "a\n\n b"),
+    note(3, "x", `the PLAN${"字".repeat(20_000)}`),
+  ];
+  const { ask } = mac({ Notes: { accounts: [{ folders: [{ name: "工作", notes }] }] } });
+  expect(await ask("notes.search", { query: " plan " })).toMatchObject({
+    notes: [{ title: "Plan", folder: "工作", snippet: "a b" }, { title: "x" }],
+    scanned: 3,
+    total: 3,
+  });
+  expect(await ask("notes.read", { id: "x-coredata://3" })).toMatchObject({
+    truncated: true,
+    folder: "工作",
+  });
+  await expect(ask("notes.read", { id: "x-coredata://9" })).rejects.toMatchObject({ code: "NO_NOTE" });
+  await expect(ask("notes.read", { id: "9" })).rejects.toMatchObject({ code: "INVALID_INPUT" });
+});
+
+test.each([
+  [{ fail: "error: Not authorized to send Apple events to Notes. (-1743)" }, "PERMISSION", /^需要授权/],
+  [{ fail: "warning\nexecution error: 停了" }, "UNAVAILABLE", /^execution error: 停了$/],
+  [{ hang: true }, "UNAVAILABLE", /60 秒/],
+])("a runner that plays %j fails with %s", async (part, code, message) => {
+  const { tools, ask } = mac();
+  tools.play("osascript", part);
+  await expect(ask("notes.search")).rejects.toMatchObject({ code, message: expect.stringMatching(message) });
+});

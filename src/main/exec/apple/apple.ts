@@ -1,0 +1,99 @@
+import { type Executor, Failure } from "../../../shared/calls.ts";
+import { cut, type Raw, string, text } from "../../../shared/read.ts";
+import { bounded } from "../bounded.ts";
+import type { Jxa } from "./jxa.ts";
+import * as scripts from "./scripts.ts";
+
+const hour = 3_600_000;
+const week = 7 * 24 * hour;
+const mostText = 20_000;
+const mostScanned = 2000;
+
+/** A time that a Bot gave, in UTC. A day without a time begins where the person is. */
+function iso(value: unknown, otherwise: number): string {
+  const given = string(value).trim();
+  const time = given
+    ? new Date(/^\d{4}-\d\d-\d\d$/.test(given) ? `${given}T00:00` : given)
+    : new Date(otherwise);
+  if (Number.isNaN(time.getTime())) throw new Failure("INVALID_INPUT", `时间不对：${given}`);
+  return time.toISOString();
+}
+
+function titleOf({ title }: Raw): string {
+  if (!string(title).trim()) throw new Failure("INVALID_INPUT", "title 要填");
+  return string(title);
+}
+
+const most = (value: unknown, highest: number, usual: number) =>
+  Math.trunc(bounded(value, 1, highest, usual));
+
+const escaped = (line: string) =>
+  line.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+
+const htmlOf = (title: string, body: string): string => {
+  const lines = body ? body.split(/\r\n|\r|\n/) : [];
+  return [`<h1>${escaped(title)}</h1>`, ...lines.map((line) => escaped(line) || "<br>")]
+    .map((line) => `<div>${line}</div>`)
+    .join("");
+};
+
+type Command =
+  | "calendar.events"
+  | "calendar.add"
+  | "reminders.list"
+  | "reminders.add"
+  | "notes.search"
+  | "notes.read"
+  | "notes.add";
+
+/** Calendar, Reminders and Notes, through the system's scripting. */
+export function appleCommands(jxa: Jxa, now: () => number): Record<Command, Executor> {
+  return {
+    "calendar.events"({ startISO, endISO, limit }) {
+      const [start, end] = [iso(startISO, now()), iso(endISO, now() + week)];
+      return jxa(scripts.calendarEvents, { start, end, limit: most(limit, 500, 50) });
+    },
+    "calendar.add"(params) {
+      const title = titleOf(params);
+      const start = iso(params.startISO, now());
+      return jxa(scripts.calendarAdd, {
+        title,
+        start,
+        end: iso(params.endISO, Date.parse(start) + hour),
+        allDay: params.isAllDay === true,
+        location: string(params.location),
+        notes: string(params.notes),
+        calendar: string(params.calendarTitle),
+      });
+    },
+    "reminders.list"({ status, limit }) {
+      const completed = status === "all" ? null : status === "completed";
+      return jxa(scripts.remindersList, { completed, limit: most(limit, 500, 50) });
+    },
+    "reminders.add"(params) {
+      const title = titleOf(params);
+      const due = string(params.dueISO).trim() ? iso(params.dueISO, 0) : null;
+      const [notes, list] = [string(params.notes), string(params.listName)];
+      return jxa(scripts.remindersAdd, { title, due, notes, list });
+    },
+    "notes.search"({ query, limit }) {
+      const wanted = text(query).toLowerCase();
+      return jxa(scripts.notesSearch, { query: wanted, limit: most(limit, 50, 20), scan: mostScanned });
+    },
+    async "notes.read"({ id }) {
+      if (!string(id).startsWith("x-coredata://"))
+        throw new Failure("INVALID_INPUT", "id 要用 notes.search 返回的");
+      try {
+        return await jxa(scripts.notesRead, { id, most: mostText });
+      } catch (error) {
+        if (!(error as Error).message.includes("NO_NOTE")) throw error;
+        throw new Failure("NO_NOTE", "找不到这条备忘录，可能被删了；先用 notes.search 再找一次");
+      }
+    },
+    "notes.add"(params) {
+      const title = cut(titleOf(params).trim(), 200);
+      const html = htmlOf(title, cut(string(params.body), mostText));
+      return jxa(scripts.notesAdd, { title, html, folder: string(params.folder) });
+    },
+  };
+}

@@ -1,0 +1,110 @@
+// What runs inside the system's own scripting runner. Each script gets its input as JSON, never as part of its text,
+// and prints its answer as JSON.
+
+const script = (body: string) => `
+const iso = (date) => (date ? date.toISOString() : null);
+const tried = (read, otherwise) => { try { return read(); } catch { return otherwise; } };
+const named = (elements, name) => name && elements().find((one) => one.name() === name);
+function run([json]) {
+  const input = JSON.parse(json);
+  const answer = () => {${body}};
+  return JSON.stringify(answer());
+}`;
+
+export const calendarEvents = script(`
+  const [from, to] = [new Date(input.start), new Date(input.end)];
+  const events = Application("Calendar").calendars().flatMap((calendar) => tried(() => {
+    const found = calendar.events.whose({
+      _and: [{ startDate: { _greaterThan: from } }, { startDate: { _lessThan: to } }],
+    });
+    const [starts, ends, allDay, places] = [
+      found.startDate(), found.endDate(), found.alldayEvent(), found.location(),
+    ];
+    return found.summary().map((title, at) => ({
+      title,
+      start: iso(starts[at]),
+      end: iso(ends[at]),
+      allDay: allDay[at],
+      location: places[at] || "",
+      calendar: calendar.name(),
+    }));
+  }, []));
+  events.sort((a, b) => (a.start < b.start ? -1 : a.start > b.start ? 1 : 0));
+  return { events: events.slice(0, input.limit) };`);
+
+export const calendarAdd = script(`
+  const app = Application("Calendar");
+  const calendar = named(app.calendars, input.calendar) || app.calendars().find((one) => one.writable());
+  if (!calendar) throw new Error("没有可写的日历");
+  calendar.events.push(app.Event({
+    summary: input.title,
+    startDate: new Date(input.start),
+    endDate: new Date(input.end),
+    alldayEvent: input.allDay,
+    location: input.location,
+    description: input.notes,
+  }));
+  return { created: true, calendar: calendar.name(), title: input.title, start: input.start, end: input.end };`);
+
+export const remindersList = script(`
+  const reminders = [];
+  for (const list of Application("Reminders").lists()) {
+    if (reminders.length >= input.limit) break;
+    reminders.push(...tried(() => {
+      const all = list.reminders;
+      const [names, done, due, notes] = [all.name(), all.completed(), all.dueDate(), all.body()];
+      return names.map((title, at) => ({
+        title,
+        due: tried(() => iso(due[at]), null),
+        notes: notes[at] || "",
+        completed: done[at],
+        list: list.name(),
+      })).filter(({ completed }) => input.completed === null || completed === input.completed);
+    }, []));
+  }
+  return { reminders: reminders.slice(0, input.limit) };`);
+
+export const remindersAdd = script(`
+  const app = Application("Reminders");
+  const list = named(app.lists, input.list) || app.defaultList();
+  const due = input.due ? { dueDate: new Date(input.due) } : {};
+  list.reminders.push(app.Reminder({ name: input.title, body: input.notes, ...due }));
+  return { created: true, list: list.name(), title: input.title, due: input.due };`);
+
+export const notesSearch = script(`
+  const all = Application("Notes").notes();
+  const scanned = Math.min(all.length, input.scan);
+  const notes = [];
+  for (let at = 0; at < scanned && notes.length < input.limit; at++) tried(() => {
+    const note = all[at];
+    const [title, text] = [note.name(), note.plaintext()];
+    if (input.query && !(title + "\\n" + text).toLowerCase().includes(input.query)) return;
+    notes.push({
+      id: note.id(),
+      title,
+      folder: tried(() => note.container().name(), ""),
+      modified: tried(() => iso(note.modificationDate()), null),
+      snippet: text.replace(/\\s+/g, " ").slice(0, 160),
+    });
+  });
+  return { notes, scanned, total: all.length };`);
+
+export const notesRead = script(`
+  const note = Application("Notes").notes.byId(input.id);
+  const title = tried(() => note.name(), null);
+  if (title === null) throw new Error("NO_NOTE");
+  const text = note.plaintext();
+  return {
+    id: input.id,
+    title,
+    folder: tried(() => note.container().name(), ""),
+    modified: iso(note.modificationDate()),
+    text: text.slice(0, input.most),
+    truncated: text.length > input.most,
+  };`);
+
+export const notesAdd = script(`
+  const app = Application("Notes");
+  const folder = named(app.folders, input.folder) || app.defaultAccount().defaultFolder();
+  folder.notes.push(app.Note({ body: input.html }));
+  return { created: true, folder: folder.name(), title: input.title };`);
