@@ -4,7 +4,9 @@ import { createRoot } from "react-dom/client";
 import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
 import { keyOf } from "../../src/renderer/app/store/keys.ts";
 import { createStore, setStore } from "../../src/renderer/app/store/store.ts";
+import { pageOf } from "../../src/renderer/ui/app/page.ts";
 import { Chat } from "../../src/renderer/ui/chat/Chat.tsx";
+import { PageOf } from "../../src/renderer/ui/kit/page.ts";
 import { channels, listeners } from "../../src/shared/channels.ts";
 import { createHost } from "../../src/shared/host.ts";
 import type { Bench } from "./texts.ts";
@@ -58,4 +60,8 @@ const page: Bench = {
 
 globalThis.bench = page;
 
-createRoot(document.getElementById("root")!).render(<Chat onPanel={() => {}} />);
+createRoot(document.getElementById("root")!).render(
+  <PageOf value={pageOf(store)}>
+    <Chat onPanel={() => {}} />
+  </PageOf>,
+);

@@ -5,15 +5,15 @@ import { createRoot } from "react-dom/client";
 import type { Host } from "../shared/channels.ts";
 import { newTurn } from "./app/model/live.ts";
 import { installFollow } from "./app/page/follow.ts";
-import { keepThumb, thumbOf } from "./app/page/thumbs.ts";
 import { keyOf } from "./app/store/keys.ts";
 import { createStore, setStore } from "./app/store/store.ts";
 import { App } from "./ui/app/App.tsx";
 import { Guard } from "./ui/app/Guard.tsx";
+import { pageOf } from "./ui/app/page.ts";
 import { Solo } from "./ui/app/Solo.tsx";
 import { useDevice } from "./ui/entry/device.ts";
 import { initials } from "./ui/kit/initials.ts";
-import { Thumbs } from "./ui/kit/Picture.tsx";
+import { PageOf } from "./ui/kit/page.ts";
 import { Me } from "./ui/kit/Stack.tsx";
 import { installCopying } from "./ui/message/copying.ts";
 
@@ -58,17 +58,17 @@ async function rootOf(): Promise<ReactNode> {
 // Where no Bots are known, only the link tells whether this is the first start.
 if (store.snapshot().bots.length === 0) await host.state().catch(() => {});
 
-const thumbs = { thumbOf, keepThumb };
+const page = pageOf(store);
 
-/** What every window page hands to the kit. */
+/** What every window page hands to its parts. */
 const Page = ({ children }: { children: ReactNode }) => (
-  <Thumbs value={thumbs}>
+  <PageOf value={page}>
     <Me value={initials(useDevice())}>
       <Guard title="窗口没能显示出来" action="重新载入" onAgain={() => location.reload()}>
         {children}
       </Guard>
     </Me>
-  </Thumbs>
+  </PageOf>
 );
 
 createRoot(document.getElementById("root")!).render(<Page>{await rootOf()}</Page>);

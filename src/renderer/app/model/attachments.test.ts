@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { base64, fromBase64, jpegName } from "./attachments.ts";
+import { base64, fromBase64, jpegName, sizeText } from "./attachments.ts";
 
 test("bytes of any length survive base64", () => {
   for (const length of [0, 1, 2, 32_767, 32_768, 70_001]) {
@@ -16,4 +16,13 @@ test.each([
   ["照片.", "照片.jpg"],
 ])("%s becomes %s", (name, jpeg) => {
   expect(jpegName(name)).toBe(jpeg);
+});
+
+test.each([
+  [1023, "1023 B"],
+  [5120, "5.0 KB"],
+  [20_480, "20 KB"],
+  [1_572_864, "1.5 MB"],
+])("%i bytes read %s", (bytes, words) => {
+  expect(sizeText(bytes)).toBe(words);
 });

@@ -19,6 +19,21 @@ export interface Attachment {
   blob?: FileBytes;
 }
 
+/** What is remembered of a file that was sent. */
+export interface SentItem {
+  name: string;
+  image: boolean;
+  /** In bytes. */
+  size: number;
+  /** The data address of a JPEG picture. */
+  preview?: string;
+  /** The picture's own size in pixels. */
+  width?: number;
+  height?: number;
+  /** What a small readable file says. */
+  text?: string;
+}
+
 export const inlineLimit = 6 * 1024 * 1024;
 export const imageLimit = 5.5 * 1024 * 1024;
 export const uploadLimit = 100 * 1024 * 1024;
@@ -62,3 +77,11 @@ export const base64 = (bytes: Uint8Array): string => (bytes as Encoding).toBase6
 export const fromBase64 = (text: string): Uint8Array<ArrayBuffer> =>
   (Uint8Array as Decoding).fromBase64?.(text) ??
   Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
+
+/** A size as people read it. */
+export function sizeText(bytes?: number): string {
+  if (bytes === undefined) return "";
+  if (bytes < 1024) return `${bytes} B`;
+  if (bytes < 1024 ** 2) return `${(bytes / 1024).toFixed(bytes < 10_240 ? 1 : 0)} KB`;
+  return `${(bytes / 1024 ** 2).toFixed(1)} MB`;
+}

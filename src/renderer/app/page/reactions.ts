@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from "react";
 import { list, number, record, records, text } from "../../../shared/read.ts";
+import type { ReactionChip } from "../model/reactions.ts";
 import { equal } from "../model/same.ts";
 import { createSignal, type Page, readJson, thisPage, write } from "./page.ts";
 
@@ -8,15 +9,6 @@ export interface ReactionSummary {
   emoji: string;
   count: number;
   identities: { id: string; label?: string }[];
-}
-
-/** What the bar under a line shows. */
-export interface ReactionChip {
-  emoji: string;
-  count: number;
-  mine: boolean;
-  /** "你" for the person. */
-  names: string[];
 }
 
 const tableKey = "halvex.reactions.native";
@@ -197,20 +189,18 @@ export function createReactions({ storage, clock }: Page) {
 
 const page = createReactions(thisPage);
 
-export const {
-  summaries,
-  put,
-  putChat,
-  mineOf,
-  groups,
-  justLanded,
-  remember,
-  recentList,
-  pinnedList,
-  togglePin,
-  barEmojis,
-} = page;
+export const { summaries, put, putChat, mineOf, groups, justLanded, remember } = page;
 
-/** Redraws when this line's reactions change; without a key, when anything here does. */
-export const useReactions = (key?: string): unknown =>
-  useSyncExternalStore(page.subscribe, () => (key === undefined ? page.version() : page.shown(key)));
+/** The emojis that the person likes to react with. */
+export const favorites = {
+  get: page.version,
+  subscribe: page.subscribe,
+  bar: page.barEmojis,
+  pinned: page.pinnedList,
+  recent: page.recentList,
+  togglePin: page.togglePin,
+};
+
+/** Redraws when this line's reactions change. */
+export const useReactions = (key: string): unknown =>
+  useSyncExternalStore(page.subscribe, () => page.shown(key));

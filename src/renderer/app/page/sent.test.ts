@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../model/attachments.ts";
 import type { StoredValue } from "./database.ts";
-import { createSent, sizeOf } from "./sent.ts";
+import { createSent } from "./sent.ts";
 
 function memoryShelf(value?: unknown): StoredValue & { value: unknown } {
   return {
@@ -78,13 +78,4 @@ test("windows that send side by side keep each other's records", async () => {
   }
   expect(shelf.value).toHaveLength(200);
   expect(shelf.value).toMatchObject({ 0: { text: "一", at: 1 }, 199: { text: "二", at: 100 } });
-});
-
-test.each([
-  [1023, "1023 B"],
-  [5120, "5.0 KB"],
-  [20_480, "20 KB"],
-  [1_572_864, "1.5 MB"],
-])("%i bytes read %s", (bytes, words) => {
-  expect(sizeOf(bytes)).toBe(words);
 });

@@ -1,6 +1,5 @@
-import { useSyncExternalStore } from "react";
 import { isRecord, list } from "../../../shared/read.ts";
-import { type Attachment, fromBase64 } from "../model/attachments.ts";
+import { type Attachment, fromBase64, type SentItem } from "../model/attachments.ts";
 import { type StoredValue, storedValue } from "./database.ts";
 import { createSignal } from "./page.ts";
 import { jpegAddress, toJpeg } from "./pictures.ts";
@@ -11,20 +10,6 @@ export interface SentRecord {
   text: string;
   at: number;
   items: SentItem[];
-}
-
-export interface SentItem {
-  name: string;
-  image: boolean;
-  /** In bytes. */
-  size: number;
-  /** The data address of a JPEG picture. */
-  preview?: string;
-  /** The picture's own size in pixels. */
-  width?: number;
-  height?: number;
-  /** What a small readable file says. */
-  text?: string;
 }
 
 const most = 200;
@@ -120,12 +105,5 @@ const page = createSent(storedValue("halvex-sent", "records", "list"));
 
 export const { remember, sentFor } = page;
 
-/** Redraws when the records change. */
-export const useSent = (): unknown => useSyncExternalStore(page.subscribe, page.list);
-
-export function sizeOf(bytes?: number): string {
-  if (bytes === undefined) return "";
-  if (bytes < 1024) return `${bytes} B`;
-  if (bytes < 1024 ** 2) return `${(bytes / 1024).toFixed(bytes < 10_240 ? 1 : 0)} KB`;
-  return `${(bytes / 1024 ** 2).toFixed(1)} MB`;
-}
+/** The records, for whoever draws messages. */
+export const sentFiles = { get: page.list, subscribe: page.subscribe, of: page.sentFor };

@@ -1,5 +1,6 @@
 import { list, type Raw, record, string } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
+import type { Bot } from "../model/bots.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import {
   mergeSummaries,
@@ -14,7 +15,6 @@ import { type Core, isBusy } from "./core.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
 import { replyEnded } from "./replies.ts";
 import { changesRoom, faultOf } from "./runs.ts";
-import type { Bot } from "./state.ts";
 
 const textIn = (value: unknown): string | undefined => string(value) || undefined;
 

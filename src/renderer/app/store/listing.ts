@@ -1,6 +1,7 @@
 import { wait } from "../../../shared/clock.ts";
 import type { Params } from "../../../shared/methods.ts";
 import { list, type Raw, record, records, text } from "../../../shared/read.ts";
+import type { Bot } from "../model/bots.ts";
 import { avatarToLook, fallbackLook } from "../model/looks.ts";
 import { isRoom, type Room, roomId, roomsFrom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
@@ -8,7 +9,7 @@ import type { History, Listing, Rooms, Sending, Threads } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
 import { idOf, keyOf } from "./keys.ts";
 import { singleFlight } from "./single-flight.ts";
-import type { Bot, StoreState } from "./state.ts";
+import type { StoreState } from "./state.ts";
 
 const burst = 800;
 /** So long a gateway that could not list its Bots is left alone. */

@@ -2,10 +2,11 @@ import type { Approval, Decision } from "../../../shared/records.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine } from "../model/lines.ts";
 import type { Look } from "../model/looks.ts";
+import type { PreviewSource } from "../model/preview.ts";
 import type { Room } from "../model/rooms.ts";
 import type { Artifact, CheckIn, RoutineRun } from "../model/routines.ts";
 import type { Core } from "./core.ts";
-import type { Pin, Prefs, PreviewSource, Quote, SidebarGroup } from "./state.ts";
+import type { Pin, Prefs, Quote, SidebarGroup } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
 
 /** Which Bots and rooms there are: `listing.ts`. */

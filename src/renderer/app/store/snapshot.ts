@@ -1,11 +1,11 @@
 import type { Clock } from "../../../shared/clock.ts";
 import { isRecord, list, number, record } from "../../../shared/read.ts";
 import type { Place } from "../../../shared/records.ts";
+import type { Bot } from "../model/bots.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { fallbackLook, lookOf } from "../model/looks.ts";
 import type { Room } from "../model/rooms.ts";
 import { type KeyStorage, readJson, thisPage, write } from "../page/page.ts";
-import type { Bot } from "./state.ts";
 
 /** The last listing and the ends of the chats, for a window's first paint. */
 export interface Snapshot {

@@ -1,19 +1,11 @@
 import type { Approval, LinkState, NodeStatus, TrailEntry } from "../../../shared/records.ts";
 import type { Attachment } from "../model/attachments.ts";
+import type { Bot } from "../model/bots.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
 import type { LiveTurn } from "../model/live.ts";
-import type { Look } from "../model/looks.ts";
+import type { PreviewSource } from "../model/preview.ts";
 import type { Profile } from "../model/profile.ts";
 import type { Artifact, CheckIn, Routine } from "../model/routines.ts";
-
-/** One entry of the sidebar: an agent of the gateway, or a room with the id "room:<gid>". */
-export interface Bot {
-  id: string;
-  name: string;
-  look: Look;
-  members?: string[];
-  room?: true;
-}
 
 export interface SidebarGroup {
   id: string;
@@ -72,17 +64,6 @@ export interface ThreadInfo {
   preview?: string;
   /** The line under which a reply thread was opened. */
   from?: string;
-}
-
-/** What a file preview shows; it carries rows, text or load. */
-export interface PreviewSource {
-  name: string;
-  label?: string;
-  rows?: string[][];
-  text?: string;
-  load?(): Promise<string>;
-  save?(): Promise<unknown>;
-  reveal?(): Promise<boolean>;
 }
 
 type PerChat<T> = Readonly<Record<string, T>>;

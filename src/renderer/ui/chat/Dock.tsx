@@ -1,6 +1,6 @@
 import { useMemo } from "react";
+import type { Bot } from "../../app/model/bots.ts";
 import { fallbackStarters } from "../../app/model/profile.ts";
-import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Composer, type SlashCommand } from "../composer/Composer.tsx";
 import { Button } from "../kit/Button.tsx";

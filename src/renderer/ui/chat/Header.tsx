@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
+import type { Bot } from "../../app/model/bots.ts";
 import { useCue } from "../../app/page/cues.ts";
-import type { Bot } from "../../app/store/state.ts";
 import { unread } from "../../app/store/status.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { OnPanel } from "../app/panel.ts";

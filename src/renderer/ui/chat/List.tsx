@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import type { Bot, StoreState } from "../../app/store/state.ts";
+import type { Bot } from "../../app/model/bots.ts";
+import type { StoreState } from "../../app/store/state.ts";
 import { unread } from "../../app/store/status.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Book } from "./Book.tsx";

@@ -1,5 +1,5 @@
 import { useCallback, useState } from "react";
-import type { Bot } from "../../app/store/state.ts";
+import type { Bot } from "../../app/model/bots.ts";
 import styles from "./List.module.css";
 import { List } from "./List.tsx";
 import { type View, ViewOf } from "./view.ts";

@@ -1,5 +1,5 @@
 import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
-import { groups, mineOf, reactionKey, useReactions } from "../../app/page/reactions.ts";
+import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/page/reactions.ts";
 import { RoutineTag } from "../later.tsx";
 import { accessOf } from "../message/access.ts";
 import { BotBody } from "../message/BotBody.tsx";
@@ -24,7 +24,7 @@ export function BotMessage({ line }: { line: BotLine }) {
   const key = reactionKey(chat, line.id);
   useReactions(key);
   const chips = groups(key, line.reaction === undefined ? undefined : { emoji: line.reaction, mine: true });
-  const access = accessOf(store, chat, line);
+  const access = accessOf(store, chat, line, store.artifactNamed);
   const { read, onSave } = access;
   const react = (emoji?: string) => store.react(chat, line, emoji);
   return (
@@ -44,6 +44,7 @@ export function BotMessage({ line }: { line: BotLine }) {
             groups={chips}
             side="bot"
             reactKey={key}
+            landed={(emoji) => justLanded(key, emoji)}
             onToggle={(emoji) => react(emoji === mineOf(key, line.reaction) ? undefined : emoji)}
           />
         }
@@ -78,7 +79,9 @@ export function UserMessage({ line, looking = false }: { line: UserLine; looking
         line={line}
         onMedia={(at, autoPlay) => view.set({ media: { line, at, autoPlay } })}
         onOpen={(file) => view.set({ file })}
-        badge={<ReactionRow groups={chips} side="user" reactKey={key} />}
+        badge={
+          <ReactionRow groups={chips} side="user" reactKey={key} landed={(emoji) => justLanded(key, emoji)} />
+        }
         tools={(text) => (
           <Tools
             side="user"

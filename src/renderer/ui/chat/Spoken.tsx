@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, use } from "react";
-import type { Roster } from "../entry/roster.ts";
+import type { Roster } from "../../app/model/bots.ts";
 import { nameColor, SpeakerFace } from "../message/Speaker.tsx";
 import type { Row } from "./rows.ts";
 import styles from "./Spoken.module.css";

@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
+import { rosterOf } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/store/keys.ts";
 import { useStore } from "../../app/store/store.ts";
-import { rosterOf } from "../entry/roster.ts";
 import { createRows } from "./rows.ts";
 import { nobody } from "./Spoken.tsx";
 import { useView } from "./view.ts";

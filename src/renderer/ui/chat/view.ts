@@ -1,9 +1,9 @@
 import { createContext, use, useSyncExternalStore } from "react";
 import type { Asset, BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
+import type { PreviewSource } from "../../app/model/preview.ts";
 import { createSignal } from "../../app/page/page.ts";
 import { messageOf } from "../../app/store/core.ts";
 import type { Store } from "../../app/store/ops.ts";
-import type { PreviewSource } from "../../app/store/state.ts";
 import type { OnPanel } from "../app/panel.ts";
 
 /** What the screen shows of a chat beyond the conversation itself. */

@@ -1,6 +1,6 @@
 import { memo, useState } from "react";
 import type { Attachment } from "../../app/model/attachments.ts";
-import { sizeOf } from "../../app/page/sent.ts";
+import { sizeText } from "../../app/model/attachments.ts";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { shimmer } from "../kit/Skeleton.tsx";
@@ -60,7 +60,7 @@ const Tile = memo(function Tile({ file: { name, type, mimeType, content, size } 
       <span className={styles.name} title={name}>
         {name}
       </span>
-      <small>{sizeOf(size)}</small>
+      <small>{sizeText(size)}</small>
     </span>
   );
 });

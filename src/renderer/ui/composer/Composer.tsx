@@ -1,6 +1,6 @@
 import { type MouseEvent, memo, type Ref, useEffect, useLayoutEffect, useRef, useState } from "react";
+import type { Bot } from "../../app/model/bots.ts";
 import { hearPage } from "../../app/page/events.ts";
-import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { composing } from "../kit/keys.ts";
 import { DictateBar, DictateButton } from "../later.tsx";

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useId, useMemo, useState } from "react";
 import { record, records, worded } from "../../../shared/read.ts";
+import type { Bot } from "../../app/model/bots.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
-import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Icon } from "../kit/Icon.tsx";

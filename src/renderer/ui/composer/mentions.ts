@@ -1,5 +1,5 @@
+import type { Bot } from "../../app/model/bots.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
-import type { Bot } from "../../app/store/state.ts";
 import type { AppTarget } from "../message/apps.ts";
 
 const most = 10;

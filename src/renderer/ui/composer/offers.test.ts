@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../../app/model/attachments.ts";
-import type { Bot } from "../../app/store/state.ts";
+import type { Bot } from "../../app/model/bots.ts";
 import { appsOf } from "../message/apps.ts";
 import { beginning, skillCommand, slashOf } from "./commands.ts";
 import { hintFor } from "./hints.ts";

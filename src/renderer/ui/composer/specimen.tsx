@@ -2,9 +2,11 @@ import { useState } from "react";
 import { createRoot } from "react-dom/client";
 import "../kit/tokens.css";
 import "../kit/base.css";
+import { rosterOf } from "../../app/model/bots.ts";
 import { createStore, setStore, useStore } from "../../app/store/store.ts";
 import { demoHost } from "../../demo/host.ts";
-import { rosterOf } from "../entry/roster.ts";
+import { pageOf } from "../app/page.ts";
+import { PageOf } from "../kit/page.ts";
 import { toneStyle } from "../message/tone.ts";
 import { Composer, type SlashCommand } from "./Composer.tsx";
 
@@ -62,4 +64,10 @@ function Page() {
 }
 
 const root = document.getElementById("root");
-if (root) createRoot(root).render(<Page />);
+if (root) {
+  createRoot(root).render(
+    <PageOf value={pageOf(store)}>
+      <Page />
+    </PageOf>,
+  );
+}

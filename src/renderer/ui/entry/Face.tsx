@@ -1,9 +1,9 @@
+import type { Bot } from "../../app/model/bots.ts";
+import { rosterOf } from "../../app/model/bots.ts";
 import type { Cue, Mood } from "../../app/model/mood.ts";
-import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Stack } from "../kit/Stack.tsx";
-import { rosterOf } from "./roster.ts";
 
 export interface FaceProps {
   bot: Bot;

@@ -1,24 +1,8 @@
-import {
-  type ComponentProps,
-  type CSSProperties,
-  createContext,
-  use,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from "react";
+import { type ComponentProps, type CSSProperties, useLayoutEffect, useRef, useState } from "react";
 import { classes } from "./classes.ts";
 import styles from "./Picture.module.css";
+import { useThumbs } from "./page.ts";
 import { shimmer } from "./Skeleton.tsx";
-
-/** The tiny pictures that stand in for a picture until it has loaded; the page hands them to the kit. */
-export interface ThumbStore {
-  thumbOf(id: string): string | undefined;
-  keepThumb(id: string, picture: HTMLImageElement): void;
-}
-
-/** Set once at the root of a page: `<Thumbs value={…}>`. */
-export const Thumbs = createContext<ThumbStore>({ thumbOf: () => undefined, keepThumb: () => {} });
 
 export interface FadeImgProps extends ComponentProps<"img"> {
   /** Under which a tiny version is kept for `BlurHold`. */
@@ -27,7 +11,7 @@ export interface FadeImgProps extends ComponentProps<"img"> {
 
 /** A picture that clears from a blur when it is ready, and at once when it was there already. */
 export function FadeImg({ thumb, className, onLoad, ...rest }: FadeImgProps) {
-  const { keepThumb } = use(Thumbs);
+  const { keepThumb } = useThumbs();
   const image = useRef<HTMLImageElement>(null);
   const shown = `${thumb} ${rest.src}`;
   const [ready, setReady] = useState<string>();
@@ -63,7 +47,7 @@ export interface BlurHoldProps {
 
 /** What stands where a picture is still loading; a `FadeImg` of the same picture goes over it. */
 export function BlurHold({ thumb, className, style }: BlurHoldProps) {
-  const tiny = use(Thumbs).thumbOf(thumb);
+  const tiny = useThumbs().thumbOf(thumb);
   return (
     <span className={classes(styles.hold, !tiny && shimmer, className)} style={style} aria-hidden="true">
       {tiny && <img src={tiny} alt="" draggable={false} />}

@@ -1,15 +1,16 @@
 import type { ReactNode } from "react";
 import type { LinkState } from "../../../shared/records.ts";
-import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
+import { usePage, useSource } from "../kit/page.ts";
 import { Walker } from "../kit/Walker.tsx";
 import styles from "./Banner.module.css";
 
 /** The state of the connection, above the messages; nothing while all is well. */
 export function Banner() {
-  const [link, { host }] = useStore((state) => state.link);
+  const page = usePage();
+  const link = useSource(page.link);
   const again = (label: string) => (
-    <Button size={28} onClick={() => host.reconnect().catch(() => {})}>
+    <Button size={28} onClick={() => page.host.reconnect().catch(() => {})}>
       {label}
     </Button>
   );

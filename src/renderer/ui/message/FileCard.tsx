@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { SaveOutcome } from "../../../shared/records.ts";
-import { sizeOf } from "../../app/page/sent.ts";
+import { sizeText } from "../../app/model/attachments.ts";
 import { Glyph } from "../kit/Icon.tsx";
 import styles from "./FileCard.module.css";
 import { bandOf, isSheet, kindOf } from "./names.ts";
@@ -48,7 +48,7 @@ export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
     }
   };
   const words = {
-    idle: sizeOf(size) || kindOf(name),
+    idle: sizeText(size) || kindOf(name),
     saving: "正在取…",
     saved: "已存好",
     failed: "没取到，再点一次",

@@ -1,8 +1,9 @@
-import { type CSSProperties, type ReactNode, use, useRef, useState } from "react";
+import { type CSSProperties, type ReactNode, useRef, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import type { Asset, PictureSize } from "../../app/model/lines.ts";
 import { classes } from "../kit/classes.ts";
-import { BlurHold, FadeImg, type FadeImgProps, Thumbs } from "../kit/Picture.tsx";
+import { BlurHold, FadeImg, type FadeImgProps } from "../kit/Picture.tsx";
+import { useThumbs } from "../kit/page.ts";
 import { pictureBox, stripWidth, tileWidth } from "./boxes.ts";
 import { useInbound } from "./inbound.ts";
 import { assetBox, mediaKey, type Read, useAssetUrl } from "./media.ts";
@@ -34,7 +35,7 @@ export interface PictureCardProps {
 /** A picture that stands alone. */
 export function PictureCard({ src, name, size, thumb, onOpen }: PictureCardProps) {
   const box = pictureBox(size);
-  const { thumbOf } = use(Thumbs);
+  const { thumbOf } = useThumbs();
   const [under] = useState(() => box && thumb && thumbOf(thumb) && thumb);
   const [loaded, setLoaded] = useState(false);
   return (

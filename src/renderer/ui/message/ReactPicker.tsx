@@ -1,11 +1,11 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { searchEmoji } from "../../app/model/emojis.ts";
-import { barEmojis, pinnedList, recentList, togglePin, useReactions } from "../../app/page/reactions.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { useFocusBack, useLayer } from "../kit/layers.ts";
 import type { Point } from "../kit/Menu.tsx";
+import { type FavoriteEmojis, usePage, useSource } from "../kit/page.ts";
 import styles from "./ReactPicker.module.css";
 
 export interface ReactPickerProps {
@@ -24,8 +24,9 @@ const wholeHeight = 340;
 
 /** Five emojis at hand, and all of them one press further. */
 export function ReactPicker({ at, up = false, marked, onPick, onClose }: ReactPickerProps) {
+  const favorites = usePage().emojis;
   const [all, setAll] = useState(false);
-  const [bar] = useState(barEmojis);
+  const [bar] = useState(favorites.bar);
   const box = useRef<HTMLDivElement>(null);
   const close = useRef(onClose);
   close.current = onClose;
@@ -93,9 +94,10 @@ interface CellProps {
   onPick(emoji: string): void;
   /** Given where a right click pins the emoji. */
   pinned?: boolean;
+  onPin?(emoji: string): void;
 }
 
-const Cell = ({ emoji, marked, onPick, pinned }: CellProps) => (
+const Cell = ({ emoji, marked, onPick, pinned, onPin }: CellProps) => (
   <button
     type="button"
     className={styles.cell}
@@ -105,7 +107,7 @@ const Cell = ({ emoji, marked, onPick, pinned }: CellProps) => (
     onClick={() => onPick(emoji)}
     onContextMenu={(event) => {
       event.preventDefault();
-      if (pinned !== undefined) togglePin(emoji);
+      onPin?.(emoji);
     }}
   >
     {emoji}
@@ -124,7 +126,7 @@ const icons: Readonly<Record<string, string>> = {
 };
 
 /** The emojis found, by their group; one's own stand first while nothing is searched for. */
-function sectionsOf(query: string): [title: string, emojis: string[]][] {
+function sectionsOf(query: string, { pinned, recent }: FavoriteEmojis): [title: string, emojis: string[]][] {
   const hits = searchEmoji(query);
   const found = [...new Set(hits.map(({ group }) => group))].map((group): [string, string[]] => [
     group,
@@ -132,8 +134,8 @@ function sectionsOf(query: string): [title: string, emojis: string[]][] {
   ]);
   if (query.trim()) return found;
   const own: [string, string[]][] = [
-    ["常用", pinnedList()],
-    ["最近", recentList().slice(0, recentShown)],
+    ["常用", pinned()],
+    ["最近", recent().slice(0, recentShown)],
   ];
   return [...own.filter(([, emojis]) => emojis.length > 0), ...found];
 }
@@ -141,9 +143,10 @@ function sectionsOf(query: string): [title: string, emojis: string[]][] {
 function Catalog({ marked, onPick }: Pick<CellProps, "marked" | "onPick">) {
   const [query, setQuery] = useState("");
   const grid = useRef<HTMLDivElement>(null);
-  useReactions();
-  const pins = new Set(pinnedList());
-  const sections = sectionsOf(query);
+  const favorites = usePage().emojis;
+  useSource(favorites);
+  const pins = new Set(favorites.pinned());
+  const sections = sectionsOf(query, favorites);
   return (
     <>
       <label className={styles.search}>
@@ -177,7 +180,14 @@ function Catalog({ marked, onPick }: Pick<CellProps, "marked" | "onPick">) {
           <section key={title} aria-label={title}>
             <h3>{title}</h3>
             {emojis.map((emoji) => (
-              <Cell key={emoji} emoji={emoji} marked={marked} onPick={onPick} pinned={pins.has(emoji)} />
+              <Cell
+                key={emoji}
+                emoji={emoji}
+                marked={marked}
+                onPick={onPick}
+                pinned={pins.has(emoji)}
+                onPin={favorites.togglePin}
+              />
             ))}
           </section>
         ))}

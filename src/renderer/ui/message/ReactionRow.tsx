@@ -1,5 +1,5 @@
 import { type AnimationEvent, type CSSProperties, useLayoutEffect, useRef, useState } from "react";
-import { justLanded, type ReactionChip } from "../../app/page/reactions.ts";
+import type { ReactionChip } from "../../app/model/reactions.ts";
 import { chipsWidth, chipWidth, looking, nextChips, still } from "./chips.ts";
 import { LookingEyes } from "./LookingEyes.tsx";
 import styles from "./ReactionRow.module.css";
@@ -9,12 +9,16 @@ export interface ReactionRowProps {
   side: "bot" | "user";
   /** As `reactionKey` makes it. */
   reactKey: string;
+  /** Tells which emojis have only just come. */
+  landed?(emoji: string): boolean;
   /** Given where the person may react. */
   onToggle?(emoji: string): void;
 }
 
+const never = () => false;
+
 /** The emojis on the corner of a message. */
-export function ReactionRow({ groups, side, reactKey, onToggle }: ReactionRowProps) {
+export function ReactionRow({ groups, side, reactKey, landed = never, onToggle }: ReactionRowProps) {
   const [shown, setShown] = useState(() => still(groups));
   const sign = JSON.stringify([reactKey, groups]);
   const drawn = useRef({ sign, reactKey });
@@ -24,9 +28,7 @@ export function ReactionRow({ groups, side, reactKey, onToggle }: ReactionRowPro
     if (before.sign === sign) return;
     drawn.current = { sign, reactKey };
     const moves = before.reactKey === reactKey && !matchMedia("(prefers-reduced-motion: reduce)").matches;
-    setShown((chips) =>
-      moves ? nextChips(chips, groups, (emoji) => justLanded(reactKey, emoji)) : still(groups),
-    );
+    setShown((chips) => (moves ? nextChips(chips, groups, landed) : still(groups)));
   }, [sign]);
 
   const settle = (emoji: string) =>

@@ -1,8 +1,8 @@
 import { Fragment, type ReactNode } from "react";
+import type { Bot } from "../../app/model/bots.ts";
 import { type MentionTarget, mentionFinder, splitQuoted } from "../../app/model/draft.ts";
-import type { Bot } from "../../app/store/state.ts";
-import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { usePage, useReady, useSource } from "../kit/page.ts";
 import { type AppTarget, useApps } from "./apps.ts";
 import styles from "./Said.module.css";
 
@@ -38,12 +38,10 @@ function finderOf(bots: readonly Bot[], apps: readonly AppTarget[]): Finder {
 }
 
 function Mentions({ text }: { text: string }) {
-  const [{ bots, ready }, { host }] = useStore(({ bots, link }) => ({ bots, ready: link.phase === "ready" }));
-  const apps = useApps(host, ready);
-  return finderOf(
-    bots,
-    apps,
-  )(text).map((piece, index) =>
+  const page = usePage();
+  const bots = useSource(page.bots);
+  const find = finderOf(bots, useApps(page.host, useReady()));
+  return find(text).map((piece, index) =>
     typeof piece === "string" ? (
       <Fragment key={index}>{piece}</Fragment>
     ) : (

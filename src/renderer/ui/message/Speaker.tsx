@@ -1,5 +1,5 @@
+import type { Bot } from "../../app/model/bots.ts";
 import { type Color, colors } from "../../app/model/looks.ts";
-import type { Bot } from "../../app/store/state.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { PeekAt, useRest } from "../kit/Peek.tsx";

@@ -9,9 +9,9 @@ import {
   useSyncExternalStore,
 } from "react";
 import { flushSync } from "react-dom";
-import { pageStore } from "../../app/store/store.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
+import { usePage } from "../kit/page.ts";
 import { Door } from "./Door.tsx";
 import { headroom } from "./headroom.ts";
 import { noReferences, type References } from "./markdown/blocks.ts";
@@ -109,17 +109,15 @@ function Controls({ card, text, rows: written, notes }: ControlsProps) {
   const [menu, setMenu] = useState<Point>();
   const [ringed, focus] = useRing();
   const [copied, mark] = useCopied();
-  const store = pageStore();
-  const chat = store.snapshot().selection;
+  const { preview } = usePage();
   const names = headOf(rows);
-  const whole = chat && (more || rows.length > manyRows);
+  const whole = more || rows.length > manyRows;
 
   const html = () => tableHtml(card.current!.querySelector("table")!);
   const copyBoth = () => copyTable(html(), rows).then(mark, () => {});
   const copyText = (words: string) => navigator.clipboard.writeText(words).then(mark, () => {});
   const open = () =>
-    chat &&
-    store.peek(chat, {
+    preview({
       name: names ? `表格：${names}` : "表格",
       rows: rows.map((row) =>
         row.map((cell) => cell.replace(/\*\*(.+?)\*\*/g, "$1").replace(/`(.+?)`/g, "$1")),

@@ -1,8 +1,7 @@
 import type { ReactNode } from "react";
 import type { UserLine } from "../../app/model/lines.ts";
-import { sentFor, useSent } from "../../app/page/sent.ts";
-import type { PreviewSource } from "../../app/store/state.ts";
-import { pageStore } from "../../app/store/store.ts";
+import type { PreviewSource } from "../../app/model/preview.ts";
+import { usePage, useSource } from "../kit/page.ts";
 import { FileCard } from "./FileCard.tsx";
 import { inboundName } from "./names.ts";
 import { InboundPictures, PictureCard, PictureStrip } from "./Picture.tsx";
@@ -35,10 +34,10 @@ interface Part {
 
 /** What the person sent: pictures, videos, files and the text, from top to bottom. */
 export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBodyProps) {
-  useSent();
-  const { host } = pageStore();
+  const { host, sent } = usePage();
+  useSource(sent);
   const { text, sizes } = line;
-  const { pictures, remote, names, videos, files } = partsOf(line, sentFor(chat, text, line.at));
+  const { pictures, remote, names, videos, files } = partsOf(line, sent.of(chat, text, line.at));
   const parts: Part[] = [];
   const add = (key: string, tray: boolean, content: ReactNode) => parts.push({ key, tray, content });
 

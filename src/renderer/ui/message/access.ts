@@ -1,9 +1,9 @@
 import type { SaveOutcome } from "../../../shared/records.ts";
+import { keyOf } from "../../app/model/keys.ts";
 import type { Asset, BotLine } from "../../app/model/lines.ts";
 import { gidOf, isRoom, roomKey } from "../../app/model/rooms.ts";
 import { artifactsOf } from "../../app/model/routines.ts";
-import { keyOf } from "../../app/store/keys.ts";
-import type { Store } from "../../app/store/ops.ts";
+import type { Page } from "../kit/page.ts";
 
 /** How the files of a Bot's line are had. */
 export interface FileAccess {
@@ -12,19 +12,26 @@ export interface FileAccess {
   onSave(asset: Asset): Promise<SaveOutcome | "opened">;
 }
 
+/** Brings a Bot's file by its name. */
+type FindFile = (bot: string, name: string) => Promise<{ id: string } | undefined>;
+
 const known = new WeakMap<BotLine, FileAccess>();
 
 /** The same record for the same line; in a room the files belong to the session of the line's speaker. */
-export function accessOf(store: Store, chat: string, line: BotLine): FileAccess {
+export function accessOf(
+  { host }: Pick<Page, "host">,
+  chat: string,
+  line: BotLine,
+  artifactNamed: FindFile,
+): FileAccess {
   const before = known.get(line);
   if (before) return before;
-  const { host } = store;
   const { speaker } = line;
   const room = isRoom(chat) && speaker !== undefined;
   const session = room ? roomKey(speaker, gidOf(chat)) : keyOf(chat);
 
   async function named(name: string): Promise<string | undefined> {
-    if (!room) return (await store.artifactNamed(chat, name))?.id;
+    if (!room) return (await artifactNamed(chat, name))?.id;
     const answer = await host.call("artifacts.list", { sessionKey: session, messageRole: "assistant" });
     return artifactsOf(answer).find((artifact) => artifact.name === name)?.id;
   }

@@ -1,4 +1,4 @@
-import type { ReactionChip } from "../../app/page/reactions.ts";
+import type { ReactionChip } from "../../app/model/reactions.ts";
 
 /** The emoji of the chip that says that a Bot is reading. */
 export const looking = "halvex:looking";

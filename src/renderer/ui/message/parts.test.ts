@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { base64 } from "../../app/model/attachments.ts";
 import type { BotLine, UserLine } from "../../app/model/lines.ts";
-import type { ReactionChip } from "../../app/page/reactions.ts";
-import type { Store } from "../../app/store/ops.ts";
+import type { ReactionChip } from "../../app/model/reactions.ts";
+import type { Page } from "../kit/page.ts";
 import { accessOf } from "./access.ts";
 import { appsOf } from "./apps.ts";
 import { clock, pictureBox, stripWidth, tileWidth, videoBox } from "./boxes.ts";
@@ -142,15 +142,16 @@ test("reads a room's files with the session of who sent them", async () => {
     read: vi.fn(async () => ""),
     save: vi.fn(async () => "saved"),
   };
-  const store = { host, artifactNamed: async () => undefined } as unknown as Store;
+  const page = { host } as unknown as Page;
+  const nothing = async () => undefined;
   const line: BotLine = { id: "1", role: "bot", text: "", files: [], speaker: "mia" };
-  const access = accessOf(store, "room:g1", line);
-  expect(accessOf(store, "room:g1", line)).toBe(access);
+  const access = accessOf(page, "room:g1", line, nothing);
+  expect(accessOf(page, "room:g1", line, nothing)).toBe(access);
   await access.read({ name: "a", image: false, artifactId: "3" });
   await access.onSave({ name: "图.png", image: true });
   expect(host.read).toHaveBeenCalledWith("agent:mia:group-g1", "3");
   expect(host.save).toHaveBeenCalledWith("agent:mia:group-g1", "7", "图.png");
-  await expect(accessOf(store, "mia", { ...line }).read({ name: "a", image: false })).rejects.toThrow(
+  await expect(accessOf(page, "mia", { ...line }, nothing).read({ name: "a", image: false })).rejects.toThrow(
     "没找到这个文件",
   );
 });
@@ -211,14 +212,12 @@ test("matches the files of a message with what was sent", () => {
 test("hands on the whole picture, named as what it is", async () => {
   const gif = base64(new TextEncoder().encode("GIF89a, and more than the little preview"));
   const saveBytes = vi.fn();
-  const store = { host: { inbound: async () => gif, saveBytes } } as unknown as Store;
-  const [item] = visualsOf(store, "mia", {
-    id: "1",
-    role: "user",
-    text: "",
-    files: ["a.png"],
-    inbound: refs.slice(0, 1),
-  });
+  const page = {
+    host: { inbound: async () => gif, saveBytes },
+    sent: { of: () => undefined },
+  } as unknown as Page;
+  const line: UserLine = { id: "1", role: "user", text: "", files: ["a.png"], inbound: refs.slice(0, 1) };
+  const [item] = visualsOf(page, "mia", line, () => []);
   await item!.save!();
   expect(saveBytes).toHaveBeenCalledWith("a.gif", gif);
   expect(fileOf("b.JPEG", "/9j/4AAQ", "image/png")).toMatchObject({ name: "b.JPEG", mimeType: "image/jpeg" });

@@ -1,6 +1,6 @@
+import type { Attachment, SentItem } from "../../app/model/attachments.ts";
 import type { PictureSize, UserLine } from "../../app/model/lines.ts";
-import { type SentItem, sentFor } from "../../app/page/sent.ts";
-import type { Store } from "../../app/store/ops.ts";
+import type { Page } from "../kit/page.ts";
 import { dataBase64, type FileBytes, fileOf } from "./bytes.ts";
 import { loadInbound } from "./inbound.ts";
 import { imageName, inboundImage, inboundName, inboundVideo, mimeOf } from "./names.ts";
@@ -100,10 +100,17 @@ export function partsOf(
   };
 }
 
-/** The pictures and videos of a person's line, in the order of its body. */
-export function visualsOf(store: Store, chat: string, line: UserLine): MediaItem[] {
-  const { host } = store;
-  const { pictures, remote, names, videos } = partsOf(line, sentFor(chat, line.text, line.at));
+/**
+ * The pictures and videos of a person's line, in the order of its body. `onWay` are the files of the message while
+ * it has not arrived.
+ */
+export function visualsOf(
+  { host, sent }: Pick<Page, "host" | "sent">,
+  chat: string,
+  line: UserLine,
+  onWay: () => readonly Attachment[],
+): MediaItem[] {
+  const { pictures, remote, names, videos } = partsOf(line, sent.of(chat, line.text, line.at));
 
   const item = (key: string, kind: MediaItem["kind"], name: string, bytes: () => Promise<string>) => {
     const file = async () => fileOf(name, await bytes(), mimeOf(name));
@@ -125,8 +132,7 @@ export function visualsOf(store: Store, chat: string, line: UserLine): MediaItem
   /** The gateway has the whole picture, or else the message that is on its way. */
   const small = (key: string, { name, src, ref }: SentPicture): MediaItem => {
     const own = async () =>
-      store.filesOnWay(chat, line.id).find((file) => file.type === "image" && file.name === name)?.content ||
-      dataBase64(src);
+      onWay().find((file) => file.type === "image" && file.name === name)?.content || dataBase64(src);
     if (!ref) return { ...item(key, "image", name, own), src };
     return {
       ...item(key, "image", name, () => host.inbound(ref).catch(own)),

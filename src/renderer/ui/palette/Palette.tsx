@@ -10,11 +10,11 @@ import {
   useState,
 } from "react";
 import { cut } from "../../../shared/read.ts";
+import { rosterOf } from "../../app/model/bots.ts";
 import { plain } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { Face } from "../entry/Face.tsx";
-import { rosterOf } from "../entry/roster.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { composing } from "../kit/keys.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { record } from "../../../shared/read.ts";
+import { rosterOf } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
-import { rosterOf } from "../entry/roster.ts";
 import { hitsOf, type SearchHit } from "./hits.ts";
 import { type LoadedHit, readOn, search } from "./loaded.ts";
 

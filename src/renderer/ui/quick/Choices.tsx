@@ -1,4 +1,4 @@
-import type { Bot } from "../../app/store/state.ts";
+import type { Bot } from "../../app/model/bots.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./QuickChat.module.css";

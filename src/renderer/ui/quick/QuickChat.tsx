@@ -11,10 +11,10 @@ import {
 } from "react";
 import { wait } from "../../../shared/clock.ts";
 import { captureHint } from "../../app/model/attachments.ts";
+import type { Bot } from "../../app/model/bots.ts";
 import { captureFile } from "../../app/page/attach.ts";
 import { messageOf } from "../../app/store/core.ts";
 import { unsent as unsentBefore } from "../../app/store/outbox.ts";
-import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useMood } from "../entry/mood.ts";
 import { Avatar } from "../kit/Avatar.tsx";

@@ -1,4 +1,4 @@
-import type { Bot } from "../../app/store/state.ts";
+import type { Bot } from "../../app/model/bots.ts";
 
 /** Whom the panel can ask: the primary Bot, then the pinned ones, then all others. */
 export function askable(

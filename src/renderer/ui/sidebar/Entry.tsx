@@ -1,9 +1,9 @@
 import { type ComponentProps, memo, type ReactNode, useId } from "react";
-import type { Bot } from "../../app/store/state.ts";
+import type { Bot } from "../../app/model/bots.ts";
+import { rosterOf } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Face } from "../entry/Face.tsx";
 import { useMood } from "../entry/mood.ts";
-import { rosterOf } from "../entry/roster.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { classes } from "../kit/classes.ts";
 import type { Point } from "../kit/Menu.tsx";

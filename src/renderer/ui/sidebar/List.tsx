@@ -2,9 +2,8 @@ import { DndContext, DragOverlay, defaultDropAnimationSideEffects } from "@dnd-k
 import { rectSortingStrategy, SortableContext, verticalListSortingStrategy } from "@dnd-kit/sortable";
 import { type ReactNode, useMemo } from "react";
 import { createPortal } from "react-dom";
+import type { Bot, Roster } from "../../app/model/bots.ts";
 import type { Store } from "../../app/store/ops.ts";
-import type { Bot } from "../../app/store/state.ts";
-import type { Roster } from "../entry/roster.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import type { Point } from "../kit/Menu.tsx";
 import type { Arrangement, Section } from "./arrange.ts";

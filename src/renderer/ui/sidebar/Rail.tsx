@@ -1,4 +1,4 @@
-import type { Roster } from "../entry/roster.ts";
+import type { Roster } from "../../app/model/bots.ts";
 import type { Arrangement } from "./arrange.ts";
 import { type Acts, RailItem } from "./Entry.tsx";
 import styles from "./Rail.module.css";

@@ -1,11 +1,11 @@
 import { useCallback, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from "react";
+import type { Bot } from "../../app/model/bots.ts";
+import { rosterOf } from "../../app/model/bots.ts";
 import { messageOf } from "../../app/store/core.ts";
-import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useNarrow } from "../app/narrow.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { RemoveEntry } from "../entry/RemoveEntry.tsx";
-import { rosterOf } from "../entry/roster.ts";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
 import { type Arrangement, arrange, beginningOf, withSlots } from "./arrange.ts";
 import { Foot, NarrowFoot, NarrowTop, RailFoot, TopBar } from "./Bars.tsx";

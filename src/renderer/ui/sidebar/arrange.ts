@@ -1,5 +1,6 @@
+import type { Bot } from "../../app/model/bots.ts";
 import type { Store } from "../../app/store/ops.ts";
-import type { Bot, SidebarGroup } from "../../app/store/state.ts";
+import type { SidebarGroup } from "../../app/store/state.ts";
 
 /** The ungrouped entries, or one of the person's groups. */
 export interface Section {

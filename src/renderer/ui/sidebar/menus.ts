@@ -1,6 +1,6 @@
+import type { Bot } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/store/keys.ts";
 import type { Store } from "../../app/store/ops.ts";
-import type { Bot } from "../../app/store/state.ts";
 import type { Panel } from "../app/panel.ts";
 import type { MenuItem } from "../kit/Menu.tsx";
 import type { Form } from "./Entry.tsx";

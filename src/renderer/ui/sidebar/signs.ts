@@ -1,10 +1,10 @@
+import { rosterOf } from "../../app/model/bots.ts";
 import { liveLabel } from "../../app/model/label.ts";
 import { keyOf } from "../../app/store/keys.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { awaiting, unread } from "../../app/store/status.ts";
 import { useChat } from "../../app/store/use-chat.ts";
-import { rosterOf } from "../entry/roster.ts";
 import { preview } from "./words.ts";
 
 /** The marks of an entry. They change far less often than its chat, and only then is the entry drawn again. */

@@ -1,10 +1,10 @@
 import "../../kit/tokens.css";
 import "../../kit/base.css";
 import { createRoot } from "react-dom/client";
-import { keepThumb, thumbOf } from "../../../app/page/thumbs.ts";
 import { createStore, setStore } from "../../../app/store/store.ts";
 import { demoHost } from "../../../demo/host.ts";
-import { Thumbs } from "../../kit/Picture.tsx";
+import { pageOf } from "../../app/page.ts";
+import { PageOf } from "../../kit/page.ts";
 import { ListingParts } from "./listings.tsx";
 import { MapParts } from "./maps.tsx";
 import styles from "./page.module.css";
@@ -12,13 +12,14 @@ import { ResultParts } from "./results.tsx";
 
 const query = new URLSearchParams(location.search);
 document.documentElement.dataset.theme = query.get("theme") ?? "system";
-setStore(createStore({ host: demoHost("chat") }));
+const store = createStore({ host: demoHost("chat") });
+setStore(store);
 
 /** What the cards share. With "?only=地图", one section alone. */
 const sections = { 结果: ResultParts, 列表: ListingParts, 地图: MapParts };
 
 createRoot(document.getElementById("root")!).render(
-  <Thumbs value={{ thumbOf, keepThumb }}>
+  <PageOf value={pageOf(store)}>
     <main className={styles.page}>
       {Object.entries(sections).map(
         ([title, Parts]) =>
@@ -30,5 +31,5 @@ createRoot(document.getElementById("root")!).render(
           ),
       )}
     </main>
-  </Thumbs>,
+  </PageOf>,
 );

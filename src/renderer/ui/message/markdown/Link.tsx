@@ -1,8 +1,7 @@
 import type { ReactNode } from "react";
-import { parseRoute, route } from "../../../app/route.ts";
-import { useStore } from "../../../app/store/store.ts";
-import { rosterOf } from "../../entry/roster.ts";
+import { parseRoute } from "../../../app/route.ts";
 import { Avatar } from "../../kit/Avatar.tsx";
+import { useBot, usePage } from "../../kit/page.ts";
 import styles from "./Link.module.css";
 import { mentionColor } from "./links.ts";
 import { WebLink } from "./WebLink.tsx";
@@ -16,6 +15,7 @@ export interface LinkProps {
 
 /** A link of a text: to a Bot, to a place in the application, to a page, or to anything else. */
 export function Link({ href, title, children }: LinkProps) {
+  const { follow } = usePage();
   const to = parseRoute(href);
   if (to?.kind === "bot")
     return (
@@ -25,7 +25,7 @@ export function Link({ href, title, children }: LinkProps) {
     );
   if (to) {
     return (
-      <button type="button" className={styles.chip} onClick={() => route(href)}>
+      <button type="button" className={styles.chip} onClick={() => follow(href)}>
         <Sliders />
         {children}
       </button>
@@ -47,13 +47,14 @@ export function Link({ href, title, children }: LinkProps) {
 }
 
 function Mention({ id, href, children }: { id: string; href: string; children: ReactNode }) {
-  const [bot] = useStore(({ bots }) => rosterOf(bots).get(id));
+  const { follow } = usePage();
+  const bot = useBot(id);
   return (
     <button
       type="button"
       className={styles.mention}
       style={{ color: bot && mentionColor(bot.look) }}
-      onClick={() => route(href)}
+      onClick={() => follow(href)}
     >
       {bot && <Avatar look={bot.look} size={16} />}
       <span className={styles.name}>{bot?.name ?? children}</span>

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { LinkPreview } from "../../../../shared/records.ts";
-import { pageStore } from "../../../app/store/store.ts";
 import { Glyph, Icon } from "../../kit/Icon.tsx";
 import { PeekAt, useRest } from "../../kit/Peek.tsx";
 import { FadeImg } from "../../kit/Picture.tsx";
+import { usePage } from "../../kit/page.ts";
 import { SkeletonBar } from "../../kit/Skeleton.tsx";
 import { bare, faviconOf, hostOf, shortUrl } from "./links.ts";
 import styles from "./WebLink.module.css";
@@ -89,24 +89,23 @@ export interface LinkCardProps {
 
 /** What a page says of itself. */
 export function LinkCard({ href, fallback }: LinkCardProps) {
+  const { host } = usePage();
   const [preview, setPreview] = useState(previews.get(href));
   const [failed, setFailed] = useState(false);
   useEffect(() => {
     if (previews.has(href)) return;
     let gone = false;
-    pageStore()
-      .host.preview(href)
-      .then(
-        (answer) => {
-          previews.set(href, answer);
-          if (!gone) setPreview(answer);
-        },
-        () => !gone && setFailed(true),
-      );
+    host.preview(href).then(
+      (answer) => {
+        previews.set(href, answer);
+        if (!gone) setPreview(answer);
+      },
+      () => !gone && setFailed(true),
+    );
     return () => {
       gone = true;
     };
-  }, [href]);
+  }, [host, href]);
 
   const address = preview?.url ?? href;
   return (

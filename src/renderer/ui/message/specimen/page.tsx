@@ -5,13 +5,13 @@ import { createRoot } from "react-dom/client";
 import { base64 } from "../../../app/model/attachments.ts";
 import type { Asset, SendState, UserLine } from "../../../app/model/lines.ts";
 import { type Color, colorNames, type Look } from "../../../app/model/looks.ts";
-import type { ReactionChip } from "../../../app/page/reactions.ts";
-import { keepThumb, thumbOf } from "../../../app/page/thumbs.ts";
+import type { ReactionChip } from "../../../app/model/reactions.ts";
 import { createStore, setStore } from "../../../app/store/store.ts";
 import { demoHost } from "../../../demo/host.ts";
 import { artifacts } from "../../../demo/world/seeds/artifacts.ts";
 import { whiteboard } from "../../../demo/world/seeds/pictures.ts";
-import { Thumbs } from "../../kit/Picture.tsx";
+import { pageOf } from "../../app/page.ts";
+import { PageOf } from "../../kit/page.ts";
 import { Banner } from "../Banner.tsx";
 import { BotBody, type BotBodyProps } from "../BotBody.tsx";
 import { chipsWidth, looking } from "../chips.ts";
@@ -266,7 +266,7 @@ const ReactionRowAlone = () => (
 );
 
 createRoot(document.getElementById("root")!).render(
-  <Thumbs value={{ thumbOf, keepThumb }}>
+  <PageOf value={pageOf(store)}>
     <Page />
-  </Thumbs>,
+  </PageOf>,
 );

@@ -1,4 +1,13 @@
-import type { Bot } from "../../app/store/state.ts";
+import type { Look } from "./looks.ts";
+
+/** One entry of the sidebar: an agent of the gateway, or a room with the id "room:<gid>". */
+export interface Bot {
+  id: string;
+  name: string;
+  look: Look;
+  members?: string[];
+  room?: true;
+}
 
 /** Entry ids to entries. */
 export type Roster = ReadonlyMap<string, Bot>;

@@ -1,0 +1,10 @@
+/** What a file preview shows; it carries rows, text or load. */
+export interface PreviewSource {
+  name: string;
+  label?: string;
+  rows?: string[][];
+  text?: string;
+  load?(): Promise<string>;
+  save?(): Promise<unknown>;
+  reveal?(): Promise<boolean>;
+}

@@ -1,0 +1,77 @@
+import { createContext, use, useSyncExternalStore } from "react";
+import type { Host } from "../../../shared/channels.ts";
+import type { LinkState } from "../../../shared/records.ts";
+import type { SentItem } from "../../app/model/attachments.ts";
+import type { Bot } from "../../app/model/bots.ts";
+import type { PreviewSource } from "../../app/model/preview.ts";
+
+/** Something of the page that changes; it stays the same object or value until it does. */
+export interface Source<T> {
+  get(): T;
+  /** Answers the function that ends the subscription. */
+  subscribe(listener: () => void): () => void;
+}
+
+/** The emojis that the person likes to react with. */
+export interface FavoriteEmojis extends Source<unknown> {
+  /** Those at hand in the quick bar. */
+  bar(): string[];
+  pinned(): string[];
+  recent(): string[];
+  togglePin(emoji: string): void;
+}
+
+/** The tiny pictures that stand in for a picture until it has loaded. */
+export interface ThumbStore {
+  thumbOf(id: string): string | undefined;
+  keepThumb(id: string, picture: HTMLImageElement): void;
+}
+
+/**
+ * What messages, cards, the editor and other parts need of the page that shows them. Every page has one, made once
+ * from its own store, so these parts know no store.
+ */
+export interface Page {
+  readonly host: Host;
+  readonly link: Source<LinkState>;
+  /** Bots and rooms. */
+  readonly bots: Source<readonly Bot[]>;
+  readonly emojis: FavoriteEmojis;
+  /** What this device remembers of the files that the person sent; `get` tells only that something changed. */
+  readonly sent: Source<unknown> & { of(chat: string, text: string, at?: number): SentItem[] | undefined };
+  readonly thumbs: ThumbStore;
+  /** Follows a "halvexbot:" link, and tells whether it led anywhere. */
+  follow(link: string): boolean;
+  /** Opens the preview of a file or table in the chat on the screen. */
+  preview(source: PreviewSource): void;
+}
+
+const Current = createContext<Page | undefined>(undefined);
+
+/** Around all that a page shows: `<PageOf value={…}>`. */
+export const PageOf = Current.Provider;
+
+/** Never draws again by itself. */
+export function usePage(): Page {
+  const page = use(Current);
+  if (!page) throw new Error("PageOf missing");
+  return page;
+}
+
+const noThumbs: ThumbStore = { thumbOf: () => undefined, keepThumb: () => {} };
+
+export const useThumbs = (): ThumbStore => use(Current)?.thumbs ?? noThumbs;
+
+/** Draws again only when what `select` takes of it changes. */
+export function useSource<T>(source: Source<T>): T;
+export function useSource<T, S>(source: Source<T>, select: (value: T) => S): S;
+export function useSource(source: Source<unknown>, select = (value: unknown): unknown => value): unknown {
+  return useSyncExternalStore(source.subscribe, () => select(source.get()));
+}
+
+/** Whether the gateway can be asked. */
+export const useReady = (): boolean => useSource(usePage().link, ({ phase }) => phase === "ready");
+
+/** A Bot or a room by its id. */
+export const useBot = (id: string): Bot | undefined =>
+  useSource(usePage().bots, (bots) => bots.find((bot) => bot.id === id));
