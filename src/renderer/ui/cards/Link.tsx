@@ -1,7 +1,7 @@
 import type { Card } from "../../app/model/cards.ts";
+import { outside } from "../kit/outside.ts";
 import styles from "./Link.module.css";
 import { Frame } from "./parts/Frame.tsx";
-import { outside } from "./parts/outside.ts";
 
 const textIn = (card: object, ...names: string[]): string => {
   for (const name of names) {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { localTools, toolModeNames } from "../../../shared/local.ts";
+import { channelInfo, localTools, toolModeNames } from "../../../shared/local.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "../../../shared/records.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
@@ -7,20 +7,6 @@ import { Choice, Group, LoadingGroup, Row, Switch } from "../kit/Settings.tsx";
 import { RuleList } from "./RuleList.tsx";
 import { type Rules, sameRules, sendRules, settleRules } from "./rules.ts";
 import { AlwaysApps, LiveGrants, SystemAccess } from "./ScreenAccess.tsx";
-
-/** The kinds of things on this computer that the Bots can be let use. */
-export const channelInfo = [
-  { id: "calendar", name: "日历", note: "看日程、新建日程" },
-  { id: "reminders", name: "提醒事项", note: "看和新建提醒" },
-  { id: "notes", name: "备忘录", note: "找、读备忘录，新建一条" },
-  { id: "obsidian", name: "Obsidian", note: "找、读你 Obsidian 库里的笔记（只读）" },
-  { id: "location", name: "定位", note: "查天气、找附近的地方" },
-  { id: "messages", name: "信息", note: "读对话，以你的身份发信息" },
-  { id: "mail", name: "邮件", note: "找信、读信、起草回复" },
-  { id: "shell", name: "命令行", note: "在这台电脑上运行命令" },
-  { id: "screen", name: "屏幕和 app", note: "看和操作你允许的 App，用之前先在对话里问你" },
-  { id: "vault", name: "保险库", note: "填登录信息、卡号和地址" },
-];
 
 /** What the Bots may do on this Mac, and what they ask about first. */
 export function Permissions() {

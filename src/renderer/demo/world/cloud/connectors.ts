@@ -44,7 +44,7 @@ export function connectorRoutes(realm: Realm): Routes {
       const id = another ? `${app}-${slot}` : asked;
       const account = another ? "linxia-studio" : "linxia@mail.example";
       realm.later(3000, () => keep({ id, app, slot, account, kind: "oauth" }));
-      return { url: "about:blank", id };
+      return { url: `https://${app}.example/authorize`, id };
     },
 
     "POST /session/connectors/:id"({ id }) {

@@ -1,4 +1,4 @@
-import { webAddress } from "../../../../shared/read.ts";
+import { webAddress } from "../../../shared/read.ts";
 
 /** What makes an element `a` lead to an outside address; nothing where there is no web address. */
 export const outside = (address: string | undefined) =>

@@ -1,0 +1,143 @@
+import { useState } from "react";
+import { record, string } from "../../../shared/read.ts";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { type Point, PopMenu } from "../kit/Menu.tsx";
+import { Group, Row } from "../kit/Settings.tsx";
+import styles from "./Detail.module.css";
+import { type ConnectorAccount, connected, reasonText, whoOf } from "./directory.ts";
+
+interface AccountsProps {
+  accounts: readonly ConnectorAccount[];
+  /** The app signs in through the browser. */
+  oauth: boolean;
+  busy: boolean;
+  onReauth(id: string): void;
+  /** Asks for another token. */
+  onReplace(id: string): void;
+  onChanged(): void;
+}
+
+/** The person's accounts of one app. */
+export function Accounts({ accounts, oauth, busy, onReauth, onReplace, onChanged }: AccountsProps) {
+  const [, { host }] = useStore(() => undefined);
+  const [menu, setMenu] = useState<{ at: Point; account: ConnectorAccount }>();
+  const [naming, setNaming] = useState<{ id: string; text: string }>();
+  const [working, setWorking] = useState("");
+  const [note, setNote] = useState("");
+
+  const act = async (id: string, work: () => Promise<string>) => {
+    setWorking(id);
+    try {
+      setNote(await work());
+      onChanged();
+    } catch (error) {
+      setNote(messageOf(error));
+    }
+    setWorking("");
+  };
+  const rename = (id: string, label: string) =>
+    act(id, async () => {
+      await host.session(`/session/connectors/${encodeURIComponent(id)}`, {
+        method: "PATCH",
+        body: { label },
+      });
+      setNaming(undefined);
+      return "";
+    });
+  const disconnect = (account: ConnectorAccount) =>
+    act(account.id, async () => {
+      const { revoked, reason } = record(
+        await host.session(`/session/connectors/${encodeURIComponent(account.id)}`, { method: "DELETE" }),
+      );
+      const left = revoked === false ? "断开了，但对方那边没撤销成功，记得去后台看看。" : "断开了。";
+      return `「${whoOf(account)}」${string(reason) || left}`;
+    });
+
+  const rows = [...accounts].sort((one, other) => one.slot - other.slot);
+  const below = [accounts.length > 1 && "没说用哪个账号时，Bot 会先问你。", note].filter(Boolean);
+  return (
+    <Group
+      title="账号"
+      note={
+        below.length > 0 && (
+          <span className={styles.lines} role="status">
+            {below.join("\n")}
+          </span>
+        )
+      }
+    >
+      {rows.map((account) => {
+        const { id, label, reason } = account;
+        if (naming?.id === id)
+          return (
+            <Row
+              key={id}
+              title={
+                <Field
+                  autoFocus
+                  className={styles.wide}
+                  aria-label="账号的名字"
+                  maxLength={40}
+                  value={naming.text}
+                  placeholder={account.account || "起个名字，比如「工作」"}
+                  onChange={({ target }) => setNaming({ id, text: target.value })}
+                  onEnter={() => void rename(id, naming.text)}
+                  onKeyDown={(event) => {
+                    if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+                    event.stopPropagation();
+                    setNaming(undefined);
+                  }}
+                />
+              }
+            >
+              <Button size={28} disabled={working === id} onClick={() => void rename(id, naming.text)}>
+                存
+              </Button>
+            </Row>
+          );
+        const state = connected(account) ? "已连接" : reasonText(reason) || "要处理";
+        return (
+          <Row
+            key={id}
+            title={whoOf(account)}
+            note={[label && account.account, state].filter(Boolean).join(" · ")}
+            tone={connected(account) ? undefined : "warning"}
+          >
+            {oauth && !connected(account) && (
+              <Button size={28} disabled={busy} onClick={() => onReauth(id)}>
+                重新授权
+              </Button>
+            )}
+            <IconButton
+              name="more"
+              label="更多"
+              disabled={working === id}
+              aria-haspopup="menu"
+              onClick={({ currentTarget }) => {
+                const { right, bottom } = currentTarget.getBoundingClientRect();
+                setMenu({ at: { x: right, y: bottom }, account });
+              }}
+            />
+          </Row>
+        );
+      })}
+      {menu && (
+        <PopMenu
+          at={menu.at}
+          align="end"
+          label="账号"
+          onClose={() => setMenu(undefined)}
+          items={[
+            { label: "改名", run: () => setNaming({ id: menu.account.id, text: menu.account.label }) },
+            ...(oauth ? [] : [{ label: "换令牌", run: () => onReplace(menu.account.id) }]),
+            "divider",
+            { label: "断开", danger: true, run: () => void disconnect(menu.account) },
+          ]}
+        />
+      )}
+    </Group>
+  );
+}

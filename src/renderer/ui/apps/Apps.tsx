@@ -1,0 +1,120 @@
+import { useEffect, useState } from "react";
+import type { LocalSettings } from "../../../shared/records.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { useStore } from "../../app/store/store.ts";
+import { onMac } from "../chat/mac.ts";
+import { IconButton } from "../kit/Button.tsx";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import styles from "./Apps.module.css";
+import { Browse } from "./Browse.tsx";
+import { Connected } from "./Connected.tsx";
+import { Custom } from "./Custom.tsx";
+import { Detail } from "./Detail.tsx";
+import { appOf, readDirectory, readServers } from "./directory.ts";
+
+export interface AppsProps {
+  /** The app to open at, or "connected". */
+  start?: string;
+  onClose(): void;
+}
+
+/** What the sheet shows. */
+type AppsView = "browse" | "custom" | "connected" | { id: string };
+
+/** The apps, servers and parts of this Mac that the Bots can use. */
+export function Apps({ start, onClose }: AppsProps) {
+  const [, { host }] = useStore(() => undefined);
+  const [view, setView] = useState<AppsView>(
+    start === undefined ? "browse" : start === "connected" ? start : { id: start },
+  );
+  const [query, setQuery] = useState("");
+  const [category, setCategory] = useState("全部");
+  const [local, setLocal] = useState<LocalSettings>();
+  const directory = useRemote("connectors", async () =>
+    readDirectory(await host.session("/session/connectors")),
+  );
+  const mcp = useRemote("mcp", async () =>
+    readServers(await host.session("/session/mcp").catch(() => undefined)),
+  );
+
+  useEffect(() => {
+    if (onMac) host.local().then(setLocal, () => {});
+  }, [host]);
+
+  const known = directory.data ?? (directory.error ? { catalog: [], connections: [] } : undefined);
+  const servers = mcp.data ?? [];
+  const reload = () => {
+    void directory.reload();
+    void mcp.reload();
+  };
+  const browse = () => setView("browse");
+  const openApp = (id: string) => setView({ id });
+  const switchAbility = (id: string, on: boolean) =>
+    void host.setLocal({ channels: { [id]: on } }).then(setLocal, () => {});
+
+  const content = () => {
+    if (view === "browse")
+      return (
+        <Browse
+          directory={known}
+          problem={directory.error}
+          servers={servers}
+          local={local}
+          query={query}
+          onQuery={setQuery}
+          category={category}
+          onCategory={setCategory}
+          onOpen={openApp}
+          onCustom={() => setView("custom")}
+          onConnected={() => setView("connected")}
+          onAbility={switchAbility}
+        />
+      );
+    if (view === "custom")
+      return (
+        <Custom
+          onBack={browse}
+          onDone={() => {
+            reload();
+            setView("connected");
+          }}
+        />
+      );
+    if (view === "connected")
+      return (
+        <Connected
+          connections={known?.connections}
+          servers={servers}
+          local={local}
+          onBack={browse}
+          onOpen={openApp}
+        />
+      );
+    if (!known) return null;
+    const { id } = view;
+    const link = known.connections.find((one) => one.id === id);
+    const app = link ? appOf(link) : id;
+    return (
+      <Detail
+        key={id}
+        entry={known.catalog.find((one) => one.id === app)}
+        link={link}
+        accounts={known.connections.filter((one) => appOf(one) === app)}
+        alternate={known.catalog.find(({ alternateOf }) => alternateOf === id)}
+        servers={servers}
+        onOpen={openApp}
+        onBack={browse}
+        onChanged={reload}
+      />
+    );
+  };
+
+  return (
+    <Sheet label="连接应用" onClose={onClose} onEscape={view === "browse" ? undefined : browse}>
+      <SheetFrame width={760} className={styles.frame}>
+        <IconButton className={styles.close} name="close" label="关闭" onClick={onClose} />
+        <div className={styles.view}>{content()}</div>
+      </SheetFrame>
+    </Sheet>
+  );
+}

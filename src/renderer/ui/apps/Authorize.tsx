@@ -1,0 +1,114 @@
+import { useEffect, useState } from "react";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button } from "../kit/Button.tsx";
+import { open } from "../kit/outside.ts";
+import { Group, Row } from "../kit/Settings.tsx";
+import { Accounts } from "./Accounts.tsx";
+import styles from "./Detail.module.css";
+import type { AppViewProps } from "./Detail.tsx";
+import { type CatalogEntry, MAX_ACCOUNTS, singleAccount } from "./directory.ts";
+import { Head } from "./Head.tsx";
+import { rightsOf } from "./rights.ts";
+import { awaitSignIn, beginSignIn } from "./sign-in.ts";
+import { ToolRights } from "./ToolRights.tsx";
+
+const otherAccount = (id: string, name: string): string =>
+  `在浏览器里登录要加的那个 ${name} 账号${
+    id === "google" ? "，在账号列表里选它" : `；如果浏览器里已经登着别的账号，先在 ${name} 退出或换号`
+  }。`;
+
+/** An app that one connects by signing in to it in the browser. */
+export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
+  const { entry, accounts, alternate, servers, onTools, onOpen, onBack, onChanged } = props;
+  const [, { host }] = useStore(() => undefined);
+  const [waited, setWaited] = useState<{ id: string; since: number }>();
+  const [busy, setBusy] = useState(false);
+  const [note, setNote] = useState("");
+  const single = singleAccount(accounts);
+  const full = accounts.length >= MAX_ACCOUNTS;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one wait for each sign-in
+  useEffect(() => {
+    if (!waited) return;
+    return awaitSignIn(host, waited.id, {
+      since: waited.since,
+      onEnd(text) {
+        setWaited(undefined);
+        setNote(text);
+        onChanged();
+      },
+    });
+  }, [host, waited]);
+
+  const start = async (account?: string) => {
+    setBusy(true);
+    setNote("");
+    try {
+      const another = account === undefined && accounts.length > 0;
+      if (another && single) throw new Error("云端还要更新一次才能连第二个账号");
+      const { url, waited: id } = await beginSignIn(host, account ?? entry.id, another);
+      open(url);
+      setWaited({ id, since: accounts.find((one) => one.id === id)?.checkedAt ?? 0 });
+      if (another) setNote(otherAccount(entry.id, entry.name));
+    } catch (error) {
+      setNote(messageOf(error));
+    }
+    setBusy(false);
+  };
+
+  const rights = rightsOf(accounts, servers);
+  return (
+    <div className={styles.detail}>
+      <Head id={entry.id} name={entry.name} onBack={onBack}>
+        {waited ? (
+          <Button onClick={() => setWaited(undefined)}>取消</Button>
+        ) : (
+          !full &&
+          !single && (
+            <Button tone="main" disabled={busy || entry.unavailable !== ""} onClick={() => void start()}>
+              {busy ? "正在打开…" : accounts.length > 0 ? "再连一个账号" : `连接 ${entry.name}`}
+            </Button>
+          )
+        )}
+      </Head>
+      <p className={styles.summary}>{entry.summary}</p>
+      {accounts.length > 0 ? (
+        <Accounts
+          accounts={accounts}
+          oauth
+          busy={busy || waited !== undefined}
+          onReauth={(id) => void start(id)}
+          onReplace={() => {}}
+          onChanged={onChanged}
+        />
+      ) : (
+        <Group title="连上之后 Bot 能" note="在浏览器里同意授权就好。Bot 用不到令牌本身。">
+          {entry.scopes.map(({ id, text }) => (
+            <Row key={id} title={text} />
+          ))}
+        </Group>
+      )}
+      <ToolRights servers={rights} onTools={() => onTools(rights)} />
+      {entry.unavailable && (
+        <p className={styles.note} data-tone="error">
+          {entry.unavailable.replace(/。$/, "")}
+          {alternate ? "，可以先用令牌连。" : "。"}
+        </p>
+      )}
+      {waited && <p className={styles.note}>正在等你在浏览器里授权…</p>}
+      {note && (
+        <p className={styles.note} role="status">
+          {note}
+        </p>
+      )}
+      {alternate && (
+        <div className={styles.actions}>
+          <Button tone="bare" onClick={() => onOpen(alternate.id)}>
+            改用访问令牌
+          </Button>
+        </div>
+      )}
+    </div>
+  );
+}

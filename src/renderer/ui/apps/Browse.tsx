@@ -1,0 +1,254 @@
+import type { ReactNode } from "react";
+import { channelInfo } from "../../../shared/local.ts";
+import type { LocalSettings } from "../../../shared/records.ts";
+import { onMac } from "../chat/mac.ts";
+import { Field } from "../kit/Field.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { appLogos } from "../kit/logos.ts";
+import { MacIcon } from "../kit/MacIcon.tsx";
+import { SkeletonBar } from "../kit/Skeleton.tsx";
+import styles from "./Apps.module.css";
+import {
+  type CatalogEntry,
+  type ConnectorDirectory,
+  connected,
+  connectionOf,
+  type McpServer,
+  matches,
+  offered,
+  ownServers,
+  reasonText,
+} from "./directory.ts";
+import { Tile } from "./Tile.tsx";
+
+interface BrowseProps {
+  /** Nothing while it is read. */
+  directory?: ConnectorDirectory;
+  problem: string;
+  servers: readonly McpServer[];
+  local?: LocalSettings;
+  query: string;
+  onQuery(query: string): void;
+  category: string;
+  onCategory(category: string): void;
+  onOpen(id: string): void;
+  onCustom(): void;
+  onConnected(): void;
+  onAbility(id: string, on: boolean): void;
+}
+
+const few = 6;
+const customWords = "自定义 MCP 服务器 server OAuth 密钥 添加";
+
+export const isOn = (local: LocalSettings | undefined, id: string): boolean => local?.channels[id] !== false;
+
+/** Everything that can be connected. */
+export function Browse(props: BrowseProps) {
+  const { directory, problem, local, query, category, onCategory, onAbility, onCustom } = props;
+  const ready = directory !== undefined && (!onMac || local !== undefined);
+  const connections = directory?.connections ?? [];
+  const all = directory ? offered(directory) : [];
+  const categories = [...new Set(all.map((entry) => entry.category))];
+  const everything = category === "全部";
+  const overview = everything && !query.trim();
+  const shown = all.filter(
+    (entry) => (everything || entry.category === category) && matches(query, entry.name, entry.summary),
+  );
+  const abilities = onMac ? channelInfo.filter(({ name, note }) => matches(query, name, note)) : [];
+
+  const entries = (list: readonly CatalogEntry[]) =>
+    list.map((entry) => (
+      <Entry key={entry.id} entry={entry} connections={connections} onOpen={props.onOpen} />
+    ));
+  const more = (list: readonly unknown[], of: string) =>
+    overview && list.length > few ? () => onCategory(of) : undefined;
+  const fresh = shown.filter(({ id }) => !connectionOf(id, connections)).slice(0, few);
+  const withMac = ready && abilities.length > 0 && (everything || category === "Mac");
+
+  return (
+    <>
+      <header className={styles.top}>
+        <h1>连接应用</h1>
+        <ConnectedButton {...props} ready={ready} />
+      </header>
+      <Field
+        className={styles.search}
+        value={query}
+        placeholder="在应用和技能中搜索"
+        aria-label="在应用和技能中搜索"
+        onChange={({ target }) => props.onQuery(target.value)}
+      />
+      <div className={styles.chips} role="toolbar" aria-label="种类">
+        {ready
+          ? ["全部", ...(onMac ? ["Mac"] : []), ...categories, "自定义"].map((one) => (
+              <button key={one} type="button" aria-pressed={one === category} onClick={() => onCategory(one)}>
+                {one}
+              </button>
+            ))
+          : Array.from({ length: few }, (_, chip) => <SkeletonBar key={chip} width={64} height={28} />)}
+      </div>
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      {!ready && (
+        <Section title={<SkeletonBar width={80} />}>
+          {Array.from({ length: few }, (_, card) => (
+            <div key={card} className={styles.entry}>
+              <SkeletonBar width={40} height={40} />
+              <SkeletonBar width="60%" />
+            </div>
+          ))}
+        </Section>
+      )}
+      {ready && overview && fresh.length > 0 && <Section title="为你推荐">{entries(fresh)}</Section>}
+      {withMac && (
+        <Section title="这台 Mac" onAll={more(abilities, "Mac")}>
+          {(overview ? abilities.slice(0, few) : abilities).map(({ id, name, note }) => (
+            <button
+              key={id}
+              type="button"
+              className={styles.entry}
+              title={isOn(local, id) ? "点一下关掉" : undefined}
+              aria-pressed={isOn(local, id)}
+              onClick={() => onAbility(id, !isOn(local, id))}
+            >
+              <MacIcon id={id} size={40} />
+              <Words name={name} note={note} />
+              <State on={isOn(local, id)}>{isOn(local, id) ? "已连接" : "连接"}</State>
+            </button>
+          ))}
+        </Section>
+      )}
+      {ready &&
+        overview &&
+        categories.map((one) => {
+          const own = shown.filter((entry) => entry.category === one);
+          return (
+            <Section key={one} title={one} onAll={more(own, one)}>
+              {entries(own.slice(0, few))}
+            </Section>
+          );
+        })}
+      {ready && !overview && shown.length > 0 && (
+        <Section title={everything ? "应用" : category}>{entries(shown)}</Section>
+      )}
+      {ready && query.trim() && shown.length === 0 && abilities.length === 0 && (
+        <p className={styles.nothing}>没有找到「{query.trim()}」。</p>
+      )}
+      {ready && (everything || category === "自定义") && matches(query, customWords) && (
+        <Section title="自定义">
+          <button type="button" className={styles.entry} onClick={onCustom}>
+            <span className={styles.plus}>
+              <Icon name="plus" size={20} />
+            </span>
+            <Words name="MCP 服务器" note="填一个地址，Bot 就能用上它的工具" />
+            <State>添加</State>
+          </button>
+        </Section>
+      )}
+      <p className={styles.foot}>
+        没找到想连的？有 MCP 地址的在上面「自定义」里添加，或者在对话里跟 Bot 说一句「帮我接 XX 的 MCP」。
+      </p>
+    </>
+  );
+}
+
+function ConnectedButton({
+  directory,
+  servers,
+  local,
+  ready,
+  onConnected,
+}: BrowseProps & { ready: boolean }) {
+  const live = directory?.connections.filter(connected) ?? [];
+  const abilities = onMac ? channelInfo.filter(({ id }) => isOn(local, id)) : [];
+  const count =
+    live.length + ownServers(servers).filter(({ state }) => state === "ready").length + abilities.length;
+  const logos = live.filter(({ id }) => Object.hasOwn(appLogos, id)).slice(0, 4);
+  return (
+    <button type="button" className={styles.connected} disabled={!ready} onClick={onConnected}>
+      {ready && (
+        <span className={styles.marks}>
+          {logos.map(({ id, name }) => (
+            <Tile key={id} id={id} name={name} size={22} />
+          ))}
+          {abilities.slice(0, 4 - logos.length).map(({ id }) => (
+            <MacIcon key={id} id={id} size={22} />
+          ))}
+        </span>
+      )}
+      {ready ? `已连接 ${count} 个` : "已连接"}
+      {ready && <Icon name="chevron" size={13} />}
+    </button>
+  );
+}
+
+interface SectionProps {
+  title: ReactNode;
+  onAll?(): void;
+  children: ReactNode;
+}
+
+export const Section = ({ title, onAll, children }: SectionProps) => (
+  <section className={styles.section}>
+    <h2>
+      {title}
+      {onAll && (
+        <button type="button" className={styles.all} onClick={onAll}>
+          查看全部
+        </button>
+      )}
+    </h2>
+    <div className={styles.entries}>{children}</div>
+  </section>
+);
+
+interface EntryProps {
+  entry: CatalogEntry;
+  connections: ConnectorDirectory["connections"];
+  onOpen(id: string): void;
+}
+
+function Entry({ entry: { id, name, summary, unavailable }, connections, onOpen }: EntryProps) {
+  const link = connectionOf(id, connections);
+  const on = link !== undefined && connected(link);
+  const note = link && (on ? link.account : reasonText(link.reason));
+  return (
+    <button type="button" className={styles.entry} onClick={() => onOpen(id)}>
+      <Tile id={id} name={name} size={40} />
+      <Words name={name} note={note || summary} />
+      <State on={on} off={!link && unavailable !== ""} wrong={link && !on}>
+        {on ? "已连接" : link ? "要处理" : unavailable ? "暂不可用" : "连接"}
+      </State>
+    </button>
+  );
+}
+
+export const Words = ({ name, note }: { name: string; note?: string }) => (
+  <span className={styles.words}>
+    <b>{name}</b>
+    <span title={note}>{note}</span>
+  </span>
+);
+
+interface StateProps {
+  on?: boolean;
+  off?: boolean;
+  wrong?: boolean;
+  children: string;
+}
+
+/** Whether it is connected, or what a press will do. */
+export const State = ({ on, off, wrong, children }: StateProps) => (
+  <span
+    className={styles.state}
+    data-on={on || undefined}
+    data-off={off || undefined}
+    data-wrong={wrong || undefined}
+  >
+    {on && <Icon name="check" size={13} />}
+    {children}
+  </span>
+);

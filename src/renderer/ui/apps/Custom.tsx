@@ -1,0 +1,115 @@
+import { useState } from "react";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { Group, Row } from "../kit/Settings.tsx";
+import styles from "./Detail.module.css";
+import { Head } from "./Head.tsx";
+import { addWithToken, serverId, writeServer } from "./servers.ts";
+
+interface CustomProps {
+  onBack(): void;
+  /** The server is there. */
+  onDone(): void;
+}
+
+/** Gives the Bots the tools of any server, by its address. */
+export function Custom({ onBack, onDone }: CustomProps) {
+  const [, store] = useStore(() => undefined);
+  const [name, setName] = useState("");
+  const [address, setAddress] = useState("");
+  const [token, setToken] = useState("");
+  const [busy, setBusy] = useState(false);
+  const [note, setNote] = useState({ text: "", wrong: false });
+  const url = address.trim();
+  const valid = /^https:\/\/./.test(url) && URL.canParse(url) && (!token.trim() || serverId(name) !== "");
+
+  const add = async () => {
+    setBusy(true);
+    setNote({ text: token.trim() ? "" : "要登录的话浏览器会打开，登完会自动回来。", wrong: false });
+    try {
+      if (token.trim()) await addWithToken(store, { name, url, token: token.trim() });
+      else {
+        const result = await store.host.mcpLogin({ url, name: name.trim() });
+        if (result.state === "waiting") {
+          setNote({ text: "在浏览器里登录完就好，连上之后会出现在「已安装」里。", wrong: false });
+          setBusy(false);
+          return;
+        }
+        if (result.state === "open") await writeServer(store, { id: result.id, url: result.url || url });
+      }
+      onDone();
+    } catch (error) {
+      setNote({ text: messageOf(error), wrong: true });
+    }
+    setBusy(false);
+  };
+
+  return (
+    <form
+      className={styles.detail}
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (valid && !busy) void add();
+      }}
+    >
+      <Head
+        id=""
+        name="添加 MCP 服务器"
+        onBack={onBack}
+        mark={
+          <span className={styles.plus}>
+            <Icon name="plus" size={24} />
+          </span>
+        }
+      />
+      <p className={styles.summary}>
+        填上地址，所有 Bot
+        都能用它的工具。要登录的（OAuth）点「添加」会打开浏览器，令牌存在云端、自动续期；只给了密钥的填在下面，同样存在云端，不写进配置。也可以直接在对话里跟
+        Bot 说「帮我接 xx 的 MCP」。
+      </p>
+      <Group>
+        <Row title="名字">
+          <Field
+            className={styles.entry}
+            aria-label="名字"
+            value={name}
+            placeholder="选填，比如 linear"
+            onChange={({ target }) => setName(target.value)}
+          />
+        </Row>
+        <Row title="地址">
+          <Field
+            className={styles.entry}
+            aria-label="地址"
+            value={address}
+            placeholder="https://…/mcp"
+            onChange={({ target }) => setAddress(target.value)}
+          />
+        </Row>
+        <Row title="Bearer 令牌（要登录的不用填）">
+          <Field
+            className={styles.entry}
+            aria-label="Bearer 令牌"
+            type="password"
+            autoComplete="new-password"
+            value={token}
+            onChange={({ target }) => setToken(target.value)}
+          />
+        </Row>
+      </Group>
+      {note.text && (
+        <p className={styles.note} data-tone={note.wrong ? "error" : undefined} role="status">
+          {note.text}
+        </p>
+      )}
+      <div className={styles.actions}>
+        <Button type="submit" tone="main" disabled={!valid || busy}>
+          {busy ? (token.trim() ? "正在添加…" : "正在连接…") : "添加"}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,37 @@
+import { useState } from "react";
+import { Authorize } from "./Authorize.tsx";
+import type { CatalogEntry, ConnectorAccount, McpServer } from "./directory.ts";
+import { OwnMcp } from "./OwnMcp.tsx";
+import { Paste } from "./Paste.tsx";
+import { ToolList } from "./ToolList.tsx";
+
+export interface DetailProps {
+  entry?: CatalogEntry;
+  /** The connection that was opened. */
+  link?: ConnectorAccount;
+  /** The app's connections. */
+  accounts: readonly ConnectorAccount[];
+  /** Connects the same app by pasted values. */
+  alternate?: CatalogEntry;
+  servers: readonly McpServer[];
+  onOpen(id: string): void;
+  onBack(): void;
+  onChanged(): void;
+}
+
+export interface AppViewProps extends DetailProps {
+  /** Shows the tools of these servers one by one. */
+  onTools(servers: readonly string[]): void;
+}
+
+/** One app or connection. */
+export function Detail(props: DetailProps) {
+  const { entry, link } = props;
+  const [tools, setTools] = useState<readonly string[]>();
+  const name = entry?.name || link?.name || link?.id || "";
+  if (tools) return <ToolList servers={tools} name={name} onBack={() => setTools(undefined)} />;
+  const shared = { ...props, onTools: setTools };
+  if (entry?.kind === "oauth") return <Authorize {...shared} entry={entry} />;
+  if (link?.id.startsWith("mcp-") && link.url) return <OwnMcp {...shared} link={link} />;
+  return <Paste {...shared} />;
+}

@@ -1,0 +1,26 @@
+import type { ReactNode } from "react";
+import { IconButton } from "../kit/Button.tsx";
+import styles from "./Detail.module.css";
+import { Tile } from "./Tile.tsx";
+
+interface HeadProps {
+  id: string;
+  name: string;
+  onBack(): void;
+  /** Stands there in place of an app's mark. */
+  mark?: ReactNode;
+  /** The main action. */
+  children?: ReactNode;
+}
+
+/** Whose page this is, and the way back. */
+export const Head = ({ id, name, mark, onBack, children }: HeadProps) => (
+  <>
+    <IconButton name="back" label="返回" onClick={onBack} />
+    <div className={styles.head}>
+      {mark ?? <Tile id={id} name={name} size={57} />}
+      <h2>{name}</h2>
+      {children}
+    </div>
+  </>
+);

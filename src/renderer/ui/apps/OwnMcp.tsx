@@ -1,0 +1,77 @@
+import { useState } from "react";
+import { record, string } from "../../../shared/read.ts";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button } from "../kit/Button.tsx";
+import styles from "./Detail.module.css";
+import type { AppViewProps } from "./Detail.tsx";
+import { type ConnectorAccount, connected, reasonText } from "./directory.ts";
+import { Head } from "./Head.tsx";
+import { writeServer } from "./servers.ts";
+import { ToolRights } from "./ToolRights.tsx";
+
+/** A server of the person's own that the cloud service is signed in to. */
+export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { link: ConnectorAccount }) {
+  const [, store] = useStore(() => undefined);
+  const { host } = store;
+  const [busy, setBusy] = useState(false);
+  const [note, setNote] = useState("");
+  const name = link.name || link.id;
+  const live = connected(link);
+  const path = `/session/connectors/${encodeURIComponent(link.id)}` as const;
+
+  const act = async (work: () => Promise<void>) => {
+    setBusy(true);
+    try {
+      await work();
+    } catch (error) {
+      setNote(messageOf(error));
+    }
+    setBusy(false);
+  };
+  const signIn = () =>
+    act(async () => {
+      setNote("要登录的话浏览器会打开，登完会自动回来。");
+      await host.session(path, { method: "DELETE" }).catch(() => {});
+      const result = await host.mcpLogin({ url: link.url, name });
+      // It wants no sign-in any more: the Bots reach it by the configuration.
+      if (result.state === "open") await writeServer(store, { id: result.id, url: result.url || link.url });
+      setNote(result.state === "waiting" ? "在浏览器里登录完就好。" : "重新连上了。");
+      onChanged();
+    });
+  const disconnect = () =>
+    act(async () => {
+      const { revoked, reason } = record(await host.session(path, { method: "DELETE" }));
+      setNote(revoked === false ? `断开了。${string(reason)}` : "断开了，授权也撤销了。");
+      onChanged();
+      onBack();
+    });
+
+  return (
+    <div className={styles.detail}>
+      <Head id={link.id} name={name} onBack={onBack}>
+        <Button tone={live ? "quiet" : "main"} disabled={busy} onClick={() => void signIn()}>
+          {busy ? "正在连接…" : live ? "重新登录" : "登录并连接"}
+        </Button>
+      </Head>
+      <p className={styles.summary}>
+        自定义的 MCP 服务器：{link.url}。令牌存在云端、自动续期，所有 Bot 都能用它的工具（名字以 {link.id}
+        __ 开头）。
+      </p>
+      <p className={styles.note} data-tone={live ? "good" : "warning"}>
+        {live ? `✓ 已连接${link.account && ` · ${link.account}`}` : reasonText(link.reason) || "要处理"}
+      </p>
+      {live && <ToolRights servers={[link.id]} onTools={() => onTools([link.id])} />}
+      {note && (
+        <p className={styles.note} role="status">
+          {note}
+        </p>
+      )}
+      <div className={styles.actions}>
+        <Button tone="danger" disabled={busy} onClick={() => void disconnect()}>
+          断开
+        </Button>
+      </div>
+    </div>
+  );
+}

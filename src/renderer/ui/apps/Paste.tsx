@@ -1,0 +1,169 @@
+import { useState } from "react";
+import { record, string } from "../../../shared/read.ts";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Group, Row } from "../kit/Settings.tsx";
+import { Accounts } from "./Accounts.tsx";
+import styles from "./Detail.module.css";
+import type { AppViewProps } from "./Detail.tsx";
+import { type CatalogEntry, MAX_ACCOUNTS, reasonText, singleAccount, whoOf } from "./directory.ts";
+import { Head } from "./Head.tsx";
+import { rightsOf } from "./rights.ts";
+import { ToolRights } from "./ToolRights.tsx";
+
+/** An app that one connects by pasting what was made on its own pages. */
+export function Paste(props: AppViewProps) {
+  const { entry, link, onBack } = props;
+  if (entry) return <Form {...props} entry={entry} />;
+  return (
+    <div className={styles.detail}>
+      <IconButton name="back" label="返回" onClick={onBack} />
+      <p className={styles.summary}>
+        {link?.name || link?.id || "这个连接"}是自定义的，在 Bot 的对话里管理它。
+      </p>
+    </div>
+  );
+}
+
+function Form(props: AppViewProps & { entry: CatalogEntry }) {
+  const { entry, accounts, servers, onTools, onBack, onChanged } = props;
+  const [, { host }] = useStore(() => undefined);
+  const [values, setValues] = useState<Record<string, string>>({});
+  const [busy, setBusy] = useState(false);
+  const [note, setNote] = useState("");
+  const [target, setTarget] = useState<string>();
+  const [adding, setAdding] = useState(false);
+  const single = singleAccount(accounts);
+  const full = accounts.length >= MAX_ACCOUNTS;
+  const open = accounts.length === 0 || adding || target !== undefined;
+  const ready = entry.fields.every(({ key, required }) => !required || values[key]?.trim());
+
+  const close = () => {
+    setTarget(undefined);
+    setAdding(false);
+  };
+  const connect = async () => {
+    setBusy(true);
+    setNote("");
+    try {
+      const another = target === undefined && accounts.length > 0;
+      if (another && single)
+        throw new Error("云端还要更新一次才能连第二个账号，现在填的话会把原来的令牌换掉");
+      const path = `/session/connectors/${encodeURIComponent(target ?? entry.id)}` as const;
+      const reply = record(
+        await host.session(path, { method: "POST", body: { values, ...(another && { another: true }) } }),
+      );
+      const account = string(reply.account);
+      setNote(
+        reply.state === "connected"
+          ? `连上了${account && `：${account}`}。${reply.restarting ? "它的电脑要重启一下，二十秒左右。" : ""}`
+          : reasonText(string(reply.reason)) || "没连上",
+      );
+      setValues({});
+      close();
+      onChanged();
+    } catch (error) {
+      setNote(messageOf(error));
+    }
+    setBusy(false);
+  };
+
+  const replaced = accounts.find(({ id }) => id === target);
+  const title =
+    target !== undefined
+      ? `换「${replaced ? whoOf(replaced) : "第 1 个账号"}」的令牌`
+      : full
+        ? `最多 ${MAX_ACCOUNTS} 个账号`
+        : accounts.length > 0
+          ? "再连一个账号"
+          : "填进来";
+  const rights = rightsOf(accounts, servers);
+  return (
+    <form
+      className={styles.detail}
+      onSubmit={(event) => {
+        event.preventDefault();
+        void connect();
+      }}
+    >
+      <Head id={entry.id} name={entry.name} onBack={onBack}>
+        {!open && !full && !single && <Button onClick={() => setAdding(true)}>再连一个账号</Button>}
+      </Head>
+      <p className={styles.summary}>{entry.summary}</p>
+      {accounts.length > 0 && (
+        <Accounts
+          accounts={accounts}
+          oauth={false}
+          busy={busy}
+          onReauth={() => {}}
+          onReplace={setTarget}
+          onChanged={onChanged}
+        />
+      )}
+      {!open && <ToolRights servers={rights} onTools={() => onTools(rights)} />}
+      {open && (
+        <>
+          <Group title="创建令牌时这样选" note="令牌给的权限越窄越好。">
+            {entry.scopes.map(({ id, text }, index) => (
+              <Row
+                key={id}
+                title={
+                  <>
+                    <span className={styles.number}>{index + 1}</span>
+                    {text}
+                  </>
+                }
+              />
+            ))}
+            {entry.createUrl && (
+              <Row
+                title={
+                  <a className={styles.link} href={entry.createUrl} target="_blank" rel="noreferrer">
+                    去 {entry.name} 创建 ↗
+                  </a>
+                }
+              />
+            )}
+          </Group>
+          <Group title={title}>
+            {entry.fields.map(({ key, label, secret }) => (
+              <Row key={key} title={label}>
+                <Field
+                  className={styles.entry}
+                  aria-label={label}
+                  type={secret ? "password" : "text"}
+                  autoComplete={secret ? "new-password" : "off"}
+                  value={values[key] ?? ""}
+                  onChange={({ target: field }) => setValues((now) => ({ ...now, [key]: field.value }))}
+                />
+              </Row>
+            ))}
+          </Group>
+        </>
+      )}
+      {note && (
+        <p className={styles.note} role="status">
+          {note}
+        </p>
+      )}
+      {open && (
+        <div className={styles.actions}>
+          {(adding || target !== undefined) && (
+            <Button disabled={busy} onClick={close}>
+              取消
+            </Button>
+          )}
+          <Button
+            type="submit"
+            tone="main"
+            disabled={!ready || busy || (target === undefined && full) || entry.unavailable !== ""}
+          >
+            {busy ? "正在验证…" : target === undefined ? "连接" : "换上"}
+          </Button>
+        </div>
+      )}
+    </form>
+  );
+}

@@ -1,0 +1,111 @@
+import { useState } from "react";
+import { type Raw, record, records, string } from "../../../shared/read.ts";
+import type { ToolMode } from "../../../shared/records.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { IconButton } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Choice, Group, Row } from "../kit/Settings.tsx";
+import { SkeletonRows } from "../kit/Skeleton.tsx";
+import styles from "./Detail.module.css";
+import { matches } from "./directory.ts";
+import { modeOptions } from "./ToolRights.tsx";
+
+interface Tool {
+  name: string;
+  title: string;
+  description: string;
+  /** It has a tier of its own. */
+  own: boolean;
+  tier: string;
+}
+
+interface ServerTools {
+  server: string;
+  name: string;
+  tools: Tool[];
+}
+
+const readTools = (answer: unknown): ServerTools => {
+  const { server, name, tools } = record(answer);
+  return {
+    server: string(server),
+    name: string(name),
+    tools: records(tools).map((tool: Raw) => ({
+      name: string(tool.name),
+      title: string(tool.title) || string(tool.name),
+      description: string(tool.description),
+      own: tool.own === true,
+      tier: string(tool.tier),
+    })),
+  };
+};
+
+interface ToolListProps {
+  servers: readonly string[];
+  name: string;
+  onBack(): void;
+}
+
+/** Each tool of an app, with what the Bots may do with it. */
+export function ToolList({ servers, name, onBack }: ToolListProps) {
+  const [, { host }] = useStore(() => undefined);
+  const [words, setWords] = useState("");
+  const [failed, setFailed] = useState("");
+  const { data, error, update } = useRemote(`tools:${servers.join()}`, () =>
+    Promise.all(servers.map(async (server) => readTools(await host.call("halvex.tools.list", { server })))),
+  );
+  const problem = failed || (!data && error);
+
+  const choose = async (server: string, tool: string, tier: ToolMode | null) => {
+    try {
+      const next = readTools(await host.call("halvex.tools.set", { server, tool, tier }));
+      update((all = []) => all.map((one) => (one.server === server ? next : one)));
+      setFailed("");
+    } catch (reason) {
+      setFailed(messageOf(reason));
+    }
+  };
+
+  return (
+    <div className={styles.detail}>
+      <IconButton name="back" label="返回" onClick={onBack} />
+      <div className={styles.head}>
+        <h2>{name} 的工具</h2>
+      </div>
+      <Field
+        value={words}
+        placeholder="找工具"
+        aria-label="找工具"
+        onChange={({ target }) => setWords(target.value)}
+      />
+      {problem && (
+        <p className={styles.note} data-tone="error" role="alert">
+          {problem}
+        </p>
+      )}
+      {!data && !problem && <SkeletonRows count={5} icon={false} label="正在读它有哪些工具" />}
+      {data?.map(({ server, name: title, tools }) => {
+        const shown = tools.filter((tool) => matches(words, tool.name, tool.title));
+        if (shown.length === 0) return null;
+        return (
+          <Group key={server} title={data.length > 1 ? title : undefined}>
+            {shown.map((tool) => (
+              <Row key={tool.name} title={<span title={tool.description}>{tool.title}</span>}>
+                <Choice
+                  label={tool.title}
+                  value={tool.own ? tool.tier : "default"}
+                  options={[{ value: "default", label: "默认" }, ...modeOptions]}
+                  onChange={(tier) =>
+                    void choose(server, tool.name, tier === "default" ? null : (tier as ToolMode))
+                  }
+                />
+              </Row>
+            ))}
+          </Group>
+        );
+      })}
+    </div>
+  );
+}

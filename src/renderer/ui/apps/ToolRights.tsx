@@ -1,0 +1,89 @@
+import { useState } from "react";
+import { toolModeNames } from "../../../shared/local.ts";
+import { type Raw, record, string } from "../../../shared/read.ts";
+import type { ToolMode } from "../../../shared/records.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button } from "../kit/Button.tsx";
+import { Choice, Group, Row } from "../kit/Settings.tsx";
+import { REQUEST_APPS, unslotted } from "./rights.ts";
+
+export const MODES = ["always", "review", "ask", "never"] as const satisfies ToolMode[];
+
+export const modeOptions = MODES.map((value) => ({ value, label: toolModeNames[value] }));
+
+type Kind = "reads" | "writes";
+
+/** The gateway's plugin is older than this application. */
+const unsupported = (error: string): boolean => /unknown method|not found|unsupported/i.test(error);
+
+const tierOf = (policy: Raw, server: string, kind: Kind): string =>
+  string(record(record(policy.servers)[server])[kind]) || string(record(policy.defaults)[kind]);
+
+interface ToolRightsProps {
+  servers: readonly string[];
+  onTools(): void;
+}
+
+/** What the Bots may do with an app without asking. */
+export const ToolRights = (props: ToolRightsProps) => props.servers.length > 0 && <Rights {...props} />;
+
+function Rights({ servers, onTools }: ToolRightsProps) {
+  const [, { host }] = useStore(() => undefined);
+  const { data, error, reload } = useRemote(
+    "tool-policy",
+    async (): Promise<Raw> => record(await host.call("halvex.tools.policy")),
+  );
+  const [failed, setFailed] = useState("");
+  const unread = error && !data;
+  const problem =
+    failed || (unread && (unsupported(error) ? "Bot 的电脑更新一次后，才能在这里设权限。" : error));
+  if (problem)
+    return (
+      <Group title="Bot 用它时" note={problem}>
+        {null}
+      </Group>
+    );
+  if (!data) return null;
+
+  const choose = async (kind: Kind, tier: ToolMode) => {
+    try {
+      for (const server of servers) await host.call("halvex.tools.set", { server, [kind]: tier });
+    } catch (reason) {
+      setFailed(messageOf(reason));
+    }
+    await reload();
+  };
+  const row = (kind: Kind, title: string) => {
+    const tiers = new Set(servers.map((server) => tierOf(data, server, kind)));
+    const mixed = tiers.size > 1;
+    return (
+      <Row title={title}>
+        <Choice
+          label={title}
+          value={mixed ? "mixed" : [...tiers][0]!}
+          options={mixed ? [{ value: "mixed", label: "各不相同" }, ...modeOptions] : modeOptions}
+          onChange={(tier) => tier !== "mixed" && void choose(kind, tier as ToolMode)}
+        />
+      </Row>
+    );
+  };
+  const own = servers.reduce(
+    (sum, server) => sum + Object.keys(record(record(record(data.servers)[server]).tools)).length,
+    0,
+  );
+  return (
+    <Group title="Bot 用它时" note="自动审查：发信、花钱、删除、公开分享这类才会问你。">
+      {row("reads", "查看和搜索")}
+      {row("writes", "改动、发送、删除")}
+      {!servers.every((server) => REQUEST_APPS.has(unslotted(server))) && (
+        <Row title="按工具单独设">
+          <Button size={28} onClick={onTools}>
+            {own > 0 ? `${own} 个` : "打开"}
+          </Button>
+        </Row>
+      )}
+    </Group>
+  );
+}

@@ -1,0 +1,105 @@
+import { describe, expect, test } from "vitest";
+import { heldClock } from "../../demo/world/held-clock.ts";
+import { appLogos, monoLogos } from "../kit/logos.ts";
+import { ownServers, readDirectory, readServers, whoOf } from "./directory.ts";
+import { serversFor } from "./rights.ts";
+import { addWithToken, serverId } from "./servers.ts";
+
+test("an account is called by what tells it apart", () => {
+  const account = { label: "", account: "", slot: 3 };
+  expect(whoOf(account)).toBe("第 3 个账号");
+  expect(whoOf({ ...account, account: "me", label: "工作" })).toBe("工作");
+});
+
+test("a directory leads to web pages alone, and survives wrong members", () => {
+  const { catalog, connections } = readDirectory({
+    catalog: [{ id: "a", createUrl: "javascript:alert(1)", unavailable: true, fields: "none" }],
+    connections: [null],
+  });
+  expect(catalog[0]).toMatchObject({ createUrl: "", unavailable: "现在连不了", fields: [] });
+  expect(connections[0]).toMatchObject({ id: "", slot: 1 });
+});
+
+test("servers of apps and of the gateway itself are not the person's own", () => {
+  const servers = readServers({
+    servers: [
+      { id: "ui" },
+      { id: "github", url: "https://cloud.example/connectors/mcp/github" },
+      { id: "linear", url: "https://mcp.linear.example" },
+    ],
+  });
+  expect(ownServers(servers).map(({ id }) => id)).toEqual(["linear"]);
+});
+
+test.each<[string, Parameters<typeof serversFor>[0], string[], string[]]>([
+  ["one server an account", { id: "f3", app: "figma", slot: 3 }, ["figma"], ["figma-3"]],
+  ["pasted tokens serve the app", { id: "notion-token", slot: 1 }, ["notion", "notions"], ["notion"]],
+  [
+    "the first account has none of the second's",
+    { id: "google", slot: 1 },
+    ["google-mail", "google-mail-2", "google-2", "google-mail"],
+    ["google-mail"],
+  ],
+  [
+    "nor the second any of the first's",
+    { id: "g2", app: "google", slot: 2 },
+    ["google-mail", "google-mail-2", "google-2", "google-a1-2"],
+    ["google-mail-2", "google-2"],
+  ],
+])("tools by account: %s", (_, account, listed, own) => {
+  expect(
+    serversFor(
+      account,
+      listed.map((id) => ({ id })),
+    ),
+  ).toEqual(own);
+});
+
+describe("a server with a token", () => {
+  function gateway(servers: Record<string, unknown>, env = "TOKEN_A") {
+    const sent: string[] = [];
+    const host = {
+      async call(method: string, params: { raw?: string }) {
+        if (method === "config.patch") sent.push(params.raw!);
+        return { hash: "1", config: { mcp: { servers } } };
+      },
+      async session(path: string) {
+        return path === "/session/mcp" ? [] : { state: "connected", env };
+      },
+    };
+    return { tools: { host: host as never, clock: heldClock(0) }, sent };
+  }
+  const typed = { name: " My Server! ", url: "https://a.example/sse", token: "secret" };
+
+  test("is written with a reference to the token, never with it", async () => {
+    const { tools, sent } = gateway({});
+    await addWithToken(tools, typed);
+    expect(JSON.parse(sent[0]!).mcp.servers).toEqual({
+      "my-server": {
+        url: typed.url,
+        transport: "sse",
+        headers: { Authorization: `Bearer $\{TOKEN_A}` },
+      },
+    });
+    expect(serverId("服务器")).toBe("");
+  });
+
+  test("takes no other server's place", async () => {
+    const { tools, sent } = gateway({ "my-server": { url: "https://b.example" } });
+    await expect(addWithToken(tools, typed)).rejects.toThrow("换个名字");
+    expect(sent).toEqual([]);
+  });
+
+  test("is not written when its token could not be kept", async () => {
+    const { tools, sent } = gateway({}, "");
+    await expect(addWithToken(tools, typed)).rejects.toThrow("密钥没存上");
+    expect(sent).toEqual([]);
+  });
+});
+
+test("a pasted token's entry has the app's logo", () => {
+  expect(Object.keys(appLogos)).toHaveLength(28);
+  expect(appLogos["github-token"]).toBe(appLogos.github);
+  expect(monoLogos.has("x")).toBe(true);
+  expect(monoLogos.has("x-token")).toBe(false);
+});

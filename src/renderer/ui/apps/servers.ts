@@ -1,0 +1,64 @@
+import type { Host } from "../../../shared/channels.ts";
+import type { Clock } from "../../../shared/clock.ts";
+import { record, string } from "../../../shared/read.ts";
+import { changeConfig, readConfig } from "../../app/configuration.ts";
+import { ownServers, readServers } from "./directory.ts";
+
+interface Tools {
+  host: Pick<Host, "call" | "session">;
+  clock: Clock;
+}
+
+/** A server's name in the configuration, made of what the person typed. */
+export const serverId = (name: string): string =>
+  name
+    .trim()
+    .toLowerCase()
+    .replace(/[^a-z\d_-]+/g, "-")
+    .replace(/^-+|-+$/g, "")
+    .slice(0, 40);
+
+interface Server {
+  id: string;
+  url: string;
+  /** The variable that holds the token on the Bots' computer. */
+  env?: string;
+}
+
+/** Writes a server into the gateway's configuration, in place of what stood there under its id. */
+export const writeServer = (tools: Tools, { id, url, env }: Server): Promise<void> =>
+  changeConfig(tools, `添加 MCP ${id}`, {
+    mcp: {
+      servers: {
+        [id]: {
+          url,
+          transport: url.endsWith("/sse") ? "sse" : "streamable-http",
+          // Headers of an earlier token would go to the new address.
+          headers: env ? { Authorization: `Bearer \${${env}}` } : null,
+        },
+      },
+    },
+  });
+
+/** Adds a server that wants a fixed token. The token itself is kept by the cloud service. */
+export async function addWithToken(
+  tools: Tools,
+  { name, url, token }: Record<"name" | "url" | "token", string>,
+) {
+  const id = serverId(name);
+  const { config } = await readConfig(tools.host);
+  const known = record(record(config.mcp).servers)[id];
+  const listed = readServers(await tools.host.session("/session/mcp").catch(() => []));
+  const foreign = listed.some((one) => one.id === id) && !ownServers(listed).some((one) => one.id === id);
+  if (foreign || (known && string(record(known).url) !== url))
+    throw new Error(`已经有一个叫「${id}」的服务器，换个名字`);
+  const answer = record(
+    await tools.host.session(`/session/connectors/${encodeURIComponent(`secret-${id}`)}`, {
+      method: "POST",
+      body: { values: { token } },
+    }),
+  );
+  const env = string(answer.env);
+  if (!/^[A-Za-z_]\w*$/.test(env)) throw new Error("密钥没存上");
+  await writeServer(tools, { id, url, env });
+}
