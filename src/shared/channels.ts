@@ -37,184 +37,129 @@ import type {
   WatchEvent,
 } from "./records.ts";
 
-/** What a window asks of the shell: the name is the host's member and the key of its channel. */
-export interface Requests {
-  state(): LinkState;
-  pair(code: string): void;
-  peek(): string | null;
-  signIn(address?: string, via?: string): SignIn | null;
-  reopen(): void;
-  cancelSignIn(): void;
-  copy(text: string): void;
-  unpair(): void;
-  reconnect(): void;
-  call(method: string, params?: Record<string, unknown>): unknown;
-  session(path: string, init?: SessionInit): unknown;
-  save(sessionKey: string, artifactId: string, name: string): SaveOutcome | "opened";
-  read(sessionKey: string, artifactId: string): string;
-  inbound(ref: string): string;
-  preview(url: string): LinkPreview;
-  mcpLogin(input: McpLoginInput): McpLoginResult;
-  popOut(id: string): void;
-  info(): HostInfo;
-  local(): LocalSettings;
-  setLocal(change: LocalChange): LocalSettings;
-  vaultList(): VaultItem[];
-  vaultPut(item: VaultInput): VaultItem;
-  vaultDelete(id: string): void;
-  decide(id: string, decision: Decision): void;
-  watch(on: boolean): void;
-  place(): PlaceStatus;
-  usePlace(place: Place): PlaceStatus;
-  hostAction(action: HostAction): PlaceStatus;
-  saveText(name: string, text: string): SaveOutcome;
-  saveBytes(name: string, base64: string): SaveOutcome;
-  copyImage(base64: string): void;
-  workspaceRead(sessionKey: string, path: string): string;
-  workspaceSave(sessionKey: string, path: string, name: string): SaveOutcome;
-  workspaceReveal(sessionKey: string, path: string): boolean;
-  quickLook(name: string, base64: string): void;
-  convert(name: string, base64: string): Conversion;
-  quick(): QuickStatus;
-  setQuick(change: Partial<QuickPrefs>): QuickStatus;
-  quickHide(): void;
-  quickSize(height: number): void;
-  quickOpen(id: string): void;
-  reportTray(items: TrayItem[]): void;
-  captureScreen(): ScreenCapture | null;
-  screenAccess(): ScreenPermissions | null;
-  screenGrant(pane: string): void;
-  appIcon(app: string): string | null;
-  screenApps(): { id: string; name: string }[];
-  screenGrants(): ScreenGrant[];
-  screenRevoke(agentId: string, app: string): void;
-  dictate(locale: string): string;
-  stopDictate(id: string): void;
-  meeting(): MeetingState | null;
-  meetingStart(options: { title?: string; bot?: string }): MeetingState;
-  meetingStop(): MeetingRecord | null;
-  meetings(): MeetingSummary[];
-  meetingRecord(id: string): MeetingRecord | null;
-  meetingDelete(id: string): void;
-  update(): UpdateState;
-  checkUpdate(): UpdateState;
-  setUpdate(change?: UpdateChange): UpdateState;
-  installUpdate(): void;
+interface Asks<F> {
+  asks?: F;
 }
 
-/** What the shell tells its windows unasked. */
-export interface Pushes {
-  approval: Approval;
-  trail: TrailEntry;
-  node: NodeStatus;
-  watched: WatchEvent;
-  stateChanged: LinkState;
-  event: GatewayEvent;
-  placeChanged: PlaceStatus;
+interface Tells<Name, Value> {
+  listener: Name;
+  value?: Value;
+}
+
+/** A window asks this of the shell; the key is the host's member. */
+const asks = <F extends (...args: never[]) => unknown>(): Asks<F> => ({});
+
+/** The shell tells its windows this unasked; the name is the host's member that listens. */
+const tells = <Name extends `on${string}`, Value>(listener: Name, _: Value): Tells<Name, Value> => ({
+  listener,
+});
+
+/** Stands for a type in the table. */
+const a = <T>() => undefined as T;
+
+/** All that passes between the shell and its windows, in the order of the host's members. */
+const table = {
+  state: asks<() => LinkState>(),
+  pair: asks<(code: string) => void>(),
+  peek: asks<() => string | null>(),
+  signIn: asks<(address?: string, via?: string) => SignIn | null>(),
+  reopen: asks<() => void>(),
+  cancelSignIn: asks<() => void>(),
+  copy: asks<(text: string) => void>(),
+  unpair: asks<() => void>(),
+  reconnect: asks<() => void>(),
+  call: asks<(method: string, params?: Record<string, unknown>) => unknown>(),
+  session: asks<(path: string, init?: SessionInit) => unknown>(),
+  save: asks<(sessionKey: string, artifactId: string, name: string) => SaveOutcome | "opened">(),
+  read: asks<(sessionKey: string, artifactId: string) => string>(),
+  inbound: asks<(ref: string) => string>(),
+  preview: asks<(url: string) => LinkPreview>(),
+  mcpLogin: asks<(input: McpLoginInput) => McpLoginResult>(),
+  popOut: asks<(id: string) => void>(),
+  info: asks<() => HostInfo>(),
+  local: asks<() => LocalSettings>(),
+  setLocal: asks<(change: LocalChange) => LocalSettings>(),
+  vaultList: asks<() => VaultItem[]>(),
+  vaultPut: asks<(item: VaultInput) => VaultItem>(),
+  vaultDelete: asks<(id: string) => void>(),
+  decide: asks<(id: string, decision: Decision) => void>(),
+  approval: tells("onApproval", a<Approval>()),
+  trail: tells("onTrail", a<TrailEntry>()),
+  node: tells("onNode", a<NodeStatus>()),
+  watch: asks<(on: boolean) => void>(),
+  watched: tells("onWatch", a<WatchEvent>()),
+  stateChanged: tells("onState", a<LinkState>()),
+  event: tells("onEvent", a<GatewayEvent>()),
+  place: asks<() => PlaceStatus>(),
+  usePlace: asks<(place: Place) => PlaceStatus>(),
+  placeChanged: tells("onPlace", a<PlaceStatus>()),
+  hostAction: asks<(action: HostAction) => PlaceStatus>(),
   /** An app link; to the main window alone. */
-  open: string;
+  open: tells("onOpen", a<string>()),
+  saveText: asks<(name: string, text: string) => SaveOutcome>(),
+  saveBytes: asks<(name: string, base64: string) => SaveOutcome>(),
+  copyImage: asks<(base64: string) => void>(),
+  workspaceRead: asks<(sessionKey: string, path: string) => string>(),
+  workspaceSave: asks<(sessionKey: string, path: string, name: string) => SaveOutcome>(),
+  workspaceReveal: asks<(sessionKey: string, path: string) => boolean>(),
+  quickLook: asks<(name: string, base64: string) => void>(),
+  convert: asks<(name: string, base64: string) => Conversion>(),
+  quick: asks<() => QuickStatus>(),
+  setQuick: asks<(change: Partial<QuickPrefs>) => QuickStatus>(),
+  quickHide: asks<() => void>(),
+  quickSize: asks<(height: number) => void>(),
+  quickOpen: asks<(id: string) => void>(),
   /** To the quick-chat panel alone. */
-  quickShown: undefined;
-  dictation: DictationEvent;
-  meetingChanged: MeetingState | null;
-  updateChanged: UpdateState;
-}
+  quickShown: tells("onQuickShown", a<undefined>()),
+  reportTray: asks<(items: TrayItem[]) => void>(),
+  captureScreen: asks<() => ScreenCapture | null>(),
+  screenAccess: asks<() => ScreenPermissions | null>(),
+  screenGrant: asks<(pane: string) => void>(),
+  appIcon: asks<(app: string) => string | null>(),
+  screenApps: asks<() => { id: string; name: string }[]>(),
+  screenGrants: asks<() => ScreenGrant[]>(),
+  screenRevoke: asks<(agentId: string, app: string) => void>(),
+  dictate: asks<(locale: string) => string>(),
+  stopDictate: asks<(id: string) => void>(),
+  dictation: tells("onDictate", a<DictationEvent>()),
+  meeting: asks<() => MeetingState | null>(),
+  meetingStart: asks<(options: { title?: string; bot?: string }) => MeetingState>(),
+  meetingStop: asks<() => MeetingRecord | null>(),
+  meetings: asks<() => MeetingSummary[]>(),
+  meetingRecord: asks<(id: string) => MeetingRecord | null>(),
+  meetingDelete: asks<(id: string) => void>(),
+  meetingChanged: tells("onMeeting", a<MeetingState | null>()),
+  update: asks<() => UpdateState>(),
+  checkUpdate: asks<() => UpdateState>(),
+  setUpdate: asks<(change?: UpdateChange) => UpdateState>(),
+  installUpdate: asks<() => void>(),
+  updateChanged: tells("onUpdate", a<UpdateState>()),
+};
 
-export type RequestKey = keyof Requests;
-export type PushKey = keyof Pushes;
+type Table = typeof table;
 
-/** Every request and push by its channel, in the order of the host's members. */
-export const channels = {
-  state: "halvex:state",
-  pair: "halvex:pair",
-  peek: "halvex:peek",
-  signIn: "halvex:sign-in",
-  reopen: "halvex:reopen",
-  cancelSignIn: "halvex:cancel-sign-in",
-  copy: "halvex:copy",
-  unpair: "halvex:unpair",
-  reconnect: "halvex:reconnect",
-  call: "halvex:call",
-  session: "halvex:session",
-  save: "halvex:save",
-  read: "halvex:read",
-  inbound: "halvex:inbound",
-  preview: "halvex:preview",
-  mcpLogin: "halvex:mcp-login",
-  popOut: "halvex:pop-out",
-  info: "halvex:info",
-  local: "halvex:local",
-  setLocal: "halvex:set-local",
-  vaultList: "halvex:vault-list",
-  vaultPut: "halvex:vault-put",
-  vaultDelete: "halvex:vault-delete",
-  decide: "halvex:decide",
-  approval: "halvex:approval",
-  trail: "halvex:trail",
-  node: "halvex:node",
-  watch: "halvex:watch",
-  watched: "halvex:watched",
-  stateChanged: "halvex:state-changed",
-  event: "halvex:event",
-  place: "halvex:place",
-  usePlace: "halvex:use-place",
-  placeChanged: "halvex:place-changed",
-  hostAction: "halvex:host-action",
-  open: "halvex:open",
-  saveText: "halvex:save-text",
-  saveBytes: "halvex:save-bytes",
-  copyImage: "halvex:copy-image",
-  workspaceRead: "halvex:workspace-read",
-  workspaceSave: "halvex:workspace-save",
-  workspaceReveal: "halvex:workspace-reveal",
-  quickLook: "halvex:quick-look",
-  convert: "halvex:convert",
-  quick: "halvex:quick",
-  setQuick: "halvex:set-quick",
-  quickHide: "halvex:quick-hide",
-  quickSize: "halvex:quick-size",
-  quickOpen: "halvex:quick-open",
-  quickShown: "halvex:quick-shown",
-  reportTray: "halvex:report-tray",
-  captureScreen: "halvex:capture-screen",
-  screenAccess: "halvex:screen-access",
-  screenGrant: "halvex:screen-grant",
-  appIcon: "halvex:app-icon",
-  screenApps: "halvex:screen-apps",
-  screenGrants: "halvex:screen-grants",
-  screenRevoke: "halvex:screen-revoke",
-  dictate: "halvex:dictate",
-  stopDictate: "halvex:stop-dictate",
-  dictation: "halvex:dictation",
-  meeting: "halvex:meeting",
-  meetingStart: "halvex:meeting-start",
-  meetingStop: "halvex:meeting-stop",
-  meetings: "halvex:meetings",
-  meetingRecord: "halvex:meeting-record",
-  meetingDelete: "halvex:meeting-delete",
-  meetingChanged: "halvex:meeting-changed",
-  update: "halvex:update",
-  checkUpdate: "halvex:check-update",
-  setUpdate: "halvex:set-update",
-  installUpdate: "halvex:install-update",
-  updateChanged: "halvex:update-changed",
-} as const satisfies Record<RequestKey | PushKey, `halvex:${string}`>;
+export type RequestKey = {
+  [K in keyof Table]: Table[K] extends Tells<string, unknown> ? never : K;
+}[keyof Table];
+export type PushKey = Exclude<keyof Table, RequestKey>;
+
+export type Requests = { [K in RequestKey]: Table[K] extends Asks<infer F> ? F : never };
+export type Pushes = { [K in PushKey]: Table[K] extends Tells<string, infer Value> ? Value : never };
+type Listeners = { [K in PushKey]: Table[K] extends Tells<infer Name, unknown> ? Name : never };
+
+export const isPush = (key: RequestKey | PushKey): key is PushKey => "listener" in table[key];
+
+const keys = Object.keys(table) as (keyof Table)[];
+
+/** Each key's channel: "signIn" passes on "halvex:sign-in". */
+export const channels = Object.fromEntries(
+  keys.map((key) => [key, `halvex:${key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)}`]),
+) as Record<keyof Table, `halvex:${string}`>;
 
 /** The host's member that listens to each push. */
-export const listeners = {
-  approval: "onApproval",
-  trail: "onTrail",
-  node: "onNode",
-  watched: "onWatch",
-  stateChanged: "onState",
-  event: "onEvent",
-  placeChanged: "onPlace",
-  open: "onOpen",
-  quickShown: "onQuickShown",
-  dictation: "onDictate",
-  meetingChanged: "onMeeting",
-  updateChanged: "onUpdate",
-} as const satisfies Record<PushKey, `on${string}`>;
+export const listeners = Object.fromEntries(
+  keys.filter(isPush).map((key) => [key, table[key].listener]),
+) as Listeners;
 
 type Asked = {
   [K in Exclude<RequestKey, "call" | "session">]: (
@@ -222,7 +167,7 @@ type Asked = {
   ) => Promise<ReturnType<Requests[K]>>;
 } & { call: CallGateway; session: AskCloud };
 type Heard = {
-  [K in PushKey as (typeof listeners)[K]]: (listener: (value: Pushes[K]) => void) => () => void;
+  [K in PushKey as Listeners[K]]: (listener: (value: Pushes[K]) => void) => () => void;
 };
 
 /** The one object through which a window page reaches everything outside itself. */
@@ -240,5 +185,3 @@ export type ChannelReply =
   | { ok: true; value?: unknown; json?: undefined }
   | { ok: true; json: string }
   | { ok: false; message: string };
-
-export const isPush = (key: RequestKey | PushKey): key is PushKey => key in listeners;
