@@ -18,7 +18,9 @@ const told = JSON.parse(read(join(dirname(path), `${tool}.play`)) || "{}");
 const run = read(calls)
   .split("\n")
   .filter((line) => line.startsWith(`["${tool}"`)).length;
-const part = told.run === undefined || told.run === run ? told : {};
+
+/** What the tool is to do in this run. */
+export const part = told.run === undefined || told.run === run ? told : {};
 
 /** A process that has ended may still stand in the list until somebody asks for its end. */
 export function alive(pid) {

@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFil
 import { join, parse } from "node:path";
 import { fileURLToPath } from "node:url";
 
-/** What a tool does amid its work. */
-export interface Part {
+/** What a tool does amid its work; each may know more. */
+export interface Part extends Record<string, unknown> {
   /** Ends with this text. */
   fail?: string;
   hang?: boolean;
@@ -20,7 +20,12 @@ export function standIns(folder: string) {
   mkdirSync(folder, { recursive: true });
   for (const file of readdirSync(here).filter((name) => name.endsWith(".mjs") && name !== "play.mjs"))
     symlinkSync(join(here, file), join(folder, parse(file).name));
+  const screenApp = join(folder, "Halvex Bot Computer Use.app");
+  mkdirSync(join(screenApp, "Contents/MacOS"), { recursive: true });
+  const program = `#!/bin/sh\nexec '${join(folder, "halvex-screen")}' "$@"\n`;
+  writeFileSync(join(screenApp, "Contents/MacOS/halvex-screen"), program, { mode: 0o755 });
   return {
+    screenApp,
     path: (tool: string) => join(folder, tool),
     play: (tool: string, part: Part) => writeFileSync(join(folder, `${tool}.play`), JSON.stringify(part)),
     /** Every call until now: the tool's name and its arguments. */

@@ -1,25 +1,31 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { standIns } from "../../../../dev/tools/tools.ts";
+import { type Part, standIns } from "../../../../dev/tools/tools.ts";
 import { appleCommands } from "./apple.ts";
 import { jxaRunner } from "./jxa.ts";
 
+/** Plays the applications; the system's runner is only a program around it. */
+const { appsIn, runScript } = (await import(
+  String(new URL("../../../../dev/apps/apps.mjs", import.meta.url))
+)) as {
+  appsIn(text: string): object;
+  runScript(source: string, argument: string, apps: object): string;
+};
+
 const now = Date.UTC(2026, 11, 1, 8);
 
-/** A Mac whose applications hold these objects. */
-function mac(apps?: object) {
-  const folder = mkdtempSync(join(tmpdir(), "halvex-apple-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  const tools = standIns(folder);
-  const kept = join(folder, "apps.json");
-  if (apps) writeFileSync(kept, JSON.stringify(apps));
-  const commands = appleCommands(jxaRunner(tools.path("osascript"), 2000), () => now);
+/** The commands on a Mac whose applications hold these objects. */
+function mac(described: object) {
+  const apps = appsIn(JSON.stringify(described));
+  const commands = appleCommands(
+    async (source, input) => JSON.parse(runScript(source, JSON.stringify(input), apps)),
+    () => now,
+  );
   return {
-    tools,
     ask: async (command: keyof typeof commands, params: object = {}) => commands[command]({ ...params }, ""),
-    apps: () => JSON.parse(readFileSync(kept, "utf8")),
+    apps: () => JSON.parse(JSON.stringify(apps)),
   };
 }
 
@@ -146,12 +152,22 @@ test("notes are found and read; locked ones are passed over", async () => {
   await expect(ask("notes.read", { id: "9" })).rejects.toMatchObject({ code: "INVALID_INPUT" });
 });
 
-test.each([
+test.each<[Part, string, RegExp]>([
+  [{}, "", /^$/],
   [{ fail: "error: Not authorized to send Apple events to Notes. (-1743)" }, "PERMISSION", /^需要授权/],
   [{ fail: "warning\nexecution error: 停了" }, "UNAVAILABLE", /^execution error: 停了$/],
   [{ hang: true }, "UNAVAILABLE", /60 秒/],
-])("a runner that plays %j fails with %s", async (part, code, message) => {
-  const { tools, ask } = mac();
-  tools.play("osascript", part);
-  await expect(ask("notes.search")).rejects.toMatchObject({ code, message: expect.stringMatching(message) });
-});
+])(
+  "a runner that plays %j answers %s",
+  async (part, code, message) => {
+    const folder = mkdtempSync(join(tmpdir(), "halvex-apple-"));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const tools = standIns(folder);
+    tools.play("osascript", part);
+    const jxa = jxaRunner(tools.path("osascript"), part.hang ? 1000 : undefined);
+    const asked = appleCommands(jxa, () => now)["reminders.add"]({ title: "牛奶" }, "");
+    if (code) await expect(asked).rejects.toMatchObject({ code, message: expect.stringMatching(message) });
+    else expect(await asked).toMatchObject({ created: true, title: "牛奶" });
+  },
+  30_000,
+);

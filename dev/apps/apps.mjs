@@ -1,0 +1,83 @@
+// The objects of Calendar, Reminders and Notes as the system's scripting shows them: each a record of its properties,
+// a list holding objects.
+import { createContext, runInContext } from "node:vm";
+
+/** What stands on a new Mac. */
+export const fresh = {
+  Calendar: { calendars: [{ name: "家庭", writable: true, events: [] }] },
+  Reminders: { lists: [{ name: "提醒", reminders: [] }] },
+  Notes: { accounts: [{ name: "iCloud", folders: [{ name: "备忘录", notes: [] }] }] },
+};
+
+/** The applications that a JSON text describes. */
+export const appsIn = (text) =>
+  JSON.parse(text, (key, value) => (/Date$/.test(key) && value ? new Date(value) : value));
+
+const meets = (item, wanted) =>
+  Object.entries(wanted).every(([key, value]) => {
+    if (key === "_and") return value.every((one) => meets(item, one));
+    if (value._greaterThan) return item[key] > value._greaterThan;
+    if (value._lessThan) return item[key] < value._lessThan;
+    return item[key] === value;
+  });
+
+/** A property is read by calling it, as if every object were far away. */
+const object = (item, container) =>
+  new Proxy(() => object(item, container), {
+    get(_, key) {
+      if (key === "container") return () => container;
+      if (item === undefined || !(key in item)) throw new Error("Can't get object. (-1728)");
+      if (item[key]?.locked) throw new Error("Can't get object. (-1728)");
+      return Array.isArray(item[key]) ? elements(item[key], object(item, container)) : () => item[key];
+    },
+  });
+
+const elements = (items, container) =>
+  new Proxy(() => items.map((item) => object(item, container)), {
+    get(_, key) {
+      if (key === "push") return (item) => items.push(item);
+      if (key === "whose")
+        return (wanted) =>
+          elements(
+            items.filter((item) => meets(item, wanted)),
+            container,
+          );
+      if (key === "byId")
+        return (id) =>
+          object(
+            items.find((item) => item.id === id),
+            container,
+          );
+      return () => items.map((item) => item[key] ?? null);
+    },
+  });
+
+const made = (properties) => properties;
+
+/** Runs a script for the scripting runner on these applications; what it adds stays in them. */
+export function runScript(source, argument, apps) {
+  function application(name) {
+    const { accounts = [], ...rest } = apps[name];
+    const folders = accounts.flatMap((account) => account.folders);
+    const notes = folders.flatMap((one) => one.notes.map((note) => object(note, object(one))));
+    const own = {
+      Event: made,
+      Reminder: made,
+      Note: ({ body }) => ({
+        id: "x-coredata://new",
+        body,
+        name: body,
+        plaintext: body,
+        modificationDate: new Date(),
+      }),
+      defaultList: () => object(rest.lists[0]),
+      defaultAccount: () => ({ defaultFolder: () => object(folders[0]) }),
+      folders: elements(folders),
+      notes: Object.assign(() => notes, {
+        byId: (id) => notes.find((note) => note.id() === id) ?? object(undefined),
+      }),
+    };
+    return new Proxy(own, { get: (_, key) => own[key] ?? elements(rest[key]) });
+  }
+  return runInContext(`${source}\nrun`, createContext({ Application: application }))([argument]);
+}
