@@ -2,6 +2,7 @@ import { useSyncExternalStore } from "react";
 import { list, number, record, records, text } from "../../../shared/read.ts";
 import type { ReactionChip } from "../model/reactions.ts";
 import { equal } from "../model/same.ts";
+import { ofGateway } from "./gateway.ts";
 import { createSignal, type Page, readJson, thisPage, write } from "./page.ts";
 
 /** One emoji on a line, and who put it there. */
@@ -147,6 +148,14 @@ export function createReactions({ storage, clock }: Page) {
       if (!equal(table, next)) setTable(next);
     },
 
+    /** The lines are gone with their gateway; the person's favourites stay. */
+    forget() {
+      landed.clear();
+      older = {};
+      storage.removeItem(olderKey);
+      setTable({});
+    },
+
     /** The person's emoji on a line; `fallback` is the one that the transcript told of. */
     mineOf(key: string, fallback?: string): string | undefined {
       const own = table[key];
@@ -188,6 +197,7 @@ export function createReactions({ storage, clock }: Page) {
 }
 
 const page = createReactions(thisPage);
+ofGateway(page.forget);
 
 export const { summaries, put, putChat, mineOf, groups, justLanded, remember } = page;
 

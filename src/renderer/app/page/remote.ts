@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { isRecord } from "../../../shared/read.ts";
+import { ofGateway } from "./gateway.ts";
 import { createSignal, type Page, readJson, type Signal, thisPage, write } from "./page.ts";
 
 const prefix = "halvex.cache.";
@@ -74,8 +75,9 @@ export function createCache({ storage, clock }: Page) {
 }
 
 const page = createCache(thisPage);
+ofGateway(page.forget);
 
-export const { cached, remember, fetchOnce, forget: forgetCache } = page;
+export const { cached, remember, fetchOnce } = page;
 
 export interface RemoteOptions {
   /** Kept for the next start too. */

@@ -1,4 +1,5 @@
 import { record } from "../../../shared/read.ts";
+import { ofGateway } from "./gateway.ts";
 import { type Page, readJson, thisPage, write } from "./page.ts";
 
 const key = "halvex.thumbs";
@@ -50,7 +51,7 @@ export function createThumbs({ storage, clock }: Page, shrink = draw) {
       writing = clock.after(restMs, () => write(storage, key, JSON.stringify(Object.fromEntries(known))));
     },
 
-    forgetThumbs() {
+    forget() {
       writing?.();
       thumbs = new Map();
       storage.removeItem(key);
@@ -58,4 +59,7 @@ export function createThumbs({ storage, clock }: Page, shrink = draw) {
   };
 }
 
-export const { thumbOf, keepThumb, forgetThumbs } = createThumbs(thisPage);
+const page = createThumbs(thisPage);
+ofGateway(page.forget);
+
+export const { thumbOf, keepThumb } = page;

@@ -1,7 +1,6 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
 import { equal } from "../model/same.ts";
-import { forgetCache } from "../page/remote.ts";
-import { forgetThumbs } from "../page/thumbs.ts";
+import { forgetGateway } from "../page/gateway.ts";
 import type { Whole } from "./concerns.ts";
 import { unheard } from "./first-state.ts";
 import { sharedUnder } from "./saved.ts";
@@ -46,8 +45,7 @@ export function start(store: Whole, from?: Place): void {
   function leave(): void {
     keeping?.();
     dropSnapshot({ storage });
-    forgetCache();
-    forgetThumbs();
+    forgetGateway();
     saved = undefined;
     work.gateway = Symbol();
     work.rooms.clear();

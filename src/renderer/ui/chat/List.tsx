@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
+import { gatewayTable } from "../../app/page/gateway.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { unread } from "../../app/store/status.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -23,7 +24,7 @@ import { ToEnd } from "./ToEnd.tsx";
 import { useView, type View } from "./view.ts";
 
 /** Where the reader was in each chat that they left, unless at its end. */
-const places = new Map<string, Anchor>();
+const places = gatewayTable<Anchor>();
 
 function placeIn(chat: string, { entry, lines }: StoreState): Anchor | undefined {
   const news = entry?.id === chat && unread(lines[chat], entry.seen) > 0;

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import { number, record, records, text } from "../../../shared/read.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
+import { ofGateway } from "../../app/page/gateway.ts";
 
 /** An outside app that the person has connected. */
 export type AppTarget = Extract<MentionTarget, { kind: "app" }>;
@@ -12,6 +13,10 @@ const freshMs = 60_000;
 
 let last: { apps: readonly AppTarget[]; at: number } | undefined;
 let asking: Promise<readonly AppTarget[]> | undefined;
+ofGateway(() => {
+  last = undefined;
+  asking = undefined;
+});
 
 /** The connector directory's answer as the apps that a text can name. */
 export function appsOf(answer: unknown): AppTarget[] {
@@ -28,19 +33,19 @@ export function appsOf(answer: unknown): AppTarget[] {
 /** The apps that are connected; none while nobody can tell. Asked for at most once a minute. */
 export function connectedApps(host: Cloud): Promise<readonly AppTarget[]> {
   if (last && Date.now() - last.at < freshMs) return Promise.resolve(last.apps);
-  asking ??= host
-    .session("/session/connectors")
-    .then(
-      (answer) => {
-        last = { apps: appsOf(answer), at: Date.now() };
-        return last.apps;
-      },
-      () => [],
-    )
-    .finally(() => {
-      asking = undefined;
-    });
-  return asking;
+  if (asking) return asking;
+  const ask = async (): Promise<readonly AppTarget[]> => {
+    const answer = await host.session("/session/connectors").catch(() => undefined);
+    const apps = appsOf(answer);
+    // The gateway may have been left meanwhile.
+    if (asking !== asked) return apps;
+    if (answer !== undefined) last = { apps, at: Date.now() };
+    asking = undefined;
+    return apps;
+  };
+  const asked = ask();
+  asking = asked;
+  return asked;
 }
 
 const noApps: readonly AppTarget[] = [];

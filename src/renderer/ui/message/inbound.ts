@@ -1,29 +1,21 @@
 import { type RefObject, useEffect, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
+import { gatewayAddresses } from "../../app/page/gateway.ts";
 import { whenNear } from "./markdown/near.ts";
 import { mimeOf } from "./names.ts";
 
 type Inbound = Pick<Host, "inbound">;
 
 /** What came with people's messages, by the reference under which the gateway keeps it. */
-const jobs = new Map<string, Promise<string>>();
-const ready = new Map<string, string>();
+const addresses = gatewayAddresses();
 
 /** The address of a medium's bytes in this page; it is asked for once, however many show it. */
-export function loadInbound(host: Inbound, ref: string): Promise<string> {
-  const known = jobs.get(ref);
-  if (known) return known;
-  const job = host
-    .inbound(ref)
-    .then((content) => URL.createObjectURL(new Blob([fromBase64(content)], { type: mimeOf(ref) })));
-  jobs.set(ref, job);
-  job.then(
-    (address) => ready.set(ref, address),
-    () => jobs.delete(ref),
-  );
-  return job;
-}
+export const loadInbound = (host: Inbound, ref: string): Promise<string> =>
+  addresses.load(ref, async () => {
+    const content = await host.inbound(ref);
+    return URL.createObjectURL(new Blob([fromBase64(content)], { type: mimeOf(ref) }));
+  });
 
 /** The addresses of these media, in their order, as they come; asked for once their place is near the view. */
 export function useInbound(
@@ -34,7 +26,7 @@ export function useInbound(
   const [, redraw] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same references are the same list
   useEffect(() => {
-    const missing = refs.filter((ref) => !ready.has(ref));
+    const missing = refs.filter((ref) => !addresses.of(ref));
     if (missing.length === 0 || !place.current) return;
     let gone = false;
     const stop = whenNear(place.current, () => {
@@ -50,5 +42,5 @@ export function useInbound(
       stop();
     };
   }, [host, refs.join("|")]);
-  return refs.map((ref) => ready.get(ref));
+  return refs.map((ref) => addresses.of(ref));
 }

@@ -1,32 +1,21 @@
 import { type RefObject, useEffect, useState } from "react";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Asset, PictureSize } from "../../app/model/lines.ts";
+import { gatewayAddresses } from "../../app/page/gateway.ts";
 import { whenNear } from "./markdown/near.ts";
 import { audioName, mimeOf } from "./names.ts";
 
 export type Read = (asset: Asset) => Promise<string>;
 
-/** Addresses of what was read, for as long as the page lives. */
-const jobs = new Map<string, Promise<string>>();
-const ready = new Map<string, string>();
+const addresses = gatewayAddresses();
 
 /** What a file and its small picture are known by: names alone come again in every chat. */
 export const mediaKey = ({ artifactId, name }: Asset, home = ""): string =>
   artifactId ? `${artifactId}|${name}` : `${home}|${name}`;
 
 /** The address of a file's bytes in this page; the file is read once, however many ask. */
-export function assetUrl(asset: Asset, home: string | undefined, read: Read): Promise<string> {
-  const key = mediaKey(asset, home);
-  const known = jobs.get(key);
-  if (known) return known;
-  const job = load(asset, read);
-  jobs.set(key, job);
-  job.then(
-    (address) => ready.set(key, address),
-    () => jobs.delete(key),
-  );
-  return job;
-}
+export const assetUrl = (asset: Asset, home: string | undefined, read: Read): Promise<string> =>
+  addresses.load(mediaKey(asset, home), () => load(asset, read));
 
 async function load(asset: Asset, read: Read): Promise<string> {
   const { name, video } = asset;
@@ -61,11 +50,11 @@ export function useAssetUrl(
   const key = mediaKey(asset, home);
   const [failed, setFailed] = useState<string>();
   const [, redraw] = useState(0);
-  const src = ready.get(key);
+  const src = addresses.of(key);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells which file it is, and how it is read
   useEffect(() => {
     setFailed(undefined);
-    if (ready.has(key) || !place.current) return;
+    if (addresses.of(key) || !place.current) return;
     let gone = false;
     let timer: ReturnType<typeof setTimeout>;
     const attempt = (count: number) => {
