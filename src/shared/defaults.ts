@@ -6,6 +6,10 @@ export const cloudService = "https://halvex.example";
 /** The product's own pages, such as its terms. */
 export const productSite = "https://halvex.example";
 
+/** Where apps are made that let a Bot into other chat services. */
+export const slackApi = "https://api.slack.com";
+export const discordPortal = "https://discord.com/developers";
+
 /** Knows the icons of the web's sites, and is reached from China too. */
 export const faviconService = (host: string, size: number): string =>
   `https://t3.gstatic.cn/faviconV2?client=SOCIAL&type=FAVICON&fallback_opts=TYPE,SIZE,URL&url=https://${host}&size=${size}`;

@@ -1,0 +1,159 @@
+import { useState } from "react";
+import { useRemote } from "../../app/page/remote.ts";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
+import { appLogos } from "../kit/logos.ts";
+import { SkeletonBar } from "../kit/Skeleton.tsx";
+import { Switch } from "../kit/Switch.tsx";
+import { InletSheet } from "./InletSheet.tsx";
+import {
+  decideInlet,
+  describe,
+  disconnectInlet,
+  type InletBot,
+  type InletKind,
+  inletKinds,
+  loadInlets,
+  setInletEnabled,
+} from "./inlets.ts";
+import styles from "./Panel.module.css";
+import { Section } from "./Section.tsx";
+
+interface InletSectionProps {
+  bot: InletBot;
+  /** A member of somebody else's cloud computer, who changes nothing. */
+  member: boolean;
+}
+
+/** The chat services from which people reach the Bot. */
+export function InletSection({ bot, member }: InletSectionProps) {
+  const [ready, store] = useStore(({ link }) => link.phase === "ready");
+  const { host } = store;
+  const { data, error, reload } = useRemote(
+    ready ? `inlets:${bot.id}` : undefined,
+    () => loadInlets(host, bot.id),
+    { every: 15_000 },
+  );
+  const [problem, setProblem] = useState("");
+  const [note, setNote] = useState("");
+  const [adding, setAdding] = useState<InletKind>();
+  const [leaving, setLeaving] = useState<InletKind>();
+
+  const act = async (work: Promise<unknown>) => {
+    try {
+      await work;
+      setProblem("");
+      await reload();
+    } catch (reason) {
+      setProblem(messageOf(reason));
+    }
+  };
+
+  return (
+    <Section title="在别处找它">
+      {(problem || error) && (
+        <p className={styles.problem} role="alert">
+          {problem || error}
+        </p>
+      )}
+      {note && (
+        <p className={styles.note} role="status">
+          {note}
+        </p>
+      )}
+      {inletKinds.map((kind) => {
+        const status = data?.status[kind.id];
+        const line = status ? describe(kind, status) : `接上后${kind.reach}`;
+        return (
+          <div key={kind.id} className={styles.row}>
+            <span className={styles.logo}>
+              <img src={appLogos[kind.id]} alt="" width={16} height={16} />
+            </span>
+            <span className={styles.words}>
+              <b>{kind.name}</b>
+              {data ? (
+                <span title={line} data-wrong={status?.error ? "" : undefined}>
+                  {line}
+                </span>
+              ) : (
+                <SkeletonBar width="70%" />
+              )}
+            </span>
+            {status && (
+              <Switch
+                label={status.enabled ? "停用" : "启用"}
+                checked={status.enabled}
+                disabled={member}
+                onChange={(on) => void act(setInletEnabled(store, bot.id, kind, on))}
+              />
+            )}
+            {status && !member && (
+              <IconButton
+                name="close"
+                label={`断开 ${kind.name}`}
+                size={24}
+                onClick={() => setLeaving(kind)}
+              />
+            )}
+            {!status && !member && (
+              <Button size={28} disabled={!ready || !data} onClick={() => setAdding(kind)}>
+                接入
+              </Button>
+            )}
+          </div>
+        );
+      })}
+      {data?.requests.map((request) => (
+        <div key={request.id} className={styles.row} data-ask>
+          <span className={styles.words}>
+            {request.name || request.sender} 想在{" "}
+            {inletKinds.find(({ id }) => id === request.channel)?.name ?? request.channel} 上私信它
+          </span>
+          {!member && (
+            <>
+              <Button size={28} tone="main" onClick={() => void act(decideInlet(host, request, true))}>
+                批准
+              </Button>
+              <Button size={28} onClick={() => void act(decideInlet(host, request, false))}>
+                忽略
+              </Button>
+            </>
+          )}
+        </div>
+      ))}
+      {leaving && (
+        <Confirm
+          title={`断开 ${leaving.name}？`}
+          action="断开"
+          danger
+          onCancel={() => setLeaving(undefined)}
+          onConfirm={() => {
+            setLeaving(undefined);
+            void act(disconnectInlet(store, bot.id, leaving));
+          }}
+        >
+          「{bot.name}」不再从 {leaving.name} 收消息，存下的 token 也会删掉。{leaving.name} 那边的 App
+          要你自己去删。
+        </Confirm>
+      )}
+      {adding && (
+        <InletSheet
+          bot={bot}
+          kind={adding}
+          onClose={() => setAdding(undefined)}
+          onDone={(reloading) => {
+            setAdding(undefined);
+            setNote(
+              `${adding.name} 的 token 存好了，${
+                reloading ? "Bot 引擎正在重启一次来加载它，半分钟左右就好。" : "正在连接。"
+              }`,
+            );
+            setTimeout(() => void reload(), reloading ? 20_000 : 2000);
+          }}
+        />
+      )}
+    </Section>
+  );
+}

@@ -1,0 +1,100 @@
+import { useState } from "react";
+import { messageOf } from "../../app/store/core.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { open } from "../kit/outside.ts";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import styles from "./InletSheet.module.css";
+import { connectInlet, type InletBot, type InletKind, slackCreateUrl } from "./inlets.ts";
+
+interface InletSheetProps {
+  bot: InletBot;
+  kind: InletKind;
+  onClose(): void;
+  /** `reloading`: the gateway starts anew first. */
+  onDone(reloading: boolean): void;
+}
+
+/** Leads through making an app at a chat service, and takes in its tokens. */
+export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
+  const [place, store] = useStore(({ link }) => link.place);
+  const [values, setValues] = useState<Record<string, string>>({});
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+  const { id, name, fields, steps, reach } = kind;
+  const whole = fields.every(({ key }) => values[key]?.trim());
+
+  const connect = async () => {
+    setBusy(true);
+    setProblem("");
+    try {
+      const { reloading } = await connectInlet(store, place, bot, kind, values);
+      onDone(reloading);
+    } catch (error) {
+      setProblem(messageOf(error));
+      setBusy(false);
+    }
+  };
+
+  return (
+    <Sheet label={`把「${bot.name}」接进 ${name}`} onClose={() => busy || onClose()}>
+      <SheetFrame width={480}>
+        <form
+          className={styles.form}
+          onSubmit={(event) => {
+            event.preventDefault();
+            if (whole && !busy) void connect();
+          }}
+        >
+          <h1>
+            把「{bot.name}」接进 {name}
+          </h1>
+          <p>
+            接上之后，大家在 {name} 里就能把活交给它：{reach}
+            。它在那边和在这里是同一个 Bot，记得同样的事，用同样的工具。私信要你先在这里批准一次。
+          </p>
+          <ol>
+            {steps.map((step) => (
+              <li key={step}>{step}</li>
+            ))}
+          </ol>
+          {id === "slack" && (
+            <Button icon="external" onClick={() => open(slackCreateUrl(bot.name))}>
+              在 Slack 里创建
+            </Button>
+          )}
+          {fields.map(({ key, label, prefix, where }) => (
+            <label key={key}>
+              <b>{label}</b>
+              <Field
+                type="password"
+                autoComplete="new-password"
+                value={values[key] ?? ""}
+                placeholder={prefix && `${prefix}…`}
+                onChange={({ target }) => setValues((now) => ({ ...now, [key]: target.value }))}
+              />
+              <span>{where}</span>
+            </label>
+          ))}
+          {id === "slack" && (
+            <p>工作区里的人在它加入的频道里 @ 它就能让它干活；动你电脑上的东西照样要你在这台 Mac 上点头。</p>
+          )}
+          {problem && (
+            <p className={styles.problem} role="alert">
+              {problem}
+            </p>
+          )}
+          <div className={styles.actions}>
+            <Button disabled={busy} onClick={onClose}>
+              取消
+            </Button>
+            <Button type="submit" tone="main" disabled={busy || !whole}>
+              {busy ? "正在接入…" : "接入"}
+            </Button>
+          </div>
+        </form>
+      </SheetFrame>
+    </Sheet>
+  );
+}

@@ -1,0 +1,15 @@
+import type { ReactNode } from "react";
+import styles from "./Panel.module.css";
+
+export interface SectionProps {
+  title: ReactNode;
+  children: ReactNode;
+}
+
+/** One titled box of the details beside a chat. */
+export const Section = ({ title, children }: SectionProps) => (
+  <section className={styles.section}>
+    <h3>{title}</h3>
+    <div className={styles.box}>{children}</div>
+  </section>
+);
