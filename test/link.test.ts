@@ -6,6 +6,7 @@ import { hurried } from "../dev/server/probe.ts";
 import { type GatewayServer, type ServerOptions, startServer } from "../dev/server/server.ts";
 import { fileRequests } from "../src/main/files/files.ts";
 import { type Connection, openConnection } from "../src/main/link/connection.ts";
+import { identityOf } from "../src/main/link/identity.ts";
 import type { LocalGateway } from "../src/main/link/local.ts";
 import type { GatewayEvent, LinkState } from "../src/shared/records.ts";
 
@@ -148,6 +149,33 @@ test("the renewal of a session that was replaced leaves the new one alone", asyn
   expect(await renewal).toBe(false);
   expect(vault.read().descriptor).toBe(joined);
   await phase("ready");
+});
+
+test("another gateway gets another key, and one that lets nobody in costs nothing", async () => {
+  await serve();
+  const { link, vault, phase } = await connect(50);
+  await link.pair(server.switches.code());
+  await phase("ready");
+  const key = () => identityOf(vault, "identity", "cloud").deviceId;
+  const [first, node] = [key(), identityOf(vault, "nodeIdentity", "cloud").deviceId];
+  await link.pair(server.switches.code());
+  expect([key(), identityOf(vault, "nodeIdentity", "cloud").deviceId]).toEqual([first, node]);
+
+  const next = await startServer();
+  await link.pair(JSON.stringify({ url: next.url.replace("http", "ws"), token: "wrong" }));
+  expect(link.state.phase).toBe("offline");
+  expect(key()).toBe(first);
+  await link.reconnect();
+  await phase("ready");
+
+  await link.pair(next.switches.code());
+  await phase("ready");
+  expect(key()).not.toBe(first);
+  expect(vault.read()).toMatchObject({ cloud: next.url });
+  expect(vault.read().nodeIdentity).toBeUndefined();
+  await link.unpair();
+  expect(vault.read()).toEqual({});
+  await next.stop();
 });
 
 test("every call is answered or fails with its sentence, whenever the link is cut", async () => {

@@ -125,7 +125,7 @@ echo "$*" >> "calls" && mkdir -p node_modules/.bin && touch node_modules/.bin/ve
 
 test("the Bots move from the cloud to this Mac and back", async () => {
   const made = await rolldown({ input: join(import.meta.dirname, "../dev/host/boot.ts"), platform: "node" });
-  const { output } = await made.generate();
+  const { output } = await made.generate({ codeSplitting: false });
   const practice = bundle("practice", output[0].code);
   const cloud = await startServer();
   const { layout, tools } = mac(9);
@@ -189,7 +189,14 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   cloud.switches.calm();
   await places.movePlace("local");
   await ready("local");
-  await link.unpair();
+  expect((await fetch(`${layout.control}/ready`)).status).toBe(401);
+
+  await places.handlers.unpair();
+  await vi.waitFor(() =>
+    expect(spawnSync(tools.launchctl, ["print", `gui/7/${layout.label}`]).status).toBe(113),
+  );
+  // What the system would start at the next login is gone; the chats stay.
+  expect([layout.plist, layout.runner, layout.state].map(existsSync)).toEqual([false, false, true]);
   await cloud.stop();
 });
 

@@ -24,11 +24,18 @@ const comeBack = (page: Page) => page.evaluate(() => dispatchEvent(new Event("fo
 const panel = async (shell: Shell) => (await shell.look()).windows.find(({ query }) => query.quick === "1");
 
 test("a copied code leads from the first screen to the Bots", async () => {
-  const page = await startShell().page();
+  const shell = startShell();
+  const page = await shell.page();
   await page.getByText("通过 Apple 登录").waitFor();
   await page.evaluate((code) => halvex.copy(code), gateway.switches.code());
   await comeBack(page);
   await page.getByText("用刚复制的连接码继续").click();
+  const question = await vi.waitFor(async () => {
+    const { dialogs } = await shell.look();
+    expect(dialogs).toHaveLength(1);
+    return dialogs[0];
+  });
+  question?.answer(true);
   await entry(page, "知夏").waitFor();
   expect(await page.getByText("用刚复制的连接码继续").count()).toBe(0);
 });

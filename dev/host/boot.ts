@@ -25,6 +25,10 @@ const names: Record<string, string> = { "/ready": "/status", "/primary": "/bots/
 
 const control = createServer(async (request, response) => {
   const path = request.url ?? "/";
+  if (request.headers.authorization !== `Bearer ${token}`) {
+    response.writeHead(401).end("This is for the application on this Mac alone.");
+    return;
+  }
   const chunks: Buffer[] = [];
   for await (const chunk of request) chunks.push(chunk);
   const answer = await fetch(`${url}/session${names[path] ?? path}`, {

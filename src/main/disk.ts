@@ -13,14 +13,15 @@ import { dirname } from "node:path";
 /** Files that could neither be understood nor moved aside; nothing may be written over them. */
 const stuck = new Set<string>();
 
-function setAside(path: string, now: number): void {
+/** Keeps a file under another name, so that its own is free. */
+export function setAside(path: string, now = Date.now()): void {
   stuck.add(path);
   renameSync(path, `${path}.unreadable-${now}`);
   stuck.delete(path);
 }
 
 function writeWhole(path: string, content: string | Uint8Array, mode: number): void {
-  if (stuck.has(path)) setAside(path, Date.now());
+  if (stuck.has(path)) setAside(path);
   const beside = `${path}.tmp`;
   mkdirSync(dirname(path), { recursive: true });
   rmSync(beside, { force: true });

@@ -11,7 +11,7 @@ interface Shell {
   version: string;
   updates: Updates;
   /** Joins a gateway with a code that the person gave. */
-  join(code: string): void;
+  join(code: string): Promise<void>;
 }
 
 /** What the shell answers out of its connection and the desktop. */
@@ -19,7 +19,7 @@ export function shellHandlers({ desktop, connection, version, updates, join }: S
   const { link, signIn } = connection;
   return {
     state: () => link.state,
-    pair: join,
+    pair: (code) => void join(code),
     peek: async () => {
       const text = (await desktop.clipboard.readText()).trim();
       return looksLikeCode(text, Date.now()) ? text : null;
@@ -36,7 +36,6 @@ export function shellHandlers({ desktop, connection, version, updates, join }: S
     },
     cancelSignIn: () => signIn.cancel(),
     copy: (text) => desktop.clipboard.writeText(text),
-    unpair: () => link.unpair(),
     reconnect: () => link.reconnect(),
     call: (method, params = {}) => link.call(method, params),
     session: (path, init = {}) => link.request(path, init),

@@ -103,7 +103,7 @@ const quick = createQuick(desktop, main, data);
 const hop = hopper(desktop, systemClock);
 
 handle(desktop, {
-  ...shellHandlers({ desktop, connection, version, updates, join: joinGateway }),
+  ...shellHandlers({ desktop, connection, version, updates, join: (code) => links.joinByCode(code) }),
   ...fileRequests({ desktop, link, state: host.state, window: () => main.window }),
   ...createConvert({
     clock: systemClock,
@@ -175,7 +175,11 @@ function joinGateway(code: string): void {
 
 async function connect(): Promise<void> {
   if (demoBuild) return startDemo(host, link);
-  if (!practice.begin(connection)) await link.start().catch(failed);
+  try {
+    if (!practice.begin(connection)) await link.start();
+  } catch (error) {
+    failed(error as Error);
+  }
 }
 
 /** Says which gateway this person has joined, for whoever wants to start one beside the application. */

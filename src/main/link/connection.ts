@@ -30,8 +30,8 @@ export interface Connection {
   dial: Dial;
   http: Http;
   gateway: GatewayPlatform;
-  /** The host that a code leads to; null when it leads nowhere. */
-  hostOf(code: string): string | null;
+  /** The host that a code leads to; fails in words for people when it is no good. */
+  hostOf(code: string): string;
 }
 
 /** Everything that the shell needs to reach a gateway and the cloud service. */
@@ -55,11 +55,8 @@ export function openConnection(
     http,
     gateway,
     hostOf(code) {
-      try {
-        return new URL(readInvitation(code, clock.now(), vault.read().cloud ?? cloudService).gateway).host;
-      } catch {
-        return null;
-      }
+      const { cloud = cloudService } = vault.read();
+      return new URL(readInvitation(code, clock.now(), cloud).gateway).host;
     },
   };
 }

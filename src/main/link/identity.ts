@@ -1,18 +1,29 @@
-import { createHash, createPublicKey, generateKeyPairSync, sign } from "node:crypto";
+import { createHash, createPrivateKey, createPublicKey, generateKeyPairSync, sign } from "node:crypto";
 import type { DeviceHooks, DeviceIdentity, Role } from "../../gateway/connect.ts";
+import { record, string } from "../../shared/read.ts";
 import type { Place } from "../../shared/records.ts";
-import type { Vault } from "./vault.ts";
+import type { Identities, KeyStore } from "./keys.ts";
 
 const rawKey = (pem: string): string => createPublicKey(pem).export({ format: "jwk" }).x ?? "";
 
-/** A new device: its key pair, and the name that follows from it. */
-export function newIdentity(): DeviceIdentity {
-  const { publicKey, privateKey } = generateKeyPairSync("ed25519", {
-    publicKeyEncoding: { type: "spki", format: "pem" },
-    privateKeyEncoding: { type: "pkcs8", format: "pem" },
-  });
-  const deviceId = createHash("sha256").update(rawKey(publicKey), "base64url").digest("hex");
-  return { deviceId, publicKeyPem: publicKey, privateKeyPem: privateKey };
+/** A device's name follows from its key. */
+function identityWith(privateKeyPem: string): DeviceIdentity {
+  const publicKeyPem = createPublicKey(privateKeyPem).export({ type: "spki", format: "pem" }).toString();
+  const deviceId = createHash("sha256").update(rawKey(publicKeyPem), "base64url").digest("hex");
+  return { deviceId, publicKeyPem, privateKeyPem };
+}
+
+export const newIdentity = (): DeviceIdentity =>
+  identityWith(generateKeyPairSync("ed25519").privateKey.export({ type: "pkcs8", format: "pem" }).toString());
+
+/** A stored device; nothing when its key can't sign. */
+export function readIdentity(value: unknown): DeviceIdentity | undefined {
+  const pem = string(record(value).privateKeyPem);
+  try {
+    return createPrivateKey(pem).asymmetricKeyType === "ed25519" ? identityWith(pem) : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 /** How a device proves its key. */
@@ -21,41 +32,47 @@ export const signing: Pick<DeviceHooks, "signDevicePayload" | "publicKeyRawBase6
   publicKeyRawBase64UrlFromPem: rawKey,
 };
 
-export type Who = "identity" | "nodeIdentity";
+export type Who = keyof Identities;
 
-/** This computer as gateways know it: as a client, or as a device that Bots may use. Made at first use. */
-export function identityOf(vault: Vault, who: Who): DeviceIdentity {
-  const known = vault.read()[who];
+/**
+ * Who this computer is to the gateway at that place. Made at first use, for one gateway alone: it could pass on to
+ * another what this computer answers to its challenge.
+ */
+export function identityOf(keys: KeyStore, who: Who, place: Place): DeviceIdentity {
+  const stored = keys.read();
+  const known = (place === "local" ? stored.local : stored)?.[who];
   if (known) return known;
-  const identity = newIdentity();
-  vault.write((keys) => ({ ...keys, [who]: identity }));
-  return identity;
+  const made = { [who]: newIdentity() } as Required<Identities>;
+  keys.write((stored) =>
+    place === "local" ? { ...stored, local: { ...stored.local, ...made } } : { ...stored, ...made },
+  );
+  return made[who];
 }
 
 /** What the gateway client signs with, and where it keeps the tokens of the gateway at that place. */
-export function deviceHooks(vault: Vault, who: Who, place: Place): DeviceHooks {
+export function deviceHooks(keys: KeyStore, who: Who, place: Place): DeviceHooks {
   const keyOf = ({ deviceId, role }: { deviceId: string; role: Role }) =>
     `${place === "local" ? "local:" : ""}${deviceId}:${role}`;
   return {
-    loadOrCreateDeviceIdentity: () => identityOf(vault, who),
+    loadOrCreateDeviceIdentity: () => identityOf(keys, who, place),
     ...signing,
-    loadDeviceAuthToken: (entry) => vault.read().tokens?.[keyOf(entry)] ?? null,
+    loadDeviceAuthToken: (entry) => keys.read().tokens?.[keyOf(entry)] ?? null,
     storeDeviceAuthToken(entry) {
       const { token, scopes, expectedToken } = entry;
       const key = keyOf(entry);
-      vault.write((keys) => {
-        const stored = keys.tokens?.[key]?.token;
-        const expected = expectedToken === undefined || (expectedToken ?? undefined) === stored;
-        return expected ? { ...keys, tokens: { ...keys.tokens, [key]: { token, scopes } } } : keys;
+      keys.write((stored) => {
+        const before = stored.tokens?.[key]?.token;
+        const expected = expectedToken === undefined || (expectedToken ?? undefined) === before;
+        return expected ? { ...stored, tokens: { ...stored.tokens, [key]: { token, scopes } } } : stored;
       });
     },
     clearDeviceAuthToken(entry) {
       const { expectedToken } = entry;
       const key = keyOf(entry);
-      vault.write((keys) => {
-        const { [key]: stored, ...tokens } = keys.tokens ?? {};
-        const expected = expectedToken === undefined || expectedToken === (stored?.token ?? null);
-        return stored && expected ? { ...keys, tokens } : keys;
+      keys.write((stored) => {
+        const { [key]: before, ...tokens } = stored.tokens ?? {};
+        const expected = expectedToken === undefined || expectedToken === (before?.token ?? null);
+        return before && expected ? { ...stored, tokens } : stored;
       });
     },
   };

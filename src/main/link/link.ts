@@ -7,6 +7,7 @@ import { cloudOrigin } from "../../shared/setup.ts";
 import { Failover } from "./failover.ts";
 import { guarded, type Http, onOrigin, TooLarge } from "./http.ts";
 import { deviceHooks, identityOf } from "./identity.ts";
+import { JoiningKeys, keptAfterLeaving } from "./keys.ts";
 import { liveText } from "./live.ts";
 import { askLocally, type LocalGateway } from "./local.ts";
 import { pairWith, readInvitation, refusedText } from "./pairing.ts";
@@ -33,6 +34,8 @@ export interface LinkTools {
 
 interface ConnectSetting {
   url: string;
+  /** Absent for the gateway on this computer. */
+  session?: Session;
   headers?: Record<string, string>;
   credentials?: Pick<ConnectOptions, "bootstrapToken" | "token" | "password">;
   caps?: string[];
@@ -44,6 +47,10 @@ const ownerScopes = ["admin", "read", "write", "approvals"].map((scope) => `oper
 const limits = { call: 90_000, side: 30_000, status: 10_000, file: 120_000 };
 /** After this a gateway that could not be reached is tried again. */
 const restMs = 30_000;
+
+/** When a key store that didn't open is asked again. The system may ask the person each time. */
+const unlockPauses = [30_000, 120_000, 600_000];
+const lockedText = "系统的钥匙串没有打开，读不出上次的连接。解锁后会自己连上，也可以重新连接";
 
 /** The shell's one connection to a gateway, wherever that runs. */
 export class Link {
@@ -57,6 +64,7 @@ export class Link {
   #side: SideConnection | null = null;
   /** Counts what was begun: only the newest may go on. */
   #run = 0;
+  #unlockings = 0;
 
   constructor(tools: LinkTools, hooks: LinkHooks) {
     this.#tools = tools;
@@ -97,15 +105,22 @@ export class Link {
   }
 
   async reconnect(): Promise<void> {
-    if (this.#session || this.place === "local") await this.start();
+    if (this.#joined) await this.start();
+  }
+
+  get #joined(): boolean {
+    return this.#session !== undefined || this.place === "local";
   }
 
   /** Connects to the gateway at the chosen place. */
   async start(): Promise<void> {
+    const { vault } = this.#tools;
+    if (vault.locked && vault.unlock()) this.restore();
     if (this.place === "local") return this.#startLocal();
     const current = await this.#begin();
     if (!current()) return;
     const session = this.#session;
+    if (vault.locked) return this.#awaitKeys(current);
     if (!session) return this.#set({ phase: "unpaired" });
 
     if (this.#state.phase !== "connecting") this.#set({ phase: "connecting" });
@@ -117,12 +132,21 @@ export class Link {
     this.#connect(session);
   }
 
+  #awaitKeys(current: () => boolean): void {
+    this.fail(lockedText);
+    const pause = unlockPauses[this.#unlockings++];
+    if (pause === undefined) return;
+    this.#tools.gateway.clock.after(pause, () => {
+      if (current()) this.start().catch((error) => this.fail(plain(error)));
+    });
+  }
+
   #connect(session: Session): void {
     let merge = liveText();
     const connection = new Failover(
       {
         addresses: session.endpoints(),
-        options: async (url) => this.#options({ url, headers: await session.headers("chat") }),
+        options: async (url) => this.#options({ url, session, headers: await session.headers("chat") }),
         platform: this.#tools.gateway,
       },
       {
@@ -185,56 +209,61 @@ export class Link {
     try {
       return await this.#join(code, current);
     } catch (error) {
-      if (current()) this.fail(plain(error));
+      if (!current()) return false;
+      // What was joined before still is: the windows say what went wrong, and go back to it.
+      if (this.#joined) this.#rest(plain(error));
+      else this.fail(plain(error));
       return false;
     }
   }
 
   async #join(code: string, current: () => boolean): Promise<boolean> {
-    const { vault, gateway: platform } = this.#tools;
+    const { vault, gateway: platform, http } = this.#tools;
+    const { clock } = platform;
     const cloud = vault.read().cloud ?? cloudService;
-    const { gateway, setup, grant } = readInvitation(code, platform.clock.now(), cloud);
-    const session = this.#replaceSession(gateway);
+    const { gateway, setup, grant } = readInvitation(code, clock.now(), cloud);
+    this.#set({ phase: "connecting", pairing: true });
+    const keys = new JoiningKeys(vault, gateway);
+    const session = new Session(gateway, { keys, http, clock });
     if (grant) await session.redeem(grant);
     if (!current()) return false;
-    const options = async () =>
-      this.#options({ url: gateway, headers: await session.headers("chat", false), credentials: setup });
-    const waiting = (on: "owner" | "cloud") =>
-      this.#set({ phase: on === "owner" ? "approval" : "connecting", pairing: true });
-    const { deviceId } = identityOf(vault, "identity");
-    if (setup && !(await pairWith({ session, setup, deviceId, platform, options, current, waiting })))
-      return false;
-    vault.write((keys) => ({ ...keys, gateway, cloud: cloudOrigin(gateway) ?? keys.cloud }));
+    if (setup) {
+      const options = async () => {
+        const headers = await session.headers("chat", false);
+        return this.#options({ url: gateway, session, headers, credentials: setup });
+      };
+      const waiting = (on: "owner" | "cloud") =>
+        this.#set({ phase: on === "owner" ? "approval" : "connecting", pairing: true });
+      const { deviceId } = identityOf(keys, "identity", "cloud");
+      if (!(await pairWith({ session, setup, deviceId, platform, options, current, waiting }))) return false;
+    }
+    this.#session?.end();
+    keys.write((stored) => ({ ...stored, gateway, cloud: cloudOrigin(gateway) ?? undefined }));
+    keys.commit();
+    this.#session = session;
     // A grant alone opens the account: the caller decides where the Bots live.
     if (setup) await this.start();
     else this.#set({ phase: "connecting", pairing: false });
     return true;
   }
 
-  /** Lets go of the session before, with all that opened it, and begins one for this gateway. */
-  #replaceSession(gateway: string): Session {
-    this.#set({ phase: "connecting", pairing: true });
-    this.#tools.vault.write(({ descriptor: _, tokens: __, ...keys }) => keys);
-    this.#session?.end();
-    this.#session = new Session(gateway, this.#sessionTools);
-    return this.#session;
-  }
-
-  /** Forgets the gateway. Who this computer is and where the cloud service lives stay known. */
-  async unpair(): Promise<void> {
+  /** Forgets the gateway. False when only the joining of another one was given up. */
+  async unpair(): Promise<boolean> {
+    if (this.#state.pairing && this.#joined) {
+      await this.start();
+      return false;
+    }
     this.#run += 1;
     const dropped = this.#drop();
     this.#session?.end();
     this.#session = undefined;
     try {
-      this.#tools.vault.forget(({ identity, cloud, gateway }) => ({
-        ...(identity && { identity }),
-        cloud: cloud ?? cloudOrigin(gateway) ?? undefined,
-      }));
+      this.#tools.vault.forget(keptAfterLeaving);
     } finally {
       this.#set({ phase: "unpaired" });
     }
     await dropped;
+    return true;
   }
 
   /** Asks the gateway. */
@@ -267,7 +296,8 @@ export class Link {
       return this.#options({ url: local.socket, credentials: { token: await local.token() }, caps: [] });
     const url = this.#endpoint();
     if (!url) throw new Error("还没连上云电脑");
-    return this.#options({ url, headers: await this.#session?.headers("chat"), caps: [] });
+    const session = this.#session;
+    return this.#options({ url, session, headers: await session?.headers("chat"), caps: [] });
   };
 
   /** Asks the cloud service, or the gateway on this computer in its place. */
@@ -337,9 +367,12 @@ export class Link {
     this.#set({ phase: "offline", reason });
   }
 
-  #options({ url, headers, credentials = {}, caps }: ConnectSetting): ConnectOptions {
+  #options({ url, session, headers, credentials = {}, caps }: ConnectSetting): ConnectOptions {
     const { vault, introduction } = this.#tools;
     const { bootstrapToken, token, password } = credentials;
+    const place = session ? "cloud" : "local";
+    const keys = session?.keys ?? vault;
+    const { access } = (session ?? this.#session)?.descriptor ?? {};
     return {
       url,
       ...(bootstrapToken && { bootstrapToken, preferBootstrapToken: true }),
@@ -349,18 +382,18 @@ export class Link {
       ...introduction,
       mode: "ui",
       role: "operator",
-      scopes: this.#session?.descriptor?.access === "limited" ? memberScopes : ownerScopes,
+      scopes: access === "limited" ? memberScopes : ownerScopes,
       caps: caps ?? ["tool-events", "plugin-approvals"],
       minProtocol: PROTOCOL_VERSION,
       maxProtocol: PROTOCOL_VERSION,
-      deviceIdentity: identityOf(vault, "identity"),
-      hostDeps: deviceHooks(vault, "identity", url === this.#tools.local.socket ? "local" : "cloud"),
+      deviceIdentity: identityOf(keys, "identity", place),
+      hostDeps: deviceHooks(keys, "identity", place),
     };
   }
 
   get #sessionTools() {
     const { vault, http, gateway } = this.#tools;
-    return { vault, http, clock: gateway.clock };
+    return { keys: vault, http, clock: gateway.clock };
   }
 
   #tell(event: GatewayEvent | null): void {

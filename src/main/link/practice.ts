@@ -16,6 +16,7 @@ export class Practice {
 
   /** At start: true when it is being joined. */
   begin({ vault, hostOf }: Pick<Connection, "vault" | "hostOf">): boolean {
+    if (vault.locked) return false;
     const { gateway } = vault.read();
     if (gateway && this.#code && new URL(gateway).host === hostOf(this.#code)) return false;
     return this.#enter();

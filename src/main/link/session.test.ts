@@ -34,7 +34,7 @@ async function stand(gateway: string, descriptor: object, replies: Record<string
     return { status, ok: status === 200, text, bytes: Buffer.from(text) };
   };
   const clock = { now: () => now, after: () => () => {} };
-  return { session: new Session(gateway, { vault, http, clock }), vault, asked };
+  return { session: new Session(gateway, { keys: vault, http, clock }), vault, asked };
 }
 
 test.each([

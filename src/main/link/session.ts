@@ -3,7 +3,7 @@ import type { SessionInit } from "../../shared/records.ts";
 import { canonical } from "../../shared/setup.ts";
 import { readDescriptor, type SessionDescriptor } from "./descriptor.ts";
 import { type Answer, type Ask, guarded, type Http, onOrigin } from "./http.ts";
-import type { Vault } from "./vault.ts";
+import type { KeyStore } from "./keys.ts";
 import { messageOf } from "./words.ts";
 
 /** A refusal of the cloud service, or no answer at all: then the status is 0. */
@@ -21,7 +21,7 @@ export class SessionError extends Error {
 export type Channel = "chat" | "node";
 
 export interface SessionTools {
-  vault: Vault;
+  keys: KeyStore;
   http: Http;
   clock: Clock;
 }
@@ -48,7 +48,7 @@ export function httpOrigin(gateway: string): string {
   return `${protocol === "ws:" ? "http" : "https"}://${host}`;
 }
 
-/** The cloud session of one gateway. Its descriptor lives in the vault for as long as the session is the link's. */
+/** The cloud session of one gateway. Its descriptor lives among the keys for as long as the session is the link's. */
 export class Session {
   readonly gateway: string;
   readonly origin: string;
@@ -64,8 +64,12 @@ export class Session {
     this.#tools = tools;
   }
 
+  get keys(): KeyStore {
+    return this.#tools.keys;
+  }
+
   get descriptor(): SessionDescriptor | undefined {
-    return this.#ended ? undefined : this.#tools.vault.read().descriptor;
+    return this.#ended ? undefined : this.#tools.keys.read().descriptor;
   }
 
   /** Another session took its place: what it still hears changes nothing any more. */
@@ -139,13 +143,13 @@ export class Session {
       return !this.#ended;
     } catch (error) {
       if (error instanceof SessionError && error.status === 401 && this.descriptor?.refresh === refresh)
-        this.#tools.vault.write(({ descriptor: _, ...keys }) => keys);
+        this.#tools.keys.write(({ descriptor: _, ...stored }) => stored);
       return false;
     }
   }
 
   #adopt(descriptor: SessionDescriptor): void {
-    if (!this.#ended) this.#tools.vault.write((keys) => ({ ...keys, descriptor }));
+    if (!this.#ended) this.#tools.keys.write((stored) => ({ ...stored, descriptor }));
   }
 
   async #exchange(body: { grant: string } | { refresh: string }): Promise<SessionDescriptor> {

@@ -25,10 +25,10 @@ test("a sign-in comes home once, and only the one that was begun here", async ()
 
   const home = (proof: string) => signIn.accept(`halvexbot://connect?code=hx1%3Aa%2Bb%3Ag${proof}`);
   const current = new URL(signIn.pending?.url ?? "").searchParams.get("challenge");
-  expect(home(`&challenge=${challenge}`)).toHaveProperty("refused");
+  expect(() => home(`&challenge=${challenge}`)).toThrow("没有用它");
   expect(home("")).toEqual({ code: "hx1:a+b:g", matched: false });
   expect(home(`&challenge=${current}`)).toEqual({ code: "hx1:a+b:g", matched: true });
-  expect(home(`&challenge=${current}`)).toHaveProperty("refused");
+  expect(() => home(`&challenge=${current}`)).toThrow("没有用它");
   expect(signIn.accept("hx1:a:g")).toEqual({ code: "hx1:a:g", matched: false });
   rmSync(folder, { recursive: true });
 });

@@ -2,7 +2,9 @@ import { createHash, randomBytes } from "node:crypto";
 import type { SignIn } from "../../shared/records.ts";
 import { cloudOrigin } from "../../shared/setup.ts";
 import { deviceName, systemName } from "./device.ts";
-import type { Vault } from "./vault.ts";
+import type { KeyStore } from "./keys.ts";
+
+export const foreignSignIn = "这个登录不是这台电脑刚发起的，没有用它。请在这里重新点「连接」";
 
 /** The six digits that the sign-in page shows too, so that the person sees that both belong together. */
 export function matchCode(challenge: string): string {
@@ -22,11 +24,11 @@ function parameter(link: string, name: string): string | null {
 
 /** The sign-in in the person's browser, of which there is one at most. */
 export class BrowserSignIn {
-  readonly #vault: Vault;
+  readonly #vault: KeyStore;
   readonly #environment: NodeJS.ProcessEnv;
   #pending: (SignIn & { challenge: string }) | null = null;
 
-  constructor(vault: Vault, environment = process.env) {
+  constructor(vault: KeyStore, environment = process.env) {
     this.#vault = vault;
     this.#environment = environment;
   }
@@ -54,14 +56,13 @@ export class BrowserSignIn {
     return this.pending;
   }
 
-  /** Takes an app link or a code. `matched` when it answers the sign-in that was begun here. */
-  accept(link: string): { code: string; matched: boolean } | { refused: string } {
+  /** Takes an app link or a code. `matched` when it answers the sign-in that was begun here; another one fails. */
+  accept(link: string): { code: string; matched: boolean } {
     const code = URL.canParse(link) ? parameter(link, "code") : null;
     if (code === null) return { code: link, matched: false };
     const challenge = parameter(link, "challenge");
     if (challenge === null) return { code, matched: false };
-    if (challenge !== this.#pending?.challenge)
-      return { refused: "这个登录不是这台电脑刚发起的，没有用它。请在这里重新点「连接」" };
+    if (challenge !== this.#pending?.challenge) throw new Error(foreignSignIn);
     this.#pending = null;
     return { code, matched: true };
   }

@@ -31,13 +31,13 @@ async function open(seal: Sealing | null) {
 
 test("keys outlive the run, sealed as soon as the system can", async () => {
   const vault = await open(null);
-  const { deviceId } = identityOf(vault, "identity");
+  const { deviceId } = identityOf(vault, "identity", "cloud");
   expect(deviceId).toMatch(/^[\da-f]{64}$/);
-  expect(identityOf(vault, "nodeIdentity").deviceId).not.toBe(deviceId);
+  expect(identityOf(vault, "nodeIdentity", "cloud").deviceId).not.toBe(deviceId);
   expect(readFileSync(file, "utf8")).toMatch(/^hx0:\{/);
 
   const later = await open(sealing);
-  expect(identityOf(later, "identity").deviceId).toBe(deviceId);
+  expect(identityOf(later, "identity", "cloud").deviceId).toBe(deviceId);
   later.write((keys) => ({ ...keys, place: "local" }));
   expect(readFileSync(file, "utf8")).not.toContain(deviceId);
   expect((await open(sealing)).read()).toEqual(later.read());
@@ -49,13 +49,12 @@ test("keys outlive the run, sealed as soon as the system can", async () => {
 });
 
 test.each([
-  ["sealed for somebody else", "v10secret", sealing],
-  ["sealed, where nothing can unseal", "v10secret", null],
-  ["cut short", 'hx0:{"gateway":"wss://secret', null],
-])("a vault %s is set aside, and the log doesn't quote it", async (_, content, seal) => {
+  ["cut short", 'hx0:{"gateway":"wss://secret'],
+  ["that holds no record", 'hx0:["secret"]'],
+])("a vault %s is set aside, and the log doesn't quote it", async (_, content) => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   writeFileSync(file, content);
-  const vault = await open(seal);
+  const vault = await open(null);
   expect(vault.read()).toEqual({});
   vault.write(() => ({ place: "cloud" }));
   const [aside = ""] = readdirSync(folder).filter((name) => name.includes(".unreadable-"));
@@ -63,6 +62,56 @@ test.each([
   expect(warn.mock.calls.join()).toContain("[vault] unreadable, set aside:");
   expect(warn.mock.calls.join()).not.toContain("secret");
   warn.mockRestore();
+});
+
+test("a key store that doesn't open costs nothing: the file stays, until it opens or something new is kept", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  (await open(sealing)).write(() => ({ place: "local" }));
+  const sealed = readFileSync(file);
+  let refused = true;
+  const desktop = {
+    ready: Promise.resolve(),
+    get sealing(): Sealing | null {
+      return refused ? null : sealing;
+    },
+  };
+  const vault = new Vault(folder, desktop);
+  await Promise.resolve();
+  expect([vault.read(), vault.locked, vault.unlock()]).toEqual([{}, true, false]);
+  vault.forget();
+  expect(readFileSync(file)).toEqual(sealed);
+  refused = false;
+  expect([vault.unlock(), vault.read()]).toEqual([true, { place: "local" }]);
+
+  const other = await open({ ...sealing, unseal: () => expect.fail("refused") });
+  other.write(() => ({ place: "cloud" }));
+  const [aside = ""] = readdirSync(folder).filter((name) => name.includes(".unreadable-"));
+  expect(readFileSync(join(folder, aside))).toEqual(sealed);
+  vi.restoreAllMocks();
+});
+
+test("what is of the wrong type among the keys counts as absent", async () => {
+  const vault = await open(null);
+  const identity = identityOf(vault, "identity", "cloud");
+  const rewrite = (keys: object) => writeFileSync(file, `hx0:${JSON.stringify(keys)}`);
+  rewrite({
+    identity,
+    nodeIdentity: {},
+    tokens: 7,
+    place: 7,
+    gateway: "x",
+    cloud: 7,
+    descriptor: [],
+    local: [],
+  });
+  expect((await open(null)).read()).toEqual({ identity });
+  // An earlier version's keys: the gateway on this computer knows the same device.
+  const token = { token: "t", scopes: ["s"] };
+  const tokens = { [`local:${identity.deviceId}:operator`]: token, x: {} };
+  rewrite({ identity, tokens, gateway: "wss://gate.example" });
+  const earlier = await open(null);
+  expect(identityOf(earlier, "identity", "local")).toEqual(identity);
+  expect(earlier.read().tokens).toEqual({ [`local:${identity.deviceId}:operator`]: token });
 });
 
 test("a vault can't be read before the system's key store can", () => {

@@ -1,36 +1,19 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
-import type { DeviceAuthToken, DeviceIdentity } from "../../gateway/connect.ts";
-import type { Place } from "../../shared/records.ts";
 import type { Desktop } from "../desktop/desktop.ts";
-import { readStored, writeStored } from "../disk.ts";
-import type { SessionDescriptor } from "./descriptor.ts";
-
-export interface Keys {
-  /** Who this computer is to gateways, as a client … */
-  identity?: DeviceIdentity;
-  /** … and as a device that Bots may use. */
-  nodeIdentity?: DeviceIdentity;
-  /** What gateways issued, by "<device>:<role>"; those of the gateway on this computer begin with "local:". */
-  tokens?: Record<string, DeviceAuthToken>;
-  /** Where the gateway runs; cloud until somebody chose. */
-  place?: Place;
-  /** The joined gateway's WebSocket address. */
-  gateway?: string;
-  /** The origin of the cloud service. */
-  cloud?: string;
-  descriptor?: SessionDescriptor;
-}
+import { readStored, setAside, writeStored } from "../disk.ts";
+import { type KeyStore, type Keys, readKeys } from "./keys.ts";
 
 /** Marks a file that the system could not seal. */
 const plain = "hx0:";
 
 /** The one file of keys, sealed by the system where it can. */
-export class Vault {
+export class Vault implements KeyStore {
   readonly #path: string;
   readonly #desktop: Pick<Desktop, "sealing">;
   #ready = false;
   #keys: Readonly<Keys> | null = null;
+  #locked = false;
 
   constructor(data: string, desktop: Pick<Desktop, "ready" | "sealing">) {
     this.#path = join(data, "vault.bin");
@@ -42,20 +25,28 @@ export class Vault {
 
   read(): Readonly<Keys> {
     if (!this.#ready) throw new Error("vault read before app is ready");
-    this.#keys ??=
-      readStored(
-        this.#path,
-        (content) => this.#unseal(content),
-        ({ message }) => console.warn("[vault] unreadable, set aside:", message),
-      ) ?? {};
+    this.#keys ??= this.#load();
     return this.#keys;
   }
 
-  /** Nothing is written when the change answers what it was given. */
+  /** There is a sealed file, but the system's key store didn't open it: it counts as empty and stays as it is. */
+  get locked(): boolean {
+    this.read();
+    return this.#locked;
+  }
+
+  /** Tries a locked file once more; true when it is open now. */
+  unlock(): boolean {
+    if (this.locked) this.#keys = this.#load();
+    return !this.#locked;
+  }
+
   write(change: (keys: Readonly<Keys>) => Readonly<Keys>): Readonly<Keys> {
     const keys = this.read();
     const next = change(keys);
     if (next === keys) return keys;
+    if (this.#locked) setAside(this.#path);
+    this.#locked = false;
     this.#keys = next;
     const text = JSON.stringify(next);
     writeStored(this.#path, this.#desktop.sealing?.seal(text) ?? plain + text);
@@ -68,19 +59,36 @@ export class Vault {
     if (Object.values(kept).some((value) => value !== undefined)) this.write(() => kept);
     else {
       this.#keys = {};
-      rmSync(this.#path, { force: true });
+      if (!this.#locked) rmSync(this.#path, { force: true });
     }
   }
 
-  #unseal(content: Buffer): Keys {
-    const sealed = content.subarray(0, plain.length).toString() !== plain;
-    const { sealing } = this.#desktop;
-    if (sealed && !sealing) throw new Error("the system's key store can't be reached");
-    const text = sealed && sealing ? sealing.unseal(content) : content.subarray(plain.length).toString();
-    const keys = parsed(text);
-    if (typeof keys !== "object" || keys === null || Array.isArray(keys))
-      throw new Error("no record of keys");
+  #load(): Keys {
+    this.#locked = false;
+    const tell = ({ message }: Error) => console.warn("[vault] unreadable, set aside:", message);
+    return readStored(this.#path, (content) => this.#understand(content), tell) ?? {};
+  }
+
+  #understand(content: Buffer): Keys {
+    const text = this.#unseal(content);
+    if (text === null) {
+      this.#locked = true;
+      console.warn("[vault] the system's key store doesn't open it");
+      return {};
+    }
+    const keys = readKeys(parsed(text));
+    if (!keys) throw new Error("no record of keys");
     return keys;
+  }
+
+  #unseal(content: Buffer): string | null {
+    if (content.subarray(0, plain.length).toString() === plain)
+      return content.subarray(plain.length).toString();
+    try {
+      return this.#desktop.sealing?.unseal(content) ?? null;
+    } catch {
+      return null;
+    }
   }
 }
 

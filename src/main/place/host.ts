@@ -6,7 +6,7 @@ import { type Clock, wait } from "../../shared/clock.ts";
 import type { Place, PlaceStatus, SessionInit } from "../../shared/records.ts";
 import { writeStored } from "../disk.ts";
 import { dialer, systemProxy } from "../link/dial.ts";
-import { createHttp } from "../link/http.ts";
+import { type Answer, createHttp } from "../link/http.ts";
 import type { LocalGateway } from "../link/local.ts";
 import { detach, launchAgent, run } from "./agent.ts";
 import { exchange } from "./exchange.ts";
@@ -83,16 +83,8 @@ export class Host implements LocalGateway {
     return (await readFile(this.#layout.token, "utf8")).trim();
   }
 
-  async control(path: string, init: SessionInit = {}, limit = limits.control): Promise<unknown> {
-    const { method, body } = init;
-    const answer = await this.#ask(new URL(path, this.#layout.control), {
-      method,
-      limit,
-      ...(body !== undefined && {
-        headers: { "content-type": "application/json" },
-        body: JSON.stringify(body),
-      }),
-    }).catch(() => {
+  async control(path: string, init: SessionInit = {}): Promise<unknown> {
+    const answer = await this.#order(path, init, limits.control).catch(() => {
       throw new Error("本机网关没有回应");
     });
     const { ok, status, text } = answer;
@@ -104,8 +96,21 @@ export class Host implements LocalGateway {
     }
   }
 
+  /** The control server obeys whoever has the gateway's token, which other people and web pages don't. */
+  async #order(path: string, { method, body }: SessionInit, limit: number): Promise<Answer> {
+    return this.#ask(new URL(path, this.#layout.control), {
+      method,
+      limit,
+      headers: {
+        authorization: `Bearer ${await this.token()}`,
+        ...(body !== undefined && { "content-type": "application/json" }),
+      },
+      ...(body !== undefined && { body: JSON.stringify(body) }),
+    });
+  }
+
   running(): Promise<boolean> {
-    return this.#ask(new URL("/ready", this.#layout.control), { limit: limits.ready }).then(
+    return this.#order("/ready", {}, limits.ready).then(
       ({ ok }) => ok,
       () => false,
     );
@@ -221,6 +226,17 @@ export class Host implements LocalGateway {
 
   start(): Promise<void> {
     return this.#agent.start();
+  }
+
+  /** Stops it and takes back what it had of the cloud service that was left. Its program and its chats stay. */
+  async leave(): Promise<void> {
+    if (this.#setting.platform !== "darwin") return;
+    const { plist, runner, credential, demoBuild } = this.#layout;
+    this.#exchange.accept();
+    rmSync(plist, { force: true }); // else the system starts it again at the next login
+    rmSync(runner, { force: true });
+    if (!demoBuild) rmSync(credential, { force: true });
+    await this.#agent.stop();
   }
 
   async restart(): Promise<void> {

@@ -14,7 +14,8 @@ export function hostLayout(
 ) {
   const folder = join(home, "Library/Application Support", brand, "host");
   const label = `${maker}.bot.${demoBuild ? "demo." : ""}host`;
-  const gateway = `localhost:${ports.gateway + portShift}`;
+  // By its number: "localhost" may lead to [::1], where somebody else's program can listen.
+  const gateway = `127.0.0.1:${ports.gateway + portShift}`;
   return {
     folder,
     home,

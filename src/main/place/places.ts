@@ -30,12 +30,14 @@ export class Places {
   readonly #setting: PlacesSetting;
   #move: Promise<PlaceStatus> | null = null;
   #step: string | undefined;
+  /** Counts the accounts that were joined or left: a move for one before is no longer wanted. */
+  #account = 0;
 
   constructor(setting: PlacesSetting) {
     this.#setting = setting;
   }
 
-  readonly handlers: Pick<Handlers, "place" | "usePlace" | "hostAction"> = {
+  readonly handlers: Pick<Handlers, "place" | "usePlace" | "hostAction" | "unpair"> = {
     place: async () => ({ ...(await this.#status()), ...(this.#step !== undefined && { step: this.#step }) }),
     usePlace: (place) => this.movePlace(place),
     hostAction: async (action) => {
@@ -46,6 +48,10 @@ export class Places {
         status = this.#tell(await this.#status());
       }
       return status;
+    },
+    unpair: async () => {
+      if (await this.#setting.link.unpair())
+        this.#leaveHost().catch((error) => console.error("[host] not stopped:", messageOf(error)));
     },
   };
 
@@ -61,12 +67,20 @@ export class Places {
   async pairThenSettle(code: string): Promise<void> {
     const { host, link, vault } = this.#setting;
     if (!(await link.pair(code))) return;
+    const { installed } = host;
+    await this.#leaveHost();
     const { setup, grant } = unwrap(code);
     if (!setup && grant) {
       if (!host.possible)
         return link.fail("这个账号还没有电脑在跑 Bot。在 Mac 上装好 Halvex Bot、用同一个账号登录，再回来。");
       await this.movePlace("local").catch((error) =>
         link.fail(`没能在这台 Mac 上装好 Bot：${messageOf(error)}`),
+      );
+      return;
+    }
+    if (installed && link.place === "local") {
+      await this.movePlace("local").catch((error) =>
+        console.error("[host] not taken along:", messageOf(error)),
       );
       return;
     }
@@ -78,6 +92,13 @@ export class Places {
       await this.movePlace("local").catch((error) =>
         console.warn("[place] first setup failed", messageOf(error)),
       );
+  }
+
+  /** The gateway on this computer worked for the account that was there before. */
+  async #leaveHost(): Promise<void> {
+    this.#account += 1;
+    await this.#move?.catch(() => {});
+    await this.#setting.host.leave();
   }
 
   /** At start: moves where the environment says, or refreshes the gateway on this computer. */
@@ -105,6 +126,7 @@ export class Places {
 
   async #moveTo(place: Place): Promise<PlaceStatus> {
     const { host, link, detachDevice } = this.#setting;
+    const account = this.#account;
     const cloud = (there: Place) =>
       link.session?.descriptor
         ? link.session.send("/session/place", { method: "POST", body: { place: there } })
@@ -116,12 +138,14 @@ export class Places {
           async () => readCredential(await link.request("/session/host", { method: "POST" })),
           (step) => this.#tell({ place: link.place, installed, running: false, awake: host.awake, step }),
         );
+        this.#still(account);
         await cloud("local").catch(() => {});
       } else {
         const answer = (await cloud("cloud")) as { place?: unknown } | null;
         if (answer?.place !== undefined && answer.place !== "cloud")
           throw new Error("云电脑没开成，Bot 还在这台 Mac 上");
       }
+      this.#still(account);
       detachDevice();
       await link.usePlace(place);
       return this.#tell(await host.status(place));
@@ -129,6 +153,10 @@ export class Places {
       this.#tell({ ...(await this.#status()), error: messageOf(error) });
       throw error;
     }
+  }
+
+  #still(account: number): void {
+    if (account !== this.#account) throw new Error("这个账号已经不在用了");
   }
 
   #status(): Promise<PlaceStatus> {

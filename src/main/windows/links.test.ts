@@ -15,13 +15,16 @@ function stand(accepts: boolean) {
   };
   const links = new DeepLinks(desktop as unknown as Desktop, main as unknown as MainWindow, {
     accept(link) {
-      if (link.includes("challenge=old")) return { refused: "refused" };
+      if (link.includes("challenge=old")) throw new Error("refused");
       return {
-        code: new URL(link).searchParams.get("code") ?? link,
+        code: URL.canParse(link) ? (new URL(link).searchParams.get("code") ?? link) : link,
         matched: link.includes("challenge=mine"),
       };
     },
-    hostOf: (code) => (code.startsWith("good") ? "gate.example" : null),
+    hostOf(code) {
+      if (/good|^hx1::/.test(code)) return "gate.example";
+      throw new Error("no good");
+    },
     pair: (code) => did.push(`pair ${code}`),
     note: (reason) => did.push(`note ${reason}`),
   });
@@ -30,14 +33,19 @@ function stand(accepts: boolean) {
 }
 
 const question = "要连接到 gate.example 吗？";
-const unreadable = "note 连接码不对，请回到连接页重新点一次";
 
 test.each([
   ["no link", [], true, ["connect"]],
   ["a page", ["--x", "halvexbot://settings?id=a"], true, ["reveal halvexbot://settings?id=a", "connect"]],
   ["a setup link, accepted", ["HALVEXBOT://setup?code=good"], true, [question, "pair good"]],
   ["a setup link, declined", ["halvexbot://setup?code=good"], false, [question, "connect"]],
-  ["a setup link without sense", ["halvexbot://setup?code=x"], true, ["connect", unreadable]],
+  ["a setup link without sense", ["halvexbot://setup?code=x"], true, ["connect", "note no good"]],
+  [
+    "a stranger's account",
+    ["halvexbot://setup?code=hx1::g"],
+    true,
+    ["connect", expect.stringMatching(/^note 这个登录/)],
+  ],
   ["a sign-in begun here", ["halvexbot://in?code=good&challenge=mine"], false, ["pair good"]],
   [
     "a sign-in begun elsewhere",
@@ -48,6 +56,16 @@ test.each([
 ])("a start with %s", async (_, args, accepts, expected) => {
   const { did, links, connect } = stand(accepts);
   await links.begin(args, connect);
+  expect(did).toEqual(expected);
+});
+
+test.each([
+  ["good", true, [question, "pair good"]],
+  ["hx1::grant", false, [question]],
+  ["no sense", true, ["note no good"]],
+])("the code %s, given in a window, joins only after the same question", async (code, accepts, expected) => {
+  const { did, links } = stand(accepts);
+  await links.joinByCode(code);
   expect(did).toEqual(expected);
 });
 

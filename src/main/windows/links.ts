@@ -1,4 +1,7 @@
+import { unwrap } from "../../shared/setup.ts";
 import type { Desktop } from "../desktop/desktop.ts";
+import { foreignSignIn } from "../link/signin.ts";
+import { messageOf } from "../link/words.ts";
 import type { MainWindow } from "./main.ts";
 
 export const scheme = "halvexbot";
@@ -12,10 +15,13 @@ export const isPageLink = (link: string) =>
   URL.canParse(link) && pages.has(new URL(link).hostname.toLowerCase());
 
 export interface Joining {
-  /** Takes what a sign-in in the browser or a setup link brought; `matched` when that sign-in was begun here. */
-  accept(link: string): { code: string; matched: boolean } | { refused: string };
-  /** The host that a code leads to; null when it leads nowhere. */
-  hostOf(code: string): string | null;
+  /**
+   * Takes what a sign-in in the browser or a setup link brought; `matched` when that sign-in was begun here. Fails for
+   * one that was begun elsewhere.
+   */
+  accept(link: string): { code: string; matched: boolean };
+  /** The host that a code leads to; fails when it is no good. */
+  hostOf(code: string): string;
   pair(code: string): void;
   /** Shows why nothing was joined. */
   note(reason: string): void;
@@ -60,31 +66,51 @@ export class DeepLinks {
       this.#main.reveal(link);
       return otherwise();
     }
-    const taken = this.#joining.accept(link);
-    if ("refused" in taken) {
-      await otherwise();
-      return this.#joining.note(taken.refused);
-    }
-    // Any web page can make a link that no sign-in of ours has asked for.
-    if (!taken.matched) {
-      const host = this.#joining.hostOf(taken.code);
-      if (!host) {
-        await otherwise();
-        return this.#joining.note("连接码不对，请回到连接页重新点一次");
-      }
-      if (!(await this.#wanted(host))) return otherwise();
-    }
-    return this.#joining.pair(taken.code);
+    return this.#join(link, otherwise, (grantAlone) =>
+      grantAlone
+        ? null // any web page can make a link that opens a stranger's account here
+        : "一个链接带来了它的连接码。接受后，这台电脑会改连到那里。如果你刚才没有点过「连接」，请不要接受。",
+    );
   }
 
-  async #wanted(host: string): Promise<boolean> {
+  /** Takes a code that was given in a window; it may come from the clipboard, where anybody can lay one. */
+  joinByCode(code: string): Promise<void> {
+    return this.#join(
+      code,
+      async () => {},
+      (grantAlone) =>
+        `接受后，这台电脑会${grantAlone ? "登录发出这个连接码的账号" : "改连到那里"}。如果它不是你自己刚拿到的，请不要接受。`,
+    );
+  }
+
+  /** Without a sign-in that was begun here the person is asked first, with this detail; null refuses the code. */
+  async #join(
+    text: string,
+    otherwise: () => Promise<void>,
+    detail: (grantAlone: boolean) => string | null,
+  ): Promise<void> {
+    const { accept, hostOf, pair, note } = this.#joining;
+    try {
+      const { code, matched } = accept(text);
+      if (matched) return pair(code);
+      const { setup, grant } = unwrap(code);
+      const said = detail(!setup && grant !== undefined);
+      if (said === null) throw new Error(foreignSignIn);
+      if (await this.#ask(hostOf(code), said)) pair(code);
+      else await otherwise();
+    } catch (error) {
+      await otherwise();
+      note(messageOf(error));
+    }
+  }
+
+  async #ask(host: string, detail: string): Promise<boolean> {
     if (this.#asking) return false;
     this.#asking = true;
     try {
       return await this.#desktop.ask({
         message: `要连接到 ${host} 吗？`,
-        detail:
-          "一个链接带来了它的连接码。接受后，这台电脑会改连到那里。如果你刚才没有点过「连接」，请不要接受。",
+        detail,
         accept: "连接",
         decline: "不连接",
         window: this.#main.window ?? undefined,
