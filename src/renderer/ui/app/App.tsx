@@ -3,7 +3,7 @@ import { record } from "../../../shared/read.ts";
 import { type Route, route, setRouter } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Connect } from "../connect/Connect.tsx";
-import { Onboarding, Watch } from "../later.tsx";
+import { opened } from "../kit/opened.tsx";
 import { TemplateOffer } from "../offer/TemplateOffer.tsx";
 import styles from "./App.module.css";
 import { reviveLink } from "./comeback.ts";
@@ -15,6 +15,9 @@ import type { Panel } from "./panel.ts";
 import { reportPresence } from "./presence.ts";
 import { useTheme } from "./theme.ts";
 import { reportTray } from "./tray.ts";
+
+const Onboarding = opened(async () => (await import("../guide/Onboarding.tsx")).Onboarding);
+const Watch = opened(async () => (await import("../watch/Watch.tsx")).Watch);
 
 /** The root of the main window. */
 export function App() {

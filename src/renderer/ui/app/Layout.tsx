@@ -1,12 +1,15 @@
 import { memo, useCallback, useDeferredValue } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { Chat } from "../chat/Chat.tsx";
-import { Inspector, ThreadPane } from "../later.tsx";
+import { opened } from "../kit/opened.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import styles from "./App.module.css";
 import { Guard } from "./Guard.tsx";
 import { useNarrow } from "./narrow.ts";
 import type { OnPanel, Panel } from "./panel.ts";
+
+const Inspector = opened(async () => (await import("../bots/Inspector.tsx")).Inspector, "beside");
+const ThreadPane = opened(async () => (await import("../threads/ThreadPane.tsx")).ThreadPane, "beside");
 
 /** Panels come and go without the list drawing anew. */
 const Bots = memo(Sidebar);

@@ -1,7 +1,14 @@
-import { Apps, MemoryImport, NewBot, NewRoom, PhoneLink, Settings } from "../later.tsx";
+import { opened } from "../kit/opened.tsx";
 import { Palette } from "../palette/Palette.tsx";
 import { Shortcuts } from "../palette/Shortcuts.tsx";
 import type { OnPanel, Panel } from "./panel.ts";
+
+const Apps = opened(async () => (await import("../apps/Apps.tsx")).Apps);
+const MemoryImport = opened(async () => (await import("../guide/MemoryImport.tsx")).MemoryImport);
+const NewBot = opened(async () => (await import("../bots/NewBot.tsx")).NewBot);
+const NewRoom = opened(async () => (await import("../bots/NewRoom.tsx")).NewRoom);
+const PhoneLink = opened(async () => (await import("../settings/PhoneLink.tsx")).PhoneLink);
+const Settings = opened(async () => (await import("../settings/Settings.tsx")).Settings);
 
 export interface PanelsProps {
   open: Panel;

@@ -1,5 +1,7 @@
 import type { ComponentType } from "react";
+import type { ApprovalCardProps } from "./Approval.tsx";
 import type { AskCardProps } from "./Ask.tsx";
+import type { DeviceCardProps } from "./Device.tsx";
 import type { FormCardProps } from "./Form.tsx";
 import { kind, Loaded } from "./Loaded.tsx";
 import type { SessionsCardProps } from "./Sessions.tsx";
@@ -19,3 +21,8 @@ export const SessionsCard = later<SessionsCardProps>(
   async () => (await import("./Sessions.tsx")).SessionsCard,
 );
 export const TurnCard = later<TurnCardProps>(140, async () => (await import("./Turn.tsx")).TurnCard);
+export const DeviceCard = later<DeviceCardProps>(90, async () => (await import("./Device.tsx")).DeviceCard);
+export const ApprovalCard = later<ApprovalCardProps>(
+  140,
+  async () => (await import("./Approval.tsx")).ApprovalCard,
+);

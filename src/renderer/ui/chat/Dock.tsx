@@ -4,7 +4,7 @@ import { fallbackStarters } from "../../app/model/profile.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Composer, type SlashCommand } from "../composer/Composer.tsx";
 import { Button } from "../kit/Button.tsx";
-import { MeetingBar } from "../later.tsx";
+import { MeetingBar } from "../meetings/MeetingBar.tsx";
 import styles from "./Dock.module.css";
 import { onMac } from "./mac.ts";
 import { useView, useViewState } from "./view.ts";

@@ -7,7 +7,7 @@ import type { OnPanel } from "../app/panel.ts";
 import { Face } from "../entry/Face.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { ThreadList } from "../later.tsx";
+import { ThreadList } from "../threads/ThreadList.tsx";
 import styles from "./Header.module.css";
 import { onMac } from "./mac.ts";
 

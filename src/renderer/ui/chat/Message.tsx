@@ -1,6 +1,5 @@
 import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
 import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/page/reactions.ts";
-import { RoutineTag } from "../later.tsx";
 import { accessOf } from "../message/access.ts";
 import { BotBody } from "../message/BotBody.tsx";
 import { chipsWidth, looking as eyes } from "../message/chips.ts";
@@ -10,6 +9,7 @@ import { SendNote } from "../message/SendNote.tsx";
 import { Tools } from "../message/Tools.tsx";
 import { UserBody } from "../message/UserBody.tsx";
 import { showQuoted } from "./jumps.ts";
+import { RoutineTag } from "./RoutineTag.tsx";
 import { useView } from "./view.ts";
 
 /** A text that only names one of the line's files says nothing. */

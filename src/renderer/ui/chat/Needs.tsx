@@ -5,8 +5,8 @@ import { route } from "../../app/route.ts";
 import { turnable } from "../../app/store/approvals.ts";
 import { keyOf } from "../../app/store/keys.ts";
 import { useStore } from "../../app/store/store.ts";
+import { ApprovalCard } from "../cards/lines.tsx";
 import { Button } from "../kit/Button.tsx";
-import { ApprovalCard } from "../later.tsx";
 import styles from "./Needs.module.css";
 import { useView } from "./view.ts";
 
@@ -45,7 +45,7 @@ export function Needs({ approvals }: { approvals: readonly Approval[] }) {
       )}
       {approvals.map((approval) => (
         <div key={approval.id} className={styles.card}>
-          <ApprovalCard approval={approval} />
+          <ApprovalCard approval={approval} onDecide={(decision) => store.decide(approval, decision)} />
         </div>
       ))}
       <Failure />

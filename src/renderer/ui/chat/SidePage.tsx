@@ -1,7 +1,9 @@
 import { useStore } from "../../app/store/store.ts";
-import { HotelPage } from "../later.tsx";
+import { opened } from "../kit/opened.tsx";
 import styles from "./List.module.css";
 import { useView, useViewState } from "./view.ts";
+
+const HotelPage = opened(async () => (await import("../cards/HotelPage.tsx")).HotelPage, "beside");
 
 /** What a listing card opens in place of the list: one of its hotels, or all of them. */
 export function SidePage({ busy }: { busy: boolean }) {

@@ -1,5 +1,8 @@
-import { MediaViewer, Preview } from "../later.tsx";
+import { opened } from "../kit/opened.tsx";
 import { useView, useViewState } from "./view.ts";
+
+const MediaViewer = opened(async () => (await import("../viewer/MediaViewer.tsx")).MediaViewer);
+const Preview = opened(async () => (await import("../preview/Preview.tsx")).Preview);
 
 /** What lines open over the chat: their pictures, videos and files. */
 export function Viewers() {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useStore } from "../../app/store/store.ts";
-import { type Dictation, useDictation } from "../later.tsx";
+import { type Dictation, useDictation } from "./dictation.tsx";
 
 export interface SpeakingOptions {
   onDone(): void;

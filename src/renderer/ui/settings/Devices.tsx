@@ -4,9 +4,9 @@ import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { ago, Group, Row } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
-import { PhoneLink } from "../later.tsx";
 import type { Machine } from "./backups.ts";
 import styles from "./Pages.module.css";
+import { PhoneLink } from "./PhoneLink.tsx";
 
 interface DevicesProps {
   machines?: Machine[];

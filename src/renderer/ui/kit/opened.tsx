@@ -1,0 +1,96 @@
+import { type ComponentType, type ReactNode, useEffect, useState } from "react";
+import { Button } from "./Button.tsx";
+import { Caught } from "./Caught.tsx";
+import { Empty } from "./Empty.tsx";
+import { Sheet, SheetFrame } from "./Sheet.tsx";
+import { Walker } from "./Walker.tsx";
+
+/** Where a screen stands: over the window, or beside what opened it. */
+type Stand = "over" | "beside";
+
+interface Closable {
+  onClose?(): void;
+}
+
+/** So long nothing shows: most code is here before. */
+const patienceMs = 200;
+
+interface Screen<P> {
+  load(): Promise<ComponentType<P>>;
+  stand: Stand;
+  /** Set once the code is here. */
+  ready?: ComponentType<P>;
+}
+
+/**
+ * A screen whose code comes when it is first opened: `opened(async () => (await import("./Big.tsx")).Big)`. While it
+ * comes, and when it does not, the person sees so, and can try again.
+ */
+export function opened<P extends object>(load: Screen<P>["load"], stand: Stand = "over"): ComponentType<P> {
+  const screen: Screen<P> = { load, stand };
+  return (props) => <Opened screen={screen} props={props} />;
+}
+
+function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props: P }) {
+  const { stand, ready: View } = screen;
+  const [state, setState] = useState<"coming" | "slow" | "failed" | "here">(View ? "here" : "coming");
+  const waits = state === "coming" || state === "slow";
+  useEffect(() => {
+    if (!waits) return;
+    let gone = false;
+    const timer = setTimeout(() => setState("slow"), patienceMs);
+    const end = (next: "here" | "failed") => {
+      clearTimeout(timer);
+      if (!gone) setState(next);
+    };
+    screen.load().then(
+      (View) => {
+        screen.ready = View;
+        end("here");
+      },
+      () => end("failed"),
+    );
+    return () => {
+      gone = true;
+      clearTimeout(timer);
+    };
+  }, [screen, waits]);
+
+  const { onClose } = props as Closable;
+  const failed = (again: () => void) => (
+    <Around stand={stand} onClose={onClose}>
+      <Empty title="这里没能打开">
+        <Button tone="main" onClick={again}>
+          再试一次
+        </Button>
+        {onClose && <Button onClick={onClose}>关闭</Button>}
+      </Empty>
+    </Around>
+  );
+  if (state === "here" && View) {
+    return (
+      <Caught shown={failed}>
+        <View {...props} />
+      </Caught>
+    );
+  }
+  if (state === "failed") return failed(() => setState("coming"));
+  return state === "slow" ? (
+    <Around stand={stand} onClose={onClose}>
+      <div style={{ display: "grid", placeItems: "center", minHeight: 160 }}>
+        <Walker label="正在打开" />
+      </div>
+    </Around>
+  ) : null;
+}
+
+const Around = ({ stand, onClose = () => {}, children }: Closable & { stand: Stand; children: ReactNode }) =>
+  stand === "beside" ? (
+    <aside style={{ flex: "0 0 320px", minWidth: 0, boxShadow: "inset 0.5px 0 var(--line)" }}>
+      {children}
+    </aside>
+  ) : (
+    <Sheet label="正在打开" onClose={onClose}>
+      <SheetFrame width={420}>{children}</SheetFrame>
+    </Sheet>
+  );
