@@ -13,6 +13,7 @@ export function createCache({ storage, clock }: Page) {
   /** The number of the load that an entry comes from; a clock may be set back. */
   const ages = new Map<string, number>();
   let loads = 0;
+  let emptied = 0;
   const flights = new Map<string, Promise<unknown>>();
   const signals = new Map<string, Signal>();
 
@@ -56,7 +57,18 @@ export function createCache({ storage, clock }: Page) {
     return flight;
   }
 
+  /** Loads although a load of the key may be running already: what that one brings is too old. */
+  async function fetchAnew<T>(key: string, load: () => Promise<T>, persist = true): Promise<T> {
+    const started = ++loads;
+    const before = emptied;
+    const data = await load();
+    if (emptied !== before) return data;
+    remember(key, data, persist, started);
+    return cached<T>(key) ?? data;
+  }
+
   function forget(): void {
+    emptied++;
     const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index));
     for (const key of keys) if (key?.startsWith(prefix)) storage.removeItem(key);
     entries.clear();
@@ -71,13 +83,13 @@ export function createCache({ storage, clock }: Page) {
     return signal.subscribe(listener);
   }
 
-  return { cached, remember, fetchOnce, forget, subscribe };
+  return { cached, remember, fetchOnce, fetchAnew, forget, subscribe };
 }
 
 const page = createCache(thisPage);
 ofGateway(page.forget);
 
-export const { cached, remember, fetchOnce } = page;
+export const { cached, remember, fetchOnce, fetchAnew } = page;
 
 export interface RemoteOptions {
   /** Kept for the next start too. */

@@ -5,6 +5,14 @@ import type { CardPlace, CardProps } from "./place.ts";
 
 /** By kind: about how tall the card is, and where its code comes from when the first of the kind is shown. */
 const kinds: { [K in Card["kind"]]?: Kind<CardProps<K>> } = {
+  publish: kind(300, async () => (await import("./Publish.tsx")).PublishCard),
+  connect: kind(64, async () => (await import("./Connect.tsx")).ConnectCard),
+  takeover: kind(190, async () => (await import("./Takeover.tsx")).TakeoverCard),
+  page: kind(130, async () => (await import("./Page.tsx")).PageCard),
+  draft: kind(220, async () => (await import("./Draft.tsx")).DraftCard),
+  secure: kind(340, async () => (await import("./Secure.tsx")).SecureCard),
+  buy: kind(360, async () => (await import("./Buy.tsx")).BuyCard),
+  bot: kind(64, async () => (await import("./Bot.tsx")).BotCard),
   routine: kind(64, async () => (await import("./Routine.tsx")).RoutineCard),
   suggest: kind(140, async () => (await import("./Suggest.tsx")).SuggestCard),
   skill: kind(140, async () => (await import("./Skill.tsx")).SkillCard),

@@ -4,8 +4,8 @@ import type { Card } from "../../app/model/cards.ts";
 export interface CardPlace {
   /** The Bot's or the room's id. */
   chat: string;
-  /** The Bot that shows the card; absent where nobody can tell. */
-  bot?: string;
+  /** The Bot that shows the card; empty where nobody can tell. */
+  bot: string;
   /** No reply is in progress: the card takes an answer. */
   live: boolean;
   /** The text with which the person has answered the card since it came. */
@@ -14,6 +14,12 @@ export interface CardPlace {
   send(text: string): void;
   /** Shows one entry of a listing beside the chat; -1 for all. */
   openEntry(index: number): void;
+  /** Goes to the chat of another Bot. */
+  openBot(id: string): void;
+  /** Shows the browser of the Bot that shows the card. */
+  watch(): void;
+  /** Makes a template of a Bot, and answers where it stands. */
+  publish(bot: string): Promise<string>;
 }
 
 export type CardOf<K extends Card["kind"]> = Extract<Card, { kind: K }>;

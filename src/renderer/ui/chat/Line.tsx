@@ -60,22 +60,27 @@ function Body({ row }: { row: Row }) {
       );
     case "notice":
       return <Notice line={line} open={open} />;
-    case "card":
+    case "card": {
+      const speaker = view.room ? (line.speaker ?? "") : chat;
       return (
         <Spoken row={row} speaker={line.speaker}>
           <CardView
             card={line.card}
             place={{
               chat,
-              bot: view.room ? line.speaker : chat,
+              bot: speaker,
               live: open,
               answer: row.answer,
               send,
               openEntry: (index) => view.set({ page: { line: line.id, index } }),
+              openBot: view.openChat,
+              watch: () => store.watch(speaker),
+              publish: store.publishTemplate,
             }}
           />
         </Spoken>
       );
+    }
     case "thread":
       return (
         <Spoken row={row} speaker={line.speaker}>

@@ -25,14 +25,11 @@ export interface SpokenProps {
 
 /** What a member of a room said, with the name where they begin and the face where they end. */
 export function Spoken({ row: { starts, ends }, speaker, children }: SpokenProps) {
-  const { solo, store, onPanel, attempt } = useView();
+  const { solo, onPanel, openChat } = useView();
   const { bots, member } = use(InCompany);
   const who = speaker === undefined ? undefined : bots.get(speaker);
   if (!who) return children;
-  const open = () => {
-    if (solo) attempt(store.host.popOut(who.id), "没开成");
-    else store.select(who.id);
-  };
+  const open = () => openChat(who.id);
   const profile = () => {
     open();
     onPanel({ kind: "profile", id: who.id });

@@ -47,6 +47,8 @@ export interface View {
   attempt(work: Promise<unknown>, words: string): Promise<void>;
   /** Sends as the person; in a room to the member that asked. */
   send(text: string, asked?: ChatLine): void;
+  /** Goes to another chat; from a window of its own, to a further one. */
+  openChat(id: string): void;
   /** Adds to what the person is writing. */
   addToDraft(text: string): void;
 }
@@ -54,24 +56,29 @@ export interface View {
 let visits = 0;
 
 export function createView(about: Pick<View, "chat" | "room" | "solo" | "store" | "onPanel">): View {
-  const { chat, store } = about;
+  const { chat, solo, store } = about;
   const signal = createSignal();
   let state: ViewState = { problem: "" };
   const set = (change: Partial<ViewState>) => {
     state = { ...state, ...change };
     signal.tell();
   };
+  const attempt = (work: Promise<unknown>, words: string) =>
+    work.then(
+      () => {},
+      (error) => set({ problem: `${words}：${messageOf(error)}` }),
+    );
   return {
     ...about,
     visit: ++visits,
     get: () => state,
     set,
     subscribe: signal.subscribe,
-    attempt: (work, words) =>
-      work.then(
-        () => {},
-        (error) => set({ problem: `${words}：${messageOf(error)}` }),
-      ),
+    attempt,
+    openChat(id) {
+      if (solo) attempt(store.host.popOut(id), "没开成");
+      else store.select(id);
+    },
     send(text, asked) {
       const to = asked && "speaker" in asked ? asked.speaker : undefined;
       store.send(chat, text, { ...(to !== undefined && { to }) });

@@ -61,7 +61,7 @@ export const accounts: Stretch = (at) => [
       from: "gallery",
       item: "轻量雨衣 卡其 M",
       url: "https://wear.example/raincoat",
-      price: "¥2,490 以下",
+      price: "¥2,490",
       maxTotal: 3000,
       currency: "JPY",
       until: "2026-12-31",

@@ -1,0 +1,155 @@
+import { useState } from "react";
+import type { BuyCard as Buy } from "../../app/model/cards.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { Button } from "../kit/Button.tsx";
+import { usePage, useSource } from "../kit/page.ts";
+import { Select } from "../kit/Select.tsx";
+import styles from "./Buy.module.css";
+import { allowPurchase, type VaultEntry, vaultOf } from "./cloud.ts";
+import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
+import { dayText, joined, moneyText } from "./parts/words.ts";
+import type { CardProps } from "./place.ts";
+
+const capOf = ({ maxTotal, currency }: Buy): string => moneyText(maxTotal, currency);
+
+function allowText(card: Buy, grant: { id: string; cardLabel: string }): string {
+  const { item, price, routineName, until } = card;
+  const routine = routineName ? `例行「${routineName}」` : "这个例行";
+  const when = price ? `不高于 ${price} ` : "降下来";
+  return (
+    `允许${routine}在价格${when}时用${grant.cardLabel}直接买一次「${item}」，` +
+    `含税费和运费最多 ${capOf(card)}，到 ${dayText(until)} 为止（授权 ${grant.id}）`
+  );
+}
+
+/** Lets a routine buy one thing once, as soon as its price has come down. */
+export function BuyCard({ card, place }: CardProps<"buy">) {
+  const { live, answer, send } = place;
+  const [allowed, setAllowed] = useState(false);
+  return (
+    <Frame label="降价时直接买一次？">
+      <Head mark="lock" title="降价时直接买一次？" note="允许后例行到价就下单，不再问你" />
+      <dl className={styles.terms}>
+        <dt>商品</dt>
+        <dd>
+          {card.item}
+          <small>{card.site}</small>
+        </dd>
+        {card.price && (
+          <>
+            <dt>目标价</dt>
+            <dd>不高于 {card.price}</dd>
+          </>
+        )}
+        <dt>最多</dt>
+        <dd>{capOf(card)}（含税费和运费）</dd>
+        <dt>截至</dt>
+        <dd>{dayText(card.until)}</dd>
+        {card.routineName && (
+          <>
+            <dt>例行</dt>
+            <dd>{card.routineName}</dd>
+          </>
+        )}
+      </dl>
+      {allowed || answer?.startsWith("允许") ? (
+        <Note tone="quiet">
+          已允许。只能用一次，超过上限、换了网站或过了截止日都不会付款。随时可以在 设置 › 保险库 收回。
+        </Note>
+      ) : answer === undefined ? (
+        <Means
+          card={card}
+          bot={card.bot || place.bot}
+          live={live}
+          onAllowed={(grant) => {
+            setAllowed(true);
+            send(allowText(card, grant));
+          }}
+          onDecline={() => send(`先不让例行直接买「${card.item}」，到价时先问我`)}
+        />
+      ) : (
+        <Note tone="quiet">没有允许，到价时 Bot 会先问你。</Note>
+      )}
+    </Frame>
+  );
+}
+
+interface MeansProps {
+  card: Buy;
+  bot: string;
+  live: boolean;
+  onAllowed(grant: { id: string; cardLabel: string }): void;
+  onDecline(): void;
+}
+
+const noVault: readonly VaultEntry[] = [];
+
+/** What the purchase is paid with, and where it goes. */
+function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
+  const { host, link } = usePage();
+  const member = useSource(link, ({ access }) => access === "limited");
+  const { data: vault } = useRemote("vault", () => vaultOf(host));
+  const [chosen, setChosen] = useState({ card: "", contact: "" });
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+
+  const of = (kind: string) => (vault ?? noVault).filter((entry) => entry.kind === kind);
+  const cards = of("card");
+  const used = cards.find(({ id }) => id === chosen.card) ?? cards[0];
+  const off = !live || member || busy;
+
+  async function allow() {
+    if (off || !used) return;
+    setBusy(true);
+    setProblem("");
+    try {
+      const contact = chosen.contact || undefined;
+      onAllowed(await allowPurchase(host, card, { bot, card: used.id, contact }));
+    } catch (error) {
+      setProblem((error instanceof Error && error.message) || "没设成");
+    }
+    setBusy(false);
+  }
+
+  return (
+    <>
+      <div className={styles.choice}>
+        <span>用哪张卡</span>
+        <Select
+          label="用哪张卡"
+          value={used?.id ?? ""}
+          disabled={!live || member || !used}
+          options={
+            used
+              ? cards.map(({ id, label, summary }) => ({ value: id, label: joined(label, summary) }))
+              : [{ value: "", label: "保险库里还没有卡" }]
+          }
+          onChange={(id) => setChosen({ ...chosen, card: id })}
+        />
+      </div>
+      <div className={styles.choice}>
+        <span>寄到</span>
+        <Select
+          label="寄到"
+          value={chosen.contact}
+          disabled={!live || member}
+          options={[
+            { value: "", label: "用网站上已有的地址" },
+            ...of("contact").map(({ id, label }) => ({ value: id, label })),
+          ]}
+          onChange={(id) => setChosen({ ...chosen, contact: id })}
+        />
+      </div>
+      {vault && !used && <Note tone="quiet">先在 设置 › 保险库 加一张卡。</Note>}
+      {problem && <Note tone="error">{problem}</Note>}
+      <Actions>
+        <Button disabled={off} onClick={onDecline}>
+          先不
+        </Button>
+        <Button tone="main" disabled={off || !used} onClick={allow}>
+          {member ? "要主人来允许" : busy ? "正在设置…" : live ? "允许" : "已过期"}
+        </Button>
+      </Actions>
+    </>
+  );
+}

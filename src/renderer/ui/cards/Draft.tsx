@@ -1,0 +1,80 @@
+import { useState } from "react";
+import { thisPage, write } from "../../app/page/page.ts";
+import { Button } from "../kit/Button.tsx";
+import { Field, TextArea } from "../kit/Field.tsx";
+import { usePage } from "../kit/page.ts";
+import styles from "./Draft.module.css";
+import { draftKey, draftMessage, draftSenders, mailAddress } from "./draft.ts";
+import { useKept } from "./kept.ts";
+import { Copy } from "./parts/Copy.tsx";
+import { Actions, Frame, Head } from "./parts/Frame.tsx";
+import { joined } from "./parts/words.ts";
+import type { CardProps } from "./place.ts";
+
+/** A message that the Bot wrote for the person to send, or to let the Bot send. */
+export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
+  const { host } = usePage();
+  const { to, via } = card;
+  const sender = card.send && draftSenders[card.send];
+  const [{ subject, text }, edit] = useKept(card, { subject: card.subject, text: card.text });
+  const [sent, setSent] = useState(() => thisPage.storage.getItem(draftKey(card)) !== null);
+  const [busy, setBusy] = useState(false);
+  const editable = sender !== undefined && live && !sent;
+  const mail = sender === undefined ? mailAddress(card, subject, text) : undefined;
+
+  async function hand(sender: string) {
+    if (busy || !text.trim()) return;
+    setBusy(true);
+    // Without the permission the Bot asks once more before it sends.
+    await host.call("halvex.draft.approve", { to, subject, text }).catch(() => {});
+    write(thisPage.storage, draftKey(card), "1");
+    setSent(true);
+    setBusy(false);
+    send(draftMessage(sender, to, subject, text));
+  }
+
+  return (
+    <Frame label="草稿">
+      <Head
+        mark="pencil"
+        title={sent ? "草稿 · 已交给 Bot 发送" : "草稿"}
+        note={joined(to && `发给 ${to}`, (sender ?? via) && `通过 ${sender ?? via}`) || "复制后自己发出去"}
+      />
+      {editable && (card.subject || card.send === "gmail") ? (
+        <Field
+          value={subject}
+          placeholder="主题"
+          aria-label="主题"
+          onChange={(event) => edit({ text, subject: event.target.value })}
+        />
+      ) : (
+        subject && <b className={styles.subject}>{subject}</b>
+      )}
+      {editable ? (
+        <TextArea
+          value={text}
+          aria-label="正文"
+          className={styles.body}
+          onChange={(event) => edit({ subject, text: event.target.value })}
+        />
+      ) : (
+        <p className={styles.text}>{text}</p>
+      )}
+      <Actions>
+        {editable && (
+          <Button tone="main" disabled={busy || !text.trim()} onClick={() => hand(sender)}>
+            发送
+          </Button>
+        )}
+        <Copy tone={editable ? "quiet" : "main"} text={subject ? `${subject}\n\n${text}` : text}>
+          拷贝
+        </Copy>
+        {mail && (
+          <a className={styles.mail} href={mail} target="_blank" rel="noreferrer">
+            在邮件里打开
+          </a>
+        )}
+      </Actions>
+    </Frame>
+  );
+}

@@ -1,0 +1,72 @@
+import { useState } from "react";
+import { cardChoices } from "../../app/model/answers.ts";
+import { toneOf } from "../../app/model/looks.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Button } from "../kit/Button.tsx";
+import { useBot, usePage, useSource } from "../kit/page.ts";
+import styles from "./Publish.module.css";
+import { Actions, Frame, Note } from "./parts/Frame.tsx";
+import { open } from "./parts/outside.ts";
+import type { CardProps } from "./place.ts";
+
+/** A Bot that is ready to be shared as a template. */
+export function PublishCard({ card, place }: CardProps<"publish">) {
+  const { host, link } = usePage();
+  const member = useSource(link, ({ access }) => access === "limited");
+  const bot = useBot(card.bot ?? place.bot);
+  const [busy, setBusy] = useState(false);
+  const [made, setMade] = useState<{ url: string; copied: boolean }>();
+  const [problem, setProblem] = useState("");
+  const published = card.published || made !== undefined;
+  const url = card.url ?? made?.url;
+
+  async function publish(id: string) {
+    setBusy(true);
+    setProblem("");
+    try {
+      const url = await place.publish(id);
+      const copied = await host.copy(url).then(
+        () => true,
+        () => false,
+      );
+      setMade({ url, copied });
+    } catch (error) {
+      setProblem(error instanceof Error ? error.message : String(error));
+    }
+    setBusy(false);
+  }
+
+  return (
+    <Frame label={card.title}>
+      <header className={styles.head}>
+        <b>{card.title}</b>
+        <span className={styles.state} data-on={published || undefined}>
+          {published ? "已发布" : "未发布"}
+        </span>
+      </header>
+      <div className={styles.band} style={bot && { color: toneOf(bot.look) }}>
+        {bot && <Avatar look={bot.look} size={72} />}
+      </div>
+      {card.summary && <Note>{card.summary}</Note>}
+      {made && (
+        <Note tone="quiet">
+          {made.copied ? "链接已复制" : "链接"}：{made.url}
+        </Note>
+      )}
+      {problem && <Note tone="error">没发布成：{problem}</Note>}
+      <Actions>
+        {!published && bot && !member && (
+          <Button tone="main" disabled={busy} onClick={() => publish(bot.id)}>
+            {busy ? "正在发布…" : "发布"}
+          </Button>
+        )}
+        <Button
+          disabled={!url && (!place.live || place.answer !== undefined)}
+          onClick={() => (url ? open(url) : place.send(cardChoices(card).详情!))}
+        >
+          查看详情
+        </Button>
+      </Actions>
+    </Frame>
+  );
+}

@@ -1,0 +1,116 @@
+import { type FormEvent, useState } from "react";
+import type { SecureCard as Secure } from "../../app/model/cards.ts";
+import { Button } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { usePage, useSource } from "../kit/page.ts";
+import { fillForm } from "./cloud.ts";
+import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
+import type { CardProps } from "./place.ts";
+import styles from "./Secure.module.css";
+
+const titles = { login: "登录", card: "付款卡", contact: "联系信息" };
+
+const labels: Record<string, string> = {
+  username: "用户名或邮箱",
+  password: "密码",
+  number: "卡号",
+  expiry: "有效期（MM/YY）",
+  cvc: "安全码",
+  holder: "持卡人",
+  name: "姓名",
+  phone: "电话",
+  email: "邮箱",
+  line1: "地址",
+  line2: "地址第二行",
+  city: "城市",
+  region: "省 / 州",
+  postal: "邮编",
+  country: "国家",
+};
+
+const types: Record<string, string> = {
+  password: "password",
+  number: "password",
+  cvc: "password",
+  email: "email",
+};
+
+/** What the person types, where a page may ask for it in several fields. */
+const secureInputs = ({ fields }: Secure): string[] => [
+  ...new Set(
+    fields.map((name) => (name.startsWith("expiry") ? "expiry" : name === "address" ? "line1" : name)),
+  ),
+];
+
+/** Takes what a page of the Bot's browser asks for, and has it filled in there past the Bot. */
+export function SecureCard({ card, place }: CardProps<"secure">) {
+  const { host, link } = usePage();
+  const member = useSource(link, ({ access }) => access === "limited");
+  const [values, setValues] = useState<Record<string, string>>({});
+  const [save, setSave] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+  const [done, setDone] = useState("");
+
+  const { live } = place;
+  const title = `${titles[card.entry]} · ${card.site}`;
+  const ready = Object.values(values).some((value) => value.trim() !== "");
+  const off = !live || member || busy;
+
+  async function fill(event: FormEvent) {
+    event.preventDefault();
+    if (off || !ready) return;
+    setBusy(true);
+    setProblem("");
+    try {
+      const { saved, reason } = await fillForm(host, card, { bot: card.bot || place.bot, values, save });
+      setValues({});
+      setDone(
+        `已填进 ${card.site}${saved ? "，也存进了保险库" : ""}。Bot 看不到你填的内容，它会接着做。${reason && ` ${reason}`}`,
+      );
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      setProblem(message.replace(/^[^：]*：/, "") || "没填进去");
+    }
+    setBusy(false);
+  }
+
+  return (
+    <Frame label={title}>
+      <Head mark="lock" title={title} note="不会给 Bot 看到，直接填进网页" />
+      {card.reason && <Note>{card.reason}</Note>}
+      {done ? (
+        <p role="status">{done}</p>
+      ) : (
+        <form className={styles.form} onSubmit={fill}>
+          {secureInputs(card).map((key) => (
+            <label key={key}>
+              {Object.hasOwn(labels, key) ? labels[key] : key}
+              <Field
+                type={Object.hasOwn(types, key) ? types[key] : "text"}
+                value={Object.hasOwn(values, key) ? values[key] : ""}
+                disabled={off}
+                onChange={(event) => setValues({ ...values, [key]: event.target.value })}
+              />
+            </label>
+          ))}
+          <label className={styles.save}>
+            <input
+              type="checkbox"
+              checked={save}
+              disabled={!live || member}
+              onChange={(event) => setSave(event.target.checked)}
+            />
+            安全保存到保险库，下次直接用
+          </label>
+          {problem && <Note tone="error">{problem}</Note>}
+          <Actions>
+            <Button type="submit" tone="main" disabled={off || !ready}>
+              {member ? "要主人来填" : busy ? "正在填…" : live ? "填进网页" : "已过期"}
+            </Button>
+          </Actions>
+        </form>
+      )}
+    </Frame>
+  );
+}

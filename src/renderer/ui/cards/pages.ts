@@ -1,0 +1,111 @@
+import { useMemo } from "react";
+import { number, record, records, text, webAddress } from "../../../shared/read.ts";
+import { fetchAnew, useRemote } from "../../app/page/remote.ts";
+import { usePage, useReady } from "../kit/page.ts";
+import type { Cloud } from "./cloud.ts";
+import { open } from "./parts/outside.ts";
+
+/** A web page that a Bot made, and the cloud service keeps. */
+export interface Page {
+  id: string;
+  title: string;
+  /** Its private address, which ends with time. */
+  url: string;
+  updatedAt: number;
+  shared: boolean;
+  /** Where anybody can open it. */
+  shareUrl?: string;
+  /** The Bot that made it. */
+  bot?: string;
+}
+
+function pageOf(raw: unknown): Page {
+  const { id, title, url, updatedAt, shared, shareUrl, bot } = record(raw);
+  return {
+    id: text(id),
+    title: text(title),
+    url: webAddress(url, 4000),
+    updatedAt: number(updatedAt) ?? 0,
+    shared: shared === true,
+    shareUrl: webAddress(shareUrl, 4000) || undefined,
+    bot: text(bot) || undefined,
+  };
+}
+
+export async function loadPages(host: Cloud): Promise<Page[]> {
+  const { pages } = record(await host.session("/session/pages"));
+  return records(pages)
+    .map(pageOf)
+    .filter(({ id }) => id !== "");
+}
+
+/** Gives a page an address that anybody can open, or takes that back; fails with the reason. */
+export async function share(host: Cloud, id: string, on: boolean): Promise<Page> {
+  const path = `/session/pages/${encodeURIComponent(id)}/share` as const;
+  const { page, reason } = record(await host.session(path, { method: "POST", body: { on } }));
+  if (!page) throw new Error(text(reason) || "没改成");
+  return pageOf(page);
+}
+
+const key = "pages";
+
+/** The last load that was asked for because the known list would not do; all views share it. */
+let forced: { at: number; pages: Promise<Page[]> } | undefined;
+
+/** A list that was begun after that time. */
+function freshPages(host: Cloud, since: number): Promise<Page[]> {
+  if (forced && forced.at >= since) return forced.pages;
+  const mine = { at: Date.now(), pages: fetchAnew(key, () => loadPages(host)) };
+  forced = mine;
+  mine.pages.catch(() => {
+    if (forced === mine) forced = undefined;
+  });
+  return mine.pages;
+}
+
+export interface Pages {
+  /** Absent until they are known, and while the gateway can't be asked. */
+  pages?: readonly Page[];
+  /** Why the last load failed, or empty. */
+  problem: string;
+  /** Takes over what has changed of a listed page. */
+  put(page: Page): void;
+  fresh(since: number): Promise<readonly Page[]>;
+}
+
+export function usePages(): Pages {
+  const { host } = usePage();
+  const { data, error, update } = useRemote<Page[]>(useReady() ? key : undefined, () => loadPages(host));
+  return useMemo(
+    () => ({
+      pages: data,
+      problem: error,
+      put: (page) => update((pages = []) => pages.map((one) => (one.id === page.id ? page : one))),
+      fresh: (since) => freshPages(host, since),
+    }),
+    [data, error, update, host],
+  );
+}
+
+/** When a page's address ends; 0 where it doesn't. */
+export const expiresAt = (url: string): number => Number(/\/p\/[a-z\d]+\/(\d+)\./.exec(url)?.[1] ?? 0) * 1000;
+
+const soonMs = 10 * 60_000;
+
+/** Opens a page, under a new address where the known one is about to end. */
+export async function openPage({ id, url }: Page, fresh: Pages["fresh"]): Promise<void> {
+  const ends = expiresAt(url);
+  if (ends === 0 || ends - Date.now() >= soonMs) return open(url);
+  const page = (await fresh(Date.now())).find((one) => one.id === id);
+  if (!page) throw new Error("这个网页已经删了");
+  open(page.url);
+}
+
+export function ageText(updatedAt: number, now = Date.now()): string {
+  const minutes = Math.round((now - updatedAt) / 60_000);
+  if (minutes < 1) return "刚刚更新";
+  if (minutes < 60) return `${minutes} 分钟前更新`;
+  if (minutes < 1440) return `${Math.round(minutes / 60)} 小时前更新`;
+  const day = new Date(updatedAt);
+  return `${day.getMonth() + 1}月${day.getDate()}日更新`;
+}
