@@ -3,10 +3,10 @@ import { cardChoices } from "../../app/model/answers.ts";
 import { toneOf } from "../../app/model/looks.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
+import { open } from "../kit/outside.ts";
 import { useBot, usePage, useSource } from "../kit/page.ts";
 import styles from "./Publish.module.css";
 import { Actions, Frame, Note } from "./parts/Frame.tsx";
-import { open } from "./parts/outside.ts";
 import type { CardProps } from "./place.ts";
 
 /** A Bot that is ready to be shared as a template. */

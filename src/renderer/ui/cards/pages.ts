@@ -1,9 +1,9 @@
 import { useMemo } from "react";
 import { number, record, records, text, webAddress } from "../../../shared/read.ts";
 import { fetchAnew, useRemote } from "../../app/page/remote.ts";
+import { open } from "../kit/outside.ts";
 import { usePage, useReady } from "../kit/page.ts";
 import type { Cloud } from "./cloud.ts";
-import { open } from "./parts/outside.ts";
 
 /** A web page that a Bot made, and the cloud service keeps. */
 export interface Page {
