@@ -9,13 +9,13 @@ import { cleanUser } from "../model/text.ts";
 import { dayKey } from "../model/time.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { Branches, History, Rooms, Sending, Sync, Typing } from "./concerns.ts";
-import { ask, type Core, isBusy, messageOf } from "./core.ts";
+import { type Core, isBusy, messageOf } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { staying } from "./link-ready.ts";
 import type { Branch, Rewound } from "./ops.ts";
 import { post } from "./post.ts";
 import type { Quote } from "./state.ts";
-import { pagesOf } from "./transcript-pages.ts";
+import { askHistory, pagesOf } from "./transcript-pages.ts";
 import { transcriptText } from "./transcript-text.ts";
 
 const handover = { longest: 180_000, every: 2500, early: 5000 };
@@ -211,8 +211,8 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
       }
       for (let left = carry ? handover.longest : 0; left > 0; left -= handover.every) {
         await wait(clock, handover.every);
-        const answer = await ask(store, "chat.history", { ...session, limit: 4, toolResultMaxChars: 200 });
-        const last = record(list(record(answer).messages).at(-1));
+        const { messages = [] } = await askHistory(store, key, { limit: 4, toolResultMaxChars: 200 });
+        const last = record(messages.at(-1));
         if (isLastWord(last, began - handover.early)) break;
       }
       check();

@@ -1,4 +1,4 @@
-import { type Raw, record } from "../../../shared/read.ts";
+import { record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
@@ -11,6 +11,7 @@ import { ask, type Core, isBusy } from "./core.ts";
 import { continued, type Feed, opened, preceded, renewed, trimmed } from "./feed.ts";
 import { keyOf } from "./keys.ts";
 import { singleFlight } from "./single-flight.ts";
+import { askHistory, isIdle } from "./transcript-pages.ts";
 
 const pageSize = 200;
 const longestMessage = 20_000;
@@ -44,28 +45,14 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     return () => transcripts.get(id) === transcript;
   }
 
-  const page = (id: string, more: Raw) =>
-    ask(core, "chat.history", {
-      sessionKey: keyOf(id),
-      agentId: id,
-      maxChars: longestMessage,
-      ...more,
-    });
-
-  /** The messages of an answer; nothing when it holds no list of them. */
-  const messagesIn = (answer: unknown): readonly unknown[] | undefined => {
-    const { messages } = record(answer);
-    return Array.isArray(messages) ? messages : undefined;
-  };
+  const page = (id: string, more: { limit?: number; cursor?: string }) =>
+    askHistory(core, keyOf(id), { maxChars: longestMessage, ...more });
 
   function parse(id: string, { messages }: Feed): ChatLine[] {
     const read = readers.get(id) ?? historyOf(id);
     readers.set(id, read);
     return read(messages, isBusy(core, id), clock.now());
   }
-
-  /** Whether the gateway says in its answer that no run is at work. */
-  const isIdle = (answer: unknown): boolean => record(record(answer).sessionInfo).hasActiveRun === false;
 
   function render(id: string): Rendered | undefined {
     const feed = feeds.get(id);
@@ -113,15 +100,14 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
       page(id, { limit: pageSize }),
       reactionsOf(keyOf(id), id),
     ]);
-    const latest = messagesIn(answer);
+    const { messages: latest, inFlightRun: run } = answer;
     if (!latest || !current()) return undefined;
     if (reactions) putChat(id, reactions);
-    core.tell("read", { chat: id, idle: isIdle(answer), run: record(answer).inFlightRun, asked: began });
+    core.tell("read", { chat: id, idle: isIdle(answer), run, asked: began });
 
     const held = feeds.get(id);
     const feed =
-      (held && renewed(held, record(answer), latest)) ??
-      (await withOlder(id, opened(record(answer), latest, held)));
+      (held && renewed(held, answer, latest)) ?? (await withOlder(id, opened(answer, latest, held)));
     if (!current()) return undefined;
     feeds.set(id, feed);
     show(id);
@@ -133,9 +119,9 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     for (let pages = 0; pages < opening.pages && longer.earlier; pages++) {
       if (parse(id, longer).filter(readable).length >= opening.lines) break;
       const answer = await page(id, { limit: pageSize, cursor: longer.earlier });
-      const older = messagesIn(answer);
+      const older = answer.messages;
       if (!older) break;
-      longer = preceded(longer, record(answer), older);
+      longer = preceded(longer, answer, older);
     }
     return longer;
   }
@@ -148,9 +134,9 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     const answer = await page(id, { cursor });
     const feed = feeds.get(id);
     if (!feed || feed.cursor !== cursor) return feed?.messages;
-    const news = messagesIn(answer);
-    if (!news || record(answer).kind !== "delta") return readAnew(id);
-    feeds.set(id, continued(feed, record(answer), news));
+    const news = answer.messages;
+    if (!news || answer.kind !== "delta") return readAnew(id);
+    feeds.set(id, continued(feed, answer, news));
     const onWay = work.outbox.of(id);
     core.tell("read", { chat: id, idle: isIdle(answer), asked: began });
     if (news.length > 0 || work.outbox.of(id) !== onWay) show(id);
@@ -197,11 +183,11 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
       let added = 0;
       for (let pages = 0; pages < pagesAtOnce; pages++) {
         const cursor = feeds.get(id)?.earlier;
-        const answer = cursor && (await page(id, { limit: pageSize, cursor }));
+        const answer = cursor ? await page(id, { limit: pageSize, cursor }) : {};
         const feed = feeds.get(id);
-        const older = messagesIn(answer);
+        const older = answer.messages;
         if (!current() || !feed || !older || feed.earlier !== cursor) break;
-        const longer = preceded(feed, record(answer), older);
+        const longer = preceded(feed, answer, older);
         feeds.set(id, longer);
         added += longer.messages.length - feed.messages.length;
         if (longer.messages === feed.messages) continue;

@@ -101,7 +101,7 @@ export function createReacting(store: Core & Typing & History & Runs & Rooms): R
   async function tellMember(room: string, target: Target, message: string): Promise<void> {
     const { agentId, sessionKey } = target;
     store.crew(room, agentId, true);
-    const reply = followReply(store, sessionKey, agentId);
+    const reply = followReply(store, sessionKey);
     try {
       await post(store, letter(target, message));
       await reply.comes(longestReply);

@@ -1,6 +1,6 @@
 import { wait } from "../../../shared/clock.ts";
-import { record } from "../../../shared/read.ts";
-import { ask, type Core } from "./core.ts";
+import type { Core } from "./core.ts";
+import { askHistory, isIdle } from "./transcript-pages.ts";
 
 /** So often a member at work is looked after, for its last word may have been missed. */
 const lookEvery = 20_000;
@@ -9,7 +9,7 @@ const lookEvery = 20_000;
  * Follows what a member of a room makes of a message. To be called before the message goes out, for the answer may
  * come first. A session answers its messages in their order.
  */
-export function followReply(core: Core, sessionKey: string, agentId: string) {
+export function followReply(core: Core, sessionKey: string) {
   const { waiting, gateway } = core.work;
   let end = () => {};
   const ended = new Promise<true>((done) => {
@@ -22,8 +22,7 @@ export function followReply(core: Core, sessionKey: string, agentId: string) {
       for (let left = longest; left > 0; left -= lookEvery) {
         if (await Promise.race([ended, wait(core.clock, lookEvery)])) return;
         if (core.work.gateway !== gateway) return;
-        const { sessionInfo } = record(await ask(core, "chat.history", { sessionKey, agentId, limit: 1 }));
-        if (record(sessionInfo).hasActiveRun === false) return;
+        if (isIdle(await askHistory(core, sessionKey, { limit: 1 }))) return;
       }
     },
     /** Waits no longer; true when nobody waits for the member any more. */

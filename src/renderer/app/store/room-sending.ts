@@ -138,7 +138,7 @@ export function createRoomSending(
       attachments: from ? [] : inline,
     };
     store.crew(chat, member, true);
-    const reply = followReply(store, sessionKey, member);
+    const reply = followReply(store, sessionKey);
     const leave = () => {
       answering.delete(sessionKey);
       if (reply.leave()) store.crew(chat, member, false);

@@ -1,13 +1,13 @@
-import { record } from "../../../shared/read.ts";
 import { parseHistory } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { gidOf, mergeRoom, type Room, roomKey } from "../model/rooms.ts";
 import { sameList } from "../model/same.ts";
 import { mergeSummaries, putChat, type ReactionSummary } from "../page/reactions.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
-import { ask, type Core } from "./core.ts";
+import type { Core } from "./core.ts";
 import { createRoomSending } from "./room-sending.ts";
 import { singleFlight } from "./single-flight.ts";
+import { askHistory } from "./transcript-pages.ts";
 
 const pageSize = 120;
 /** Copies of one message in several transcripts are less than this apart. */
@@ -20,14 +20,14 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
 
   async function readMember(chat: string, { gid }: Room, member: string) {
     const sessionKey = roomKey(member, gid);
-    const [answer, reactions = {}] = await Promise.all([
-      ask(store, "chat.history", { sessionKey, agentId: member, limit: pageSize }),
+    const [{ messages }, reactions = {}] = await Promise.all([
+      askHistory(store, sessionKey, { limit: pageSize }),
       store.reactionsOf(sessionKey, member),
     ]);
-    const { messages } = record(answer);
-    const read = Array.isArray(messages);
-    const lines = read ? parseHistory(member, messages, false, clock.now()) : lastOf(member, linesOf(chat));
-    return { member, sessionKey, reactions, read, lines };
+    const lines = messages
+      ? parseHistory(member, messages, false, clock.now())
+      : lastOf(member, linesOf(chat));
+    return { member, sessionKey, reactions, read: messages !== undefined, lines };
   }
 
   const load = singleFlight(async (chat) => {

@@ -6,6 +6,7 @@ import { ask, type Core, isBusy } from "./core.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
 import { isOpen } from "./outbox.ts";
 import type { StoreState } from "./state.ts";
+import { askHistory } from "./transcript-pages.ts";
 
 type Live = StoreState["live"];
 
@@ -144,8 +145,7 @@ export function createRuns(store: Core & History & Runs): Runs {
     },
 
     async hydrate(id) {
-      const params = { sessionKey: keyOf(id), agentId: id, limit: 1, maxChars: 2000 };
-      store.resume(id, record(await ask(store, "chat.history", params)).inFlightRun);
+      store.resume(id, (await askHistory(store, keyOf(id), { limit: 1, maxChars: 2000 })).inFlightRun);
     },
 
     resume(id, raw) {

@@ -1,4 +1,4 @@
-import { cut, list, number, type Raw, record, text } from "../../../shared/read.ts";
+import { cut, number, type Raw, record, text } from "../../../shared/read.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -13,7 +13,7 @@ import { createNewest } from "./newest.ts";
 import { post } from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
 import { summaryOf } from "./status.ts";
-import { pagesOf } from "./transcript-pages.ts";
+import { askHistory, pagesOf } from "./transcript-pages.ts";
 
 const relistRests = 1000;
 /** So long a gateway that could not list its sessions is left alone. */
@@ -201,11 +201,11 @@ export function createThreads(store: Core & Runs & Threads): Threads {
 
     soonThreads: () => listAfter(relistRests),
 
-    async previewThread({ key, bot, updatedAt, preview }) {
+    async previewThread({ key, updatedAt, preview }) {
       previews.set(key, { at: updatedAt, text: preview });
       const limits = { limit: 6, maxChars: 8000 };
-      const answer = await ask(store, "chat.history", { sessionKey: key, agentId: bot, ...limits });
-      const said = list(record(answer).messages).findLast(
+      const { messages } = await askHistory(store, key, limits);
+      const said = messages?.findLast(
         (message) => record(message).role === "assistant" && cleanBot(textOf(message)) !== "",
       );
       if (!said || previews.get(key)?.at !== updatedAt) return;

@@ -1,7 +1,26 @@
-import type { HistoryLimits } from "../../../shared/methods/chats.ts";
-import { list, record, string } from "../../../shared/read.ts";
+import type { HistoryLimits, HistoryPage, TranscriptMessage } from "../../../shared/methods/chats.ts";
+import { type Fields, list, type Outside, record, string } from "../../../shared/read.ts";
 import type { Core } from "./core.ts";
 import { chatOf } from "./keys.ts";
+
+/** What the gateway says of a transcript; no messages when it says nothing. */
+export type HistoryAnswer = Fields<HistoryPage> & { messages?: readonly Outside<TranscriptMessage>[] };
+
+/** Asks for the newest messages, or for those before or since a cursor. */
+export async function askHistory(
+  core: Core,
+  sessionKey: string,
+  wanted: HistoryLimits & { cursor?: string },
+): Promise<HistoryAnswer> {
+  try {
+    const answer = record(await core.host.call("chat.history", { ...chatOf(sessionKey), ...wanted }));
+    return { ...answer, messages: Array.isArray(answer.messages) ? list(answer.messages) : undefined };
+  } catch {
+    return {};
+  }
+}
+
+export const isIdle = ({ sessionInfo }: HistoryAnswer): boolean => record(sessionInfo).hasActiveRun === false;
 
 /** A page of a transcript. */
 export interface Page {
