@@ -1,0 +1,125 @@
+import { type Executor, Failure } from "../../shared/calls.ts";
+import { meetingClock, minutesOf, speakerOf } from "../../shared/meeting.ts";
+import { filled, worded } from "../../shared/read.ts";
+import type { MeetingLine, MeetingState } from "../../shared/records.ts";
+import { bounded } from "../exec/bounded.ts";
+import type { Meetings } from "./meeting.ts";
+
+const whole = (value: unknown, least: number, most: number, usual: number) =>
+  Math.floor(bounded(value, least, most, usual));
+
+const iso = (time: number) => new Date(time).toISOString();
+
+/** Lines as a Bot reads them, from the one of this index on. */
+const spoken = (lines: MeetingLine[], from: number, limit: number) =>
+  lines.slice(from, from + limit).map(({ who, text, at }, index) => ({
+    index: from + index,
+    who: speakerOf(who),
+    time: meetingClock(at),
+    text,
+  }));
+
+function page(lines: MeetingLine[], from: unknown, limit: number) {
+  const start = whole(from, 0, lines.length, 0);
+  const shown = spoken(lines, start, limit);
+  const next = start + shown.length;
+  return { lines: shown, next, more: next < lines.length };
+}
+
+const recentLines = 40;
+
+type Command = "status" | "lines" | "list" | "read" | "start" | "stop";
+
+/** What Bots may ask of the meetings on this computer. */
+export function meetingCommands(
+  meetings: Meetings,
+  now: () => number,
+): Record<`meeting.${Command}`, Executor> {
+  const { meetingState, meetingList } = meetings;
+
+  function live({ id, title, status, startedAt, mic, system, lines }: MeetingState) {
+    return {
+      recording: true,
+      id,
+      title,
+      status,
+      startedAt: iso(startedAt),
+      minutes: Math.max(0, Math.round((now() - startedAt) / 60_000)),
+      microphone: mic,
+      computerAudio: system,
+      lineCount: lines.length,
+      recent: spoken(lines, Math.max(0, lines.length - recentLines), recentLines),
+      next: "Use meeting.lines with from to read new lines as the meeting goes on.",
+    };
+  }
+
+  const summaries = (most: number) =>
+    meetingList()
+      .slice(0, most)
+      .map(({ id, title, startedAt, endedAt, count, preview }) => ({
+        id,
+        title,
+        startedAt: iso(startedAt),
+        minutes: minutesOf({ startedAt, endedAt }),
+        lines: count,
+        preview,
+      }));
+
+  const where =
+    (run: Executor): Executor =>
+    (...call) => {
+      if (!meetings.meetingAvailable())
+        throw new Failure("UNAVAILABLE", "这台电脑上的 Halvex Bot 没有会议记录功能（只有 Mac 版有）");
+      return run(...call);
+    };
+
+  return {
+    "meeting.status": where(() => {
+      const state = meetingState();
+      return state
+        ? live(state)
+        : { recording: false, recent: summaries(5).map(({ preview: _, ...meeting }) => meeting) };
+    }),
+    "meeting.lines": where(({ from, limit }) => {
+      const state = meetingState();
+      if (!state)
+        throw new Failure("NO_MEETING", "现在没有在记的会议。记过的会议用 meeting.list 和 meeting.read 看");
+      const { title, lines, partial } = state;
+      const speaking = filled({ [speakerOf("me")]: partial.me, [speakerOf("them")]: partial.them });
+      return { recording: true, title, ...page(lines, from, whole(limit, 1, 500, 200)), speaking };
+    }),
+    "meeting.list": where(({ limit }) => ({ meetings: summaries(whole(limit, 1, 50, 20)) })),
+    "meeting.read": where(({ id, from, limit }) => {
+      const record = meetings.meetingRecord(worded(id));
+      if (!record) throw new Failure("NO_MEETING", "没有这次会议的记录，id 用 meeting.list 里的");
+      const { title, startedAt, lines } = record;
+      const about = { id: record.id, title, startedAt: iso(startedAt), minutes: minutesOf(record) };
+      return { ...about, ...page(lines, from, whole(limit, 1, 800, 400)) };
+    }),
+    "meeting.start": where(async ({ title }, sessionKey) => {
+      const running = meetingState();
+      if (running) return { recording: true, already: true, id: running.id, title: running.title };
+      const [, bot] = /^agent:([^:]+):/.exec(sessionKey) ?? [];
+      const state = await meetings.startMeeting({ title: worded(title), bot, by: "bot" });
+      return {
+        recording: true,
+        id: state.id,
+        title: state.title,
+        next: "Recording has started on the user's Mac. Read along with meeting.lines; when the user says the meeting is over, call meeting.stop, then read it with meeting.read.",
+      };
+    }),
+    "meeting.stop": where(async () => {
+      if (!meetingState()) return { recording: false, stopped: false };
+      const record = await meetings.stopMeeting();
+      if (!record) throw new Failure("NO_MEETING", "这次没有录到内容");
+      return {
+        stopped: true,
+        id: record.id,
+        title: record.title,
+        minutes: minutesOf(record),
+        lines: record.lines.length,
+        next: "Read it with meeting.read, then write the notes.",
+      };
+    }),
+  };
+}

@@ -1,0 +1,139 @@
+import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { MeetingState } from "../../shared/records.ts";
+import { systemClock } from "../clock.ts";
+import { meetingCommands } from "./commands.ts";
+import { createMeetings } from "./meeting.ts";
+
+const line = (who: string, text: string, at: number) => ({ type: "line", who, text, at });
+const ready = { type: "ready", mic: true, system: true };
+
+/** A Mac whose recorder says these events, and then does this. */
+function mac(events: object[], then = "read stop", speed = 1) {
+  const data = mkdtempSync(join(tmpdir(), "halvex-meeting-"));
+  const recorder = join(data, "halvex-meeting");
+  const said = events.map((event) => JSON.stringify(event)).join("\n");
+  writeFileSync(recorder, `#!/bin/sh\ncat <<'END'\n${said}\nnoise\nEND\n${then}\n`, { mode: 0o755 });
+  const clock = { now: Date.now, after: (ms: number, run: () => void) => systemClock.after(ms / speed, run) };
+  const meetings = createMeetings({ platform: "darwin", data, recorder, clock });
+  const pushed: (MeetingState | null)[] = [];
+  meetings.onMeetingChange((state) => pushed.push(state));
+  onTestFinished(() => {
+    meetings.stopMeetingNow();
+    rmSync(data, { recursive: true });
+  });
+  const commands = meetingCommands(meetings, Date.now);
+  return {
+    ...meetings,
+    pushed,
+    folder: join(data, "meetings"),
+    ask: async (command: keyof typeof commands, params: object = {}) =>
+      commands[command]({ ...params }, "agent:mia:main"),
+    heard: (lines: number) =>
+      vi.waitFor(() => expect(meetings.meetingState()?.lines).toHaveLength(lines), 10_000),
+  };
+}
+
+test("a meeting is heard while it goes on and kept in the order it was spoken", async () => {
+  const { startMeeting, stopMeeting, pushed, heard, meetingList, ...rest } = mac([
+    { type: "asking", what: "speech" },
+    ready,
+    { type: "partial", who: "me", text: "好" },
+    line("me", "好的", 5000),
+    line("them", "开始吧", 2000),
+    { type: "level", me: 0.5, them: "loud" },
+    { type: "warning", message: "听不清" },
+    { type: "partial", who: "them", text: "还有" },
+  ]);
+  const { id, status } = await startMeeting({ title: ` ${"长".repeat(100)}`, bot: "mia" });
+  expect(status).toBe("starting");
+  expect((await startMeeting()).id).toBe(id);
+  await heard(2);
+  expect(rest.meetingState()).toMatchObject({
+    status: "recording",
+    title: "长".repeat(80),
+    levels: { me: 0.5, them: 0 },
+    warnings: ["听不清"],
+  });
+  expect(await rest.ask("meeting.lines", { from: 1 })).toMatchObject({
+    lines: [{ index: 1, who: "对方", time: "00:02", text: "开始吧" }],
+    next: 2,
+    more: false,
+    speaking: { 对方: "还有" },
+  });
+  expect(await rest.ask("meeting.start")).toMatchObject({ already: true, id });
+  rest.deleteMeeting(id);
+
+  const [record, same] = await Promise.all([stopMeeting(), stopMeeting()]);
+  expect(record?.lines.map(({ text }) => text)).toEqual(["开始吧", "好的"]);
+  expect(same).toBe(record);
+  expect(pushed.map((state) => state?.status)).toContain("stopping");
+  expect(pushed.at(-1)).toBeNull();
+  expect(meetingList()).toMatchObject([{ id, bot: "mia", count: 2, preview: "开始吧 好的" }]);
+  expect(await rest.ask("meeting.read", { id, limit: 1 })).toMatchObject({ minutes: 1, next: 1, more: true });
+  await expect(rest.ask("meeting.read", { id: "../local" })).rejects.toMatchObject({ code: "NO_MEETING" });
+  rest.deleteMeeting(id);
+  expect(rest.meetingRecord(id)).toBeNull();
+});
+
+test("a recorder that won't stop is ended, and what it heard is kept", async () => {
+  const { ask, heard, meetingRecord } = mac([ready, line("me", "一", 1)], "trap '' TERM; exec sleep 60", 20);
+  const { id } = (await ask("meeting.start", { title: "周会" })) as { id: string };
+  await heard(1);
+  expect(await ask("meeting.stop")).toMatchObject({ stopped: true, title: "周会", lines: 1 });
+  expect(meetingRecord(id)).toMatchObject({ by: "bot", bot: "mia" });
+  expect(await ask("meeting.stop")).toEqual({ recording: false, stopped: false });
+});
+
+test("a recorder that fails before anybody spoke leaves no record, but says why", async () => {
+  const { startMeeting, pushed, meetingState, meetingList } = mac(
+    [{ type: "error", message: "没有权限" }],
+    "",
+    10,
+  );
+  await startMeeting();
+  await vi.waitFor(() => expect(pushed.at(-1)).toBeNull(), 10_000);
+  expect(pushed.at(-2)).toMatchObject({ error: "没有权限" });
+  expect([meetingState(), meetingList()]).toEqual([null, []]);
+});
+
+test("what can't be saved stays until it can, and a new meeting waits for it", async () => {
+  const { startMeeting, stopMeeting, heard, folder, pushed, ...rest } = mac([ready, line("me", "一", 1)]);
+  writeFileSync(folder, "in the way");
+  const { id } = await startMeeting();
+  await heard(1);
+  await expect(stopMeeting()).rejects.toThrow();
+  expect(pushed.at(-1)).toMatchObject({ id, error: expect.stringContaining("会议记录还没存下来") });
+  expect((await startMeeting()).id).toBe(id);
+  rmSync(folder);
+  expect(await stopMeeting()).toMatchObject({ id });
+  expect(rest.meetingRecord(id)?.lines).toHaveLength(1);
+});
+
+test("when the application ends, a meeting is saved with the words that were being said", async () => {
+  const { startMeeting, heard, stopMeetingNow, meetingRecord, folder } = mac([
+    ready,
+    { type: "partial", who: "them", text: "最后一" },
+    line("me", "一", 1),
+  ]);
+  const { id } = await startMeeting();
+  await heard(1);
+  stopMeetingNow();
+  expect(meetingRecord(id)?.lines.map(({ text }) => text)).toEqual(["一", "最后一"]);
+  expect(readdirSync(folder)).toEqual([`${id}.json`]);
+});
+
+test("without the recorder there are no meetings", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "halvex-meeting-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const setting = { data: folder, recorder: join(folder, "none"), clock: systemClock };
+  const meetings = createMeetings({ ...setting, platform: "darwin" });
+  await expect(meetings.startMeeting()).rejects.toThrow("这台电脑上用不了会议记录");
+  const commands = meetingCommands(meetings, Date.now);
+  expect(() => commands["meeting.status"]({}, "")).toThrow("只有 Mac 版有");
+  writeFileSync(setting.recorder, "no program");
+  await expect(meetings.startMeeting()).rejects.toThrow("会议记录的程序没能打开");
+  expect([meetings.meetingState(), existsSync(join(folder, "meetings"))]).toEqual([null, false]);
+});

@@ -1,0 +1,243 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import type { Clock } from "../../shared/clock.ts";
+import { number, type Raw, string, text } from "../../shared/read.ts";
+import type { MeetingRecord, MeetingState } from "../../shared/records.ts";
+import { hearLines } from "../lines.ts";
+import { lineOf, type MeetingRecords, openRecords } from "./records.ts";
+
+export interface MeetingSetting {
+  platform: string;
+  data: string;
+  /** The program that hears and writes down both sides. */
+  recorder: string;
+  /** What it is started with; nothing but in a development run. */
+  args?: string[];
+  clock: Clock;
+}
+
+export interface StartOptions {
+  title?: string;
+  bot?: string;
+  by?: MeetingRecord["by"];
+}
+
+export interface Meetings extends Omit<MeetingRecords, "save" | "remove"> {
+  meetingAvailable(): boolean;
+  /** Begins to record, or answers what is being recorded. */
+  startMeeting(options?: StartOptions): Promise<MeetingState>;
+  /** Ends the recording and answers its record, if there was anything. Fails when it can't be saved. */
+  stopMeeting(): Promise<MeetingRecord | null>;
+  meetingState(): MeetingState | null;
+  deleteMeeting(id: string): void;
+  onMeetingChange(listener: (state: MeetingState | null) => void): void;
+  /** Saves what was heard and lets go of the recorder, for the application ends. */
+  stopMeetingNow(): void;
+}
+
+interface Recording {
+  state: MeetingState;
+  by: MeetingRecord["by"];
+  recorder: ChildProcess;
+  closed: Promise<void>;
+  over: boolean;
+  /** What became of it, once nothing is left to save. */
+  record?: MeetingRecord | null;
+}
+
+const two = (value: number): string => String(value).padStart(2, "0");
+
+function titleAt(time: number): string {
+  const start = new Date(time);
+  return `会议 ${start.getMonth() + 1}月${start.getDate()}日 ${two(start.getHours())}:${two(start.getMinutes())}`;
+}
+
+/** What an event of the recorder changes, and whether the person should see it at once. */
+function changeOf(state: MeetingState, event: Raw): [Partial<MeetingState>, now: boolean] | null {
+  const line = lineOf(event);
+  const { who } = line;
+  switch (event.type) {
+    case "ready": {
+      const status = state.status === "stopping" ? "stopping" : "recording";
+      const heard = { mic: event.mic === true, system: event.system === true };
+      return [{ status, ...heard, asking: undefined }, true];
+    }
+    case "asking":
+      return [{ asking: event.what === "speech" ? "speech" : "microphone" }, true];
+    case "partial":
+      return [{ partial: { ...state.partial, [who]: line.text } }, false];
+    case "line":
+      return [{ lines: [...state.lines, line], partial: { ...state.partial, [who]: undefined } }, false];
+    case "level":
+      return [{ levels: { me: number(event.me) ?? 0, them: number(event.them) ?? 0 } }, false];
+    case "warning":
+      return [{ warnings: [...state.warnings, string(event.message)] }, true];
+    case "error":
+      return [{ error: string(event.message) || "会议记录没成功" }, true];
+    default:
+      return null;
+  }
+}
+
+/** Records meetings, one at a time. */
+export function createMeetings(setting: MeetingSetting): Meetings {
+  const { platform, data, recorder: program, args = [], clock } = setting;
+  const { save, remove, ...records } = openRecords(data);
+  let current: Recording | null = null;
+  /** A recording that came to nothing, as long as the person should see why. */
+  let failed: MeetingState | null = null;
+  let listener: (state: MeetingState | null) => void = () => {};
+  let cancelPush: (() => void) | null = null;
+
+  const meetingAvailable = () => platform === "darwin" && existsSync(program);
+
+  function push(): void {
+    cancelPush?.();
+    cancelPush = null;
+    listener(current?.state ?? failed);
+  }
+
+  function change(recording: Recording, changes: Partial<MeetingState>, now = true): void {
+    recording.state = { ...recording.state, ...changes };
+    if (recording !== current) return;
+    if (now) push();
+    else cancelPush ??= clock.after(200, push);
+  }
+
+  function recordOf({ state, by }: Recording): MeetingRecord | null {
+    const { id, title, bot, startedAt, status, error } = state;
+    const lines = [...state.lines].sort((a, b) => a.at - b.at);
+    if (lines.length === 0 && (status === "starting" || error)) return null;
+    return { id, title, ...(bot && { bot }), startedAt, endedAt: clock.now(), lines, by };
+  }
+
+  /** Saves a recording that is over. What can't be saved stays, and is tried again. */
+  function settle(recording: Recording): MeetingRecord | null {
+    if (recording.record !== undefined) return recording.record;
+    const record = recordOf(recording);
+    try {
+      if (record?.lines.length) save(record);
+    } catch (error) {
+      const { message } = error as Error;
+      change(recording, {
+        status: "recording",
+        mic: false,
+        system: false,
+        error: `会议记录还没存下来：${message}`,
+      });
+      clock.after(10_000, () => quietly(recording));
+      throw error;
+    }
+    recording.record = record;
+    if (current === recording) current = null;
+    if (!record && recording.state.error) {
+      failed = { ...recording.state, status: "stopping" };
+      clock.after(10_000, () => {
+        failed = null;
+        push();
+      });
+    }
+    push();
+    return record;
+  }
+
+  function quietly(recording: Recording): void {
+    try {
+      settle(recording);
+    } catch {
+      // the person sees it
+    }
+  }
+
+  async function startMeeting({ title, bot, by = "user" }: StartOptions = {}): Promise<MeetingState> {
+    if (!meetingAvailable()) throw new Error("这台电脑上用不了会议记录");
+    if (current?.over) quietly(current);
+    if (current) return current.state;
+    const startedAt = clock.now();
+    const recorder = spawn(program, args, { stdio: ["pipe", "pipe", "ignore"] });
+    const recording: Recording = {
+      by,
+      recorder,
+      over: false,
+      closed: new Promise((done) => recorder.once("close", () => done())),
+      state: {
+        id: randomUUID(),
+        title: text(title, 80) || titleAt(startedAt),
+        ...(string(bot) && { bot: string(bot) }),
+        startedAt,
+        status: "starting",
+        lines: [],
+        partial: {},
+        mic: false,
+        system: false,
+        levels: { me: 0, them: 0 },
+        warnings: [],
+      },
+    };
+    current = recording;
+    failed = null;
+    recorder.stdin.on("error", () => {}); // it may end before it hears that it should
+    hearLines(recorder.stdout, (event) => {
+      const changes = recording.over ? null : changeOf(recording.state, event);
+      if (changes) change(recording, ...changes);
+    });
+    void recording.closed.then(() => {
+      recording.over = true;
+      quietly(recording);
+    });
+    await new Promise<void>((done, fail) => {
+      recorder.once("spawn", done);
+      recorder.on("error", ({ message }) => {
+        if (recorder.pid !== undefined) return;
+        recording.over = true;
+        recording.record = null;
+        current = null;
+        push();
+        fail(new Error(`会议记录的程序没能打开（${message}）`));
+      });
+    });
+    push();
+    return recording.state;
+  }
+
+  async function stopMeeting(): Promise<MeetingRecord | null> {
+    const recording = current;
+    if (!recording) return null;
+    const { recorder, closed } = recording;
+    if (!recording.over) {
+      change(recording, { status: "stopping" });
+      if (recorder.stdin?.writable) recorder.stdin.end("stop\n");
+      const cancel = clock.after(12_000, () => recorder.kill("SIGKILL"));
+      await closed;
+      cancel();
+    }
+    return settle(recording);
+  }
+
+  return {
+    ...records,
+    meetingAvailable,
+    startMeeting,
+    stopMeeting,
+    meetingState: () => current?.state ?? null,
+    deleteMeeting(id) {
+      if (current?.state.id !== id) remove(id);
+    },
+    onMeetingChange(heard) {
+      listener = heard;
+    },
+    stopMeetingNow() {
+      if (!current) return;
+      const { state, recorder } = current;
+      const at = clock.now() - state.startedAt;
+      const cutOff = (["them", "me"] as const).flatMap((who) =>
+        state.partial[who] ? { who, text: state.partial[who], at } : [],
+      );
+      current.over = true;
+      current.state = { ...state, lines: [...state.lines, ...cutOff], partial: {} };
+      recorder.kill();
+      quietly(current);
+    },
+  };
+}
