@@ -4,6 +4,7 @@ import { captureRegion } from "./capture/region.ts";
 import { systemClock } from "./clock.ts";
 import { createConvert } from "./convert/convert.ts";
 import { startDesktop } from "./desktop/start.ts";
+import { createDictation } from "./dictate/dictate.ts";
 import { faviconScheme, serveFavicons } from "./favicon/favicon.ts";
 import { fileRequests } from "./files/files.ts";
 import { dataFolder } from "./folders.ts";
@@ -14,11 +15,13 @@ import { createFetch } from "./link/fetch.ts";
 import { Practice } from "./link/practice.ts";
 import { openLocal } from "./local/local.ts";
 import { createMcpLogin } from "./mcplogin/login.ts";
+import { createMeetings } from "./meeting/meeting.ts";
 import { startDemo } from "./place/demo.ts";
 import { Host } from "./place/host.ts";
 import { hostLayout } from "./place/layout.ts";
 import { Places } from "./place/places.ts";
 import { createPreview } from "./preview/preview.ts";
+import { macPrograms } from "./programs.ts";
 import { installContextMenu } from "./quick/context.ts";
 import { createQuick } from "./quick/quick.ts";
 import { openSecrets } from "./secrets/secrets.ts";
@@ -45,6 +48,9 @@ const desktop = await startDesktop({
   pages: process.env.HALVEX_PAGES || join(folder, ".build/pages"),
   schemes: [faviconScheme],
 });
+
+/** In a development run another system's side can be tried. */
+const platform = (!desktop.packaged && process.env.HALVEX_PLATFORM) || process.platform;
 
 const host = new Host({
   layout: hostLayout(variant),
@@ -92,6 +98,17 @@ updates.onUpdate((state) => broadcast(desktop, "updateChanged", state));
 const { readLocal, writeLocal } = openLocal(data);
 const secrets = openSecrets(data, desktop);
 
+const programs = macPrograms(desktop);
+const meetings = createMeetings({ platform, data, clock: systemClock, ...programs.meeting });
+meetings.onMeetingChange((state) => broadcast(desktop, "meetingChanged", state));
+const dictation = createDictation({
+  platform,
+  clock: systemClock,
+  ...programs.dictation,
+  send: (event) => broadcast(desktop, "dictation", event),
+});
+desktop.on("opened", (window) => window.on("closed", () => dictation.stopDictation()));
+
 const main = new MainWindow(desktop, systemClock);
 const links = new DeepLinks(desktop, main, {
   accept: (text) => signIn.accept(text),
@@ -114,7 +131,10 @@ handle(desktop, {
   ...updates.handlers,
   ...(!demoBuild && quick.handlers),
   preview: createPreview(connection.dial, systemClock),
-  captureScreen: () => quick.hideQuickFor(() => captureRegion({ allowed: () => desktop.mayRecordScreen })),
+  captureScreen: () =>
+    quick.hideQuickFor(() =>
+      captureRegion({ allowed: () => desktop.mayRecordScreen, platform, tool: programs.screencapture }),
+    ),
   popOut: popOuts(desktop),
   mcpLogin: createMcpLogin({
     send: (path, init) => link.request(path, init),
@@ -129,6 +149,8 @@ handle(desktop, {
   vaultList: secrets.vaultList,
   vaultPut: secrets.vaultPut,
   vaultDelete: secrets.vaultDelete,
+  ...meetings.handlers,
+  ...dictation.handlers,
 });
 
 const first = await desktop.claim();
@@ -165,6 +187,8 @@ async function start(): Promise<void> {
 
 /** What runs by itself, such as the gateway on this computer, outlives the application. */
 function stop(): void {
+  meetings.stopMeetingNow();
+  dictation.endDictation();
   updates.finishOnQuit();
   desktop.shortcuts.unregisterAll();
 }

@@ -69,7 +69,7 @@ test("what goes wrong is told once, or fails the request", async () => {
   await until(id, "error");
   expect(of(id)).toEqual([denied]);
 
-  const broken = mac("no program");
+  const broken = mac("#!/nowhere\n");
   await expect(broken.startDictation()).rejects.toThrow("听写的程序没能打开");
   expect(broken.events).toEqual([]);
   const other = createDictation({ platform: "linux", program: "/bin/sh", clock: systemClock, send() {} });

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
+import type { Handlers } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { number, type Raw, string } from "../../shared/read.ts";
 import type { DictationEvent } from "../../shared/records.ts";
@@ -23,6 +24,7 @@ export interface Dictation {
   stopDictation(id?: string): void;
   /** Turns the microphone off at once. */
   endDictation(): void;
+  readonly handlers: Pick<Handlers, "dictate" | "stopDictate">;
 }
 
 function eventOf({ type, text, value, what, code, message }: Raw): Omit<DictationEvent, "id"> | null {
@@ -56,41 +58,47 @@ export function createDictation({ platform, program, args = [], clock, send }: D
     child.once("close", cancel);
   }
 
+  async function startDictation(locale = "zh-CN"): Promise<string> {
+    if (platform !== "darwin" || !existsSync(program)) throw new Error("这台电脑上用不了听写");
+    stopDictation();
+    const id = randomUUID();
+    const child = spawn(program, [locale, ...args], { stdio: ["pipe", "pipe", "ignore"] });
+    child.stdin.on("error", () => {}); // it may end before it hears that it should
+    running = { id, child };
+    let over = false;
+
+    /** A dictation ends once, whatever its program still says. */
+    function tell(event: Omit<DictationEvent, "id">): void {
+      if (over) return;
+      over = event.type === "final" || event.type === "error";
+      send({ id, ...event });
+    }
+
+    hearLines(child.stdout, (line) => {
+      const event = eventOf(line);
+      if (event) tell(event);
+    });
+    child.once("close", () => {
+      if (running?.id === id) running = null;
+      tell({ type: "final", text: "" });
+    });
+    await new Promise<void>((done, fail) => {
+      child.once("spawn", done);
+      child.on("error", ({ message }) => {
+        over ||= child.pid === undefined;
+        fail(new Error(`听写的程序没能打开（${message}）`));
+      });
+    });
+    return id;
+  }
+
   return {
+    startDictation,
     stopDictation,
     endDictation: () => running?.child.kill(),
-    async startDictation(locale = "zh-CN") {
-      if (platform !== "darwin" || !existsSync(program)) throw new Error("这台电脑上用不了听写");
-      stopDictation();
-      const id = randomUUID();
-      const child = spawn(program, [locale, ...args], { stdio: ["pipe", "pipe", "ignore"] });
-      child.stdin.on("error", () => {}); // it may end before it hears that it should
-      running = { id, child };
-      let over = false;
-
-      /** A dictation ends once, whatever its program still says. */
-      function tell(event: Omit<DictationEvent, "id">): void {
-        if (over) return;
-        over = event.type === "final" || event.type === "error";
-        send({ id, ...event });
-      }
-
-      hearLines(child.stdout, (line) => {
-        const event = eventOf(line);
-        if (event) tell(event);
-      });
-      child.once("close", () => {
-        if (running?.id === id) running = null;
-        tell({ type: "final", text: "" });
-      });
-      await new Promise<void>((done, fail) => {
-        child.once("spawn", done);
-        child.on("error", ({ message }) => {
-          over ||= child.pid === undefined;
-          fail(new Error(`听写的程序没能打开（${message}）`));
-        });
-      });
-      return id;
+    handlers: {
+      dictate: (locale) => startDictation(string(locale) || undefined),
+      stopDictate: stopDictation,
     },
   };
 }

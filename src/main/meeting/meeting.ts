@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
+import type { Handlers } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { number, type Raw, string, text } from "../../shared/read.ts";
 import type { MeetingRecord, MeetingState } from "../../shared/records.ts";
@@ -14,6 +15,8 @@ export interface MeetingSetting {
   recorder: string;
   /** What it is started with; nothing but in a development run. */
   args?: string[];
+  /** Hears all that it writes. */
+  log?(text: string): void;
   clock: Clock;
 }
 
@@ -34,6 +37,10 @@ export interface Meetings extends Omit<MeetingRecords, "save" | "remove"> {
   onMeetingChange(listener: (state: MeetingState | null) => void): void;
   /** Saves what was heard and lets go of the recorder, for the application ends. */
   stopMeetingNow(): void;
+  readonly handlers: Pick<
+    Handlers,
+    "meeting" | "meetingStart" | "meetingStop" | "meetings" | "meetingRecord" | "meetingDelete"
+  >;
 }
 
 interface Recording {
@@ -82,7 +89,7 @@ function changeOf(state: MeetingState, event: Raw): [Partial<MeetingState>, now:
 
 /** Records meetings, one at a time. */
 export function createMeetings(setting: MeetingSetting): Meetings {
-  const { platform, data, recorder: program, args = [], clock } = setting;
+  const { platform, data, recorder: program, args = [], log, clock } = setting;
   const { save, remove, ...records } = openRecords(data);
   let current: Recording | null = null;
   /** A recording that came to nothing, as long as the person should see why. */
@@ -155,7 +162,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     if (current?.over) quietly(current);
     if (current) return current.state;
     const startedAt = clock.now();
-    const recorder = spawn(program, args, { stdio: ["pipe", "pipe", "ignore"] });
+    const recorder = spawn(program, args, { stdio: "pipe" });
     const recording: Recording = {
       by,
       recorder,
@@ -178,6 +185,8 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     current = recording;
     failed = null;
     recorder.stdin.on("error", () => {}); // it may end before it hears that it should
+    recorder.stdout.on("data", (said) => log?.(String(said)));
+    recorder.stderr.on("data", (said) => log?.(`stderr ${said}`));
     hearLines(recorder.stdout, (event) => {
       const changes = recording.over ? null : changeOf(recording.state, event);
       if (changes) change(recording, ...changes);
@@ -215,15 +224,27 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     return settle(recording);
   }
 
+  const meetingState = () => current?.state ?? null;
+
+  function deleteMeeting(id: string): void {
+    if (current?.state.id !== id) remove(id);
+  }
+
   return {
     ...records,
+    handlers: {
+      meeting: meetingState,
+      meetingStart: (options) => startMeeting({ title: options?.title, bot: options?.bot }),
+      meetingStop: stopMeeting,
+      meetings: records.meetingList,
+      meetingRecord: records.meetingRecord,
+      meetingDelete: deleteMeeting,
+    },
     meetingAvailable,
     startMeeting,
     stopMeeting,
-    meetingState: () => current?.state ?? null,
-    deleteMeeting(id) {
-      if (current?.state.id !== id) remove(id);
-    },
+    meetingState,
+    deleteMeeting,
     onMeetingChange(heard) {
       listener = heard;
     },

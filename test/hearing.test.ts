@@ -1,0 +1,44 @@
+import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import { standIns } from "../dev/tools/tools.ts";
+import type { Host } from "../src/shared/channels.ts";
+import { startShell, stopShells } from "./shell.ts";
+
+declare const halvex: Host;
+
+afterEach(stopShells);
+
+test("on a Mac the person speaks, frames the screen and records a meeting, which outlives the application's end", async () => {
+  const data = mkdtempSync(join(tmpdir(), "halvex-"));
+  standIns(join(data, "tools"));
+  const environment = { HALVEX_PLATFORM: "darwin", HALVEX_TOOLS: join(data, "tools") };
+  const shell = startShell({ data, environment });
+  const page = await shell.page();
+
+  const said = await page.evaluate(
+    () =>
+      new Promise((done) => {
+        const heard: (string | undefined)[] = [];
+        halvex.onDictate(({ id, type, text }) => {
+          if (type === "partial" && heard.push(text) === 2) void halvex.stopDictate(id);
+          if (type === "final") done([...heard, text]);
+        });
+        void halvex.dictate("zh-CN");
+      }),
+  );
+  expect(said).toEqual(["帮我", "帮我查一下", "帮我查一下"]);
+  expect(await page.evaluate(() => halvex.captureScreen())).toMatchObject({ mimeType: "image/png" });
+
+  const { id } = await page.evaluate(() => halvex.meetingStart({ title: "周会", bot: "main" }));
+  const lines = () => page.evaluate(async () => (await halvex.meeting())?.lines.length);
+  await vi.waitFor(async () => expect(await lines()).toBe(1), 20_000);
+  await shell.stop();
+  expect(readdirSync(join(data, "meetings"))).toEqual([`${id}.json`]);
+  const record = JSON.parse(readFileSync(join(data, "meetings", `${id}.json`), "utf8"));
+  expect(record).toMatchObject({ title: "周会", bot: "main", by: "user", lines: [{ who: "them" }] });
+
+  const again = await startShell({ data, environment }).page();
+  expect(await again.evaluate(() => halvex.meetings())).toMatchObject([{ id, count: 1 }]);
+});
