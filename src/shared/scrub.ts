@@ -25,3 +25,7 @@ export const unvendor = (text: string): string =>
 
 /** A model's id without its provider. */
 export const modelLabel = (id: string): string => id.replace(/^[^/]+\//, "");
+
+/** What an error says, as people may read it. */
+export const messageOf = (error: unknown): string =>
+  unvendor(error instanceof Error ? error.message : String(error));

@@ -235,3 +235,6 @@ export function sizeOf(raw: Raw): PictureSize | undefined {
 
 const first = (...values: unknown[]): string | undefined =>
   values.find((value): value is string => typeof value === "string" && value !== "");
+
+/** What a message says that outlived its window. */
+export const unsent = "上次没发出去";

@@ -1,5 +1,6 @@
 import { cut, number, records, text } from "../../../shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
+import { grantKind, turnable } from "../model/approvals.ts";
 import { readJson, write } from "../page/page.ts";
 import type { Approvals } from "./concerns.ts";
 import type { Core, Storage } from "./core.ts";
@@ -7,14 +8,6 @@ import { idOf } from "./keys.ts";
 
 const trailKey = "halvex.trail";
 const trailSize = 300;
-
-/** The card can be allowed for the rest of a turn: it asks for nothing but a yes. */
-export const turnable = ({ mustAsk, candidates, form }: Approval): boolean =>
-  !(mustAsk || candidates || form);
-
-/** Cards of one kind are allowed together. */
-export const grantKind = ({ exec, category, app, command }: Approval): string =>
-  exec ? "exec" : category === "screen" && app ? `screen|${app.toLowerCase()}` : command;
 
 export const loadTrails = (storage: Pick<Storage, "getItem">): TrailEntry[] =>
   records(readJson(storage, trailKey)).filter(

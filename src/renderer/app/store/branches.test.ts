@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../model/lines.ts";
-import { unread } from "./status.ts";
+import { unread } from "../model/status.ts";
 import { simulate } from "./testing.ts";
 
 const main = "agent:main:main";

@@ -1,5 +1,6 @@
 import { wait } from "../../../shared/clock.ts";
 import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { parseHistory } from "../model/history.ts";
 import type { ChatLine } from "../model/lines.ts";
@@ -9,7 +10,7 @@ import { cleanUser } from "../model/text.ts";
 import { dayKey } from "../model/time.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { Branches, History, Rooms, Sending, Sync, Typing } from "./concerns.ts";
-import { type Core, isBusy, messageOf } from "./core.ts";
+import { type Core, isBusy } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { staying } from "./link-ready.ts";
 import type { Branch, Rewound } from "./ops.ts";

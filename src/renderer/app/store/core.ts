@@ -1,7 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
 import type { Answer, Method, Params } from "../../../shared/methods.ts";
-import { unvendor } from "../../../shared/scrub.ts";
 import type { Room } from "../model/rooms.ts";
 import { diskHasRoom } from "../page/disk.ts";
 import type { PageStorage } from "../page/page.ts";
@@ -140,7 +139,3 @@ export async function ask<M extends Method>(
     return undefined;
   }
 }
-
-/** What an error says, as people may read it. */
-export const messageOf = (error: unknown): string =>
-  unvendor(error instanceof Error ? error.message : String(error));

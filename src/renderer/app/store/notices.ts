@@ -1,8 +1,8 @@
 import { cut } from "../../../shared/read.ts";
+import { unread } from "../model/status.ts";
 import { plain } from "../model/text.ts";
 import type { Navigation } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { unread } from "./status.ts";
 
 /** Tells the person by desktop notices of replies that end while they look elsewhere. */
 export function announceReplies(store: Core & Navigation): void {

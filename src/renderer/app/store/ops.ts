@@ -9,6 +9,8 @@ import type { Core } from "./core.ts";
 import type { Pin, Prefs, Quote, SidebarGroup } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
 
+export type { Blueprint } from "./templates.ts";
+
 /** Which Bots and rooms there are: `listing.ts`. */
 export interface Listing {
   /** Asks the gateway anew; completes with a listing that began after the call. */

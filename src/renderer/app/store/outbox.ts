@@ -1,15 +1,13 @@
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
+import { unsent } from "../model/lines.ts";
 import { type PageStorage, readJson, write } from "../page/page.ts";
 import type { OutboxItem } from "./ops.ts";
 import { dropSnapshot } from "./snapshot.ts";
 
 /** Neither with the gateway nor given up. */
 export const isOpen = ({ accepted, line }: OutboxItem): boolean => !accepted && line.send?.state !== "failed";
-
-/** What a message says that outlived its window. */
-export const unsent = "上次没发出去";
 
 /** The browser's locks: a page lets go of its own when it ends, however it ends. */
 export interface Locks {

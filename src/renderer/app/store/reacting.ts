@@ -1,4 +1,5 @@
 import { record } from "../../../shared/read.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { reactionMessage } from "../model/notices.ts";
 import { gidOf, isRoom, roomKey } from "../model/rooms.ts";
@@ -13,7 +14,7 @@ import {
   withMine,
 } from "../page/reactions.ts";
 import type { History, Reacting, Rooms, Runs, Typing } from "./concerns.ts";
-import { type Core, isBusy, messageOf } from "./core.ts";
+import { type Core, isBusy } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
 import { post } from "./post.ts";

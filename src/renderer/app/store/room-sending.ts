@@ -1,11 +1,12 @@
 import { wait } from "../../../shared/clock.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
 import { type EnvelopeInput, envelope, gidOf, type Room, roomKey } from "../model/rooms.ts";
 import { withLines } from "./arrivals.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
-import { ask, type Core, messageOf } from "./core.ts";
+import { ask, type Core } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { wakeLink } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";

@@ -1,13 +1,15 @@
+import { messageOf } from "../../../shared/scrub.ts";
 import type { SendState } from "../model/lines.ts";
+import { unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { cue } from "../page/cues.ts";
 import { remember } from "../page/sent.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
-import { type Core, messageOf } from "./core.ts";
+import type { Core } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import type { OutboxItem } from "./ops.ts";
-import { isOpen, isOutbox, unsent } from "./outbox.ts";
+import { isOpen, isOutbox } from "./outbox.ts";
 import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
 import { singleFlight } from "./single-flight.ts";
 import { uploadFile } from "./upload.ts";

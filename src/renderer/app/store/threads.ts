@@ -1,18 +1,19 @@
 import { cut, number, type Raw, record, text } from "../../../shared/read.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
+import { summaryOf } from "../model/status.ts";
 import { cleanBot, plain, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
 import type { Runs, Threads } from "./concerns.ts";
-import { ask, type Core, messageOf } from "./core.ts";
+import { ask, type Core } from "./core.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "./keys.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import { post } from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
-import { summaryOf } from "./status.ts";
 import { askHistory, pagesOf } from "./transcript-pages.ts";
 
 const relistRests = 1000;

@@ -1,12 +1,12 @@
-import type { Storage } from "../../app/store/core.ts";
+import type { KeyStorage } from "../../app/page/page.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
 
 const key = "halvex.onboarded";
 
 /** Whether the first-run guide is done, or was never needed. */
-export const onboarded = (storage: Pick<Storage, "getItem">): boolean => storage.getItem(key) === "1";
-export const markOnboarded = (storage: Pick<Storage, "setItem">): void => storage.setItem(key, "1");
+export const onboarded = (storage: Pick<KeyStorage, "getItem">): boolean => storage.getItem(key) === "1";
+export const markOnboarded = (storage: Pick<KeyStorage, "setItem">): void => storage.setItem(key, "1");
 
 export const primaryOf = ({ defaultId, bots }: StoreState): string | undefined => defaultId ?? bots[0]?.id;
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { unread } from "../../app/store/status.ts";
+import { unread } from "../../app/model/status.ts";
 import { simulate } from "../../app/store/testing.ts";
 import { shortcutOf } from "./keys.ts";
 import type { Panel } from "./panel.ts";

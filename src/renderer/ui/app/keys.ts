@@ -1,6 +1,6 @@
 import { useEffect } from "react";
+import { unread } from "../../app/model/status.ts";
 import type { Store } from "../../app/store/ops.ts";
-import { unread } from "../../app/store/status.ts";
 import { composing } from "../kit/keys.ts";
 import type { Panel } from "./panel.ts";
 

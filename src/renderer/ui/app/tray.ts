@@ -1,9 +1,9 @@
 import { cut } from "../../../shared/read.ts";
 import type { Approval, TrayItem } from "../../../shared/records.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
+import { awaiting, unread } from "../../app/model/status.ts";
 import { plain } from "../../app/model/text.ts";
 import type { Store } from "../../app/store/ops.ts";
-import { awaiting, unread } from "../../app/store/status.ts";
 
 const rests = 400;
 const longest = 80;

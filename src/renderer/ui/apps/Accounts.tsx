@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { record, string } from "../../../shared/read.ts";
-import { messageOf } from "../../app/store/core.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { messageOf } from "../../app/store/core.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { type Raw, record, records, string } from "../../../shared/read.ts";
 import type { ToolMode } from "../../../shared/records.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { useRemote } from "../../app/page/remote.ts";
-import { messageOf } from "../../app/store/core.ts";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
+import { unread } from "../../app/model/status.ts";
 import { useCue } from "../../app/page/cues.ts";
-import { unread } from "../../app/store/status.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { Face } from "../entry/Face.tsx";

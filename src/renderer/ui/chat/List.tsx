@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
+import { unread } from "../../app/model/status.ts";
 import { gatewayTable } from "../../app/page/gateway.ts";
 import type { StoreState } from "../../app/store/state.ts";
-import { unread } from "../../app/store/status.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Book } from "./Book.tsx";
 import { useChatRows } from "./chat-rows.ts";

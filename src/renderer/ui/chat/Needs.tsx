@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 import type { Approval } from "../../../shared/records.ts";
+import { turnable } from "../../app/model/approvals.ts";
 import { classifyFault, type FaultAction, faultLabels } from "../../app/model/faults.ts";
+import { keyOf } from "../../app/model/keys.ts";
 import { route } from "../../app/route.ts";
-import { turnable } from "../../app/store/approvals.ts";
-import { keyOf } from "../../app/store/keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import { ApprovalCard } from "../cards/lines.tsx";
 import { Button } from "../kit/Button.tsx";

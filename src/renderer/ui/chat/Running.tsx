@@ -1,10 +1,10 @@
 import { memo, useEffect, useReducer, useRef } from "react";
 import { flushSync } from "react-dom";
 import type { Roster } from "../../app/model/bots.ts";
+import { keyOf } from "../../app/model/keys.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { type LiveTurn, sameFace } from "../../app/model/live.ts";
 import type { Look } from "../../app/model/looks.ts";
-import { keyOf } from "../../app/store/keys.ts";
 import { pageStore } from "../../app/store/store.ts";
 import { BotBody } from "../message/BotBody.tsx";
 import { Linger } from "../message/Linger.tsx";

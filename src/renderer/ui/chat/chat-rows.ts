@@ -1,6 +1,6 @@
 import { useMemo, useState } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
-import { keyOf } from "../../app/store/keys.ts";
+import { keyOf } from "../../app/model/keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import { createRows } from "./rows.ts";
 import { nobody } from "./Spoken.tsx";

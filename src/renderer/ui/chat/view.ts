@@ -1,8 +1,8 @@
 import { createContext, use, useSyncExternalStore } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
 import type { Asset, BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { createSignal } from "../../app/page/page.ts";
-import { messageOf } from "../../app/store/core.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { OnPanel } from "../app/panel.ts";
 

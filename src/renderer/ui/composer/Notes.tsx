@@ -1,6 +1,6 @@
 import { useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
 import { quoteOf } from "../../app/model/text.ts";
-import { messageOf } from "../../app/store/core.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";

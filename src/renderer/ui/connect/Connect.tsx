@@ -1,7 +1,7 @@
 import { type FormEvent, type ReactNode, useCallback, useEffect, useRef, useState } from "react";
 import { cloudService } from "../../../shared/defaults.ts";
 import type { SignIn } from "../../../shared/records.ts";
-import { messageOf } from "../../app/store/core.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";

@@ -1,5 +1,5 @@
+import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
-import { messageOf } from "../../app/store/core.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Face } from "./Face.tsx";

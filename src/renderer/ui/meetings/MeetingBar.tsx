@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { meetingClock, speakerOf } from "../../../shared/meeting.ts";
 import type { MeetingState } from "../../../shared/records.ts";
-import { messageOf } from "../../app/store/core.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { handOff } from "./handoff.ts";

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import { meetingClock, meetingMarkdown, minutesOf, speakerOf } from "../../../shared/meeting.ts";
 import type { MeetingRecord, MeetingSummary } from "../../../shared/records.ts";
-import { messageOf } from "../../app/store/core.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";

@@ -1,5 +1,5 @@
 import { type ReactNode, useCallback, useState } from "react";
-import { messageOf } from "../../app/store/core.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 

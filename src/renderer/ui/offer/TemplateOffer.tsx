@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
-import { messageOf } from "../../app/store/core.ts";
+import { messageOf } from "../../../shared/scrub.ts";
+import type { Blueprint } from "../../app/store/ops.ts";
 import { useStore } from "../../app/store/store.ts";
-import type { Blueprint } from "../../app/store/templates.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { brings } from "./brings.ts";

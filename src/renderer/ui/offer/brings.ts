@@ -1,4 +1,4 @@
-import type { Blueprint } from "../../app/store/templates.ts";
+import type { Blueprint } from "../../app/store/ops.ts";
 
 /** What a template brings beside its name and look; empty when that is nothing. */
 export function brings({ title, routines, skills, files }: Blueprint): string {

@@ -10,11 +10,11 @@ import {
   useState,
 } from "react";
 import { wait } from "../../../shared/clock.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { captureHint } from "../../app/model/attachments.ts";
 import type { Bot } from "../../app/model/bots.ts";
+import { unsent as unsentBefore } from "../../app/model/lines.ts";
 import { captureFile } from "../../app/page/attach.ts";
-import { messageOf } from "../../app/store/core.ts";
-import { unsent as unsentBefore } from "../../app/store/outbox.ts";
 import { useStore } from "../../app/store/store.ts";
 import { DictateBar, DictateButton, useDictation } from "../composer/dictation.tsx";
 import { useMood } from "../entry/mood.ts";

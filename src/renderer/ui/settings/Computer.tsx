@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { HostAction, LocalSettings } from "../../../shared/records.ts";
-import { messageOf } from "../../app/store/core.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import type { CloudStatus } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { onMac } from "../chat/mac.ts";

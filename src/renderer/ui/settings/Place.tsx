@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { record } from "../../../shared/read.ts";
 import type { Place as PlaceName, PlaceStatus } from "../../../shared/records.ts";
-import { messageOf } from "../../app/store/core.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { onMac } from "../chat/mac.ts";
 import { Choice, Group, Row } from "../kit/Settings.tsx";

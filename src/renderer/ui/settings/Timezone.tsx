@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { record, string } from "../../../shared/read.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { changeConfig, readConfig } from "../../app/configuration.ts";
-import { messageOf } from "../../app/store/core.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";

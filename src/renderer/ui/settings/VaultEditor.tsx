@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { VaultInput, VaultKind } from "../../../shared/records.ts";
-import { messageOf } from "../../app/store/core.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Group, Row } from "../kit/Settings.tsx";

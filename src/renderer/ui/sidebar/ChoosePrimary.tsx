@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
-import { messageOf } from "../../app/store/core.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";

@@ -1,7 +1,7 @@
 import { useCallback, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { rosterOf } from "../../app/model/bots.ts";
-import { messageOf } from "../../app/store/core.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useNarrow } from "../app/narrow.ts";
 import type { OnPanel } from "../app/panel.ts";

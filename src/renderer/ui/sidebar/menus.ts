@@ -1,5 +1,5 @@
 import type { Bot } from "../../app/model/bots.ts";
-import { keyOf } from "../../app/store/keys.ts";
+import { keyOf } from "../../app/model/keys.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { Panel } from "../app/panel.ts";
 import type { MenuItem } from "../kit/Menu.tsx";

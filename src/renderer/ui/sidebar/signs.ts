@@ -1,9 +1,9 @@
 import { rosterOf } from "../../app/model/bots.ts";
+import { keyOf } from "../../app/model/keys.ts";
 import { liveLabel } from "../../app/model/label.ts";
-import { keyOf } from "../../app/store/keys.ts";
+import { awaiting, unread } from "../../app/model/status.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
-import { awaiting, unread } from "../../app/store/status.ts";
 import { useChat } from "../../app/store/use-chat.ts";
 import { preview } from "./words.ts";
 

@@ -1,5 +1,20 @@
-import type { ReactNode } from "react";
-import { SoonSheet } from "../kit/Soon.tsx";
+import { useEffect, useRef, useState } from "react";
+import { keyOf } from "../../app/model/keys.ts";
+import { face } from "../../app/model/live.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Hint } from "../kit/Hint.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { Sheet } from "../kit/Sheet.tsx";
+import { Bar } from "./Bar.tsx";
+import { Recording, Review, Start } from "./Lesson.tsx";
+import { pill } from "./pill.ts";
+import { plainReason, signal } from "./reasons.ts";
+import { Screen } from "./Screen.tsx";
+import type { WatchSession } from "./session.ts";
+import { teachMessage } from "./steps.ts";
+import { useSession, useWatched } from "./useSession.ts";
+import styles from "./Watch.module.css";
 
 export interface WatchProps {
   botId: string;
@@ -8,5 +23,189 @@ export interface WatchProps {
   onClose(): void;
 }
 
-/** The browser in which a Bot works. */
-export const Watch = ({ onClose }: WatchProps): ReactNode => <SoonSheet title="看它操作" onClose={onClose} />;
+/** A Bot's computer as it is now: to look at, to take over, and to show the Bot a task there. */
+export function Watch({ botId, teach, onClose }: WatchProps) {
+  const [{ name, doing }, store] = useStore(({ bots, live }) => {
+    const turn = live[keyOf(botId)];
+    const shown = turn && face(turn, { now: Date.now() });
+    const told = shown && /^(status|step)$/.test(shown.kind) ? shown.text.replace(/^正在/, "") : "";
+    return { name: bots.find(({ id }) => id === botId)?.name, doing: turn && told };
+  });
+  const bot = name ?? "Bot";
+  const session = useSession(store);
+  const phase = useWatched(session, "phase");
+  const control = useWatched(session, "control");
+  const recording = useWatched(session, "recording");
+  const problem = useWatched(session, "problem");
+  const steps = useWatched(session, "steps").length;
+  const shown = useWatched(session, "frame") !== undefined;
+  const [stage, setStage] = useState<"start" | "teach" | "review" | "watch">(teach ? "start" : "watch");
+  const [opening, setOpening] = useState(false);
+  const [wrong, setWrong] = useState("");
+  const [sent, setSent] = useState(false);
+  const [full, setFull] = useState(false);
+  const bar = useRef<HTMLInputElement>(null);
+  const mine = control === "mine";
+
+  const open = () => session.open().catch((error) => setWrong(plainReason(error)));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the screen opens
+  useEffect(() => {
+    if (!teach) void open();
+  }, []);
+
+  useEffect(() => {
+    if (stage !== "teach" || phase !== "live") return;
+    if (control === "mine" && !recording)
+      session[session.snapshot().steps.length > 0 ? "resumeRecording" : "startRecording"]();
+    if (control !== "off") return;
+    // A service that keeps refusing is not asked without a pause.
+    const again = setTimeout(() => void session.take(), problem ? 3000 : 0);
+    return () => clearTimeout(again);
+  }, [stage, phase, control, recording, problem, session]);
+
+  const begin = async (address?: string) => {
+    setOpening(true);
+    setWrong("");
+    try {
+      if (address) await session.request("POST", "/tabs/open", { url: address });
+      setStage("teach");
+      await session.open();
+    } catch (error) {
+      session.setSteps(() => []);
+      setWrong(error instanceof Error && error.message ? plainReason(error) : "打不开");
+    }
+    setOpening(false);
+  };
+
+  const finish = () => {
+    session.stopRecording();
+    setStage("review");
+    void session.give();
+  };
+
+  const send = async (title: string, when: string) => {
+    const { steps: shownSteps, css } = session.snapshot();
+    setSent(true);
+    await store.send(botId, teachMessage(title, when, shownSteps, css?.width));
+    setTimeout(onClose, 900);
+  };
+
+  const stepBack = () => {
+    if (bar.current && document.activeElement === bar.current) void session.press("Escape");
+    else if (full) setFull(false);
+    else onClose();
+  };
+
+  const [tone, label] = pill({ phase, control, shown, bot, doing });
+  return (
+    <Sheet label={`${bot} 的电脑`} onClose={onClose} onEscape={stepBack}>
+      <div className={styles.frame} data-full={full || undefined} data-small={stage === "start" || undefined}>
+        <header className={styles.head}>
+          <Icon name="monitor" />
+          <h1>{bot} 的电脑</h1>
+          {stage !== "start" && (
+            <span className={styles.pill} data-tone={tone} role="status">
+              {label}
+            </span>
+          )}
+          <PageName session={session} />
+          <span className={styles.gap} />
+          {stage !== "start" && phase === "live" && <Bars session={session} />}
+          {stage === "watch" && phase === "live" && (
+            <>
+              {mine ? (
+                <Button size={28} tone="main" onClick={() => void session.give()}>
+                  交还给 {bot}
+                </Button>
+              ) : (
+                <Hint
+                  side="bottom"
+                  label={
+                    control === "other"
+                      ? "另一台设备正在操作，接管后它那边会停下"
+                      : `接管后 ${bot} 先停手，你点画面就是在它的浏览器里点`
+                  }
+                >
+                  <Button
+                    size={28}
+                    tone="main"
+                    icon="hand"
+                    disabled={control === "working"}
+                    onClick={() => void session.take()}
+                  >
+                    {control === "working" ? "正在接管…" : "接管"}
+                  </Button>
+                </Hint>
+              )}
+              <Button size={28} icon="record" onClick={() => setStage("teach")}>
+                录下来教它
+              </Button>
+            </>
+          )}
+          {stage === "teach" && (
+            <Button size={28} tone="danger" disabled={steps === 0} onClick={finish}>
+              录完了{steps > 0 && `（${steps} 步）`}
+            </Button>
+          )}
+          {stage !== "start" && (
+            <IconButton
+              name={full ? "shrink" : "expand"}
+              label={full ? "退出全屏" : "全屏"}
+              hint={full ? "退出全屏（Esc）" : "全屏"}
+              onClick={() => setFull(!full)}
+            />
+          )}
+          <IconButton name="close" label="关闭" hint="关闭（Esc）" onClick={onClose} />
+        </header>
+        {stage === "start" ? (
+          <Start name={name ?? "它"} problem={wrong} opening={opening} onBegin={(url) => void begin(url)} />
+        ) : (
+          <div className={styles.body}>
+            <div className={styles.main}>
+              <Screen session={session} bot={bot} busy={tone === "busy"} onRetry={() => void open()} />
+              {mine && stage !== "review" && <Bar session={session} ref={bar} />}
+              {(problem || wrong) && (
+                <p className={styles.problem} role="alert">
+                  {problem || wrong}
+                </p>
+              )}
+            </div>
+            {stage === "teach" && <Recording session={session} />}
+            {stage === "review" && (
+              <Review
+                session={session}
+                name={name ?? "它"}
+                sent={sent}
+                onResume={() => setStage("teach")}
+                onSend={(title, when) => void send(title, when)}
+              />
+            )}
+          </div>
+        )}
+      </div>
+    </Sheet>
+  );
+}
+
+function PageName({ session }: { session: WatchSession }) {
+  const { url, title } = useWatched(session, "page");
+  if (!url) return null;
+  return (
+    <Hint label={url} side="bottom">
+      <span className={styles.page}>{title || url}</span>
+    </Hint>
+  );
+}
+
+function Bars({ session }: { session: WatchSession }) {
+  const { bars, level, text } = signal(useWatched(session, "latency"));
+  return (
+    <Hint label={text} side="bottom">
+      <span className={styles.bars} data-level={level} role="img" aria-label={text}>
+        {[1, 2, 3].map((bar) => (
+          <i key={bar} data-lit={bar <= bars || undefined} />
+        ))}
+      </span>
+    </Hint>
+  );
+}

@@ -1,7 +1,7 @@
 import { cut } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
-import type { ChatLine } from "../model/lines.ts";
-import { plain } from "../model/text.ts";
+import type { ChatLine } from "./lines.ts";
+import { plain } from "./text.ts";
 
 const told = new Set<ChatLine["role"]>(["bot", "ask", "form", "sessions", "turn"]);
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Approval } from "../../../shared/records.ts";
-import type { ChatLine } from "../model/lines.ts";
+import type { ChatLine } from "./lines.ts";
 import { awaiting, summaryOf, unread } from "./status.ts";
 
 const lines: ChatLine[] = [
