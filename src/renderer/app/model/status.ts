@@ -1,9 +1,8 @@
 import { cut } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
 import type { ChatLine } from "./lines.ts";
+import { countsAsUnread, waitsFor } from "./roles.ts";
 import { plain } from "./text.ts";
-
-const told = new Set<ChatLine["role"]>(["bot", "ask", "form", "sessions", "turn"]);
 
 const counts = new WeakMap<readonly ChatLine[], { seen: string; count: number }>();
 
@@ -14,7 +13,7 @@ export function unread(lines: readonly ChatLine[] | undefined, seen: string | un
   if (known?.seen === seen) return known.count;
   const last = seen === "start" ? -1 : lines.findLastIndex(({ id }) => id === seen);
   const counted = seen === "start" || last >= 0;
-  const count = counted ? lines.slice(last + 1).filter(({ role }) => told.has(role)).length : 0;
+  const count = counted ? lines.slice(last + 1).filter(countsAsUnread).length : 0;
   counts.set(lines, { seen, count });
   return count;
 }
@@ -26,8 +25,7 @@ export function awaiting(
 ): string | undefined {
   if (approvals[0]) return approvals[0].title;
   const last = lines?.at(-1);
-  if (last?.role === "form" && !last.answered) return `请填一下：${last.form.title}`;
-  return last?.role === "ask" ? last.ask.question : undefined;
+  return last && waitsFor(last);
 }
 
 /** The sentence that tells best what a long text is about. */

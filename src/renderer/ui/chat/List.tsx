@@ -6,16 +6,16 @@ import type { StoreState } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Book } from "./Book.tsx";
 import { useChatRows } from "./chat-rows.ts";
-import { Heard } from "./Heard.tsx";
 import { reveal } from "./jumps.ts";
-import { Kept } from "./Kept.tsx";
 import styles from "./List.module.css";
+import { LiveRegion } from "./LiveRegion.tsx";
 import { Loading } from "./Loading.tsx";
 import { Needs, useApprovals } from "./Needs.tsx";
 import { createChapters } from "./pieces.ts";
 import type { Anchor } from "./place.ts";
 import { Running } from "./Running.tsx";
 import { useReading } from "./reading.ts";
+import { ScrollAnchor } from "./ScrollAnchor.tsx";
 import { SidePage } from "./SidePage.tsx";
 import { InCompany } from "./Spoken.tsx";
 import { Today } from "./Stamp.tsx";
@@ -71,9 +71,9 @@ export function List({ bot, left, onGone }: ListProps) {
           <div className={styles.scroller} ref={scroller} role="log" aria-label="对话" aria-live="off">
             <div className={styles.content}>
               <div className={styles.book} ref={book}>
-                <Kept first={rows[0]?.key} left={left} place={place} onLeave={onLeave}>
+                <ScrollAnchor first={rows[0]?.key} left={left} place={place} onLeave={onLeave}>
                   <Book chapters={gone > 0 ? chapters.slice(gone) : chapters} sight={sight} />
-                </Kept>
+                </ScrollAnchor>
               </div>
               {!left && (
                 <>
@@ -94,7 +94,7 @@ export function List({ bot, left, onGone }: ListProps) {
             <>
               {since !== undefined && <ToEnd rows={rows} since={since} onClick={toEnd} />}
               <SidePage busy={busy} />
-              <Heard last={rows.at(-1)} />
+              <LiveRegion last={rows.at(-1)} />
             </>
           )}
         </div>

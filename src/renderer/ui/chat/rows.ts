@@ -1,6 +1,7 @@
 import type { TrailEntry } from "../../../shared/records.ts";
 import { answerTo } from "../../app/model/answers.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
+import { isDrawn, isNews } from "../../app/model/roles.ts";
 import { sameList } from "../../app/model/same.ts";
 
 /** A line with what its place in the chat adds; never changed, only replaced. */
@@ -45,11 +46,6 @@ export interface Setting {
 
 const pauseMs = 15 * 60_000;
 
-const told = new Set<ChatLine["role"]>(["bot", "ask", "form", "sessions", "turn", "card"]);
-
-export const isDrawn = (line: ChatLine): boolean =>
-  line.role !== "steps" && !(line.role === "device" && line.use.command.startsWith("screen."));
-
 const sideOf = ({ role }: ChatLine) => (role === "user" || role === "bot" ? role : "other");
 
 const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
@@ -84,7 +80,7 @@ function newsIn(lines: readonly ChatLine[], drawn: readonly ChatLine[], seen?: s
   const last = seen === undefined || seen === "start" ? -1 : lines.findLastIndex(({ id }) => id === seen);
   if (seen === undefined || (last < 0 && seen !== "start")) return undefined;
   const shown = new Set(drawn);
-  const first = lines.slice(last + 1).find((line) => told.has(line.role) && shown.has(line));
+  const first = lines.slice(last + 1).find((line) => isNews(line) && shown.has(line));
   return first === drawn[0] ? undefined : first;
 }
 

@@ -1,7 +1,7 @@
 import type { ChatLine } from "../../app/model/lines.ts";
 import type { LiveTurn } from "../../app/model/live.ts";
+import { isDrawn } from "../../app/model/roles.ts";
 import { said } from "../../app/model/text.ts";
-import { isDrawn } from "./rows.ts";
 
 const lately = 12;
 const earlyMs = 5000;

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react";
 import { flushSync } from "react-dom";
 import { classes } from "../kit/classes.ts";
-import { Door } from "./Door.tsx";
 import { headroom } from "./headroom.ts";
+import { LazyToolbar } from "./LazyToolbar.tsx";
 import styles from "./Seg.module.css";
 
 export interface SegProps {
@@ -51,7 +51,7 @@ export function Seg({ children, tools, badge, side = "bot", className }: SegProp
         </div>
       )}
       {tools && place === undefined && (
-        <Door
+        <LazyToolbar
           label="这条消息的操作"
           open={(part) => {
             flushSync(() => setPlace(placeIn(part)));

@@ -12,8 +12,8 @@ import { flushSync } from "react-dom";
 import { Icon } from "../kit/Icon.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { usePage } from "../kit/page.ts";
-import { Door } from "./Door.tsx";
 import { headroom } from "./headroom.ts";
+import { LazyToolbar } from "./LazyToolbar.tsx";
 import { noReferences, type References } from "./markdown/blocks.ts";
 import { useCopied } from "./markdown/CopyButton.tsx";
 import { alignsOf } from "./markdown/cells.ts";
@@ -62,7 +62,7 @@ export function TableCard({ text, references = noReferences }: TableCardProps) {
       {met ? (
         <Controls card={card} text={text} rows={rows} notes={references.notes} />
       ) : (
-        <Door
+        <LazyToolbar
           label={toolsName}
           open={(place) => {
             flushSync(() => setMet(true));

@@ -1,7 +1,6 @@
 import { cut } from "../../../shared/read.ts";
-import { turnPreview } from "../../app/model/fences.ts";
-import type { BotLine, CardLine, ChatLine } from "../../app/model/lines.ts";
-import { plain } from "../../app/model/text.ts";
+import type { ChatLine } from "../../app/model/lines.ts";
+import { previewOf } from "../../app/model/roles.ts";
 import { clockText, daysAhead } from "../../app/model/time.ts";
 
 /** Entry ids to entries. */
@@ -16,42 +15,13 @@ const told = new WeakMap<ChatLine, string>();
 export function preview(lines: readonly ChatLine[] | undefined, names: Names): string {
   for (let at = (lines?.length ?? 0) - 1; at >= 0; at--) {
     const line = lines![at]!;
-    const text = told.get(line) ?? cut(wordsOf(line), longest);
+    const text = told.get(line) ?? cut(previewOf(line), longest);
     told.set(line, text);
     if (text === "") continue;
     const speaker = line.role === "bot" && line.speaker && names.get(line.speaker)?.name;
     return speaker ? `${speaker}：${text}` : text;
   }
   return "";
-}
-
-function wordsOf(line: ChatLine): string {
-  switch (line.role) {
-    case "bot":
-      return said(line);
-    case "user":
-      return line.text && `你：${line.text.replace(/\s+/g, " ")}`;
-    case "ask":
-      return line.ask.question;
-    case "form":
-      return `请填一下：${line.form.title}`;
-    case "sessions":
-      return "Claude Code 会话";
-    case "turn":
-      return turnPreview(line.note);
-    case "card":
-      return cardWords(line);
-    default:
-      return "";
-  }
-}
-
-const said = ({ text }: BotLine): string => text && (plain(text) || "发了一段代码");
-
-function cardWords({ card, attach }: CardLine): string {
-  if (attach) return "";
-  if (card.kind === "publish") return `模板：${card.title}`;
-  return card.kind === "connect" || card.kind === "mcp" ? `连接 ${card.name}` : "卡片";
 }
 
 /** When a chat last heard something, as short as can be. */

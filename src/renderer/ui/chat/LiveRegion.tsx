@@ -5,7 +5,7 @@ import styles from "./List.module.css";
 import type { Row } from "./rows.ts";
 
 /** Reads out each answer that comes; the list itself would read out whatever is drawn. */
-export const Heard = memo(function Heard({ last }: { last?: Row }) {
+export const LiveRegion = memo(function LiveRegion({ last }: { last?: Row }) {
   const [first] = useState(last?.key);
   const answer = last?.line.role === "bot" && last.key !== first ? aloud(localTimes(last.line.text)) : "";
   return (

@@ -1,7 +1,7 @@
 import { Component, type ReactNode, type RefObject } from "react";
 import type { Anchor, Place } from "./place.ts";
 
-interface KeptProps {
+interface ScrollAnchorProps {
   /** The first row: earlier ones have come when it changes. */
   first?: string;
   /** The reader has gone to another chat. */
@@ -13,18 +13,18 @@ interface KeptProps {
 }
 
 /** Looks where the reader is before the page changes: lines that come in above move nothing, and a chat is found again as it was left. */
-export class Kept extends Component<KeptProps> {
+export class ScrollAnchor extends Component<ScrollAnchorProps> {
   anchor(): Anchor | undefined {
     const place = this.props.place.current;
     return place?.following === false ? place.anchor() : undefined;
   }
 
-  override getSnapshotBeforeUpdate({ first, left }: KeptProps): Anchor | null {
+  override getSnapshotBeforeUpdate({ first, left }: ScrollAnchorProps): Anchor | null {
     if (this.props.left && !left) this.props.onLeave(this.anchor());
     return (!this.props.left && this.props.first !== first && this.anchor()) || null;
   }
 
-  override componentDidUpdate(_: KeptProps, __: unknown, anchor: Anchor | null): void {
+  override componentDidUpdate(_: ScrollAnchorProps, __: unknown, anchor: Anchor | null): void {
     if (anchor) this.props.place.current?.restore(anchor);
   }
 
