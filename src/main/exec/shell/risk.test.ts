@@ -117,6 +117,7 @@ test.each<[string, string?]>([
   ["grep -r x ."],
   ["grep --recurs x ~"],
   ["rg x", "."],
+  ["rg -L x", "notes"],
   ["rg -uu x"],
   ["rg x -g '*nv'"],
   ["diff -r a ~"],

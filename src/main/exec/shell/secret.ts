@@ -45,30 +45,34 @@ export const isSecret = (path: string, { data }: Surroundings): boolean =>
 const skipped = new Set([".git", "node_modules"]);
 const mostEntries = 5000;
 
-/** Secrets lie somewhere below this folder, or it is too large to say that there are none. */
+/** Secrets lie somewhere below this folder, also behind links, or it is too large to say that there are none. */
 export function holdsSecrets(root: string, around: Surroundings, hidden: boolean): boolean {
-  if (inside(root, real(around.data))) return true;
-  const folders = [root];
+  const data = real(around.data);
+  const folders = new Set([root]);
   let seen = 0;
   for (const folder of folders) {
-    let entries: ReturnType<typeof list>;
-    try {
-      entries = list(folder);
-    } catch {
-      continue;
-    }
+    if (inside(folder, data)) return true;
+    const entries = list(folder);
     seen += entries.length;
     if (seen > mostEntries) return true;
     for (const entry of entries) {
-      if (!hidden && entry.name.startsWith(".")) continue;
-      if (secretName.test(entry.name)) return true;
-      if (entry.isDirectory() && !skipped.has(entry.name)) folders.push(join(folder, entry.name));
+      if ((!hidden && entry.name.startsWith(".")) || skipped.has(entry.name)) continue;
+      const path = join(folder, entry.name);
+      const target = entry.isSymbolicLink() ? real(path) : path;
+      if (secretName.test(entry.name) || (target !== path && isSecret(target, around))) return true;
+      if (entry.isDirectory() || (target !== path && isFolder(target))) folders.add(target);
     }
   }
   return false;
 }
 
-const list = (folder: string) => readdirSync(folder, { withFileTypes: true });
+function list(folder: string) {
+  try {
+    return readdirSync(folder, { withFileTypes: true });
+  } catch {
+    return [];
+  }
+}
 
 export const isFolder = (path: string): boolean =>
   statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
