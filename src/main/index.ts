@@ -13,6 +13,7 @@ import { shellHandlers } from "./handlers.ts";
 import { openConnection } from "./link/connection.ts";
 import { createFetch } from "./link/fetch.ts";
 import { Practice } from "./link/practice.ts";
+import { openWeb } from "./link/web.ts";
 import { openLocal } from "./local/local.ts";
 import { createMcpLogin } from "./mcplogin/login.ts";
 import { createMeetings } from "./meeting/meeting.ts";
@@ -82,7 +83,7 @@ const places = new Places({
   openFolder: (path) => desktop.openFolder(path),
 });
 const fetch = createFetch(connection.dial);
-installContextMenu(desktop, fetch);
+installContextMenu(desktop, createFetch(openWeb(connection.dial)));
 const watch = createWatch(connection, host, (event) => broadcast(desktop, "watched", event));
 
 const updates = createUpdates({

@@ -4,8 +4,8 @@ import type { Clock } from "../../shared/clock.ts";
 import { faviconService } from "../../shared/defaults.ts";
 import type { Desktop, Resource } from "../desktop/desktop.ts";
 import type { Dial } from "../link/dial.ts";
-import { createFetch } from "../link/fetch.ts";
-import { closed, openWeb } from "../preview/closed.ts";
+import { bytesWithin, createFetch } from "../link/fetch.ts";
+import { isInside, openWeb } from "../link/web.ts";
 import { userAgent } from "../preview/preview.ts";
 
 /** Pages show a site's icon from "halvex-favicon://<host>/". */
@@ -56,14 +56,8 @@ export function favicons({ data, dial, clock }: FaviconSetting): (host: string) 
       if (status === 429 || status >= 500) throw new Error(`${status}`);
       return null;
     }
-    const pieces: Uint8Array[] = [];
-    let size = 0;
-    for await (const piece of body ?? []) {
-      pieces.push(piece);
-      size += piece.length;
-      if (size > bytes.most) return null;
-    }
-    return size < bytes.least ? null : { type, data: Buffer.concat(pieces).toString("base64") };
+    const picture = await bytesWithin(response, bytes.most);
+    return picture && picture.length >= bytes.least ? { type, data: picture.toString("base64") } : null;
   }
 
   async function fetchIcon(host: string): Promise<FaviconEntry> {
@@ -120,7 +114,7 @@ export function serveFavicons(desktop: Pick<Desktop, "serve">, setting: FaviconS
   const lookup = favicons(setting);
   desktop.serve(faviconScheme, async ({ hostname }): Promise<Resource | null> => {
     const host = hostname.toLowerCase();
-    if (!/^[a-z\d.-]{1,253}$/.test(host) || closed(host)) return null;
+    if (!/^[a-z\d.-]{1,253}$/.test(host) || isInside(host)) return null;
     const { type, data } = await lookup(host);
     if (!type || !data) return null;
     return { type, body: Buffer.from(data, "base64"), headers: { "cache-control": "max-age=86400" } };

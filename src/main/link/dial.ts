@@ -1,5 +1,6 @@
+import type { LookupAddress } from "node:dns";
 import { request } from "node:http";
-import { connect, isIP, isIPv6, type Socket } from "node:net";
+import { connect, isIP, isIPv6, type LookupFunction, type Socket } from "node:net";
 import { connect as encrypt } from "node:tls";
 import { isLoopback } from "../../shared/setup.ts";
 
@@ -8,6 +9,8 @@ export interface Target {
   /** A name or an address, without brackets. */
   host: string;
   port: number;
+  /** Where the name leads, if that was looked up before. */
+  addresses?: LookupAddress[];
 }
 
 /** Opens a connection to where a request or a WebSocket goes, by the way that the system wants. */
@@ -51,8 +54,19 @@ async function wrap(socket: Socket, { secure, host }: Target): Promise<Socket> {
   return opened(encrypt({ socket, host, servername: isIP(host) ? "" : host }), "secureConnect");
 }
 
+/** No second look: a name could lead elsewhere by then. */
+const known =
+  (addresses: LookupAddress[]): LookupFunction =>
+  (_, { all }, done) => {
+    const [first] = addresses;
+    if (all) done(null, addresses);
+    else done(null, first?.address ?? "", first?.family);
+  };
+
 async function direct(target: Target): Promise<Socket> {
-  return wrap(await opened(connect({ host: target.host, port: target.port }), "connect"), target);
+  const { host, port, addresses = [] } = target;
+  const socket = connect({ host, port, ...(addresses.length > 0 && { lookup: known(addresses) }) });
+  return wrap(await opened(socket, "connect"), target);
 }
 
 async function through(proxy: URL, target: Target): Promise<Socket> {

@@ -10,7 +10,6 @@ export interface Fetched {
   headers: { get(name: string): string | null };
   body: (AsyncIterable<Uint8Array> & { cancel(): Promise<void> }) | null;
   text(): Promise<string>;
-  arrayBuffer(): Promise<ArrayBuffer>;
 }
 
 /** The web's own fetch, as far as the shell uses it. */
@@ -18,6 +17,18 @@ export type Fetch = (
   url: string,
   init?: { headers?: Record<string, string>; signal?: AbortSignal },
 ) => Promise<Fetched>;
+
+/** The body as far as it has at most so many bytes unpacked, for a few packed ones can hold any amount; else null. */
+export async function bytesWithin({ body }: Pick<Fetched, "body">, most: number): Promise<Buffer | null> {
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of body ?? []) {
+    size += piece.length;
+    if (size > most) return null;
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
+}
 
 /** For what is public and may be large or come from anywhere: it carries no credentials and follows redirects. */
 export function createFetch(dial: Dial): Fetch {

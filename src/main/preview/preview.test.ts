@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { afterEach, expect, test } from "vitest";
 import { startWeb } from "../../../test/fixtures/web.ts";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
-import { closed } from "./closed.ts";
+import { isInside } from "../link/web.ts";
 import { decodeHtml, parse } from "./page.ts";
 import { createPreview } from "./preview.ts";
 
@@ -69,7 +69,7 @@ test("nothing is fetched from this computer or its network", () => {
     ["[::1]", "[fd00::1]", "[fe80::1]", "[::ffff:7f00:1]"],
   );
   const outside = ["a.example", "8.8.8.8", "172.32.0.1", "[2001:db8::1]", "fd.example", "local.example"];
-  expect([...inside, ...outside].filter(closed)).toEqual(inside);
+  expect([...inside, ...outside].filter(isInside)).toEqual(inside);
 });
 
 let stop = async () => {};

@@ -2,7 +2,7 @@ import type { Clock } from "../../shared/clock.ts";
 import type { LinkPreview } from "../../shared/records.ts";
 import type { Dial } from "../link/dial.ts";
 import { createFetch } from "../link/fetch.ts";
-import { closed, openWeb, refusedText } from "./closed.ts";
+import { insideText, isInside, openWeb } from "../link/web.ts";
 import { decodeHtml, head, parse, secureAddress } from "./page.ts";
 
 const patience = 8_000;
@@ -26,7 +26,7 @@ export function createPreview(dial: Dial, clock: Clock): (address: string) => Pr
 
   async function look(address: string): Promise<LinkPreview> {
     const { protocol, hostname } = new URL(address);
-    if (!/^https?:$/.test(protocol) || closed(hostname)) throw new Error(refusedText);
+    if (!/^https?:$/.test(protocol) || isInside(hostname)) throw new Error(insideText);
     const response = await fetch(address, { headers, signal: AbortSignal.timeout(patience) });
     const url = response.url || address;
     const type = response.headers.get("content-type") ?? "";

@@ -1,10 +1,12 @@
 import type { Spot } from "../desktop/desktop.ts";
-import type { Fetch } from "../link/fetch.ts";
+import { bytesWithin, type Fetch } from "../link/fetch.ts";
 
 export interface Media {
   type: string;
   bytes: Uint8Array;
 }
+
+const most = 1024 * 1024 * 1024;
 
 const extensions: Record<string, string> = {
   "image/png": "png",
@@ -41,7 +43,8 @@ export async function mediaAt(
   const response = await fetch(source);
   if (!response.ok) return null;
   const type = response.headers.get("content-type")?.split(";")[0]?.trim() ?? "";
-  return { type, bytes: new Uint8Array(await response.arrayBuffer()) };
+  const bytes = await bytesWithin(response, most);
+  return bytes && { type, bytes };
 }
 
 /** The name to propose for a file: what the page calls it, if that can be one. */

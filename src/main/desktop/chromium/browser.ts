@@ -411,12 +411,14 @@ export class Browser {
 
   async #fetch(window: ChromiumWindow, paused: Events["Fetch.requestPaused"]): Promise<void> {
     const { requestId, resourceType, request } = paused;
-    const url = new URL(request.url);
-    if (url.origin === this.#options.direct) {
+    // The browser takes some addresses that Node.js can't read.
+    const url = URL.canParse(request.url) ? new URL(request.url) : null;
+    if (url && url.origin === this.#options.direct) {
       window.target?.send("Fetch.continueRequest", { requestId });
       return;
     }
-    const answer = await this.#options.fetch({ ...request, url, use: resourceType }).catch(() => null);
+    const asked = url && this.#options.fetch({ ...request, url, use: resourceType });
+    const answer = await asked?.catch(() => null);
     if (answer)
       window.target?.send("Fetch.fulfillRequest", {
         requestId,

@@ -2,6 +2,9 @@ import { spawn } from "node:child_process";
 import { existsSync, mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join, parse } from "node:path";
+import { dialer } from "../../link/dial.ts";
+import { createFetch } from "../../link/fetch.ts";
+import { openWeb } from "../../link/web.ts";
 import type {
   Bitmap,
   Bounds,
@@ -70,6 +73,7 @@ export class ChromiumDesktop implements Desktop {
   #listeners = new Listeners<DesktopEvents>();
   #requests = new Map<string, (...args: unknown[]) => Promise<unknown>>();
   #schemes = new Map<string, (url: URL) => Promise<Resource | null>>();
+  #web = createFetch(openWeb(dialer((url) => this.proxyFor(url))));
   #quitting = false;
 
   constructor(setting: ChromiumSetting) {
@@ -159,7 +163,7 @@ export class ChromiumDesktop implements Desktop {
       const resource = await serve(url);
       return resource ? answered(200, resource) : answered(404, { type: "text/plain", body: Buffer.of() });
     }
-    if (url.origin !== this.browser.origin) return fetchOutside(request);
+    if (url.origin !== this.browser.origin) return fetchOutside(this.#web, request);
     // The icon of a window is its page's.
     const page =
       url.pathname === "/favicon.ico"

@@ -1,4 +1,4 @@
-import { type Dispatcher, fetch, ProxyAgent } from "undici";
+import { bytesWithin, type Fetch } from "../../link/fetch.ts";
 import type { PageAnswer, PageRequest } from "./browser.ts";
 
 /** The proxy that this system's environment names for an http or https address, as "PROXY host:port" or "DIRECT". */
@@ -20,17 +20,6 @@ export function environmentProxy(address: string, environment = process.env): st
   return `${word} ${url.hostname}:${url.port || (word === "HTTPS" ? 443 : 80)}`;
 }
 
-const agents = new Map<string, Dispatcher>();
-
-function route(url: URL): Dispatcher | undefined {
-  const [word, host] = environmentProxy(url.href).split(" ");
-  if (!host) return undefined;
-  const address = `${word === "HTTPS" ? "https" : "http"}://${host}`;
-  const agent = agents.get(address) ?? new ProxyAgent(address);
-  agents.set(address, agent);
-  return agent;
-}
-
 const kept = [
   "content-type",
   "content-range",
@@ -39,18 +28,25 @@ const kept = [
   "access-control-allow-origin",
 ];
 
+/** How many bytes a page may have of one address. */
+const most = 64 * 1024 * 1024;
+
 /** A picture, film or sound of the web that a page shows; a page gets nothing else from there. */
-export async function fetchOutside({ url, method, headers, use }: PageRequest): Promise<PageAnswer | null> {
+export async function fetchOutside(
+  fetch: Fetch,
+  { url, method, headers, use }: PageRequest,
+): Promise<PageAnswer | null> {
   if (!/^https?:$/.test(url.protocol) || method !== "GET" || !["Image", "Media"].includes(use)) return null;
   const range = headers.Range ?? headers.range;
-  const response = await fetch(url, {
+  const response = await fetch(url.href, {
     headers: { accept: headers.Accept ?? "*/*", ...(range && { range }) },
-    dispatcher: route(url),
     signal: AbortSignal.timeout(60_000),
   });
-  return {
-    status: response.status,
-    headers: Object.fromEntries([...response.headers].filter(([name]) => kept.includes(name))),
-    body: new Uint8Array(await response.arrayBuffer()),
-  };
+  const body = await bytesWithin(response, most);
+  if (!body) return null;
+  const said = kept.flatMap((name) => {
+    const value = response.headers.get(name);
+    return value === null ? [] : [[name, value]];
+  });
+  return { status: response.status, headers: Object.fromEntries(said), body };
 }

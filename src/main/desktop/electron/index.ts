@@ -1,5 +1,6 @@
 import { resolve } from "node:path";
 import type { MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
+import { openAddresses } from "../../link/web.ts";
 import type {
   Bitmap,
   Bounds,
@@ -89,6 +90,15 @@ export class ElectronDesktop implements Desktop {
       session.defaultSession.setPermissionCheckHandler(
         (_, permission, origin) => permitted.has(permission) && own(origin),
       );
+      // The pages' pictures of the web; a redirect comes by here again.
+      const web = { urls: ["http://*/*", "https://*/*"] };
+      session.defaultSession.webRequest.onBeforeRequest(web, ({ url }, decide) => {
+        const open = developed && own(url) ? Promise.resolve() : openAddresses(new URL(url).hostname);
+        open.then(
+          () => decide({}),
+          () => decide({ cancel: true }),
+        );
+      });
     });
   }
 

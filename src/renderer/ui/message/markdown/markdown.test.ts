@@ -211,6 +211,7 @@ test("does not stall on texts that are all marks", () => {
     const text = `${mark.repeat(10_000)}a`;
     for (const live of [true, false]) said(text, live);
   }
+  said(`[a](${"(a".repeat(10_000)} x y`, true);
   expect(performance.now() - began).toBeLessThan(3000);
 });
 

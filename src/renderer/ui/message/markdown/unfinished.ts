@@ -39,7 +39,7 @@ export function completedTable(text: string): string {
 /** Of a link its words are shown; numbers wait, as the signs of notes do, to tell whether their brackets stay. */
 const halfLink = new RegExp(
   String.raw`(^|[^\w\]\\])!?\[(?:\^[^\]]*|((?:[^[\]^]|\[[^[\]]*\])(?:[^[\]]|\[[^[\]]*\])*(?:\[[^[\]]*)?)` +
-    String.raw`(?:\](?:\((?:[^()\s]|\([^()\s]*\)?)*(?:\s+(?:["'][^"']*["']?)?)?)?)?)?$`,
+    String.raw`(?:\](?:\((?:[^()\s]|\([^()\s]*\))*(?:\([^()\s]*)?(?:\s+(?:["'][^"']*["']?)?)?)?)?)?$`,
 );
 
 function closed(text: string): string {
