@@ -1,5 +1,5 @@
 #!/usr/bin/env node
-// xattr -dr <attribute> <path>
+// xattr -dr <attribute> <path>; xattr -w <attribute> <value> <path>
 import { existsSync } from "node:fs";
 import { args, fail, midway } from "./play.mjs";
 

@@ -1,11 +1,13 @@
-import { readFile, stat, writeFile } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { Handlers } from "../../shared/channels.ts";
+import { storableName } from "../../shared/file-name.ts";
 import { record } from "../../shared/read.ts";
 import type { SaveOutcome } from "../../shared/records.ts";
 import type { Desktop, SaveOptions, Window } from "../desktop/desktop.ts";
 import { TooLarge } from "../link/http.ts";
 import type { Link } from "../link/link.ts";
+import { saveForeign } from "./save.ts";
 import { within } from "./within.ts";
 
 export interface FileSetting {
@@ -78,15 +80,14 @@ export function fileRequests({ desktop, link, state, window }: FileSetting): Pic
     options: { otherwise?: string } & Pick<SaveOptions, "filter"> = {},
   ): Promise<SaveOutcome> {
     const { otherwise = "文件", filter } = options;
-    const proposed = name.replace(/[\\/:*?"<>|]+/g, "_");
     const path = await desktop.saveDialog({
-      path: within(desktop.downloads, proposed) ?? join(desktop.downloads, otherwise),
+      path: within(desktop.downloads, storableName(name)) ?? join(desktop.downloads, otherwise),
       ...(filter && { filter }),
       window: window() ?? undefined,
     });
     if (!path) return "canceled";
     try {
-      await writeFile(path, content);
+      await saveForeign(path, content);
     } catch (error) {
       throw new Error(`没能存到这里（${(error as NodeJS.ErrnoException).code}）`);
     }

@@ -1,6 +1,6 @@
-import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Desktop, MenuItem, Spot, Window } from "../desktop/desktop.ts";
+import { saveForeign } from "../files/save.ts";
 import type { Fetch } from "../link/fetch.ts";
 import { mediaAt, proposedName } from "./media.ts";
 
@@ -68,7 +68,7 @@ async function save(desktop: Saving, window: Window, spot: Spot, fetch: Fetch): 
   if (!media?.bytes.length) return;
   const path = join(desktop.downloads, proposedName(spot, media.type));
   const chosen = await desktop.saveDialog({ path, window });
-  if (chosen) await writeFile(chosen, media.bytes);
+  if (chosen) await saveForeign(chosen, media.bytes);
 }
 
 /** Gives the pages of every window from now on a menu for the right button. */

@@ -1,3 +1,4 @@
+import { storableName } from "../../shared/file-name.ts";
 import type { Spot } from "../desktop/desktop.ts";
 import { bytesWithin, type Fetch } from "../link/fetch.ts";
 
@@ -52,7 +53,7 @@ export function proposedName({ media, alt, title }: Pick<Spot, "media" | "alt" |
   const called = alt.trim() || title.trim();
   const video = media === "video";
   const fits = called && called.length <= 120 && !/\s{2}/.test(called);
-  const base = fits ? called.replace(/[\\/:*?"<>|]+/g, "_") : video ? "视频" : "图片";
+  const base = (fits && storableName(called)) || (video ? "视频" : "图片");
   if (/\.[a-z\d]{2,5}$/i.test(base)) return base;
   return `${base}.${extensions[type] ?? (video ? "mp4" : "png")}`;
 }

@@ -1,3 +1,4 @@
+import { plainFileName } from "../../../shared/file-name.ts";
 import { list, number, type Raw, record, text } from "../../../shared/read.ts";
 import type { Card } from "./cards.ts";
 import type { Board, Form, TurnNote } from "./fences.ts";
@@ -201,9 +202,10 @@ export function assetOf(part: Raw): Asset | undefined {
   const type = part.type;
   if (typeof type !== "string" || !fileTypes.has(type)) return undefined;
   const inner = record(part.attachment);
-  const name =
+  const name = plainFileName(
     first(part.title, part.fileName, part.filename, part.alt, inner.label, inner.fileName) ??
-    (type === "image" || type === "input_image" ? "图片" : "文件");
+      (type === "image" || type === "input_image" ? "图片" : "文件"),
+  );
   const kind = [part.mimeType, inner.mimeType].find((value) => typeof value === "string") ?? "";
   const artifactId = first(part.artifactId, inner.artifactId, inner.id);
   const size = [part.sizeBytes, part.size, inner.sizeBytes, inner.size].find(
@@ -222,7 +224,7 @@ export function assetOf(part: Raw): Asset | undefined {
 
 /** The file that a Bot's text names without carrying it. */
 export const namedAsset = (name: string): Asset => ({
-  name,
+  name: plainFileName(name),
   image: pictureName.test(name),
   ...(videoName.test(name) && { video: true }),
 });

@@ -1,3 +1,4 @@
+import { plainFileName } from "../../../shared/file-name.ts";
 import { cut, isRecord, list, type Raw, record, records, worded } from "../../../shared/read.ts";
 import { args, isReactCall, unwrap } from "./calls.ts";
 import { type Card, cardOf, mcpCardOf, vaultCardOf, vaultCardTools } from "./cards.ts";
@@ -156,7 +157,7 @@ function userReading(message: Raw, id: string): Reading {
 const textIn = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
 
 function mediaName({ fileName, kind, contentType }: Raw): string {
-  if (typeof fileName === "string" && fileName !== "") return fileName;
+  if (typeof fileName === "string" && fileName !== "") return plainFileName(fileName);
   return kind === "image" || textIn(contentType)?.startsWith("image/") ? "图片" : "附件";
 }
 

@@ -1,3 +1,4 @@
+import { plainFileName } from "../../../shared/file-name.ts";
 import type { ScreenCapture } from "../../../shared/records.ts";
 import {
   type Attachment,
@@ -22,7 +23,7 @@ export async function prepare(
   uuid: () => string = () => crypto.randomUUID(),
 ): Promise<Attachment> {
   const image = file.type.startsWith("image/");
-  const name = file.name || (image ? "图片.png" : "文件");
+  const name = plainFileName(file.name) || (image ? "图片.png" : "文件");
   const mimeType = file.type || "application/octet-stream";
   const known = { id: uuid(), name, type: image ? "image" : "file", mimeType, origin } as const;
   if (!image && file.size > uploadLimit) throw new Error(`「${name}」超过 100 MB 了，传不上去`);

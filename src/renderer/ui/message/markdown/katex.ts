@@ -17,7 +17,10 @@ function source(text: string, element: HTMLElement): void {
 /** Draws a formula; one that can't be read shows its source, marked as an error. */
 export function drawFormula(text: string, element: HTMLElement, display: boolean): void {
   element.toggleAttribute("data-clipped", moving.test(text));
-  if (text.length > longest || defining.test(text)) return source(text, element);
+  if (text.length > longest || defining.test(text)) {
+    source(text, element);
+    return;
+  }
   try {
     katex.render(text, element, {
       displayMode: display,

@@ -1,0 +1,8 @@
+/** Signs that take no room or turn the reading direction; emoji need the two joiners. */
+const unseen = /(?![\u200c\u200d])[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu;
+
+/** A file's name as it reads: without signs that could pass "x.command" off as a picture. */
+export const plainFileName = (name: string): string => name.replace(unseen, "");
+
+/** The same, as a name that a file can have on any system; it may still be empty or mean a folder. */
+export const storableName = (name: string): string => plainFileName(name).replace(/[\\/:*?"<>|]+/g, "_");
