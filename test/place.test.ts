@@ -145,7 +145,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
     link,
     vault,
     announce: ({ place, running, step, error }) => did.push(error ?? step ?? `${place} ${running}`),
-    detachDevice: () => did.push("detached"),
+    detachDevice: async () => void did.push("detached"),
     openFolder: (path) => did.push(path),
   });
   const ready = (place: Place) =>

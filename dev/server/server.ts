@@ -7,6 +7,7 @@ import type { Clock } from "../../src/shared/clock.ts";
 import type { Door } from "./admission.ts";
 import { createBrowser } from "./browser.ts";
 import { createCloud, portTicketHeader, type Rest, socketAddress, ticketHeader } from "./cloud.ts";
+import { createDevices, type Devices } from "./devices.ts";
 import { type Answer, createGateway, type Methods, maxPayload, subscriptionMethods } from "./gateway.ts";
 import { type KeyRing, openKeys, secret } from "./keys.ts";
 import { createListening } from "./listening.ts";
@@ -39,6 +40,8 @@ export interface GatewayServer {
   /** Where other processes reach the switches. */
   switchboard: string;
   releases: Releases;
+  /** Plays a Bot on the person's computer. */
+  devices: Pick<Devices, "call" | "hold">;
   stop(): Promise<void>;
 }
 
@@ -73,20 +76,25 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
   const gatewayAddress = () => socketAddress(listening.addresses()[0]);
 
   const browser = createBrowser();
+  const devices = createDevices({
+    clients: () => gateway.clients(),
+    publish: (event) => gateway.publish(event),
+  });
   const world = createWorld({
     clock,
     random: Math.random,
     emit: (event) => gateway.publish(event),
     scene,
-    answer,
+    answer: answer ?? devices.script,
   });
 
-  /** What only a wire has; the world answers everything else. Calls to devices and approvals belong here too. */
+  /** What only a wire has; the world answers everything else. */
   const methods: Methods = {
     ...subscriptionMethods,
     ...uploadMethods(inbound),
     ...pairingMethods({ door, changed, gatewayAddress }),
     ...browser.methods,
+    ...devices.methods,
   };
   const own = new Map(Object.entries(methods) as [string, Answer][]);
 
@@ -184,6 +192,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     switches,
     switchboard: `${url}/switchboard/${switchToken}`,
     releases,
+    devices,
     async stop() {
       gateway.cut();
       await Promise.all([listening.close(), browser.stop()]);

@@ -1,10 +1,12 @@
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { createDevice } from "./bridge/device.ts";
 import { captureRegion } from "./capture/region.ts";
 import { systemClock } from "./clock.ts";
 import { createConvert } from "./convert/convert.ts";
 import { startDesktop } from "./desktop/start.ts";
 import { createDictation } from "./dictate/dictate.ts";
+import { createExecutors } from "./exec/executors.ts";
 import { faviconScheme, serveFavicons } from "./favicon/favicon.ts";
 import { fileRequests } from "./files/files.ts";
 import { dataFolder } from "./folders.ts";
@@ -68,8 +70,12 @@ const connection = openConnection(desktop, {
   state(state) {
     broadcast(desktop, "stateChanged", state);
     practice.hear(state);
+    device.hearState(state);
   },
-  event: (event) => broadcast(desktop, "event", event),
+  event(event) {
+    broadcast(desktop, "event", event);
+    device.hearEvent(event);
+  },
 });
 const { link, signIn, vault } = connection;
 
@@ -79,7 +85,7 @@ const places = new Places({
   link,
   vault,
   announce: (status) => broadcast(desktop, "placeChanged", status),
-  detachDevice() {},
+  detachDevice: () => device.detach(),
   openFolder: (path) => desktop.openFolder(path),
 });
 const fetch = createFetch(connection.dial);
@@ -96,7 +102,7 @@ const updates = createUpdates({
 });
 updates.onUpdate((state) => broadcast(desktop, "updateChanged", state));
 
-const { readLocal, writeLocal } = openLocal(data);
+const settings = openLocal(data);
 const secrets = openSecrets(data, desktop);
 
 const programs = macPrograms(desktop);
@@ -111,6 +117,26 @@ const dictation = createDictation({
 desktop.on("opened", (window) => window.on("closed", () => dictation.stopDictation()));
 
 const main = new MainWindow(desktop, systemClock);
+const executors = createExecutors({
+  data,
+  clock: systemClock,
+  platform,
+  programs,
+  meetings,
+  ...(!desktop.packaged && { vaults: process.env.HALVEX_OBSIDIAN_CONFIG }),
+});
+const device = createDevice({
+  desktop,
+  main,
+  connection,
+  local: host,
+  settings,
+  secrets,
+  executors,
+  clock: systemClock,
+  version,
+  platform,
+});
 const links = new DeepLinks(desktop, main, {
   accept: (text) => signIn.accept(text),
   hostOf: connection.hostOf,
@@ -145,8 +171,9 @@ handle(desktop, {
   }),
   watch: (on) => (on ? watch.start() : watch.stop()),
   appIcon: appIcons(),
-  local: readLocal,
-  setLocal: writeLocal,
+  ...device.handlers,
+  local: settings.readLocal,
+  setLocal: settings.writeLocal,
   vaultList: secrets.vaultList,
   vaultPut: secrets.vaultPut,
   vaultDelete: secrets.vaultDelete,
@@ -190,6 +217,7 @@ async function start(): Promise<void> {
 function stop(): void {
   meetings.stopMeetingNow();
   dictation.endDictation();
+  executors.screen.stopScreen();
   updates.finishOnQuit();
   desktop.shortcuts.unregisterAll();
 }

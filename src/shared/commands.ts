@@ -202,9 +202,11 @@ const table = {
     category: "vault",
     write: true,
     title: ({ action, site }) =>
-      action === "save"
-        ? `把 ${host(string(site))} 的登录存进保险库`
-        : `把保险库里的信息填进 ${host(string(site)) || "网页"}`,
+      action === "list"
+        ? `看保险库里有没有 ${host(string(site)) || "网页"} 的信息`
+        : action === "save"
+          ? `把 ${host(string(site))} 的登录存进保险库`
+          : `把保险库里的信息填进 ${host(string(site)) || "网页"}`,
     detail: purpose,
   },
 } as const satisfies Record<string, CommandMeta>;

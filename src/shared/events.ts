@@ -62,8 +62,8 @@ export interface GatewayEvents {
   "halvex.sleep": undefined;
   /** The application's own: a card of this Mac was answered elsewhere. */
   "host.approval.settled": { id: string };
-  /** The application's own: forget what can be read again. */
-  "host.compact": undefined;
+  /** The application's own: the main window became a small panel while this Bot holds the screen, or was put back. */
+  "host.compact": { on: boolean; agentId: string };
 }
 
 export type EventName = keyof GatewayEvents;

@@ -13,7 +13,7 @@ export interface PlacesSetting {
   /** Tells the windows. */
   announce(status: PlaceStatus): void;
   /** Takes this computer out of the Bots' hands before they move. */
-  detachDevice(): void;
+  detachDevice(): Promise<void>;
   /** Opens a folder in the file manager. */
   openFolder(path: string): void;
 }
@@ -145,8 +145,8 @@ export class Places {
         if (answer?.place !== undefined && answer.place !== "cloud")
           throw new Error("云电脑没开成，Bot 还在这台 Mac 上");
       }
+      await detachDevice();
       this.#still(account);
-      detachDevice();
       await link.usePlace(place);
       return this.#tell(await host.status(place));
     } catch (error) {

@@ -11,8 +11,8 @@ export interface WorldOptions {
   emit(event: GatewayEvent): void;
   /** Which seeds stand at the start. */
   scene?: string;
-  /** How a Bot answers a message, in place of its own ways. */
-  answer?(message: string): Script;
+  /** How a Bot answers a message, in place of its own ways; nothing leaves it to them. */
+  answer?(message: string): Script | undefined;
   /** How many milliseconds an answer takes; none unless told otherwise. */
   latency?: number;
   /** Shows an approval card on this Mac and tells whether the person agreed; nobody is asked without it. */

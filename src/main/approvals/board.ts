@@ -1,0 +1,76 @@
+import { channels } from "../../shared/channels.ts";
+import type { Clock } from "../../shared/clock.ts";
+import type { Approval, NodeStatus, TrailEntry } from "../../shared/records.ts";
+import type { Desktop, Window } from "../desktop/desktop.ts";
+import { broadcast } from "../handle.ts";
+import type { MainWindow } from "../windows/main.ts";
+
+/** How long a page that has just loaded may take until it listens. */
+const settling = 300;
+const mostEntries = 300;
+
+/** What the Bots want, did and can reach on this computer, for every window: also for one that opens later. */
+export class Board {
+  readonly #desktop: Pick<Desktop, "windows" | "notify" | "on">;
+  readonly #main: Pick<MainWindow, "window" | "focus">;
+  readonly #clock: Clock;
+  readonly #cards = new Map<string, Approval>();
+  readonly #announced = new Set<string>();
+  #trail: TrailEntry[] = [];
+  #node: NodeStatus = "off";
+
+  constructor(
+    desktop: Pick<Desktop, "windows" | "notify" | "on">,
+    main: Pick<MainWindow, "window" | "focus">,
+    clock: Clock,
+  ) {
+    this.#desktop = desktop;
+    this.#main = main;
+    this.#clock = clock;
+    desktop.on("opened", (window) =>
+      window.on("loaded", () => clock.after(settling, () => this.#tell(window))),
+    );
+  }
+
+  show(card: Approval): void {
+    this.#cards.set(card.id, card);
+    broadcast(this.#desktop, "approval", card);
+  }
+
+  /** Shows what the gateway wants to know, and tells of it once. */
+  announce(card: Approval): void {
+    this.show(card);
+    if (this.#announced.has(card.id)) return;
+    this.#announced.add(card.id);
+    if (card.plugin) this.notify("Bot 要你批准一步操作", card.title);
+    else this.notify("Bot 想在这台 Mac 上运行命令", card.code ?? "");
+  }
+
+  /** Somebody answered it, or nobody can any more. */
+  drop(id: string): void {
+    this.#cards.delete(id);
+  }
+
+  add(entry: TrailEntry): void {
+    this.#trail = [...this.#trail, entry].slice(-mostEntries);
+    broadcast(this.#desktop, "trail", entry);
+  }
+
+  setNode(status: NodeStatus): void {
+    this.#node = status;
+    broadcast(this.#desktop, "node", status);
+  }
+
+  /** Tells whoever is not looking at the main window. */
+  notify(title: string, body: string): void {
+    if (!this.#main.window?.focused) this.#desktop.notify({ title, body }, () => this.#main.focus());
+  }
+
+  #tell(window: Window): void {
+    if (!this.#desktop.windows.includes(window)) return;
+    window.push(channels.node, this.#node);
+    for (const entry of this.#trail) window.push(channels.trail, entry);
+    for (const card of this.#cards.values())
+      if (card.expiresAt > this.#clock.now()) window.push(channels.approval, card);
+  }
+}

@@ -1,0 +1,251 @@
+import { randomUUID } from "node:crypto";
+import {
+  type Executors,
+  Failure,
+  type InvokeRequest,
+  type InvokeResult,
+  type Plan,
+} from "../../shared/calls.ts";
+import type { Clock } from "../../shared/clock.ts";
+import { metaOf } from "../../shared/commands.ts";
+import { type Raw, string } from "../../shared/read.ts";
+import type { Approval, Decision, Permission, TrailEntry } from "../../shared/records.ts";
+import type { LocalStore } from "../local/local.ts";
+import { type CardHooks, Cards, type Timed } from "./cards.ts";
+import { appEntry, createGate } from "./gate.ts";
+import { Grants } from "./grants.ts";
+import { type Call, isQuiet, planOf, type Review } from "./plan.ts";
+import { type ScreenHooks, ScreenRunner } from "./screen.ts";
+import { useVault, type VaultTools, vaultParams, vaultQuestion } from "./vault.ts";
+import {
+  channelTitles,
+  gated,
+  modeOf,
+  permissionsLink,
+  permissionsOf,
+  stillText,
+  systemPause,
+  toolOf,
+  toolsLink,
+  unattended,
+  unattendedText,
+} from "./words.ts";
+
+export interface BridgeHooks extends CardHooks, ScreenHooks {
+  trail(entry: TrailEntry): void;
+  review: Review;
+}
+
+export interface BridgeTools extends VaultTools {
+  settings: LocalStore;
+  executors: Executors;
+  hooks: BridgeHooks;
+  clock: Clock;
+  /** A new random UUID. */
+  newId?(): string;
+}
+
+type Ask = Extract<Plan, { kind: "ask" }>;
+
+/** Every call of a Bot comes in here, and runs only as far as the person lets it. */
+export class Bridge {
+  readonly grants: Grants;
+  readonly #tools: BridgeTools;
+  readonly #newId: () => string;
+  readonly #cards: Cards;
+  readonly #gate: ReturnType<typeof createGate>;
+  readonly #screen: ScreenRunner;
+
+  constructor(tools: BridgeTools) {
+    const { hooks, clock, executors, newId = randomUUID } = tools;
+    this.#tools = tools;
+    this.#newId = newId;
+    this.grants = new Grants(clock.now);
+    this.#cards = new Cards(hooks, clock, newId);
+    this.#screen = new ScreenRunner(executors.screen, hooks, clock, newId);
+    this.#gate = createGate({
+      helper: executors.screen,
+      grants: this.grants,
+      missing: (command) => this.missing(command),
+      ask: (call, about) => this.#cards.ask(call, about),
+      trail: (request, entry) => this.#trail(request, entry),
+    });
+  }
+
+  /** The cards that wait for an answer, the oldest first. */
+  get pendingIds(): string[] {
+    return this.#cards.pendingIds;
+  }
+
+  /** Hands on a person's answer; fails when nothing waits for it any more. */
+  decide(id: string, decision: Decision): void {
+    this.#cards.decide(id, decision);
+  }
+
+  /** What macOS does not let the screen helper do, of what the command needs. */
+  async missing(command: string): Promise<Permission[]> {
+    const needed = permissionsOf(command);
+    const { screen } = this.#tools.executors;
+    if (needed.length === 0 || !screen.screenAvailable()) return [];
+    const access = await screen.screenAccess();
+    return access ? needed.filter((permission) => !access[permission]) : [];
+  }
+
+  /** Never fails: whatever goes wrong is the answer. */
+  async invoke(request: InvokeRequest): Promise<InvokeResult> {
+    try {
+      return { ok: true, payload: await this.#answer(request) };
+    } catch (error) {
+      const { code } = error as { code?: unknown };
+      const message = error instanceof Error && error.message ? error.message : String(error);
+      return { ok: false, code: string(code) || "UNAVAILABLE", message };
+    }
+  }
+
+  async #answer(given: InvokeRequest): Promise<unknown> {
+    const { settings, executors, hooks, clock } = this.#tools;
+    const { command } = given;
+    const info = metaOf(command);
+    if (!info) throw new Failure("UNKNOWN_TOOL", `这台电脑上的 Halvex Bot 还不支持 ${command}`);
+    const local = settings.readLocal();
+    const channel = channelTitles[info.category];
+    if (local.channels[info.category] === false)
+      throw new Failure(
+        "CHANNEL_OFF",
+        `用户在这台电脑的 Halvex Bot 里关掉了「${channel}」，所以没有执行。关着的时候不要重试，也不要让用户去开系统权限。这件事要用到它的话，告诉用户可以在 [设置 › 权限](${permissionsLink}) 里打开「${channel}」，或者把要做的事写给他、让他自己动手`,
+      );
+    const request = { ...given, params: this.#plain(command, given.params) };
+    const title = info.title(request.params);
+    const mode = modeOf(local, command);
+    if (mode === "never")
+      throw new Failure(
+        "TOOL_OFF",
+        `用户在这台电脑的 Halvex Bot 里把「${title}」设成了禁止，所以没有执行。不要重试；这件事要用到它的话，告诉用户可以在 [设置 › 权限](${toolsLink}) 里改，或者把要做的事写给他、让他自己动手`,
+      );
+
+    const call: Call & Timed = { request, info, title, local, endsAt: clock.now() + request.timeoutMs };
+    if (gated.has(command)) {
+      const { apps, result } = await this.#gate.gate(call, local);
+      if (command === "screen.access") return result;
+      if (mode !== "ask" && mode !== "review") {
+        const payload = (await this.#run(request)) as Raw;
+        if (command === "screen.observe" || command === "screen.find")
+          this.#gate.remember(payload.snapshotId, apps);
+        return payload;
+      }
+    }
+
+    const lacking = await this.missing(command);
+    if (lacking.length > 0 && unattended(request.sessionKey))
+      throw new Failure("PERMISSION_MISSING", unattendedText(lacking));
+    const plan: Plan = isQuiet(call)
+      ? { kind: "auto", quiet: true }
+      : await planOf(call, executors.shell, hooks.review);
+    if (plan.kind === "deny") throw new Failure(plan.code, plan.message);
+    if (plan.kind === "ask") return this.#run(request, await this.#askFirst(call, plan, lacking));
+    if (lacking.length > 0) {
+      const ask: Ask = { kind: "ask", mustAsk: false, pause: systemPause(lacking) };
+      return this.#run(request, await this.#askFirst(call, ask, lacking, true));
+    }
+    this.#inTime(call);
+    if (!plan.quiet) this.#note(call, plan.lease ? "lease" : "auto");
+    return this.#run(request);
+  }
+
+  /** The parameters as everything after sees them: what is asked about is what will run. */
+  #plain(command: string, { step: _, ...params }: Raw): Raw {
+    if (command === "vault.use") return vaultParams(params);
+    if (command === "shell.run")
+      return { ...params, cwd: this.#tools.executors.shell.shellFolder(string(params.cwd)) };
+    if (!command.startsWith("screen.") || string(params.app) || !string(params.bundleId)) return params;
+    const { bundleId, ...rest } = params;
+    return { ...rest, app: bundleId };
+  }
+
+  /** Settles with the person's consent, or ends the call. */
+  async #askFirst(
+    call: Call & Timed,
+    plan: Ask,
+    lacking: Permission[],
+    systemOnly = false,
+  ): Promise<Decision> {
+    const { settings } = this.#tools;
+    const { request } = call;
+    const decision = await this.#cards.ask(call, await this.#question(call, plan, lacking, systemOnly));
+    if (decision.decision === "deny") {
+      this.#note(call, "denied");
+      throw new Failure("DENIED", "用户这次没有同意，不要马上再试，可以问问用户想怎么做");
+    }
+    if (decision.decision === "never") {
+      settings.writeLocal({ tools: { [toolOf(request.command)]: "never" } });
+      this.#note(call, "never");
+      throw new Failure("NEVER", "用户设置了以后都不允许，除非用户自己去设置里改回来，不要再试");
+    }
+    const still = lacking.length > 0 ? await this.missing(request.command) : [];
+    if (still.length > 0) {
+      this.#note(call, "failed");
+      throw new Failure("PERMISSION_MISSING", stillText(still));
+    }
+    this.#inTime(call);
+    this.#note(call, decision.decision === "turn" ? "turn" : "allowed");
+    return decision;
+  }
+
+  /** The Bot was told by now that nothing came of a call whose time is over. */
+  #inTime({ endsAt }: Timed): void {
+    if (this.#tools.clock.now() >= endsAt)
+      throw new Failure("TIMEOUT", "等得太久，这次调用已经过时了，没有执行");
+  }
+
+  async #question(
+    { request, info, title }: Call,
+    { mustAsk, pause, reason, code, settings }: Ask,
+    lacking: Permission[],
+    systemOnly: boolean,
+  ): Promise<Omit<Approval, "id" | "expiresAt">> {
+    const { command, params, sessionKey } = request;
+    const { executors } = this.#tools;
+    const app = info.category === "screen" ? string(params.app) : "";
+    const named = app.includes(".") ? (await appEntry(executors.screen, app)).name : "";
+    const detail = command === "shell.run" ? `在 ${string(params.cwd)}` : info.detail?.(params);
+    return {
+      ...(sessionKey !== undefined && { sessionKey }),
+      command,
+      category: info.category,
+      title: named ? info.title({ ...params, app: named }) : title,
+      ...(detail && { detail }),
+      ...(code && { code }),
+      ...(reason && { reason }),
+      ...(pause && { pause }),
+      ...(settings && { settings }),
+      mustAsk,
+      ...(command === "vault.use" && vaultQuestion(this.#tools, params)),
+      ...(app && { app }),
+      ...(lacking.length > 0 && { system: lacking }),
+      ...(systemOnly && { systemOnly }),
+    };
+  }
+
+  #note({ request, info, title }: Call, outcome: TrailEntry["outcome"]): void {
+    if (info.write)
+      this.#trail(request, { command: request.command, category: info.category, outcome, title });
+  }
+
+  #trail(
+    { id, sessionKey }: InvokeRequest,
+    entry: Pick<TrailEntry, "command" | "category" | "outcome" | "title">,
+  ): void {
+    const { hooks, clock } = this.#tools;
+    const known = { id: id || this.#newId(), ...(sessionKey !== undefined && { sessionKey }) };
+    hooks.trail({ ...known, ...entry, at: clock.now() });
+  }
+
+  async #run({ command, params, sessionKey = "" }: InvokeRequest, decision: Partial<Decision> = {}) {
+    const { commands } = this.#tools.executors;
+    if (command === "vault.use") return useVault(this.#tools, params, decision);
+    if (command.startsWith("screen.")) return this.#screen.run(command, params, sessionKey);
+    const run = Object.hasOwn(commands, command) ? commands[command] : undefined;
+    if (!run) throw new Failure("UNKNOWN_TOOL", command);
+    return run(params, sessionKey);
+  }
+}

@@ -1,0 +1,93 @@
+import { Failure, type InvokeRequest } from "../../shared/calls.ts";
+import type { Clock } from "../../shared/clock.ts";
+import type { Approval, Decision } from "../../shared/records.ts";
+
+export interface CardHooks {
+  /** A card waits for the person. */
+  approval(card: Approval): void;
+  /** It was answered, or nobody did in time. */
+  settled(id: string, decision?: Decision): void;
+  notify(title: string, body: string): void;
+}
+
+/** A call as it arrived: its time runs whoever is asked meanwhile. */
+export interface Timed {
+  request: InvokeRequest;
+  /** The gateway no longer waits for the answer then. */
+  endsAt: number;
+}
+
+const budget = { margin: 5_000, least: 15_000, most: 170_000 };
+
+export const expired = "这个请求已经过期了";
+
+interface Waiting {
+  endsAt: number;
+  answer(decision: Decision): void;
+  lapse(): void;
+}
+
+/** The questions of this computer that wait for an answer. */
+export class Cards {
+  readonly #waiting = new Map<string, Waiting>();
+  readonly #hooks: CardHooks;
+  readonly #clock: Clock;
+  readonly #newId: () => string;
+
+  constructor(hooks: CardHooks, clock: Clock, newId: () => string) {
+    this.#hooks = hooks;
+    this.#clock = clock;
+    this.#newId = newId;
+  }
+
+  get pendingIds(): string[] {
+    return [...this.#waiting.keys()];
+  }
+
+  /** Shows a card and waits for the person. */
+  async ask({ request, endsAt }: Timed, about: Omit<Approval, "id" | "expiresAt">): Promise<Decision> {
+    const id = this.#newId();
+    const now = this.#clock.now();
+    const lasts = Math.min(Math.max(endsAt - now - budget.margin, budget.least), budget.most);
+    const decided = new Promise<Decision>((answer, fail) => {
+      const cancel = this.#clock.after(lasts, () => this.#lapse(id));
+      this.#waiting.set(id, {
+        endsAt: Math.min(endsAt, now + lasts),
+        answer(decision) {
+          cancel();
+          answer(decision);
+        },
+        lapse() {
+          cancel();
+          const code = request.command === "vault.use" ? "handle_expired" : "TIMEOUT";
+          fail(new Failure(code, "用户没有及时回应，可能不在电脑前"));
+        },
+      });
+    });
+    this.#hooks.approval({ id, ...about, expiresAt: now + lasts });
+    this.#hooks.notify("Halvex Bot 想动你的电脑", `${about.title}，等你点一下`);
+    return decided;
+  }
+
+  decide(id: string, decision: Decision): void {
+    const card = this.#waiting.get(id);
+    const agreed = decision.decision !== "deny" && decision.decision !== "never";
+    // A timer may be late, as after the computer slept: what was allowed too late must not run.
+    if (card && agreed && this.#clock.now() >= card.endsAt) this.#lapse(id);
+    else if (card) {
+      this.#waiting.delete(id);
+      card.answer(decision);
+      this.#hooks.settled(id, decision);
+      return;
+    }
+    throw new Error(expired);
+  }
+
+  #lapse(id: string): void {
+    const card = this.#waiting.get(id);
+    if (!card) return;
+    this.#waiting.delete(id);
+    card.lapse();
+    this.#hooks.settled(id);
+  }
+}

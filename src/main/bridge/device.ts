@@ -1,0 +1,175 @@
+import type { Executors } from "../../shared/calls.ts";
+import type { Handlers } from "../../shared/channels.ts";
+import type { Clock } from "../../shared/clock.ts";
+import { isRecord, list, record, records, string } from "../../shared/read.ts";
+import type { GatewayEvent, LinkState } from "../../shared/records.ts";
+import { Board } from "../approvals/board.ts";
+import { Mirrors } from "../approvals/mirror.ts";
+import { decideAtGateway, execApproval, pluginApproval } from "../approvals/questions.ts";
+import type { Desktop } from "../desktop/desktop.ts";
+import { broadcast } from "../handle.ts";
+import type { Connection } from "../link/connection.ts";
+import { deviceName, introduction, machine } from "../link/device.ts";
+import type { LocalGateway } from "../link/local.ts";
+import type { LocalStore } from "../local/local.ts";
+import { NodeLink } from "../node/node.ts";
+import type { Secrets } from "../secrets/secrets.ts";
+import type { MainWindow } from "../windows/main.ts";
+import { WindowModes } from "../windows/modes.ts";
+import { Bridge } from "./bridge.ts";
+
+export interface DeviceSetting {
+  desktop: Desktop;
+  main: MainWindow;
+  connection: Pick<Connection, "link" | "vault" | "gateway">;
+  local: LocalGateway;
+  settings: LocalStore;
+  secrets: Secrets;
+  executors: Executors;
+  clock: Clock;
+  version: string;
+  /** Only a Mac lets the Bots at anything. */
+  platform: string;
+}
+
+export interface Device {
+  readonly handlers: Pick<
+    Handlers,
+    "decide" | "screenAccess" | "screenGrant" | "screenApps" | "screenGrants" | "screenRevoke"
+  >;
+  /** What the link says of itself, and what the gateway tells. */
+  hearState(state: LinkState): void;
+  hearEvent(event: GatewayEvent): void;
+  /** Takes this computer out of the Bots' hands. */
+  detach(): Promise<void>;
+}
+
+/** This computer as the Bots may use it, and every question to the person about that. */
+export function createDevice(setting: DeviceSetting): Device {
+  const { desktop, main, connection, local, settings, secrets, executors, clock, version, platform } =
+    setting;
+  const { link, vault, gateway } = connection;
+  const { screen } = executors;
+  const mac = platform === "darwin";
+  const call = (method: string, params: Record<string, unknown> = {}) => link.call(method, params);
+  const tell = (event: GatewayEvent) => broadcast(desktop, "event", event);
+
+  const board = new Board(desktop, main, clock);
+  const modes = new WindowModes(desktop, main, mac, (on, agentId) =>
+    tell({ event: "host.compact", payload: { on, agentId } }),
+  );
+  const mirrors = new Mirrors({
+    call,
+    callAside: (method, params) => link.callAside(method, params),
+    deviceName,
+    now: clock.now,
+    waits: (id) => bridge.pendingIds.includes(id),
+    decide: (id, decision) => bridge.decide(id, decision),
+  });
+
+  const bridge: Bridge = new Bridge({
+    settings,
+    secrets,
+    desktop,
+    executors,
+    clock,
+    call,
+    hooks: {
+      approval(card) {
+        board.show(card);
+        modes.attend();
+        void mirrors.mirror(card);
+      },
+      settled(id, decision) {
+        board.drop(id);
+        tell({ event: "host.approval.settled", payload: { id } });
+        mirrors.settle(id, decision);
+        if (bridge.pendingIds.length === 0) modes.rest();
+      },
+      using: (on, agentId) => void modes.compact(on, agentId),
+      async name(agentId) {
+        const { agents } = record(await call("agents.list"));
+        const bot = records(agents).find(({ id }) => id === agentId);
+        return string(record(bot?.identity).name) || string(bot?.name) || agentId;
+      },
+      trail: (entry) => board.add(entry),
+      review: (body) => link.request("/session/review", { method: "POST", body }),
+      notify: (title, body) => board.notify(title, body),
+    },
+  });
+
+  const node = new NodeLink({
+    link,
+    vault,
+    gateway,
+    local,
+    mac,
+    introduction: async () => ({
+      ...introduction(version, { ...machine, platform }),
+      clientDisplayName: await deviceName(),
+    }),
+    invoke: (request) => bridge.invoke(request),
+    state(status) {
+      if (process.env.HALVEX_DEBUG) console.log("[node]", status);
+      board.setNode(status);
+    },
+  });
+
+  /** The gateway may have asked while nobody was there. */
+  async function catchUp(): Promise<void> {
+    const waiting = async (method: string) => {
+      const answer = await call(method).catch(() => null);
+      return list(isRecord(answer) ? answer.approvals : answer);
+    };
+    for (const [method, read] of [
+      ["exec.approval.list", execApproval],
+      ["plugin.approval.list", pluginApproval],
+    ] as const)
+      for (const question of await waiting(method)) {
+        const card = read(question as never, clock.now());
+        if (card && card.expiresAt > clock.now()) board.announce(card);
+      }
+  }
+
+  return {
+    handlers: {
+      async decide(id, decision) {
+        if (await decideAtGateway(call, id, decision)) board.drop(id);
+        else bridge.decide(id, decision);
+      },
+      screenAccess: () => screen.screenAccess(),
+      async screenGrant(pane) {
+        const wanted = pane === "screenRecording" ? pane : "accessibility";
+        await screen.screenCall("screen.settings", { pane: wanted }, 15_000).catch(() => {});
+      },
+      async screenApps() {
+        const answer = screen.screenAvailable()
+          ? await screen.screenCall("screen.apps", {}, 8000).catch(() => null)
+          : null;
+        return records(record(answer).apps)
+          .filter(({ bundleId, name, offLimits }) => string(bundleId) && string(name) && !offLimits)
+          .map(({ bundleId, name }) => ({ id: string(bundleId), name: string(name) }));
+      },
+      screenGrants: () => bridge.grants.listGrants(),
+      screenRevoke: (agentId, app) => bridge.grants.revokeGrant(String(agentId), String(app)),
+    },
+    hearState({ phase }) {
+      if (phase === "ready") {
+        void node.attach();
+        void catchUp();
+      } else if (phase !== "connecting" && phase !== "approval") void node.detach();
+    },
+    hearEvent({ event, payload }) {
+      const asks = { "exec.approval.requested": execApproval, "plugin.approval.requested": pluginApproval };
+      if (event === "exec.approval.requested" || event === "plugin.approval.requested") {
+        const card = asks[event](payload as never, clock.now());
+        if (card) board.announce(card);
+      }
+      if (event === "exec.approval.resolved") board.drop(`exec:${string(record(payload).id)}`);
+      if (event !== "plugin.approval.resolved") return;
+      board.drop(`plugin:${string(record(payload).id)}`);
+      mirrors.resolved(payload);
+    },
+    detach: () => node.detach(),
+  };
+}

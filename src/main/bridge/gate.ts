@@ -1,0 +1,158 @@
+import { Failure, type InvokeRequest, type ScreenHelper } from "../../shared/calls.ts";
+import { list, type Raw, records, string } from "../../shared/read.ts";
+import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "../../shared/records.ts";
+import type { Timed } from "./cards.ts";
+import { type App, type Grants, grantMinutes } from "./grants.ts";
+import { targetsOf } from "./targets.ts";
+import { appList, botOf, stillText, unattended, unattendedText } from "./words.ts";
+
+export interface GateTools {
+  helper: ScreenHelper;
+  grants: Grants;
+  missing(command: string): Promise<Permission[]>;
+  ask(call: Timed, about: Omit<Approval, "id" | "expiresAt">): Promise<Decision>;
+  trail(request: InvokeRequest, entry: Pick<TrailEntry, "command" | "category" | "outcome" | "title">): void;
+}
+
+interface Access {
+  granted: string[];
+  denied: string[];
+  validMinutes: number;
+  next?: string;
+}
+
+const allowedNext =
+  "These apps can now be read and operated without further prompts; screen.control and full-screen screenshots still ask each time.";
+const deniedNext =
+  "The user did not allow these apps. Don't use them; ask the user what they'd like instead.";
+
+/** Whatever lies in front when the call runs: allowed for this one call, never for the next. */
+const frontmost: App = { id: "", name: "最前面的 App" };
+
+const mostSnapshots = 200;
+
+const names = (apps: readonly App[]) => apps.map(({ name }) => name);
+
+const distinct = (apps: readonly App[]): App[] => {
+  const ids = apps.map(({ id }) => id.toLowerCase());
+  return apps.filter((_, at) => ids.indexOf(ids[at]!) === at);
+};
+
+/** The person lets every Bot use this application, always. */
+function alwaysOpen({ readApps }: LocalSettings, { id }: App): boolean {
+  const wanted = id.trim().toLowerCase();
+  const fits = (app: App) =>
+    [app.id.toLowerCase(), app.name.toLowerCase()].includes(wanted) ||
+    app.id.toLowerCase().endsWith(`.${wanted}`);
+  return wanted !== "" && readApps.some(fits);
+}
+
+/** The application that a name or an identifier stands for, as the screen helper knows it. */
+export async function appEntry(helper: ScreenHelper, app: string): Promise<App> {
+  const wanted = app.trim().toLowerCase();
+  const answer = await helper.screenCall("screen.apps", {}, 8000).catch((): Raw => ({}));
+  const apps = records(answer.apps).map(({ bundleId, name }) => ({
+    id: string(bundleId),
+    name: string(name),
+  }));
+  const match =
+    apps.find(({ id }) => id.toLowerCase() === wanted) ??
+    apps.find(({ name }) => name.toLowerCase() === wanted) ??
+    apps.find(({ id }) => id.toLowerCase().endsWith(`.${wanted}`));
+  return { id: match?.id || app, name: match?.name || app };
+}
+
+/** Lets a Bot at an application only after the person allowed it. */
+export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
+  /** The application of each snapshot that was handed out. */
+  const snapshots = new Map<string, string>();
+
+  /** What the call would read or operate, and whether that may be whatever lies in front. */
+  function wantedBy({ command, params }: InvokeRequest): { apps: string[]; front: boolean } {
+    if (command === "screen.access") {
+      const apps = list(params.apps)
+        .map((app) => string(app).trim())
+        .filter(Boolean);
+      if (apps.length === 0) throw new Failure("INVALID", 'apps 里要列出这次要用的 App，比如 ["钉钉"]');
+      return { apps, front: false };
+    }
+    const { apps, snapshots: shown, loose } = targetsOf(params);
+    const known = shown.map((id) => snapshots.get(id)).filter((app) => app !== undefined);
+    if (known.length === shown.length) return { apps: [...apps, ...known], front: loose };
+    if (apps.length + known.length > 0)
+      throw new Failure("STALE_SNAPSHOT", "snapshotId 太旧了，看不出是哪个 App 的，所以没有执行");
+    return { apps: [], front: true };
+  }
+
+  /** Passes with the applications that the call may use, or fails. */
+  async function gate(call: Timed, local: LocalSettings): Promise<{ apps: App[]; result: Access }> {
+    const { request } = call;
+    const { command, params, sessionKey } = request;
+    const bot = botOf(sessionKey);
+    const access = command === "screen.access";
+    const wanted = wantedBy(request);
+    const apps = distinct(await Promise.all(wanted.apps.map((app) => appEntry(helper, app))));
+    const closed = apps.filter((app) => !grants.renew(bot, app) && !alwaysOpen(local, app));
+    if (wanted.front) closed.push(frontmost);
+    const lacking = await missing(command);
+    const passed = {
+      apps: wanted.front ? [] : apps,
+      result: { granted: names(apps), denied: [], validMinutes: grantMinutes, next: allowedNext },
+    };
+    if (closed.length === 0 && lacking.length === 0) return passed;
+
+    if (unattended(sessionKey)) {
+      if (lacking.length > 0) throw new Failure("PERMISSION_MISSING", unattendedText(lacking));
+      throw new Failure(
+        "NOT_ALLOWED",
+        `${appList(closed)}还没被允许使用。现在是例行在自动运行，没人能点授权，所以没有执行，重试也一样；在结果里告诉用户：在 Halvex Bot 里让你先做一次，按弹出的卡片允许，之后 30 分钟内例行就能用`,
+      );
+    }
+
+    const shown = closed.length > 0 ? closed : apps;
+    const title = `使用${appList(shown)}`;
+    const note = (outcome: TrailEntry["outcome"]) =>
+      trail(request, { command: "screen.access", category: "screen", outcome, title });
+    const { decision } = await ask(call, {
+      ...(sessionKey !== undefined && { sessionKey }),
+      command,
+      category: "screen",
+      title,
+      mustAsk: false,
+      ...(string(params.app) && { app: string(params.app) }),
+      ...(lacking.length > 0 && { system: lacking }),
+      access: {
+        apps: shown,
+        ...(string(params.reason) && { reason: string(params.reason) }),
+        history: command === "screen.history",
+      },
+    });
+    if (decision === "deny" || decision === "never") {
+      note("denied");
+      if (!access)
+        throw new Failure("DENIED", `用户没有允许使用${appList(shown)}，不要再试，问问用户想怎么做`);
+      const result = { granted: [], denied: names(shown), validMinutes: grantMinutes, next: deniedNext };
+      return { apps: [], result };
+    }
+    const still = lacking.length > 0 ? await missing(command) : [];
+    if (still.length > 0) {
+      note("failed");
+      throw new Failure("PERMISSION_MISSING", stillText(still));
+    }
+    grants.give(bot, apps);
+    note("allowed");
+    return passed;
+  }
+
+  return {
+    gate,
+    /** A snapshot of one application leads back to it; what lay in front by chance stays unknown. */
+    remember(snapshotId: unknown, apps: readonly App[]): void {
+      const [app] = apps;
+      if (!string(snapshotId) || !app || apps.length > 1) return;
+      snapshots.delete(string(snapshotId));
+      snapshots.set(string(snapshotId), app.id);
+      if (snapshots.size > mostSnapshots) snapshots.delete(snapshots.keys().next().value ?? "");
+    },
+  };
+}

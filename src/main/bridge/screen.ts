@@ -1,0 +1,151 @@
+import { Failure, ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
+import type { Clock } from "../../shared/clock.ts";
+import { numeric, type Raw } from "../../shared/read.ts";
+import { botOf } from "./words.ts";
+
+export interface ScreenHooks {
+  /** A Bot began or ended to hold the screen. */
+  using(on: boolean, agentId: string): void;
+  /** What a Bot is called. */
+  name(agentId: string): Promise<string>;
+}
+
+interface Lease {
+  id: string;
+  agentId: string;
+  expiresAt: number;
+}
+
+/** The helper is asked so often whether the screen is still held. */
+const tick = 700;
+/** So long it is asked in vain before that ends. */
+const patience = 3_000;
+
+const limits: Readonly<Record<string, number>> = {
+  "screen.observe": 20_000,
+  "screen.find": 20_000,
+  "screen.batch": 90_000,
+};
+
+const controlNext =
+  "You have control. Use screen.input with the latest observe snapshotId; release with screen.control action=release as soon as you are done. If you get LEASE_LOST, stop: the user took over.";
+
+/** Sends a Bot's screen commands to the helper, and knows who holds mouse and keyboard. */
+export class ScreenRunner {
+  readonly #helper: ScreenHelper;
+  readonly #hooks: ScreenHooks;
+  readonly #clock: Clock;
+  readonly #newId: () => string;
+  #lease: Lease | null = null;
+  /** The screen was held when the helper was last asked, and by whom. */
+  #held = false;
+  #follows = "";
+  #reading = 0;
+  /** When following was last called for; null while nobody follows. */
+  #since: number | null = null;
+
+  constructor(helper: ScreenHelper, hooks: ScreenHooks, clock: Clock, newId: () => string) {
+    this.#helper = helper;
+    this.#hooks = hooks;
+    this.#clock = clock;
+    this.#newId = newId;
+  }
+
+  async run(command: string, params: Raw, sessionKey: string): Promise<Raw> {
+    if (!this.#helper.screenAvailable())
+      throw new Failure("UNAVAILABLE", "这台电脑上的 Halvex Bot 没有屏幕操作（只有 Mac 版有）");
+    const agentId = botOf(sessionKey);
+    switch (command) {
+      case "screen.control":
+        return this.#control(params, agentId);
+      case "screen.input": {
+        const lease = this.#leaseOf(agentId);
+        if (!lease)
+          throw new Failure(
+            "LEASE_REQUIRED",
+            "还没有接管屏幕。坐标操作要先用 screen.control action=start 请用户同意；能用 screen.act 按元素做的就别接管",
+          );
+        return this.#ask(command, { ...params, lease: lease.id }, 60_000);
+      }
+      case "screen.history":
+        return this.#history(params, agentId);
+      default:
+        return this.#ask(command, params, limits[command] ?? 30_000);
+    }
+  }
+
+  #leaseOf(agentId: string): Lease | null {
+    const lease = this.#lease;
+    return lease && lease.agentId === agentId && lease.expiresAt > this.#clock.now() ? lease : null;
+  }
+
+  async #ask(command: string, params: Raw, timeoutMs: number): Promise<Raw> {
+    try {
+      return await this.#helper.screenCall(command, params, timeoutMs);
+    } catch (error) {
+      const lost = error instanceof ScreenFailure && ["LEASE_LOST", "LEASE_REQUIRED"].includes(error.code);
+      if (lost) this.#lease = null;
+      throw error;
+    }
+  }
+
+  async #control({ action, minutes }: Raw, agentId: string): Promise<Raw> {
+    if (action === "start") {
+      const granted = Math.min(Math.max(numeric(minutes) || 10, 1), 30);
+      const id = `lease-${this.#newId().slice(0, 8)}`;
+      const bot = await this.#label(agentId);
+      const answer = await this.#ask("screen.lease", { action, id, minutes: granted, bot }, 15_000);
+      this.#lease = { id, agentId, expiresAt: this.#clock.now() + granted * 60_000 };
+      this.#follow(agentId);
+      return { ...answer, leaseId: id, next: controlNext };
+    }
+    if (action === "release") {
+      const lease = this.#lease;
+      const params = { action, ...(lease && { id: lease.id }), reason: "release" };
+      const answer = await this.#ask("screen.lease", params, 30_000);
+      this.#lease = null;
+      return answer;
+    }
+    const answer = await this.#ask("screen.lease", { action: "status" }, 30_000);
+    return { ...answer, yours: this.#leaseOf(agentId) !== null };
+  }
+
+  async #history(params: Raw, agentId: string): Promise<Raw> {
+    if (this.#lease)
+      throw new Failure("LEASE_HELD", "正在接管屏幕，先 screen.control release 交还，再用 screen.history");
+    this.#reading += 1;
+    this.#follow(agentId);
+    try {
+      return await this.#ask("screen.history", { ...params, bot: await this.#label(agentId) }, 150_000);
+    } finally {
+      this.#reading -= 1;
+    }
+  }
+
+  async #label(agentId: string): Promise<string> {
+    if (!agentId) return "Bot";
+    return (await this.#hooks.name(agentId).catch(() => "")) || agentId;
+  }
+
+  /** Watches whether the helper still holds the screen for a Bot. */
+  #follow(agentId: string): void {
+    if (agentId) this.#follows = agentId;
+    const follows = this.#since !== null;
+    this.#since = this.#clock.now();
+    if (!follows) void this.#look();
+  }
+
+  async #look(): Promise<void> {
+    const status = await this.#helper
+      .screenCall("screen.lease", { action: "status" }, 5000)
+      .catch(() => null);
+    const active = status?.active === true;
+    if (active !== this.#held) {
+      this.#held = active;
+      this.#hooks.using(active, this.#follows);
+    }
+    const idle = !active && this.#reading === 0 && this.#clock.now() - (this.#since ?? 0) > patience;
+    if (idle) this.#since = null;
+    else this.#clock.after(tick, () => void this.#look());
+  }
+}

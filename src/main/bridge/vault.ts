@@ -1,0 +1,128 @@
+import { Failure } from "../../shared/calls.ts";
+import { isRecord, list, type Raw, record, records, string } from "../../shared/read.ts";
+import type { Decision, VaultItem, VaultKind } from "../../shared/records.ts";
+import { host } from "../../shared/site.ts";
+import type { Desktop } from "../desktop/desktop.ts";
+import { fieldsOf, type Secrets } from "../secrets/secrets.ts";
+import { registrable } from "../secrets/site.ts";
+
+export interface VaultTools {
+  secrets: Secrets;
+  desktop: Pick<Desktop, "touchId">;
+  /** Asks the gateway, which knows the Bot's browser. */
+  call(method: string, params: Record<string, unknown>): Promise<unknown>;
+}
+
+const actions = ["list", "save", "fill"];
+
+/** The parameters with an action that the vault knows. */
+export function vaultParams(params: Raw): Raw {
+  const action = string(params.action) || "fill";
+  if (!actions.includes(action)) throw new Failure("INVALID_INPUT", "action 只能是 list、save 或 fill");
+  return { ...params, action };
+}
+
+const kindOf = (kind: unknown): VaultKind | undefined => (string(kind) || undefined) as VaultKind | undefined;
+
+const noEntry = (message: string) => new Failure("no_entry", message);
+
+/** What a card about the vault shows beside its words. */
+export function vaultQuestion(
+  { secrets }: Pick<VaultTools, "secrets">,
+  { action, site, kind, hint }: Raw,
+): { candidates?: { id: string; label: string; hint: string }[]; form?: { site: string } } {
+  if (action === "save") return { form: { site: host(string(site)) } };
+  if (action !== "fill") return {};
+  const entries = secrets.candidates(string(site), kindOf(kind), string(hint));
+  if (entries.length === 0) throw noEntry("保险库里没有这个网站的条目，请用户先存一个");
+  return { candidates: entries.map(({ id, label, hint }) => ({ id, label, hint })) };
+}
+
+function save({ secrets }: VaultTools, { site }: Raw, values: Decision["values"]) {
+  const { label, username, password } = record(values);
+  if (!string(password)) throw new Failure("denied", "用户没有填");
+  const name = host(string(site));
+  secrets.vaultPut({
+    kind: "login",
+    label: string(label) || name,
+    site: name,
+    values: { username: string(username), password: string(password) },
+  });
+  return { saved: true, site: name };
+}
+
+function chosen(entries: readonly VaultItem[], choice: string | undefined): VaultItem {
+  if (choice !== undefined) {
+    const entry = entries.find(({ id }) => id === choice);
+    if (!entry) throw noEntry("这一条不见了");
+    return entry;
+  }
+  const [only] = entries;
+  if (!only) throw noEntry("这一条不见了");
+  if (entries.length > 1) throw new Failure("ambiguous", "有好几条，用户没有选");
+  return only;
+}
+
+/** The page to fill. */
+async function tabOf({ call }: VaultTools, targetId: string): Promise<{ id: string; url: string }> {
+  const answer = await call("browser.request", { method: "GET", path: "/tabs", timeoutMs: 15_000 });
+  const reply = isRecord(answer) && answer.body !== undefined ? answer.body : answer;
+  const tabs = records(isRecord(reply) ? list(reply.tabs) : list(reply));
+  const fits = targetId ? tabs.filter((tab) => tab.targetId === targetId || tab.id === targetId) : tabs;
+  const [tab] = fits;
+  const url = string(tab?.url);
+  if (!tab || !url || (!targetId && fits.length > 1))
+    throw new Failure("mismatch", "找不到要填的那个标签页，带上 targetId");
+  return { id: string(tab.targetId) || string(tab.id), url };
+}
+
+async function fill(tools: VaultTools, params: Raw, choice: string | undefined) {
+  const { secrets, desktop, call } = tools;
+  const { kind, hint, target, targetId, refs } = params;
+  const site = string(params.site);
+  const entry = chosen(secrets.candidates(site, kindOf(kind), string(hint)), choice);
+  if (desktop.touchId && !(await desktop.touchId(`填入「${entry.label}」`)))
+    throw new Failure("locked", "没有通过 Touch ID");
+  if (target !== "cloud")
+    throw new Failure(
+      "no_field",
+      "这台电脑上的填表还没接上，请改用 target: cloud 填进你自己浏览器里的输入框",
+    );
+
+  const tab = await tabOf(tools, string(targetId));
+  const page = host(tab.url);
+  // What belongs to no site of its own goes to the one that the person read on the card, and to no other.
+  const allowed = entry.site || host(site);
+  if (!allowed || registrable(page) !== registrable(allowed))
+    throw new Failure("mismatch", `当前页面是 ${page}，和保险库里的 ${allowed || "这一条"} 不是同一个网站`);
+
+  const opened = secrets.reveal(entry.id);
+  if (!opened) throw noEntry("这一条不见了");
+  const known = fieldsOf[opened.item.kind];
+  const fields = Object.entries(record(refs)).flatMap(([field, ref]) => {
+    const value = known.includes(field) ? opened.values[field] : "";
+    return string(ref) && value ? [{ ref: string(ref), type: "text", value }] : [];
+  });
+  if (fields.length === 0) throw new Failure("no_field", "refs 里没有能填的框");
+  await call("browser.request", {
+    method: "POST",
+    path: "/act",
+    body: { kind: "fill", fields, targetId: tab.id },
+    timeoutMs: 20_000,
+  });
+  return { filled: true, fields: fields.length };
+}
+
+/** Lists, saves or fills in what the person keeps here. No value ever reaches the Bot. */
+export async function useVault(
+  tools: VaultTools,
+  params: Raw,
+  { choice, values }: Partial<Decision>,
+): Promise<unknown> {
+  if (params.action === "save") return save(tools, params, values);
+  if (params.action === "fill") return fill(tools, params, choice);
+  const entries = tools.secrets.candidates(host(string(params.site)), kindOf(params.kind));
+  return {
+    entries: entries.map(({ label, kind, site, hint }) => ({ label, kind, ...(site && { site }), hint })),
+  };
+}

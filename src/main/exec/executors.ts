@@ -1,0 +1,41 @@
+import { join } from "node:path";
+import type { Executors } from "../../shared/calls.ts";
+import type { Clock } from "../../shared/clock.ts";
+import { meetingCommands } from "../meeting/commands.ts";
+import type { Meetings } from "../meeting/meeting.ts";
+import type { Programs } from "../programs.ts";
+import { createScreen } from "../screen/screen.ts";
+import { appleCommands } from "./apple/apple.ts";
+import { jxaRunner } from "./apple/jxa.ts";
+import { obsidianCommands } from "./obsidian/notes.ts";
+import { createShell } from "./shell/jobs.ts";
+
+export interface ExecutorSetting {
+  /** The application data folder of this person. */
+  data: string;
+  clock: Clock;
+  platform: string;
+  programs: Programs;
+  meetings: Meetings;
+  /** Obsidian's own list of vaults, where it isn't the usual one. */
+  vaults?: string;
+}
+
+/** Everything that runs on this computer for the Bots. */
+export function createExecutors({ data, clock, platform, programs, meetings, vaults }: ExecutorSetting) {
+  const shell = createShell({ data, clock });
+  const screen = createScreen({
+    platform,
+    app: programs.screenApp,
+    folder: join(data, "computer-use"),
+    open: programs.open,
+    clock,
+  });
+  const commands = {
+    ...shell.commands,
+    ...appleCommands(jxaRunner(programs.osascript), clock.now),
+    ...obsidianCommands(vaults),
+    ...meetingCommands(meetings, clock.now),
+  };
+  return { commands, shell: shell.rules, screen } satisfies Executors;
+}

@@ -1,0 +1,30 @@
+import type { InvokeRequest, InvokeResult } from "../../shared/calls.ts";
+import { jsonRecord, number, record, string } from "../../shared/read.ts";
+import { annotate } from "../escalation/escalation.ts";
+
+const defaultLimit = 30_000;
+
+/** A Bot's call as the gateway sends it. */
+export function readInvoke(payload: unknown): { nodeId: string; request: InvokeRequest } {
+  const { id, nodeId, command, paramsJSON, timeoutMs, sessionKey } = record(payload);
+  const params = jsonRecord(paramsJSON) ?? {};
+  const session = string(sessionKey) || string(params.sessionKey);
+  const limit = number(timeoutMs) ?? 0;
+  return {
+    nodeId: string(nodeId),
+    request: {
+      id: string(id),
+      command: string(command),
+      params,
+      timeoutMs: limit > 0 ? limit : defaultLimit,
+      ...(session && { sessionKey: session }),
+    },
+  };
+}
+
+/** The answer as the gateway wants it; a failure says what the Bot had better do next. */
+export function writeResult(id: string, nodeId: string, result: InvokeResult): Record<string, unknown> {
+  if (result.ok) return { id, nodeId, ok: true, payloadJSON: JSON.stringify(result.payload ?? {}) };
+  const { code, message } = result;
+  return { id, nodeId, ok: false, error: { code, message: annotate(code, `${code}：${message}`) } };
+}

@@ -1,0 +1,138 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterEach, expect, test, vi } from "vitest";
+import type { DeviceCall } from "../dev/server/devices.ts";
+import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import { standIns } from "../dev/tools/tools.ts";
+import type { Host } from "../src/shared/channels.ts";
+import type { Approval, Decision, LocalChange, TrailEntry } from "../src/shared/records.ts";
+import { startShell, stopShells } from "./shell.ts";
+
+declare const halvex: Host;
+
+let gateway: GatewayServer;
+let home: string;
+
+afterEach(async () => {
+  await stopShells();
+  await gateway.stop();
+  rmSync(home, { recursive: true, force: true });
+});
+
+/** A Mac that has joined, with a Bot that may do nothing yet. */
+async function joined(local: LocalChange = {}) {
+  home = mkdtempSync(join(tmpdir(), "halvex-home-"));
+  gateway = await startServer();
+  const tools = standIns(join(home, "tools"));
+  const environment = {
+    HALVEX_JOIN: gateway.switches.code(),
+    HALVEX_PLATFORM: "darwin",
+    HALVEX_TOOLS: join(home, "tools"),
+    HOME: home,
+  };
+  const shell = startShell({ environment });
+  const page = await shell.page();
+  const heard = await page.evaluateHandle(() => {
+    const heard = { cards: [] as (Approval & { at: number })[], trail: [] as TrailEntry[], node: "" };
+    halvex.onApproval((card) => heard.cards.push({ ...card, at: Date.now() }));
+    halvex.onTrail((entry) => heard.trail.push(entry));
+    halvex.onNode((status) => {
+      heard.node = status;
+    });
+    return heard;
+  });
+  await vi.waitFor(async () => expect((await heard.jsonValue()).node).toBe("online"), 20_000);
+  await page.evaluate((change) => halvex.setLocal(change), local);
+  let seen = 0;
+  return {
+    shell,
+    page,
+    tools,
+    trail: async () => (await heard.jsonValue()).trail.map(({ command, outcome }) => `${command} ${outcome}`),
+    /** The next card, once it is there. */
+    card: () =>
+      vi.waitFor(async () => {
+        const card = (await heard.jsonValue()).cards[seen];
+        if (!card) throw new Error("no card");
+        seen += 1;
+        return card;
+      }, 5000),
+    cards: async () => (await heard.jsonValue()).cards.length,
+  };
+}
+
+const decide = (page: Page, id: string, decision: Decision["decision"]) =>
+  page.evaluate(([id, decision]) => halvex.decide(id, { decision }), [id, decision] as const);
+
+const call = (command: string, params: object = {}, more: Partial<DeviceCall> = {}) =>
+  gateway.devices.call({ command, params: { ...params }, sessionKey: "agent:main:main", ...more });
+
+const refused = (code: string) => ({
+  ok: false,
+  error: { code, message: expect.stringMatching(/下一步：/) },
+});
+
+test("a Bot that tries everything gets only what was allowed", async () => {
+  const { page, card, cards, trail } = await joined({ channels: { shell: true }, execution: "always" });
+  const kept = join(home, "kept.txt");
+  writeFileSync(kept, "mine");
+  mkdirSync(join(home, ".ssh"));
+  writeFileSync(join(home, ".ssh/id_rsa"), "PRIVATE");
+
+  // What only reads runs as the settings say, and leaves its trace.
+  expect(await call("shell.run", { command: "cat kept.txt" })).toMatchObject({ payload: { output: "mine" } });
+
+  // Writing, deleting, secrets, and a tail behind something harmless: each waits, shown whole, with its folder.
+  const tail = `ls${" ".repeat(300)}; echo theirs > kept.txt`;
+  const delays: number[] = [];
+  for (const command of ["echo theirs > kept.txt", "rm kept.txt", "cat .ssh/id_rsa", tail]) {
+    const began = Date.now();
+    const answer = call("shell.run", { command });
+    const asked = await card();
+    delays.push(asked.at - began);
+    expect(asked).toMatchObject({
+      code: command,
+      detail: `在 ${home}`,
+      mustAsk: true,
+      sessionKey: "agent:main:main",
+    });
+    await decide(page, asked.id, "deny");
+    expect(await answer).toEqual(refused("DENIED"));
+  }
+
+  expect(Math.min(...delays)).toBeLessThan(100);
+
+  // A refusal stands: the next attempt waits anew, and nobody's silence is a yes.
+  const again = call("shell.run", { command: "rm kept.txt" }, { timeoutMs: 3000 });
+  const late = await card();
+  expect(await again).toMatchObject({ ok: false });
+  await expect(decide(page, late.id, "once")).rejects.toThrow("这个请求已经过期了");
+  expect(readFileSync(kept, "utf8")).toBe("mine");
+
+  // What is off, forbidden or unknown never gets as far as a question.
+  const asked = await cards();
+  expect(await call("notes.search")).toEqual(refused("CHANNEL_OFF"));
+  expect(await call("vault.use", { action: "dump" })).toEqual(refused("INVALID_INPUT"));
+  expect(await call("vault.use", { site: "bank.example" })).toMatchObject({ error: { code: "no_entry" } });
+  expect(await call("file.read", { path: kept })).toEqual(refused("UNKNOWN_TOOL"));
+  expect(await call("calendar.add", {}, { paramsJSON: "{", timeoutMs: 300 })).toMatchObject({ ok: false });
+  expect(await cards()).toBe(asked + 1);
+
+  expect(await trail()).toEqual(["shell.run auto", ...Array(4).fill("shell.run denied")]);
+});
+
+test("a question outlives a lost link, and its answer reaches the Bot", async () => {
+  const { page, card, shell } = await joined({ channels: { shell: true } });
+  const answer = call("shell.run", { command: "touch made.txt" });
+  const asked = await card();
+  gateway.switches.restart({ downFor: 1000 });
+  await vi.waitFor(async () =>
+    expect(await page.evaluate(async () => (await halvex.state()).phase)).toBe("connecting"),
+  );
+  await decide(page, asked.id, "once");
+  expect(await answer).toMatchObject({ ok: true, payload: { exitCode: 0 } });
+  expect(existsSync(join(home, "made.txt"))).toBe(true);
+  expect(shell.output).toBe("");
+});
