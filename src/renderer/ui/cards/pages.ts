@@ -1,5 +1,6 @@
 import { useMemo } from "react";
 import { number, record, records, text, webAddress } from "../../../shared/read.ts";
+import { ofGateway } from "../../app/page/gateway.ts";
 import { fetchAnew, useRemote } from "../../app/page/remote.ts";
 import { open } from "../kit/outside.ts";
 import { usePage, useReady } from "../kit/page.ts";
@@ -51,6 +52,9 @@ const key = "pages";
 
 /** The last load that was asked for because the known list would not do; all views share it. */
 let forced: { at: number; pages: Promise<Page[]> } | undefined;
+ofGateway(() => {
+  forced = undefined;
+});
 
 /** A list that was begun after that time. */
 function freshPages(host: Cloud, since: number): Promise<Page[]> {

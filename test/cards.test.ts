@@ -1,0 +1,164 @@
+import type { Locator, Page } from "playwright-core";
+import { afterEach, expect, test } from "vitest";
+import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import type { Message, Stored } from "../src/renderer/demo/world/message.ts";
+import { said } from "../src/renderer/demo/world/runs.ts";
+import { card, fence } from "../src/renderer/demo/world/seeds/build.ts";
+import { board, question, reviewForm } from "../src/renderer/demo/world/seeds/notes.ts";
+import type { Host } from "../src/shared/channels.ts";
+import { startShell, stopShells } from "./shell.ts";
+
+declare const halvex: Host;
+
+let gateway: GatewayServer;
+
+afterEach(async () => {
+  await stopShells();
+  await gateway?.stop();
+});
+
+const shown = (id: string, args: Record<string, unknown>, tool?: string) =>
+  card(id, Date.now(), "看看", args, tool);
+
+const options = ["周三 16:00", "周五 10:00", "这周不开了"].map((label) => ({ label }));
+const signIn = { kind: "takeover", step: "sign_in", site: "shop.example" };
+
+const purchase = {
+  item: "雨衣",
+  url: "https://shop.example/raincoat",
+  price: "¥899",
+  maxTotal: 1000,
+  currency: "CNY",
+  until: `${new Date().getFullYear()}-12-31`,
+  routine: "r1",
+};
+
+/** What the Bot shows when the person says the word, what the person does there, and what the Bot then hears. */
+const cases: [
+  word: string,
+  shows: Message[],
+  act: (card: Locator, page: Page) => Promise<void>,
+  hears: string,
+][] = [
+  [
+    "提问",
+    shown("ask", { question: "周会改到哪天？", options }, "ui__ask"),
+    async (card, page) => {
+      await card.getByRole("radio").first().focus();
+      await page.keyboard.press("ArrowDown");
+      await page.keyboard.press("Enter");
+    },
+    "周五 10:00",
+  ],
+  [
+    "多选",
+    shown("multi", { question: "哪几天行？", options, multi: true }, "ui__ask"),
+    async (card) => {
+      await card.getByRole("checkbox", { name: "这周不开了" }).click();
+      await card.getByRole("checkbox", { name: "周三" }).click();
+      await card.getByRole("button", { name: "选好了（2）" }).click();
+    },
+    "这周不开了、周三 16:00",
+  ],
+  [
+    "自己写",
+    shown("own", { question: "还是哪天？", options }, "ui__ask"),
+    async (card, page) => {
+      await card.getByRole("textbox").fill(" 下周一 ");
+      await page.keyboard.press("Enter");
+    },
+    "下周一",
+  ],
+  [
+    "表单",
+    [said(fence("form", reviewForm))],
+    async (card) => {
+      await card.getByRole("radio", { name: "周三" }).click();
+      await card.getByRole("checkbox", { name: "周野" }).click();
+      await card.getByRole("textbox", { name: "议题" }).fill("定导航");
+      await card.getByRole("switch").click();
+      await card.getByRole("button", { name: "就这样约" }).click();
+    },
+    "【约设计评审】\n哪个时间：周三 10:00–11:00\n请谁来：周野\n议题：定导航\n订会议室：是\n还要准备什么：（没填）",
+  ],
+  [
+    "会话",
+    [said(fence("sessions", board))],
+    (card) => card.getByRole("button", { name: "批准" }).click(),
+    "b7c1 批准",
+  ],
+  [
+    "会话问",
+    [said(fence("turn", question))],
+    (card) => card.getByRole("button", { name: "一直保留" }).click(),
+    "3f2a 一直保留",
+  ],
+  [
+    "例行",
+    shown("suggest", { kind: "suggest", name: "晨报", when: "每天 8:00" }),
+    (card) => card.getByRole("button", { name: "设成例行" }).click(),
+    "设成例行：「晨报」（每天 8:00）",
+  ],
+  [
+    "登录",
+    shown("in1", signIn),
+    (card) => card.getByRole("button", { name: "弄好了" }).click(),
+    "shop.example 登录好了，接着做吧",
+  ],
+  [
+    "再登录",
+    shown("in2", signIn),
+    (card) => card.getByRole("button", { name: "弄好了" }).click(),
+    "shop.example 登录好了，接着做吧",
+  ],
+  [
+    "草稿",
+    shown("draft", { kind: "draft", send: "gmail", to: "a@b.cn", subject: "时间", text: "周二见" }),
+    async (card) => {
+      await card.getByRole("textbox", { name: "正文" }).fill("周三见\n");
+      await card.getByRole("button", { name: "发送" }).click();
+    },
+    "[发送草稿] 通过 Gmail 发给 a@b.cn\n主题：时间\n---\n周三见",
+  ],
+  [
+    "买",
+    shown("buy", purchase, "ui__buy_permission"),
+    (card) => card.getByRole("button", { name: "允许" }).click(),
+    expect.stringMatching(
+      /^允许这个例行在价格不高于 ¥899 时用.+直接买一次「雨衣」，含税费和运费最多 ¥1,000\.00，到 12月31日 为止（授权 g\w+）$/,
+    ),
+  ],
+];
+
+const main = { sessionKey: "agent:main:main", agentId: "main" };
+
+test("what the person answers on a card reaches the Bot word for word", async () => {
+  const shows = new Map(cases.map(([word, messages]) => [word, messages]));
+  gateway = await startServer({
+    answer: (message) => (reply) => {
+      reply.write(...(shows.get(message) ?? [said("好")]));
+      reply.end(0);
+    },
+  });
+  const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
+  const page = await shell.page();
+  const errors: Error[] = [];
+  page.on("pageerror", (error) => errors.push(error));
+  const heard = () =>
+    page.evaluate(async (params) => {
+      const { messages } = (await halvex.call("chat.history", params)) as { messages: Stored[] };
+      return messages.findLast(({ role }) => role === "user")?.content;
+    }, main);
+
+  const field = page.getByRole("textbox", { name: "发消息" }).or(page.locator("[contenteditable]")).last();
+  const card = page.getByRole("log").locator("[data-row]").last().getByRole("article");
+  await field.waitFor();
+  for (const [word, , act, hears] of cases) {
+    await field.click();
+    await page.keyboard.type(word);
+    await page.keyboard.press("Enter");
+    await act(card, page);
+    await expect.poll(heard, { message: word }).toEqual(hears);
+  }
+  expect([errors, shell.output]).toEqual([[], ""]);
+}, 120_000);
