@@ -14,10 +14,13 @@ beforeAll(() => {
     "work/.env",
     "work/node_modules/x/.npmrc",
     "notes/a.md",
+    "unpacked/.git/HEAD",
+    "unpacked/sub/a.md",
   ]) {
     mkdirSync(dirname(join(home, file)), { recursive: true });
     writeFileSync(join(home, file), "");
   }
+  writeFileSync(join(home, "unpacked/.git/config"), '[core]\n\tbare = false\n[Filter "x"]\n\tclean = x\n');
   symlinkSync(join(home, ".ssh"), join(home, "notes/harmless"));
 });
 afterAll(() => rmSync(home, { recursive: true }));
@@ -98,6 +101,11 @@ test.each([
   "hostname x",
   "date 010112002030",
 ])("%j is not plain reading", (command) => expect(risk(command)).toBe(unlisted));
+
+test("a repository that brings its own programs is not only read", () => {
+  expect(risk("git status", "unpacked/sub")).toBe(unlisted);
+  expect(risk("ls; git status", "notes")).toBeUndefined();
+});
 
 test.each<[string, string?]>([
   ["cat ~/.ssh/id_ed25519"],

@@ -1,3 +1,4 @@
+import { runsPrograms } from "./git.ts";
 import { holdsSecrets, isFolder, isSecret, namesSecret, pathOf, type Surroundings } from "./secret.ts";
 import { commandsOf } from "./words.ts";
 
@@ -61,10 +62,11 @@ const aboutSecrets = (command: string, around: Surroundings): boolean =>
   isSecret(pathOf(".", around), around) ||
   (commandsOf(command) ?? []).some((words) => reachesSecrets(words, around));
 
-const onlyReads = (command: string): boolean =>
+const onlyReads = (command: string, { folder }: Surroundings): boolean =>
   commandsOf(command)?.every(
     ([name = "", ...args]) =>
-      (name === "git" || readOnly.has(name)) && !(Object.hasOwn(exceptions, name) && exceptions[name]!(args)),
+      (name === "git" ? !runsPrograms(folder) : readOnly.has(name)) &&
+      !(Object.hasOwn(exceptions, name) && exceptions[name]!(args)),
   ) ?? false;
 
 const dangerous: readonly [RegExp, string][] = [
@@ -83,5 +85,5 @@ export function shellRisk(command: string, around: Surroundings): string | undef
   const bare = command.replace(/['"\\]/g, "");
   const found = dangerous.find(([pattern]) => pattern.test(bare));
   if (found) return found[1];
-  return onlyReads(command) ? undefined : "不在只读命令名单里";
+  return onlyReads(command, around) ? undefined : "不在只读命令名单里";
 }
