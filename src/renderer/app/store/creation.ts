@@ -1,9 +1,9 @@
 import { record, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { readFile, setFile } from "../bot-files.ts";
 import { greeting, lookToAvatar } from "../model/looks.ts";
 import { type Profile, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { isRoom } from "../model/rooms.ts";
-import { readFile, setFile } from "./bot-files.ts";
 import type { Creation, Listing, Navigation } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { keyOf } from "./keys.ts";

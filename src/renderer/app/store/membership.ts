@@ -4,6 +4,7 @@ import type { History, Listing, Membership, Navigation, Rooms } from "./concerns
 import type { Core } from "./core.ts";
 
 const longestName = 40;
+const fewest = 2;
 
 const nameOf = (name: string): string => cut(name.trim(), longestName);
 
@@ -31,6 +32,14 @@ export function createMembership(store: Core & History & Rooms & Listing & Navig
       ),
     );
 
+  let last: Promise<void> = Promise.resolve();
+  /** Each change is written into every member's session: two at a time would undo one another. */
+  function inTurn(change: () => Promise<void>): Promise<void> {
+    const mine = last.then(change);
+    last = mine.catch(() => {});
+    return mine;
+  }
+
   return {
     async createRoom(name, members) {
       const room = { gid: newGid(clock.now(), store.random), name: nameOf(name) || "群聊", members };
@@ -41,29 +50,34 @@ export function createMembership(store: Core & History & Rooms & Listing & Navig
       return id;
     },
 
-    async renameRoom(id, name) {
-      const room = store.room(id);
-      const next = nameOf(name);
-      if (!room || !next || next === room.name) return;
-      await relabel({ ...room, name: next }, room.members);
-      await store.refresh();
-    },
+    renameRoom: (id, name) =>
+      inTurn(async () => {
+        const room = store.room(id);
+        const next = nameOf(name);
+        if (!room || !next || next === room.name) return;
+        await relabel({ ...room, name: next }, room.members);
+        await store.refresh();
+      }),
 
-    async setRoomMembers(id, members) {
-      const room = store.room(id);
-      if (!room || members.length === 0) return;
-      const next = { ...room, members };
-      const stay = members.filter((member) => room.members.includes(member));
-      await seat(
-        next,
-        members.filter((member) => !stay.includes(member)),
-      );
-      for (const member of room.members)
-        if (!stay.includes(member)) await unseat(room, member, false).catch(() => {});
-      await relabel(next, stay);
-      await store.refresh();
-      await store.pull(id);
-    },
+    setRoomMembers: (id, wanted) =>
+      inTurn(async () => {
+        const room = store.room(id);
+        const members = typeof wanted === "function" ? wanted(room?.members ?? []) : wanted;
+        if (!room || members.length === 0) return;
+        if (members.length < fewest && members.length < room.members.length)
+          throw new Error(`群里至少要有 ${fewest} 个 Bot`);
+        const next = { ...room, members };
+        const stay = members.filter((member) => room.members.includes(member));
+        await seat(
+          next,
+          members.filter((member) => !stay.includes(member)),
+        );
+        for (const member of room.members)
+          if (!stay.includes(member)) await unseat(room, member, false).catch(() => {});
+        await relabel(next, stay);
+        await store.refresh();
+        await store.pull(id);
+      }),
 
     async removeRoom(id) {
       const room = store.room(id);

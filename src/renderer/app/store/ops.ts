@@ -96,7 +96,8 @@ export interface Rooms {
 export interface Membership {
   createRoom(name: string, members: string[]): Promise<string>;
   renameRoom(id: string, name: string): Promise<void>;
-  setRoomMembers(id: string, members: string[]): Promise<void>;
+  /** A function is given the members at its turn: one change follows the other. */
+  setRoomMembers(id: string, members: string[] | ((now: readonly string[]) => string[])): Promise<void>;
   removeRoom(id: string): Promise<void>;
 }
 

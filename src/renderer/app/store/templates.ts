@@ -1,10 +1,10 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Method, Params } from "../../../shared/methods.ts";
 import { cut, isRecord, jsonRecord, list, record, records, string } from "../../../shared/read.ts";
+import { readFile, setFile } from "../bot-files.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { checkInKey } from "../model/routines.ts";
-import { readFile, setFile } from "./bot-files.ts";
 
 export interface TemplateRoutine {
   name: string;

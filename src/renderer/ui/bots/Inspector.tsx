@@ -1,5 +1,9 @@
-import type { ReactNode } from "react";
-import { Soon } from "../kit/Soon.tsx";
+import { type CSSProperties, type ReactNode, useEffect } from "react";
+import { useStore } from "../../app/store/store.ts";
+import { usePaneResize } from "../kit/pane.tsx";
+import { BotPanel } from "./BotPanel.tsx";
+import styles from "./Inspector.module.css";
+import { RoomPanel } from "./RoomPanel.tsx";
 
 export interface InspectorProps {
   /** A Bot or a room. */
@@ -10,8 +14,48 @@ export interface InspectorProps {
 }
 
 /** All about a Bot or a room, beside the chat. */
-export const Inspector = ({ onClose }: InspectorProps): ReactNode => (
-  <aside style={{ flex: "0 0 320px", background: "var(--page)", boxShadow: "inset 0.5px 0 var(--line)" }}>
-    <Soon title="资料" onClose={onClose} />
-  </aside>
-);
+export function Inspector({ id, start, onClose }: InspectorProps) {
+  const [room] = useStore(({ bots }) => bots.find((bot) => bot.id === id)?.room);
+  return (
+    <AsideFrame onClose={onClose}>
+      {room ? (
+        <RoomPanel key={id} id={id} onClose={onClose} />
+      ) : (
+        <BotPanel key={`${id} ${start}`} id={id} start={start} onClose={onClose} />
+      )}
+    </AsideFrame>
+  );
+}
+
+/** What lies over the window takes Escape first. */
+const above = '[role="dialog"],[role="alertdialog"],[role="menu"],[role="listbox"]';
+
+function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNode }) {
+  const [{ width: stored, sidebar }, store] = useStore(({ prefs }) => ({
+    width: prefs.asideWidth,
+    sidebar: prefs.compact ? 94 : (prefs.sideWidth ?? 264),
+  }));
+  useEffect(() => {
+    const close = (event: KeyboardEvent) => {
+      if (event.key === "Escape" && !event.defaultPrevented && !document.querySelector(above)) onClose();
+    };
+    addEventListener("keydown", close);
+    return () => removeEventListener("keydown", close);
+  }, [onClose]);
+  const { width, handle } = usePaneResize({
+    stored,
+    onStore: (asideWidth) => store.setPrefs({ asideWidth }),
+    sidebar,
+    base: 320,
+    min: 280,
+    collapseBelow: 244,
+    onCollapse: onClose,
+    label: "调整详情面板大小",
+  });
+  return (
+    <div className={styles.frame} style={{ "--width": `${width}px` } as CSSProperties}>
+      {handle}
+      {children}
+    </div>
+  );
+}

@@ -1,6 +1,146 @@
-import type { ReactNode } from "react";
-import { SoonSheet } from "../kit/Soon.tsx";
+import { useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { type Color, colorNames, pickable, type Shape } from "../../app/model/looks.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { LookPicker } from "./LookPicker.tsx";
+import styles from "./Making.module.css";
+import { type Role, roleBlueprint, roles } from "./roles.ts";
 
-export const NewBot = ({ onClose }: { onClose(): void }): ReactNode => (
-  <SoonSheet title="新建 Bot" onClose={onClose} />
-);
+/** One of a list, each as likely as the next. */
+export const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
+
+/** Makes a Bot, from nothing or with a job. */
+export function NewBot({ onClose }: { onClose(): void }) {
+  const [, store] = useStore(() => undefined);
+  const [picking, setPicking] = useState(true);
+  const [role, setRole] = useState<Role>();
+  const [name, setName] = useState("");
+  const [shape, setShape] = useState<Shape>(() => pick(pickable));
+  const [color, setColor] = useState<Color>(() => pick(colorNames));
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+  const [note, setNote] = useState("");
+
+  const choose = (next?: Role) => {
+    setRole(next);
+    setName(next?.name ?? "");
+    if (next) {
+      setShape(next.look.shape);
+      setColor(next.look.color);
+    }
+    setPicking(false);
+  };
+
+  const create = async () => {
+    const called = name.trim();
+    if (!called || busy || note) return;
+    setBusy(true);
+    setProblem("");
+    try {
+      if (!role) await store.create(called, { shape, color });
+      else {
+        const { problems } = await store.installTemplate(roleBlueprint(role, called, { shape, color }));
+        if (problems.length > 0) {
+          setNote(`建好了，但有几样没弄好：${problems.join("；")}`);
+          setBusy(false);
+          return;
+        }
+      }
+      onClose();
+    } catch (error) {
+      setProblem(messageOf(error));
+      setBusy(false);
+    }
+  };
+
+  return (
+    <Sheet label="创建新 Bot" onClose={onClose}>
+      <SheetFrame width={560}>
+        <form
+          className={styles.form}
+          onSubmit={(event) => {
+            event.preventDefault();
+            void create();
+          }}
+        >
+          <header>
+            <h1>创建新 Bot</h1>
+            <IconButton name="close" label="关闭" onClick={onClose} />
+          </header>
+          {picking ? (
+            <>
+              <button type="button" className={styles.role} onClick={() => choose()}>
+                <span className={styles.plus}>
+                  <Icon name="plus" size={18} />
+                </span>
+                <span className={styles.words}>
+                  <b>空白 Bot</b>
+                  <span className={styles.line}>自己起名字，聊天里告诉它负责什么</span>
+                </span>
+              </button>
+              <h2>从模板开始</h2>
+              <div className={styles.roles}>
+                {roles.map((one) => (
+                  <button key={one.id} type="button" className={styles.role} onClick={() => choose(one)}>
+                    <Avatar look={one.look} size={30} />
+                    <span className={styles.words}>
+                      <b>{one.name}</b>
+                      <span className={styles.line}>{one.line}</span>
+                    </span>
+                  </button>
+                ))}
+              </div>
+            </>
+          ) : (
+            <div className={styles.view}>
+              {role && (
+                <p className={styles.about}>
+                  <span className={styles.job}>{aboutRole(role)}</span>
+                  <Button size={28} onClick={() => setPicking(true)}>
+                    换一个
+                  </Button>
+                </p>
+              )}
+              <Avatar look={{ shape, color }} size={80} />
+              <Field
+                autoFocus
+                aria-label="名字"
+                maxLength={24}
+                value={name}
+                placeholder="给你的 Bot 起个名字"
+                onChange={({ target }) => setName(target.value)}
+              />
+              <LookPicker shape={shape} color={color} onShape={setShape} onColor={setColor} />
+              {problem && (
+                <p className={styles.problem} role="alert">
+                  {problem}
+                </p>
+              )}
+              {note && (
+                <p className={styles.note} role="status">
+                  {note}
+                </p>
+              )}
+            </div>
+          )}
+          <footer>
+            <Button onClick={onClose}>{note ? "好" : "取消"}</Button>
+            {!picking && !note && (
+              <Button type="submit" tone="main" disabled={!name.trim() || busy}>
+                {busy ? "正在创建…" : "创建"}
+              </Button>
+            )}
+          </footer>
+        </form>
+      </SheetFrame>
+    </Sheet>
+  );
+}
+
+const aboutRole = ({ title, routine, needs }: Role): string =>
+  `模板：${title}${routine ? `，带一个例行「${routine.name}」（先关着，想用再打开）` : ""}${needs ? `。${needs}` : ""}`;

@@ -1,5 +1,13 @@
-import type { ReactNode } from "react";
-import { SoonSheet } from "../kit/Soon.tsx";
+import { useMemo, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { Stack } from "../kit/Stack.tsx";
+import styles from "./Making.module.css";
 
 export interface NewRoomProps {
   /** The only member that is chosen at first. */
@@ -7,6 +15,99 @@ export interface NewRoomProps {
   onClose(): void;
 }
 
-export const NewRoom = ({ onClose }: NewRoomProps): ReactNode => (
-  <SoonSheet title="发起群聊" onClose={onClose} />
-);
+const most = 6;
+
+/** Brings Bots together in one chat. */
+export function NewRoom({ first, onClose }: NewRoomProps) {
+  const [all, store] = useStore(({ bots }) => bots);
+  const candidates = useMemo(() => all.filter(({ room }) => !room), [all]);
+  const [members, setMembers] = useState(() =>
+    first === undefined ? candidates.slice(0, 3).map(({ id }) => id) : [first],
+  );
+  const [name, setName] = useState("");
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+  const chosen = candidates.filter(({ id }) => members.includes(id));
+  const usual = chosen.map((bot) => bot.name).join("、");
+
+  const create = async () => {
+    if (chosen.length < 2 || busy) return;
+    setBusy(true);
+    setProblem("");
+    try {
+      await store.createRoom(
+        name.trim() || usual.slice(0, 40),
+        chosen.map(({ id }) => id),
+      );
+      onClose();
+    } catch (error) {
+      setProblem(messageOf(error));
+      setBusy(false);
+    }
+  };
+  const toggle = (id: string) =>
+    setMembers((now) => (now.includes(id) ? now.filter((one) => one !== id) : [...now, id]));
+
+  return (
+    <Sheet label="新建群聊" onClose={onClose}>
+      <SheetFrame width={440}>
+        <form
+          className={styles.form}
+          onSubmit={(event) => {
+            event.preventDefault();
+            void create();
+          }}
+        >
+          <header>
+            <h1>新建群聊</h1>
+            <IconButton name="close" label="关闭" onClick={onClose} />
+          </header>
+          <div className={styles.view}>
+            <Stack looks={chosen.map(({ look }) => look)} size={88} />
+            <Field
+              autoFocus
+              aria-label="群的名字"
+              maxLength={40}
+              value={name}
+              placeholder={usual || "给群起个名字"}
+              onChange={({ target }) => setName(target.value)}
+            />
+          </div>
+          <fieldset className={styles.members} aria-label="群里有谁">
+            {candidates.map(({ id, name: called, look }) => {
+              const on = members.includes(id);
+              return (
+                <label key={id} data-on={on || undefined}>
+                  <input
+                    type="checkbox"
+                    checked={on}
+                    disabled={!on && chosen.length >= most}
+                    onChange={() => toggle(id)}
+                  />
+                  <Avatar look={look} size={28} />
+                  <span>{called}</span>
+                  {on && <Icon name="check" size={15} />}
+                </label>
+              );
+            })}
+          </fieldset>
+          <p className={styles.note}>
+            选 2 到 6 个 Bot。群里的话每个 Bot 都会同时看到，跟自己有关的才回；@
+            谁或者回复谁的消息，就只叫它。
+          </p>
+          {problem && (
+            <p className={styles.problem} role="alert">
+              {problem}
+            </p>
+          )}
+          <footer>
+            <Button onClick={onClose}>取消</Button>
+            <Button type="submit" tone="main" disabled={chosen.length < 2 || busy}>
+              {busy ? "正在建…" : "建群"}
+            </Button>
+          </footer>
+        </form>
+      </SheetFrame>
+    </Sheet>
+  );
+}

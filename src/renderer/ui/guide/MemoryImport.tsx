@@ -1,5 +1,8 @@
-import type { ReactNode } from "react";
-import { SoonSheet } from "../kit/Soon.tsx";
+import { useEffect, useState } from "react";
+import { useStore } from "../../app/store/store.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import styles from "./MemoryImport.module.css";
 
 export interface MemoryImportProps {
   onClose(): void;
@@ -7,6 +10,59 @@ export interface MemoryImportProps {
   onSent(bot: string): void;
 }
 
-export const MemoryImport = ({ onClose }: MemoryImportProps): ReactNode => (
-  <SoonSheet title="导入记忆" onClose={onClose} />
-);
+/** Begins the message that brings memories. */
+export const memoryMark = "【导入记忆】";
+
+const memoryPrompt =
+  "请把你记得的关于我的所有信息都列出来：我的名字和怎么称呼我、所在地和时区、语言、工作和职位、公司和项目、家人和重要的人、兴趣、日常习惯、各种偏好（写作风格、格式、语气、饮食、出行等）、我要求你一直遵守的规则，以及我最近在做的事。每条一行，按类别分组，不要遗漏，也不要加评论。只写你确实记得的内容。";
+
+/** Brings along what another assistant knows of the person. */
+export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
+  const [target, store] = useStore(
+    ({ bots, defaultId }) => bots.find(({ id }) => id === defaultId) ?? bots.find(({ room }) => !room),
+  );
+  const [text, setText] = useState("");
+  const [copied, setCopied] = useState(false);
+  useEffect(() => {
+    if (!copied) return;
+    const end = setTimeout(() => setCopied(false), 1600);
+    return () => clearTimeout(end);
+  }, [copied]);
+  const name = target?.name ?? "主 Bot";
+
+  const hand = () => {
+    if (!target) return;
+    void store.send(target.id, `${memoryMark}\n${text.trim()}`);
+    onSent(target.id);
+  };
+  return (
+    <Sheet label="将记忆导入 Halvex Bot" onClose={onClose}>
+      <SheetFrame width={520} className={styles.sheet}>
+        <header>
+          <h1>将记忆导入 Halvex Bot</h1>
+          <IconButton name="close" label="关闭" onClick={onClose} />
+        </header>
+        <p>把 ChatGPT、Claude 这类助手记得的关于你的事带过来，{name} 会分好类记下，密码、卡号这类不会存。</p>
+        <h2>1. 在那个助手里发这段话</h2>
+        <p className={styles.prompt}>{memoryPrompt}</p>
+        <Button size={28} onClick={() => void store.host.copy(memoryPrompt).then(() => setCopied(true))}>
+          {copied ? "已拷贝" : "拷贝这段话"}
+        </Button>
+        <h2>2. 把它的回答整段粘贴到下面</h2>
+        <textarea
+          rows={7}
+          value={text}
+          aria-label="它的回答"
+          placeholder="在此粘贴你的记忆详情"
+          onChange={({ target: field }) => setText(field.value)}
+        />
+        <footer>
+          <Button onClick={onClose}>取消</Button>
+          <Button tone="main" disabled={!target || !text.trim()} onClick={hand}>
+            交给 {name}
+          </Button>
+        </footer>
+      </SheetFrame>
+    </Sheet>
+  );
+}

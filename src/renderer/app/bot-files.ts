@@ -1,5 +1,5 @@
-import type { Host } from "../../../shared/channels.ts";
-import { record, string } from "../../../shared/read.ts";
+import type { Host } from "../../shared/channels.ts";
+import { record, string } from "../../shared/read.ts";
 
 type Gateway = Pick<Host, "call">;
 

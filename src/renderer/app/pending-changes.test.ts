@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Host } from "../../../shared/channels.ts";
+import type { Host } from "../../shared/channels.ts";
 import { blocker, decide, loadPending, preview, type RuleChange } from "./pending-changes.ts";
 
 /** A host that answers from a table and notes what it was asked. */

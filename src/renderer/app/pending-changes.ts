@@ -1,7 +1,7 @@
-import type { Host } from "../../../shared/channels.ts";
-import { isRecord, list, number, type Raw, record, records, string } from "../../../shared/read.ts";
-import { merge } from "../model/profile.ts";
+import type { Host } from "../../shared/channels.ts";
+import { isRecord, list, number, type Raw, record, records, string } from "../../shared/read.ts";
 import { readFile, setFile } from "./bot-files.ts";
+import { merge } from "./model/profile.ts";
 
 // What Bots want to change about themselves, until the person has decided.
 

@@ -1,0 +1,111 @@
+import { useEffect, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import type { Bot } from "../../app/model/bots.ts";
+import { useStore } from "../../app/store/store.ts";
+import { useMood } from "../entry/mood.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Activity } from "./Activity.tsx";
+import { Files } from "./Files.tsx";
+import { LookEditor } from "./LookEditor.tsx";
+import { MemoryList } from "./MemoryList.tsx";
+import styles from "./Panel.module.css";
+import { PanelFrame } from "./PanelFrame.tsx";
+import { SkillList } from "./SkillList.tsx";
+
+interface BotPanelProps {
+  id: string;
+  /** "files" opens the files. */
+  start?: string;
+  onClose(): void;
+}
+
+const tabs = [
+  { id: "activity", label: "动态" },
+  { id: "skills", label: "技能" },
+  { id: "files", label: "资料库" },
+  { id: "memory", label: "记忆" },
+] as const;
+
+type Tab = (typeof tabs)[number]["id"];
+
+const statusEvery = 15_000;
+
+/** All that one sees and changes about a Bot. */
+export function BotPanel(props: BotPanelProps) {
+  const [bot] = useStore(({ bots }) => bots.find(({ id }) => id === props.id));
+  return bot ? <Panel bot={bot} {...props} /> : null;
+}
+
+function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
+  const { id, name, look } = bot;
+  const [{ member, primary }, store] = useStore(({ link, defaultId }) => ({
+    member: link.access === "limited",
+    primary: defaultId === id,
+  }));
+  const [tab, setTab] = useState<Tab>(start === "files" ? "files" : "activity");
+  const [dressing, setDressing] = useState(false);
+  const [problem, setProblem] = useState("");
+  const mood = useMood(id);
+
+  useEffect(() => {
+    void store.loadProfile(id);
+    void store.loadRoutines(id);
+    void store.loadArtifacts(id);
+    void store.loadCloud();
+    const timer = setInterval(() => void store.loadCloud(), statusEvery);
+    return () => clearInterval(timer);
+  }, [store, id]);
+
+  const save = (change: Parameters<typeof store.update>[1]) => {
+    setProblem("");
+    store.update(id, change).catch((error) => setProblem(messageOf(error)));
+  };
+  /** Begins a message that the person finishes. */
+  const ask = (text: string) => {
+    const draft = store.snapshot().drafts[id]?.trimEnd();
+    store.draft(id, draft ? `${draft}\n\n${text}` : text);
+    onClose();
+  };
+
+  return (
+    <PanelFrame<Tab>
+      name={name}
+      face={
+        <>
+          <button
+            type="button"
+            className={styles.face}
+            aria-label="编辑 Bot 头像"
+            title={member ? undefined : "编辑 Bot 头像"}
+            aria-expanded={dressing}
+            disabled={member}
+            onClick={() => setDressing(!dressing)}
+          >
+            <Avatar look={look} size={60} mood={mood} />
+            {primary && <i title="主 Bot">★</i>}
+          </button>
+          {dressing && (
+            <LookEditor
+              id={id}
+              look={look}
+              primary={primary}
+              onLook={(next) => save({ look: next })}
+              onProblem={setProblem}
+            />
+          )}
+        </>
+      }
+      onRename={member ? undefined : (next) => save({ name: next })}
+      tabs={tabs}
+      tab={tab}
+      onTab={setTab}
+      problem={problem}
+      onClose={onClose}
+    >
+      {tab === "activity" && <Activity bot={bot} member={member} onAsk={ask} onProblem={setProblem} />}
+      {tab === "skills" && <SkillList id={id} member={member} onAsk={ask} />}
+      {tab === "files" && <Files id={id} />}
+      {tab === "memory" && <MemoryList id={id} member={member} />}
+    </PanelFrame>
+  );
+}

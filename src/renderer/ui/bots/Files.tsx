@@ -1,0 +1,105 @@
+import { useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { type Artifact, sizeText } from "../../app/model/routines.ts";
+import { useStore } from "../../app/store/store.ts";
+import { usePages } from "../cards/pages.ts";
+import { Button } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { SkeletonRows } from "../kit/Skeleton.tsx";
+import { PagesSection } from "./PagesSection.tsx";
+import styles from "./Panel.module.css";
+import { Section } from "./Section.tsx";
+import { Workspace } from "./Workspace.tsx";
+
+/** What a Bot sent, and what it works with. */
+export function Files({ id }: { id: string }) {
+  const [own, setOwn] = useState(false);
+  return (
+    <>
+      <div className={styles.modes}>
+        <Button size={28} tone={own ? "bare" : "quiet"} aria-pressed={!own} onClick={() => setOwn(false)}>
+          发给你的
+        </Button>
+        <Button size={28} tone={own ? "quiet" : "bare"} aria-pressed={own} onClick={() => setOwn(true)}>
+          它的工作区
+        </Button>
+      </div>
+      {own ? <Workspace id={id} /> : <Sent id={id} />}
+    </>
+  );
+}
+
+function Sent({ id }: { id: string }) {
+  const [{ files, ready }] = useStore(({ artifacts, link }) => ({
+    files: artifacts[id],
+    ready: link.phase === "ready",
+  }));
+  const { pages, problem } = usePages();
+  const mine = pages?.filter(({ bot }) => bot === undefined || bot === id) ?? [];
+  if (!files || (!pages && !problem && ready))
+    return (
+      <Section title="网页和文件">
+        <SkeletonRows count={3} />
+      </Section>
+    );
+  if (files.length + mine.length === 0)
+    return (
+      <p className={styles.alone}>
+        它发给你的页面、文件和图片会出现在这里。它干活时写的文件在「它的工作区」里。
+      </p>
+    );
+  return (
+    <>
+      <PagesSection pages={mine} />
+      {files.length > 0 && (
+        <Section title="文件">
+          {files.map((file) => (
+            <FileRow key={file.id} bot={id} file={file} />
+          ))}
+        </Section>
+      )}
+    </>
+  );
+}
+
+function FileRow({ bot, file }: { bot: string; file: Artifact }) {
+  const [, store] = useStore(() => undefined);
+  const [state, setState] = useState<"idle" | "busy" | "done">("idle");
+  const [problem, setProblem] = useState("");
+  const save = async () => {
+    setState("busy");
+    setProblem("");
+    try {
+      setState((await store.saveArtifact(bot, file)) === "saved" ? "done" : "idle");
+    } catch (error) {
+      setProblem(messageOf(error));
+      setState("idle");
+    }
+  };
+  return (
+    <div className={styles.row}>
+      <Icon name={file.kind === "image" ? "image" : "file"} size={16} />
+      <span className={styles.words}>
+        <b title={file.name}>{file.name}</b>
+        {problem && (
+          <span className={styles.two} data-wrong role="alert">
+            {problem}
+          </span>
+        )}
+      </span>
+      {file.saveable ? (
+        <Button
+          size={28}
+          className={styles.shy}
+          data-shown={state === "idle" ? undefined : ""}
+          disabled={state === "busy"}
+          onClick={() => void save()}
+        >
+          {{ idle: "存下来", busy: "正在存…", done: "已存" }[state]}
+        </Button>
+      ) : (
+        <span className={styles.size}>{sizeText(file.size) || "没留内容"}</span>
+      )}
+    </div>
+  );
+}

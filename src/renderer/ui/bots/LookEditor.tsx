@@ -1,0 +1,86 @@
+import { useRef, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { fallbackLook, type Look } from "../../app/model/looks.ts";
+import { Button } from "../kit/Button.tsx";
+import { shrink } from "./days.ts";
+import { LookPicker } from "./LookPicker.tsx";
+import styles from "./Panel.module.css";
+
+interface LookEditorProps {
+  id: string;
+  look: Look;
+  primary: boolean;
+  onLook(look: Look): void;
+  onProblem(text: string): void;
+}
+
+/** Changes a Bot's figure, its colour or its photo. */
+export function LookEditor({ id, look, primary, onLook, onProblem }: LookEditorProps) {
+  const { shape, color, photo } = look;
+  const [upload, setUpload] = useState(false);
+  const picker = useRef<HTMLInputElement>(null);
+  const take = (file?: File) => {
+    if (!file) return;
+    onProblem("");
+    shrink(file).then(
+      (content) => onLook({ shape, color, photo: content }),
+      (error) => onProblem(messageOf(error)),
+    );
+  };
+  return (
+    <div className={styles.dressing}>
+      <div className={styles.modes}>
+        <Button
+          size={28}
+          aria-pressed={!upload}
+          tone={upload ? "bare" : "quiet"}
+          onClick={() => setUpload(false)}
+        >
+          形状
+        </Button>
+        <Button
+          size={28}
+          aria-pressed={upload}
+          tone={upload ? "quiet" : "bare"}
+          onClick={() => setUpload(true)}
+        >
+          上传
+        </Button>
+        <Button size={28} tone="bare" onClick={() => onLook(fallbackLook(id, primary))}>
+          重置
+        </Button>
+      </div>
+      {upload ? (
+        <>
+          <Button size={28} icon="image" onClick={() => picker.current?.click()}>
+            从相册或文件选择
+          </Button>
+          <input
+            ref={picker}
+            type="file"
+            accept="image/*"
+            hidden
+            onChange={({ currentTarget }) => {
+              take(currentTarget.files?.[0]);
+              currentTarget.value = "";
+            }}
+          />
+          {photo && (
+            <Button size={28} tone="bare" onClick={() => onLook({ shape, color })}>
+              去掉图片
+            </Button>
+          )}
+          <p>会裁成正方形，存成一张 256 像素的小图。</p>
+        </>
+      ) : (
+        <LookPicker
+          shape={shape}
+          color={color}
+          brand={primary}
+          onShape={(next) => onLook({ shape: next, color })}
+          onColor={(next) => onLook({ shape, color: next })}
+        />
+      )}
+    </div>
+  );
+}

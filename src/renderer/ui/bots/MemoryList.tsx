@@ -1,0 +1,109 @@
+import { useState } from "react";
+import { record, records, string } from "../../../shared/read.ts";
+import { messageOf } from "../../../shared/scrub.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { useStore } from "../../app/store/store.ts";
+import { IconButton } from "../kit/Button.tsx";
+import { SkeletonRows } from "../kit/Skeleton.tsx";
+import styles from "./Panel.module.css";
+import { Section } from "./Section.tsx";
+
+/** Something that a Bot remembers. */
+interface MemoryItem {
+  id: string;
+  kind: string;
+  text: string;
+  about: string;
+  saved: string;
+}
+
+const groups = [
+  { title: "关于你", kinds: ["shared", "user"], empty: "还没记下关于你的事。" },
+  { title: "它记下的", kinds: ["memory"], empty: "还没有。" },
+  { title: "参考资料", kinds: ["reference"], empty: "说「保留这个链接作为参考」就会存在这里。" },
+];
+
+const readItems = (answer: unknown): MemoryItem[] =>
+  records(record(answer).items).map(({ id, kind, text, about, saved }) => ({
+    id: string(id),
+    kind: string(kind),
+    text: string(text),
+    about: string(about),
+    saved: string(saved),
+  }));
+
+/** What a Bot remembers, and a way to make it forget. */
+export function MemoryList({ id, member }: { id: string; member: boolean }) {
+  const [, { host }] = useStore(() => undefined);
+  const { data, error, update } = useRemote(`memory:${id}`, async () =>
+    readItems(await host.call("halvex.memory.list", { agentId: id })),
+  );
+  const [busy, setBusy] = useState("");
+  const [failed, setFailed] = useState("");
+  const problem =
+    failed || (/unknown method|not found/i.test(error) ? "Bot 引擎更新之后才看得到记忆" : error);
+
+  const forget = async (item: MemoryItem) => {
+    setBusy(item.id);
+    setFailed("");
+    try {
+      update(readItems(await host.call("halvex.memory.forget", { agentId: id, id: item.id })));
+    } catch (reason) {
+      setFailed(messageOf(reason));
+    }
+    setBusy("");
+  };
+
+  if (!data)
+    return problem ? (
+      <p className={styles.alone}>{problem}</p>
+    ) : (
+      <Section title="关于你">
+        <SkeletonRows count={3} icon={false} />
+      </Section>
+    );
+  return (
+    <>
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      {groups.map(({ title, kinds, empty }) => {
+        const items = data.filter(({ kind }) => kinds.includes(kind));
+        return (
+          <Section key={title} title={title}>
+            {items.length === 0 && <p className={styles.note}>{empty}</p>}
+            {items.map((item) => {
+              const reference = item.kind === "reference";
+              const below =
+                item.kind === "shared"
+                  ? "所有 Bot 都知道"
+                  : reference && [item.about, item.saved].filter(Boolean).join(" · ");
+              return (
+                <div key={item.id} className={styles.row} aria-busy={busy === item.id}>
+                  <span className={styles.words}>
+                    <span className={styles.whole}>{item.text}</span>
+                    {below && <span>{below}</span>}
+                  </span>
+                  {!member && (
+                    <IconButton
+                      className={styles.shy}
+                      name="close"
+                      size={24}
+                      iconSize={13}
+                      label={reference ? `删掉参考资料 ${item.text}` : "忘掉这条"}
+                      hint={reference ? "删掉这份参考资料" : "忘掉这条"}
+                      disabled={busy !== ""}
+                      onClick={() => void forget(item)}
+                    />
+                  )}
+                </div>
+              );
+            })}
+          </Section>
+        );
+      })}
+    </>
+  );
+}

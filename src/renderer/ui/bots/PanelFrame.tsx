@@ -1,0 +1,83 @@
+import { type ReactNode, useState } from "react";
+import { IconButton } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import styles from "./PanelFrame.module.css";
+
+interface PanelFrameProps<T extends string> {
+  name: string;
+  face: ReactNode;
+  /** Absent for who may not change it. */
+  onRename?(name: string): void;
+  tabs: readonly { id: T; label: string }[];
+  tab: T;
+  onTab(tab: T): void;
+  problem: string;
+  onClose(): void;
+  children: ReactNode;
+}
+
+/** Whose details these are, and their pages. */
+export function PanelFrame<T extends string>(props: PanelFrameProps<T>) {
+  const { name, face, onRename, tabs, tab, onTab, problem, onClose, children } = props;
+  return (
+    <aside className={styles.panel} aria-label={`${name} 的资料`}>
+      <header>
+        <IconButton name="close" label="关闭" onClick={onClose} />
+      </header>
+      {face}
+      <Name name={name} onRename={onRename} />
+      <div className={styles.tabs} role="tablist" aria-label={`${name} 的资料`}>
+        {tabs.map(({ id, label }) => (
+          <button key={id} type="button" role="tab" aria-selected={id === tab} onClick={() => onTab(id)}>
+            {label}
+          </button>
+        ))}
+      </div>
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      {children}
+    </aside>
+  );
+}
+
+function Name({ name, onRename }: { name: string; onRename?(name: string): void }) {
+  const [text, setText] = useState<string>();
+  if (text === undefined)
+    return (
+      <button
+        type="button"
+        className={styles.name}
+        title={onRename && "点一下改名"}
+        disabled={!onRename}
+        onClick={() => setText(name)}
+      >
+        {name}
+      </button>
+    );
+  const commit = () => {
+    const next = text.trim();
+    setText(undefined);
+    if (next && next !== name) onRename?.(next);
+  };
+  return (
+    <Field
+      className={styles.rename}
+      autoFocus
+      aria-label="名字"
+      maxLength={40}
+      value={text}
+      onChange={({ target }) => setText(target.value)}
+      onEnter={commit}
+      onBlur={commit}
+      onKeyDown={(event) => {
+        if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+        event.preventDefault();
+        event.stopPropagation();
+        setText(undefined);
+      }}
+    />
+  );
+}

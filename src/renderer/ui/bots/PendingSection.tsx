@@ -1,0 +1,129 @@
+import { useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { type DiffRow, diff } from "../../app/model/profile.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { blocker, decide, loadPending, type PendingChange, preview } from "../../app/pending-changes.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import styles from "./Panel.module.css";
+import { Section } from "./Section.tsx";
+
+const titleOf = (item: PendingChange): string =>
+  item.kind === "rule"
+    ? `改 ${item.file}：${item.title}`
+    : `${item.replaces ? "改技能" : "新技能"}「${item.name}」`;
+
+const noteOf = (item: PendingChange): string =>
+  item.kind === "rule" ? item.reason || "它想改自己的规则" : item.summary || "它自己总结的做法";
+
+const blocked = (item: PendingChange): string | undefined =>
+  item.kind === "rule" ? blocker(item) : undefined;
+
+/** What the Bot wants to change about itself, until the person has decided. */
+export function PendingSection({ bot, member }: { bot: string; member: boolean }) {
+  const [, store] = useStore(() => undefined);
+  const { host } = store;
+  const { data, reload } = useRemote(`pending:${bot}`, () => loadPending(host, bot));
+  const [busy, setBusy] = useState("");
+  const [problem, setProblem] = useState("");
+  const [showing, setShowing] = useState<{ item: PendingChange; rows: DiffRow[] }>();
+  if (!data || data.length === 0) return null;
+
+  const show = async (item: PendingChange) => {
+    setProblem("");
+    try {
+      const { before, after } = await preview(host, bot, item);
+      const rows: DiffRow[] =
+        item.kind === "skill" ? after.split("\n").map((line) => ({ mark: " ", line })) : diff(before, after);
+      setShowing({ item, rows });
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+  };
+  const settle = async (item: PendingChange, approve: boolean) => {
+    setBusy(item.id);
+    setProblem("");
+    try {
+      await decide(host, bot, item, approve);
+      setShowing(undefined);
+      await reload();
+      if (item.kind === "rule" && item.file === "AGENTS.md") void store.loadProfile(bot);
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+    setBusy((now) => (now === item.id ? "" : now));
+  };
+  const answers = (item: PendingChange) =>
+    !member && (
+      <>
+        <Button
+          size={28}
+          tone="main"
+          disabled={busy === item.id || blocked(item) !== undefined}
+          onClick={() => void settle(item, true)}
+        >
+          {item.kind === "skill" ? "收下" : "同意"}
+        </Button>
+        <Button size={28} disabled={busy === item.id} onClick={() => void settle(item, false)}>
+          不要
+        </Button>
+      </>
+    );
+
+  return (
+    <Section title={`待确认 · ${data.length}`}>
+      {data.map((item) => (
+        <div key={item.id} className={styles.row} data-ask>
+          <Icon name={item.kind === "skill" ? "note" : "shield"} size={15} />
+          <span className={styles.words}>
+            <button type="button" className={styles.title} onClick={() => void show(item)}>
+              {titleOf(item)}
+            </button>
+            <span className={styles.two}>{noteOf(item)}</span>
+            {blocked(item) && (
+              <span className={styles.two} data-wrong>
+                {blocked(item)}
+              </span>
+            )}
+          </span>
+          {answers(item)}
+        </div>
+      ))}
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      {showing && (
+        <Sheet label="看改了什么" onClose={() => setShowing(undefined)}>
+          <SheetFrame width={620} className={styles.preview}>
+            <header>
+              <h2>
+                {showing.item.kind === "skill"
+                  ? `技能「${showing.item.name}」`
+                  : `${showing.item.file}：${showing.item.title}`}
+              </h2>
+              <IconButton name="close" label="关闭" onClick={() => setShowing(undefined)} />
+            </header>
+            <pre>
+              {showing.rows.length === 0 && "没有改动"}
+              {showing.rows.map(({ mark, line }, index) => (
+                <span key={index} data-mark={mark}>
+                  {`${mark === " " ? "  " : `${mark} `}${line || " "}\n`}
+                </span>
+              ))}
+            </pre>
+            {problem && (
+              <p className={styles.problem} role="alert">
+                {problem}
+              </p>
+            )}
+            <footer>{answers(showing.item)}</footer>
+          </SheetFrame>
+        </Sheet>
+      )}
+    </Section>
+  );
+}

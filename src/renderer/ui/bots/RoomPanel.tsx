@@ -1,0 +1,111 @@
+import { useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Button } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { Stack } from "../kit/Stack.tsx";
+import styles from "./Panel.module.css";
+import { PanelFrame } from "./PanelFrame.tsx";
+import { Notices } from "./PhonePush.tsx";
+import { Section } from "./Section.tsx";
+
+/** All about a room, and who is in it. */
+export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
+  const [{ bots, primary, member }, store] = useStore(({ bots, defaultId, link }) => ({
+    bots,
+    primary: defaultId,
+    member: link.access === "limited",
+  }));
+  const [tab, setTab] = useState<"detail" | "members">("detail");
+  const [problem, setProblem] = useState("");
+  const room = bots.find((bot) => bot.id === id);
+  if (!room) return null;
+
+  const act = (work: Promise<void>) => {
+    setProblem("");
+    work.catch((error) => setProblem(messageOf(error)));
+  };
+  const change = (next: (members: readonly string[]) => string[]) => act(store.setRoomMembers(id, next));
+  const ids = room.members ?? [];
+  const shown = ids.flatMap((one) => bots.find((bot) => bot.id === one) ?? []);
+  const candidates = bots.filter((bot) => !bot.room && !ids.includes(bot.id));
+
+  return (
+    <PanelFrame<"detail" | "members">
+      name={room.name}
+      face={
+        <span className={styles.face}>
+          <Stack looks={shown.map(({ look }) => look)} size={60} />
+        </span>
+      }
+      onRename={member ? undefined : (name) => act(store.renameRoom(id, name))}
+      tabs={[
+        { id: "detail", label: "详情" },
+        { id: "members", label: `成员 ${shown.length}` },
+      ]}
+      tab={tab}
+      onTab={setTab}
+      problem={problem}
+      onClose={onClose}
+    >
+      {tab === "detail" ? (
+        <>
+          <Section title="怎么说话">
+            <p className={styles.note}>
+              被 @ 到的 Bot 按顺序回答；没有 @
+              谁时每个都会看一遍，没什么要说的就不出声。后说的能看到前面说了什么。
+            </p>
+          </Section>
+          <Section title="通知">
+            <Notices id={id} member={member} />
+          </Section>
+        </>
+      ) : (
+        <>
+          <Section title="成员">
+            {shown.map((bot) => (
+              <div key={bot.id} className={styles.row}>
+                <Avatar look={bot.look} size={26} />
+                <span className={styles.words}>
+                  <b>
+                    {bot.name}
+                    {bot.id === primary && <i className={styles.tag}>主 Bot</i>}
+                  </b>
+                </span>
+                {!member && shown.length > 2 && (
+                  <Button
+                    size={28}
+                    className={styles.shy}
+                    onClick={() => change((now) => now.filter((one) => one !== bot.id))}
+                  >
+                    移出
+                  </Button>
+                )}
+              </div>
+            ))}
+          </Section>
+          {!member && candidates.length === 0 && (
+            <p className={styles.below}>再建几个 Bot，就能拉进这个群。</p>
+          )}
+          {!member && candidates.length > 0 && (
+            <Section title="拉进群">
+              {candidates.map((bot) => (
+                <button
+                  key={bot.id}
+                  type="button"
+                  className={styles.row}
+                  onClick={() => change((now) => (now.includes(bot.id) ? [...now] : [...now, bot.id]))}
+                >
+                  <Avatar look={bot.look} size={26} />
+                  <span className={styles.words}>{bot.name}</span>
+                  <Icon name="plus" size={15} />
+                </button>
+              ))}
+            </Section>
+          )}
+        </>
+      )}
+    </PanelFrame>
+  );
+}

@@ -1,0 +1,211 @@
+import { useState } from "react";
+import { number, record, records, string } from "../../../shared/read.ts";
+import { messageOf } from "../../../shared/scrub.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Field } from "../kit/Field.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { SkeletonRows } from "../kit/Skeleton.tsx";
+import styles from "./Panel.module.css";
+import { Section } from "./Section.tsx";
+import { type SkillFile, type SkillKind, SkillSheet } from "./SkillSheet.tsx";
+
+/** One skill of a Bot, as the list shows it. */
+interface SkillItem {
+  name: string;
+  description: string;
+  kind: SkillKind;
+  off: boolean;
+  emoji: string;
+  uses?: number;
+  lastUsed?: number;
+}
+
+const kinds: Record<string, SkillKind> = {
+  "vezuzido-workshop": "learned",
+  "vezuzido-workspace": "workspace",
+  "vezuzido-extra": "platform",
+  "vezuzido-bundled": "platform",
+};
+
+/** Joins what a Bot can do with how often it did. */
+export function collect(status: unknown, workshop: unknown): SkillItem[] {
+  const used = new Map(records(record(workshop).skills).map((one) => [string(one.name), one]));
+  return records(record(status).skills).flatMap((skill): SkillItem[] => {
+    const source = string(skill.source);
+    const kind = Object.hasOwn(kinds, source) ? kinds[source]! : undefined;
+    if (!kind) return [];
+    if (kind === "platform" && (skill.blockedByAllowlist === true || skill.eligible === false)) return [];
+    const name = string(skill.name);
+    const { useCount, lastUsedAtMs } = used.get(name) ?? {};
+    return [
+      {
+        name,
+        description: string(skill.description),
+        kind,
+        off: skill.disabled === true,
+        emoji: string(skill.emoji),
+        uses: number(useCount),
+        lastUsed: number(lastUsedAtMs),
+      },
+    ];
+  });
+}
+
+const unknownMethod = (message: string) => /unknown method/i.test(message);
+const tooOld = "Bot 引擎更新之后才看得到技能内容";
+const few = 6;
+
+interface SkillListProps {
+  id: string;
+  member: boolean;
+  /** Begins a message to the Bot. */
+  onAsk(text: string): void;
+}
+
+/** What a Bot can do: learnt, laid into its workspace, or brought along. */
+export function SkillList({ id, member, onAsk }: SkillListProps) {
+  const [, { host }] = useStore(() => undefined);
+  const { data, error, reload } = useRemote(`skills:${id}`, async () => {
+    const [status, workshop] = await Promise.all([
+      host.call("skills.status", { agentId: id }),
+      host.call("skills.workshop.list", { agentId: id }).catch(() => undefined),
+    ]);
+    return collect(status, workshop);
+  });
+  const [words, setWords] = useState("");
+  const [all, setAll] = useState(false);
+  const [problem, setProblem] = useState("");
+  const [opened, setOpened] = useState<SkillFile | "new">();
+
+  const open = async ({ name, kind }: SkillItem) => {
+    setProblem("");
+    try {
+      setOpened(readSkill(await host.call("halvex.skills.read", { agentId: id, name })));
+    } catch (reason) {
+      const message = messageOf(reason);
+      if (!unknownMethod(message) || kind !== "learned") {
+        setProblem(unknownMethod(message) ? tooOld : message);
+        return;
+      }
+      await host.call("skills.workshop.read", { agentId: id, name }).then(
+        (answer) =>
+          setOpened({ name, kind, content: string(record(answer).content), hash: "", editable: false }),
+        (failure) => setProblem(messageOf(failure)),
+      );
+    }
+  };
+
+  if (!data)
+    return error ? (
+      <p className={styles.alone}>{error}</p>
+    ) : (
+      <Section title="技能">
+        <SkeletonRows count={4} />
+      </Section>
+    );
+
+  const query = words.trim().toLowerCase();
+  const shown = data.filter(({ name, description }) =>
+    `${name} ${description}`.toLowerCase().includes(query),
+  );
+  const of = (kind: SkillKind) => shown.filter((skill) => skill.kind === kind);
+  const rows = (skills: SkillItem[]) =>
+    skills.map((skill) => <SkillRow key={skill.name} skill={skill} onOpen={() => void open(skill)} />);
+  const [learned, workspace, platform] = [of("learned"), of("workspace"), of("platform")];
+
+  return (
+    <>
+      {(problem || error) && (
+        <p className={styles.problem} role="alert">
+          {problem || error}
+        </p>
+      )}
+      {data.length > few && (
+        <Field
+          className={styles.search}
+          value={words}
+          placeholder="搜索技能"
+          aria-label="搜索技能"
+          onChange={({ target }) => setWords(target.value)}
+        />
+      )}
+      <Section title="它学会的">
+        {rows(learned)}
+        {learned.length === 0 && (
+          <p className={styles.note}>{query ? "没有找到。" : "还没学会什么。教它一件事，或者自己写一个。"}</p>
+        )}
+        {!member && !query && (
+          <>
+            <button type="button" className={styles.row} onClick={() => setOpened("new")}>
+              <Icon name="plus" size={15} />
+              写一个新技能
+            </button>
+            <button type="button" className={styles.row} onClick={() => onAsk("学会这件事，存成一个技能：")}>
+              <Icon name="teach" size={15} />
+              教它一件事
+            </button>
+          </>
+        )}
+      </Section>
+      {workspace.length > 0 && <Section title="放在工作区的">{rows(workspace)}</Section>}
+      {platform.length > 0 && (
+        <Section title="平台自带">
+          {all || query ? (
+            rows(platform)
+          ) : (
+            <button type="button" className={styles.row} onClick={() => setAll(true)}>
+              <span className={styles.words}>{platform.length} 个，每个 Bot 都有，改不了</span>
+              <Icon name="down" size={13} />
+            </button>
+          )}
+        </Section>
+      )}
+      {opened && (
+        <SkillSheet
+          id={id}
+          opened={opened === "new" ? undefined : opened}
+          member={member}
+          onClose={() => setOpened(undefined)}
+          onSaved={() => void reload()}
+        />
+      )}
+    </>
+  );
+}
+
+function readSkill(answer: unknown): SkillFile {
+  const { name, kind, content, hash, editable } = record(answer);
+  return {
+    name: string(name),
+    kind: kind === "platform" || kind === "workspace" ? kind : "learned",
+    content: string(content),
+    hash: string(hash),
+    editable: editable === true,
+  };
+}
+
+function SkillRow({ skill, onOpen }: { skill: SkillItem; onOpen(): void }) {
+  const { name, description, kind, off, emoji, uses, lastUsed } = skill;
+  const used = kind === "learned" && (uses !== undefined || lastUsed !== undefined);
+  const date = lastUsed
+    ? new Date(lastUsed).toLocaleDateString("zh-CN", { month: "numeric", day: "numeric" })
+    : "";
+  return (
+    <button type="button" className={styles.row} onClick={onOpen}>
+      {emoji ? <span aria-hidden="true">{emoji}</span> : <Icon name="teach" size={15} />}
+      <span className={styles.words}>
+        <b>
+          {name}
+          {off && <i className={styles.tag}>已关掉</i>}
+        </b>
+        <span className={styles.two}>{description}</span>
+        {used && (
+          <span>
+            用过 {uses ?? 0} 次{date && ` · 最近 ${date}`}
+          </span>
+        )}
+      </span>
+    </button>
+  );
+}

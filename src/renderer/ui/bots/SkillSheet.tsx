@@ -1,0 +1,199 @@
+import { useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { Markdown } from "../message/Markdown.tsx";
+import styles from "./SkillSheet.module.css";
+import { joinSkill, NAME, splitSkill, template } from "./skill-file.ts";
+
+export type SkillKind = "learned" | "workspace" | "platform";
+
+export interface SkillFile {
+  name: string;
+  kind: SkillKind;
+  content: string;
+  /** The version that a save is based on. */
+  hash: string;
+  editable: boolean;
+}
+
+interface SkillSheetProps {
+  /** The Bot. */
+  id: string;
+  /** A new one otherwise. */
+  opened?: SkillFile;
+  member: boolean;
+  onClose(): void;
+  onSaved(): void;
+}
+
+const origins: Record<SkillKind, string> = {
+  platform: "平台自带，每个 Bot 都有",
+  workspace: "放在它的工作区里",
+  learned: "它学会的",
+};
+
+/** Shows a skill, and lets the person write it. */
+export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetProps) {
+  const [, { host }] = useStore(() => undefined);
+  const parts = splitSkill(opened?.content ?? "");
+  const [editing, setEditing] = useState(!opened);
+  const [name, setName] = useState(opened?.name ?? "");
+  const [description, setDescription] = useState(parts.description);
+  const [body, setBody] = useState(opened ? parts.body : template);
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+  const [leaving, setLeaving] = useState(false);
+  const written = editing && (description !== parts.description || body !== (opened ? parts.body : template));
+  const [discarding, setDiscarding] = useState(false);
+
+  const act = async (work: () => Promise<unknown>) => {
+    setBusy(true);
+    setProblem("");
+    try {
+      await work();
+      onSaved();
+      onClose();
+    } catch (error) {
+      const message = messageOf(error);
+      setProblem(/unknown method/i.test(message) ? "Bot 引擎更新之后才能在这里改技能" : message);
+      setLeaving(false);
+      setBusy(false);
+    }
+  };
+  const save = () =>
+    act(() => {
+      const content = joinSkill(name, parts.meta, description.trim(), body);
+      const version = opened ? { base: opened.hash } : { create: true as const };
+      return host.call("halvex.skills.save", { agentId: id, name, content, ...version });
+    });
+  const archive = () =>
+    act(() => host.call("skills.workshop.archive", { agentId: id, name, reason: "removed in the App" }));
+
+  const title = opened?.name ?? "写一个新技能";
+  const whole = NAME.test(name) && description.trim() !== "" && body.trim() !== "";
+  const close = () => (written ? setDiscarding(true) : onClose());
+  const reset = () => {
+    setDescription(parts.description);
+    setBody(parts.body);
+    setProblem("");
+    setEditing(false);
+  };
+
+  return (
+    <Sheet label={opened ? `技能 ${title}` : title} onClose={close}>
+      <SheetFrame width={620} className={styles.sheet}>
+        <header>
+          <div>
+            <h1>{title}</h1>
+            {opened && <p>{origins[opened.kind]}</p>}
+          </div>
+          <IconButton name="close" label="关闭" onClick={close} />
+        </header>
+        <div className={styles.content}>
+          {editing ? (
+            <>
+              {!opened && (
+                <label>
+                  名字（小写英文、数字和 -）
+                  <Field
+                    autoFocus
+                    value={name}
+                    placeholder="比如 weekly-report"
+                    onChange={({ target }) => setName(target.value.trim().toLowerCase())}
+                  />
+                  {name && !NAME.test(name) && (
+                    <span className={styles.problem}>只能用小写英文字母、数字和 -，开头是字母或数字</span>
+                  )}
+                </label>
+              )}
+              <label>
+                什么时候用（必填，Bot 靠这句话决定用不用它）
+                <textarea
+                  rows={2}
+                  value={description}
+                  placeholder="比如：用户要写周报时用：按我的格式汇总这周的任务板"
+                  onChange={({ target }) => setDescription(target.value)}
+                />
+              </label>
+              <label>
+                它照着做的步骤（Markdown）
+                <textarea
+                  className={styles.steps}
+                  rows={14}
+                  spellCheck={false}
+                  value={body}
+                  onChange={({ target }) => setBody(target.value)}
+                />
+              </label>
+            </>
+          ) : (
+            <>
+              {parts.description && <p className={styles.when}>{parts.description}</p>}
+              <Markdown text={parts.body} />
+            </>
+          )}
+          {problem && (
+            <p className={styles.problem} role="alert">
+              {problem}
+            </p>
+          )}
+        </div>
+        <footer>
+          {editing ? (
+            <>
+              <span>{opened?.kind === "learned" && "改之前的版本会留在历史里"}</span>
+              <Button disabled={busy} onClick={opened ? reset : close}>
+                取消
+              </Button>
+              <Button tone="main" disabled={!whole || busy} onClick={() => void save()}>
+                {busy ? "正在保存…" : opened ? "保存" : "存成技能"}
+              </Button>
+            </>
+          ) : (
+            <>
+              <span />
+              {opened?.kind === "learned" && !member && (
+                <Button tone="danger" disabled={busy} onClick={() => setLeaving(true)}>
+                  收起
+                </Button>
+              )}
+              <Button onClick={() => void host.copy(opened?.content ?? "")}>拷贝内容</Button>
+              {opened?.editable && !member && (
+                <Button tone="main" onClick={() => setEditing(true)}>
+                  编辑
+                </Button>
+              )}
+            </>
+          )}
+        </footer>
+      </SheetFrame>
+      {leaving && (
+        <Confirm
+          title={`收起「${name}」？`}
+          action="收起"
+          danger
+          busy={busy}
+          onConfirm={() => void archive()}
+          onCancel={() => setLeaving(false)}
+        >
+          收起后它不会再用这个技能。之后可以让它恢复，历史版本都还在。
+        </Confirm>
+      )}
+      {discarding && (
+        <Confirm
+          title="不保存就关掉？"
+          action="不保存"
+          danger
+          onConfirm={onClose}
+          onCancel={() => setDiscarding(false)}
+        >
+          刚才写的会丢掉。
+        </Confirm>
+      )}
+    </Sheet>
+  );
+}

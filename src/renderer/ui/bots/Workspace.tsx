@@ -1,0 +1,162 @@
+import { Fragment, useEffect, useMemo, useState } from "react";
+import { keyOf } from "../../app/model/keys.ts";
+import { sizeText, whenText } from "../../app/model/routines.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Field } from "../kit/Field.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { SkeletonRows } from "../kit/Skeleton.tsx";
+import { DocIcon } from "../message/FileCard.tsx";
+import styles from "./Panel.module.css";
+import { Section } from "./Section.tsx";
+import { folderOf, readListing, type WorkspaceEntry } from "./workspace.ts";
+
+const quiet = 250;
+
+/** The files in a Bot's own folder. */
+export function Workspace({ id }: { id: string }) {
+  const [{ ready, local, bots }, store] = useStore(({ link, bots }) => ({
+    ready: link.phase === "ready",
+    local: link.place === "local",
+    bots,
+  }));
+  const { host } = store;
+  const [path, setPath] = useState("");
+  const [words, setWords] = useState("");
+  const [search, setSearch] = useState("");
+  useEffect(() => {
+    const settle = setTimeout(() => setSearch(words.trim()), quiet);
+    return () => clearTimeout(settle);
+  }, [words]);
+
+  const { data, error } = useRemote<unknown>(
+    ready ? `files:${id}:${path}:${search}` : undefined,
+    () =>
+      host.call("sessions.files.list", {
+        sessionKey: keyOf(id),
+        agentId: id,
+        ...(path && { path }),
+        ...(search && { search }),
+      }),
+    { persist: !search, keep: search !== "" || words.trim() !== "" },
+  );
+  const listing = useMemo(() => {
+    const others = new Set(bots.map((bot) => bot.id).filter((bot) => bot !== id));
+    return data === undefined ? undefined : readListing(data, others, search !== "");
+  }, [data, bots, id, search]);
+
+  const enter = (folder: string) => {
+    setWords("");
+    setSearch("");
+    setPath(folder);
+  };
+  const open = (entry: WorkspaceEntry) => {
+    if (entry.folder) return enter(entry.path);
+    const key = keyOf(id);
+    store.peek(id, {
+      name: entry.name,
+      label: entry.path,
+      load: () => host.workspaceRead(key, entry.path),
+      save: () => host.workspaceSave(key, entry.path, entry.name),
+      ...(local && { reveal: () => host.workspaceReveal(key, entry.path) }),
+    });
+  };
+  const rows = (entries: readonly WorkspaceEntry[], placed: boolean) =>
+    entries.map((entry) => (
+      <Entry key={entry.path} entry={entry} placed={placed} onOpen={() => open(entry)} />
+    ));
+
+  return (
+    <>
+      <div className={styles.find}>
+        <Field
+          type="search"
+          value={words}
+          placeholder="在它的文件里找"
+          aria-label="在它的文件里找"
+          onChange={({ target }) => setWords(target.value)}
+        />
+      </div>
+      {!listing && error && (
+        <p className={styles.alone}>
+          {/unknown method/i.test(error)
+            ? "这台电脑上的 Bot 引擎还不支持看文件，更新一下就有了。"
+            : `读不到它的文件：${error}`}
+        </p>
+      )}
+      {!listing && !error && (
+        <Section title={path ? path.slice(path.lastIndexOf("/") + 1) : "最近改过的"}>
+          <SkeletonRows count={4} />
+        </Section>
+      )}
+      {listing && (
+        <>
+          {!path && !search && listing.recent.length > 0 && (
+            <Section title="最近改过的">{rows(listing.recent, true)}</Section>
+          )}
+          <Section
+            title={search ? `找到 ${listing.entries.length} 个` : <Trail path={path} onEnter={enter} />}
+          >
+            {rows(listing.entries, search !== "")}
+            {listing.entries.length === 0 && (
+              <p className={styles.note}>{search ? "没找到" : "这里是空的"}</p>
+            )}
+          </Section>
+          <p className={styles.below}>这是它自己电脑上的文件夹。点开能看、能存下来，也能直接问它这个文件。</p>
+        </>
+      )}
+    </>
+  );
+}
+
+/** The way down to the folder that is shown. */
+function Trail({ path, onEnter }: { path: string; onEnter(path: string): void }) {
+  const names = path ? path.split("/") : [];
+  return (
+    <span className={styles.trail}>
+      <button type="button" data-far={names.length > 0 || undefined} onClick={() => onEnter("")}>
+        它的工作区
+      </button>
+      {names.map((name, index) => {
+        const upTo = names.slice(0, index + 1).join("/");
+        return (
+          <Fragment key={upTo}>
+            ›
+            <button
+              type="button"
+              data-far={index < names.length - 1 || undefined}
+              onClick={() => onEnter(upTo)}
+            >
+              {name}
+            </button>
+          </Fragment>
+        );
+      })}
+    </span>
+  );
+}
+
+interface EntryProps {
+  entry: WorkspaceEntry;
+  /** Says in which folder it lies. */
+  placed: boolean;
+  onOpen(): void;
+}
+
+function Entry({ entry: { path, name, folder, size, at }, placed, onOpen }: EntryProps) {
+  const about = [
+    placed && (folderOf(path) || "工作区"),
+    !folder && sizeText(size),
+    (placed || !folder) && at !== undefined && whenText(at),
+  ].filter(Boolean);
+  return (
+    <button type="button" className={styles.row} onClick={onOpen}>
+      {folder ? <Icon name="folder" size={18} /> : <DocIcon name={name} small />}
+      <span className={styles.words}>
+        <b>{name}</b>
+        {about.length > 0 && <span>{about.join(" · ")}</span>}
+      </span>
+      {folder && <Icon name="chevron" size={13} />}
+    </button>
+  );
+}

@@ -1,0 +1,64 @@
+import { number, record, records, string } from "../../../shared/read.ts";
+
+/** A file or folder in a Bot's workspace. */
+export interface WorkspaceEntry {
+  path: string;
+  name: string;
+  folder: boolean;
+  size?: number;
+  at?: number;
+}
+
+export interface WorkspaceListing {
+  entries: WorkspaceEntry[];
+  /** The files that the Bot worked on. */
+  recent: WorkspaceEntry[];
+}
+
+const hiddenNames = new Set(["node_modules", "__pycache__", ".DS_Store"]);
+const ownFiles = /^(memory\/|(IDENTITY|USER|SOUL|AGENTS|TOOLS|HEARTBEAT|MEMORY)\.md$)/;
+const most = 6;
+
+const nameOf = (path: string): string => path.slice(path.lastIndexOf("/") + 1);
+
+export const folderOf = (path: string): string =>
+  path.includes("/") ? path.slice(0, path.lastIndexOf("/")) : "";
+
+/** What the gateway lists, without what is none of the person's business: hidden files and other Bots' folders. */
+export function readListing(
+  answer: unknown,
+  bots: ReadonlySet<string>,
+  searching: boolean,
+): WorkspaceListing {
+  const { browser, files } = record(answer);
+  const kept = ({ path, name }: WorkspaceEntry) =>
+    !name.startsWith(".") && !hiddenNames.has(name) && !bots.has(path.split("/")[0]!);
+  const entries = records(record(browser).entries)
+    .map((one) => ({
+      path: string(one.path),
+      name: string(one.name) || nameOf(string(one.path)),
+      folder: one.kind === "directory",
+      size: number(one.size),
+      at: number(one.updatedAtMs),
+    }))
+    .filter(kept);
+  const recent = records(files)
+    .filter(({ missing }) => missing !== true)
+    .map((one) => ({
+      path: string(one.workspacePath),
+      name: string(one.name) || nameOf(string(one.workspacePath)),
+      folder: false,
+      size: number(one.size),
+      at: number(one.updatedAtMs),
+    }))
+    .filter((one) => one.path && kept(one) && !ownFiles.test(one.path));
+  const newest = (one: WorkspaceEntry, other: WorkspaceEntry) => (other.at ?? 0) - (one.at ?? 0);
+  const named = (one: WorkspaceEntry, other: WorkspaceEntry) => one.name.localeCompare(other.name, "zh-CN");
+  return {
+    entries: entries.sort(
+      (one, other) =>
+        Number(other.folder) - Number(one.folder) || (searching ? newest(one, other) : named(one, other)),
+    ),
+    recent: recent.sort(newest).slice(0, most),
+  };
+}
