@@ -1,8 +1,10 @@
-// Runs the practice gateway: node server.js [--with-parent] [--state folder] [--port number] [--scene name]
+// Runs the practice gateway: node server.js [--with-parent] [--state folder] [--port number] [--scene name] [--fresh]
+import { rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { openKeys } from "./keys.ts";
+import { openMemory } from "./memory.ts";
 import { startServer } from "./server.ts";
 
 const { values } = parseArgs({
@@ -12,6 +14,8 @@ const { values } = parseArgs({
     state: { type: "string", default: join(dirname(fileURLToPath(import.meta.url)), "state") },
     port: { type: "string" },
     scene: { type: "string" },
+    /** Forgets the chats of earlier runs. */
+    fresh: { type: "boolean" },
   },
 });
 
@@ -19,10 +23,13 @@ const { values } = parseArgs({
 const ports = { first: 18970, last: 19069 };
 
 const keys = openKeys(join(values.state, "gateway.json"));
+const chats = join(values.state, "chats.bin");
+if (values.fresh) rmSync(chats, { force: true });
+const memory = openMemory(chats);
 
 async function startAt(port: number): ReturnType<typeof startServer> {
   try {
-    return await startServer({ port, keys, scene: values.scene });
+    return await startServer({ port, keys, memory, scene: values.scene });
   } catch (error) {
     const taken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
     if (!taken || values.port !== undefined || port >= ports.last) throw error;

@@ -11,6 +11,7 @@ import { createDevices, type Devices } from "./devices.ts";
 import { type Answer, createGateway, type Methods, maxPayload, subscriptionMethods } from "./gateway.ts";
 import { type KeyRing, openKeys, secret } from "./keys.ts";
 import { createListening } from "./listening.ts";
+import type { MemoryFile } from "./memory.ts";
 import { pairingMethods } from "./pairing.ts";
 import { createReleases, type Releases } from "./releases.ts";
 import { createSignIn } from "./signin.ts";
@@ -24,6 +25,8 @@ export interface ServerOptions {
   keys?: KeyRing;
   /** Which chats stand at the start. */
   scene?: string;
+  /** Where the chats are kept between runs. */
+  memory?: MemoryFile;
   /** The time in which Bots live. */
   clock?: Clock;
   answer?: WorldOptions["answer"];
@@ -49,13 +52,13 @@ const inboundPath = "/halvex/media/inbound/";
 
 /** The gateway and the cloud service on this computer's loopback address. */
 export async function startServer(options: ServerOptions = {}): Promise<GatewayServer> {
-  const { port = 0, fallback, token, password, scene, answer, clock = systemClock } = options;
+  const { port = 0, fallback, token, password, scene, answer, memory, clock = systemClock } = options;
   const { keys, save: changed } = options.keys ?? openKeys(null);
   const door: Door = { keys, knocks: [], shared: { token, password } };
   const troubles = createTroubles();
   const rest: Rest = { asleep: false };
   const releases = createReleases();
-  const inbound: InboundFiles = new Map();
+  const inbound: InboundFiles = memory?.before?.uploads ?? new Map();
   const switchToken = secret();
   const webSockets = new WebSocketServer({ noServer: true, maxPayload, autoPong: false });
 
@@ -80,11 +83,16 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     clients: () => gateway.clients(),
     publish: (event) => gateway.publish(event),
   });
+  const remember = () => memory?.changed(() => ({ world: world.remember(), uploads: inbound }));
   const world = createWorld({
     clock,
     random: Math.random,
-    emit: (event) => gateway.publish(event),
+    emit(event) {
+      remember();
+      gateway.publish(event);
+    },
     scene,
+    before: memory?.before?.world,
     answer: answer ?? devices.script,
   });
 
@@ -103,6 +111,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     troubles,
     changed,
     call(method, params, client) {
+      remember();
       const answer = own.get(method);
       return answer ? answer(params, client) : world.request(method, params);
     },
@@ -115,6 +124,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     changed,
     async world(path, init) {
       const answer = await world.cloud(path, init);
+      remember();
       if (path.startsWith("/session/restart")) gateway.cut();
       return answer;
     },
@@ -196,6 +206,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     async stop() {
       gateway.cut();
       await Promise.all([listening.close(), browser.stop()]);
+      memory?.close();
       world.close();
     },
   };

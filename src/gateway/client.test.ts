@@ -113,6 +113,20 @@ test("hangs up on a gap in the events, but not before the end of a run is told",
   client.stop();
 });
 
+test("takes frames that are nested without end, and passes none of them on", async () => {
+  const payloads: unknown[] = [];
+  const { client, latest, greet } = setUp({ onEvent: ({ payload }) => payloads.push(payload) });
+  client.start();
+  await greet();
+  const deep = "[".repeat(200_000) + "]".repeat(200_000);
+  const answer = client.request("agents.list");
+  latest().events.message(`{"event":"chat","payload":${deep}}`);
+  latest().events.message(`{"id":"${latest().sent.at(-1)?.id}","result":${deep}}`);
+  await expect(answer).rejects.toThrow("网关的回答读不懂");
+  expect(payloads).toEqual([undefined]);
+  client.stop();
+});
+
 test("gives up a line that shows no sign of life, and only such a one", async () => {
   const { client, log, latest, greet } = setUp();
   client.start();

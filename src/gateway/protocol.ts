@@ -1,3 +1,5 @@
+import { isTooDeep } from "../shared/read.ts";
+
 export const PROTOCOL_VERSION = 4;
 
 /** Texts on the wire: requests with their answers, and events that the gateway sends unasked. */
@@ -48,9 +50,11 @@ export function readFrame(text: string): Frame | null {
   }
   if (typeof frame !== "object" || frame === null) return null;
   const { id, method, event, seq, error } = frame;
+  const unfit = isTooDeep(frame);
   if (typeof event === "string")
-    return { event, payload: frame.payload, ...(typeof seq === "number" && { seq }) };
+    return { event, ...(!unfit && { payload: frame.payload }), ...(typeof seq === "number" && { seq }) };
   if (typeof id !== "string") return null;
+  if (unfit) return { id, error: { message: "网关的回答读不懂" } };
   if (typeof method === "string") return { id, method, params: frame.params };
   if (typeof error !== "object" || error === null) return { id, result: frame.result };
   const { message, details } = error as Record<string, unknown>;

@@ -91,6 +91,14 @@ export function jsonRecord(value: unknown): Raw | undefined {
   }
 }
 
+const deepest = 500;
+
+/** Records nested so deep that they can be read but not passed on: whoever walks them runs out of stack. */
+export const isTooDeep = (value: unknown, left = deepest): boolean =>
+  typeof value === "object" &&
+  value !== null &&
+  (left === 0 || Object.values(value).some((one) => isTooDeep(one, left - 1)));
+
 /** The members that hold something: neither absent nor an empty text. */
 export function filled<T extends object>(members: T): { [K in keyof T]?: Exclude<T[K], undefined | ""> } {
   const kept = Object.entries(members).filter(([, value]) => value !== undefined && value !== "");

@@ -134,6 +134,8 @@ export interface Window {
   on<K extends keyof WindowEvents>(event: K, run: (...args: WindowEvents[K]) => void): void;
   /** Loads the window page with this query. */
   load(query?: Record<string, string>): void;
+  /** Loads the same page again, also after a crash. */
+  reload(): void;
   /** Sends one message to the page's listeners of a push channel. */
   push(channel: string, value?: unknown): void;
 
@@ -164,6 +166,8 @@ export interface WindowEvents {
   focus: [];
   blur: [];
   closed: [];
+  /** The page has ended, and shows nothing until it is loaded again. */
+  crashed: [];
   away: [url: string];
   contextMenu: [spot: Spot];
 }

@@ -14,7 +14,7 @@ import { pairWith, readInvitation, refusedText } from "./pairing.ts";
 import { channelHeader, httpOrigin, Session } from "./session.ts";
 import { SideConnection } from "./side.ts";
 import type { Vault } from "./vault.ts";
-import { plain, unbrand, unbranded } from "./words.ts";
+import { messageOf, plain, unbrand, unbranded } from "./words.ts";
 
 export interface LinkHooks {
   state(state: LinkState): void;
@@ -397,7 +397,11 @@ export class Link {
   }
 
   #tell(event: GatewayEvent | null): void {
-    if (event) this.#hooks.event(event);
+    try {
+      if (event) this.#hooks.event(event);
+    } catch (error) {
+      console.error(`[link] ${event?.event} was not taken:`, messageOf(error)); // none may end the application
+    }
   }
 
   #set(change: Pick<LinkState, "phase" | "reason" | "waking" | "pairing">): void {

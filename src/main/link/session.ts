@@ -1,4 +1,5 @@
 import type { Clock } from "../../shared/clock.ts";
+import { isTooDeep } from "../../shared/read.ts";
 import type { SessionInit } from "../../shared/records.ts";
 import { canonical } from "../../shared/setup.ts";
 import { readDescriptor, type SessionDescriptor } from "./descriptor.ts";
@@ -197,10 +198,12 @@ export class Session {
 function readJson({ text, status }: Answer): unknown {
   if (text === "") return null;
   try {
-    return JSON.parse(text);
+    const value = JSON.parse(text);
+    if (!isTooDeep(value)) return value;
   } catch {
-    throw new SessionError(`云端返回 ${status}`, status);
+    // no JSON
   }
+  throw new SessionError(`云端返回 ${status}`, status);
 }
 
 function readAnswer(answer: Answer): unknown {

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node
 import { readFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { type Clock, wait } from "../../shared/clock.ts";
+import { isTooDeep } from "../../shared/read.ts";
 import type { Place, PlaceStatus, SessionInit } from "../../shared/records.ts";
 import { writeStored } from "../disk.ts";
 import { dialer, systemProxy } from "../link/dial.ts";
@@ -90,10 +91,12 @@ export class Host implements LocalGateway {
     const { ok, status, text } = answer;
     if (!ok) throw new Error(`本机网关回了 ${status}：${text.slice(0, 200)}`);
     try {
-      return text === "" ? null : JSON.parse(text);
+      const value = text === "" ? null : JSON.parse(text);
+      if (!isTooDeep(value)) return value;
     } catch {
-      throw new Error(`本机网关回了 ${status}：${text.slice(0, 200)}`);
+      // no JSON
     }
+    throw new Error(`本机网关回了 ${status}：${text.slice(0, 200)}`);
   }
 
   /** The control server obeys whoever has the gateway's token, which other people and web pages don't. */

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { writeStored } from "../../disk.ts";
 import type { Bounds, Size } from "../desktop.ts";
+import { dropForeignLock } from "../lock.ts";
 import { type Message, Pipe } from "./pipe.ts";
 import { binding, guardScript, hostScript, type Told } from "./scripts.ts";
 import type { ChromiumWindow, Target } from "./window.ts";
@@ -79,6 +80,7 @@ interface Events {
   "Target.attachedToTarget": { sessionId: string; targetInfo: { targetId: string; url: string } };
   "Target.detachedFromTarget": { sessionId: string };
   "Page.windowOpen": { url: string };
+  "Inspector.targetCrashed": object;
   "Page.domContentEventFired": object;
   "Page.loadEventFired": object;
   "Runtime.bindingCalled": { executionContextId: number; payload: string };
@@ -232,6 +234,7 @@ export class Browser {
     const { program, profile, headless, origin, direct } = this.#options;
     this.#launched = Date.now();
     prepare(profile);
+    dropForeignLock(profile, profile);
     const pipe = new Pipe(
       program,
       [
@@ -341,6 +344,7 @@ export class Browser {
     const { origin } = this.#options;
     window.target = target;
     this.#windows.set(session, window);
+    target.send("Inspector.enable");
     target.send("Page.enable");
     target.send("Runtime.enable");
     target.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
@@ -365,6 +369,7 @@ export class Browser {
     const window = this.#windows.get(sessionId);
     if (!window) return;
     if (is("Page.windowOpen", params) && this.#due.length === 0) window.tell("away", params.url);
+    if (is("Inspector.targetCrashed", params)) window.tell("crashed");
     const begun = window.target?.world !== undefined; // else it is still the blank page
     if (is("Page.domContentEventFired", params) && begun) window.tell("ready");
     if (is("Page.loadEventFired", params) && begun) {

@@ -74,6 +74,10 @@ export class ChromiumWindow implements Window {
     this.#show(this);
   }
 
+  reload(): void {
+    this.load(this.query);
+  }
+
   /** Settles when the page has loaded, or is gone. */
   async loaded(): Promise<void> {
     if (this.loading && !this.closed)

@@ -20,6 +20,7 @@ import type {
   WindowOptions,
 } from "../desktop.ts";
 import { Listeners } from "../listeners.ts";
+import { dropForeignLock } from "../lock.ts";
 import { readPage } from "../pages.ts";
 import { ElectronWindow } from "./window.ts";
 
@@ -113,7 +114,9 @@ export class ElectronDesktop implements Desktop {
     this.#listeners.on(event, run);
   }
   async claim(): Promise<boolean> {
-    return this.#kit.app.requestSingleInstanceLock();
+    const { app } = this.#kit;
+    dropForeignLock(app.getPath("userData"), process.execPath);
+    return app.requestSingleInstanceLock();
   }
   takeLinks(scheme: string): void {
     const { app } = this.#kit;

@@ -75,6 +75,9 @@ export class ElectronWindow implements Window {
     this.native.on("closed", () => this.#listeners.tell("closed"));
     const contents = this.native.webContents;
     contents.on("did-finish-load", () => this.#listeners.tell("loaded"));
+    contents.on("render-process-gone", () => {
+      if (!this.closed) this.#listeners.tell("crashed");
+    });
     contents.setWindowOpenHandler(({ url }) => {
       this.#listeners.tell("away", url);
       return { action: "deny" };
@@ -157,6 +160,9 @@ export class ElectronWindow implements Window {
     const url = new URL(this.#page);
     url.search = new URLSearchParams(query).toString();
     this.native.loadURL(url.href).catch((error: Error) => console.error("[window]", error.message));
+  }
+  reload(): void {
+    this.native.webContents.reload();
   }
   push(channel: string, value?: unknown): void {
     if (!this.closed) this.native.webContents.send(channel, value);

@@ -1,5 +1,6 @@
 import type { Clock } from "../../../shared/clock.ts";
 import type { Approval, GatewayEvent, SessionInit } from "../../../shared/records.ts";
+import type { Memory } from "./realm.ts";
 import type { Script } from "./runs.ts";
 
 /** What the simulated world is given; it owns no clock and no randomness. */
@@ -11,6 +12,8 @@ export interface WorldOptions {
   emit(event: GatewayEvent): void;
   /** Which seeds stand at the start. */
   scene?: string;
+  /** What the world before this one remembered, in place of the seeds' chats. */
+  before?: Memory;
   /** How a Bot answers a message, in place of its own ways; nothing leaves it to them. */
   answer?(message: string): Script | undefined;
   /** How many milliseconds an answer takes; none unless told otherwise. */
@@ -35,6 +38,8 @@ export interface World {
   cloud(path: string, init?: SessionInit): Promise<CloudReply>;
   /** The bytes behind an address that begins with "/", as the gateway serves files. */
   file(path: string): { type: string; bytes: Uint8Array } | null;
+  /** What the next world may begin with; it goes on changing. */
+  remember(): Memory;
   /** Ends every timer. */
   close(): void;
 }

@@ -1,4 +1,5 @@
 import type { Clock } from "../../../shared/clock.ts";
+import type { ChatEntry } from "../../../shared/methods/chats.ts";
 import type { GatewayHandlers } from "../../../shared/methods.ts";
 import type { Raw } from "../../../shared/read.ts";
 import type { WorldOptions } from "./contract.ts";
@@ -28,19 +29,30 @@ export interface Page {
   bytes: number;
 }
 
-/** What the groups of methods share; what only one of them needs it keeps to itself. */
-export interface Realm extends WorldOptions {
-  readonly clock: Clock;
-  readonly scene: string;
-  /** When the world began: every seeded time is told from here. */
-  readonly began: number;
+/** What a person's devices show alike of one chat. */
+export type Marks = ChatEntry & Required<Pick<ChatEntry, "hidden" | "pins">>;
+
+/** What a world hands on to the next one: the chats, and how the person arranged them. It can be cloned. */
+export interface Memory {
+  /** When the first world began: every seeded time is told from here. */
+  began: number;
   bots: Bot[];
   sessions: Map<string, Session>;
+  /** Files that came in with messages, by their names on the gateway. */
+  inbound: Map<string, StoredFile>;
+  /** By chat, each with the revision of its last change. */
+  marks: { rev: number; chats: Map<string, { rev: number; entry: Marks }> };
+  /** The order of the sidebar. */
+  layout: { rev: number; value: Raw };
+}
+
+/** What the groups of methods share; what only one of them needs it keeps to itself. */
+export interface Realm extends WorldOptions, Memory {
+  readonly clock: Clock;
+  readonly scene: string;
   pages: Page[];
   /** The gateway's configuration. */
   config: Raw;
-  /** Files that came in with messages, by their names on the gateway. */
-  inbound: Map<string, StoredFile>;
   samplePage(name: string): string;
   uuid(): string;
   /** Runs once after that time, unless the world ends before. */

@@ -22,10 +22,11 @@ import { skillMethods } from "./methods/skills.ts";
 import { syncMethods } from "./methods/sync.ts";
 import { uploadMethods } from "./methods/uploads.ts";
 import { usageMethods } from "./methods/usage.ts";
-import type { Methods, Params, Realm } from "./realm.ts";
+import type { Memory, Methods, Params, Realm } from "./realm.ts";
 import { seedConfig } from "./seeds/config.ts";
 import { demoPages } from "./seeds/pages.ts";
 import { seed } from "./seeds/seed.ts";
+import { newSession, type Session } from "./sessions.ts";
 
 type Named = Readonly<Record<string, (params: Params) => unknown>>;
 
@@ -35,16 +36,15 @@ const inboundPath = "/halvex/media/inbound/";
 export function createWorld(options: WorldOptions): World {
   const { clock, latency = 0, scene = "chat", samplePage = (name) => `/demo-pages/${name}.html` } = options;
   const timers = new Set<() => void>();
-  const began = clock.now();
+  const memory = options.before ? revived(options.before) : newMemory(scene, clock.now());
+  const { began } = memory;
 
   const realm: Realm = {
     ...options,
     scene,
-    began,
+    ...memory,
     samplePage,
-    ...seed(scene, began),
     pages: demoPages(began, samplePage),
-    inbound: new Map(),
     config: seedConfig,
     uuid: () => uuid(options.random),
     later(ms, run) {
@@ -105,10 +105,33 @@ export function createWorld(options: WorldOptions): World {
         inboundFile(realm, decodeURIComponent(path.slice(inboundPath.length)))) ||
       null,
 
+    remember() {
+      const { bots, sessions, inbound, marks, layout } = realm;
+      const idle = [...sessions].map(([key, session]): [string, Session] => [key, { ...session, runs: [] }]);
+      return { began, bots, sessions: new Map(idle), inbound, marks, layout };
+    },
+
     close() {
       for (const end of [...timers]) end();
     },
   };
+}
+
+const newMemory = (scene: string, began: number): Memory => ({
+  began,
+  ...seed(scene, began),
+  inbound: new Map(),
+  marks: { rev: 0, chats: new Map() },
+  layout: { rev: 0, value: { pins: [], hidden: [], order: [], groups: [] } },
+});
+
+/** Clients may have been told of messages that nobody remembers: each transcript begins a new epoch. */
+function revived(memory: Memory): Memory {
+  const sessions = [...memory.sessions].map(([key, session]): [string, Session] => [
+    key,
+    newSession(key, session.updatedAt, { ...session, epoch: session.epoch + 1 }),
+  ]);
+  return { ...memory, sessions: new Map(sessions) };
 }
 
 const uuid = (random: () => number): string =>

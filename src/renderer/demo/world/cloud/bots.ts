@@ -1,5 +1,5 @@
 import { cloudService } from "../../../../shared/defaults.ts";
-import { isRecord, list, number, type Raw, record, worded } from "../../../../shared/read.ts";
+import { isRecord, list, number, record, worded } from "../../../../shared/read.ts";
 import { botOf, type Realm } from "../realm.ts";
 import { minute } from "../seeds/names.ts";
 import { proposal, template } from "../seeds/templates.ts";
@@ -9,8 +9,7 @@ import { Refusal, type Routes } from "./routes.ts";
 export function botRoutes(realm: Realm): Routes {
   const { scene, began } = realm;
   let primary = "main";
-  let layout: Raw = { pins: [], hidden: [], order: [], groups: [] };
-  let rev = 0;
+  const { layout } = realm;
   const published = new Map<string, unknown>();
   let proposals = scene === "pending" ? [{ ...proposal, createdAt: began - 5 * minute }] : [];
 
@@ -22,19 +21,19 @@ export function botRoutes(realm: Realm): Routes {
     },
     "POST /session/provision": () => ({}),
 
-    "GET /session/layout": () => ({ rev, ...layout }),
+    "GET /session/layout": () => ({ rev: layout.rev, ...layout.value }),
     "PUT /session/layout"({ body }) {
-      if (body.baseRev !== rev) throw new Refusal(409, "排列刚刚在别处改过了");
+      if (body.baseRev !== layout.rev) throw new Refusal(409, "排列刚刚在别处改过了");
       const { pins, hidden, order, groups, looseAt } = record(body.layout);
-      layout = {
+      layout.value = {
         pins: list(pins),
         hidden: list(hidden),
         order: list(order),
         groups: list(groups).filter(isRecord),
         ...(number(looseAt) !== undefined && { looseAt }),
       };
-      rev += 1;
-      return { rev };
+      layout.rev += 1;
+      return { rev: layout.rev };
     },
 
     "POST /session/templates"({ body }) {

@@ -1,17 +1,13 @@
-import type { ChatEntry } from "../../../../shared/methods/chats.ts";
 import { cut, isRecord, number, numeric, record, worded } from "../../../../shared/read.ts";
-import type { Methods, Realm } from "../realm.ts";
-
-/** What a person's devices show alike of one chat. */
-type Entry = ChatEntry & Required<Pick<ChatEntry, "hidden" | "pins">>;
+import type { Marks, Methods, Realm } from "../realm.ts";
 
 /** Hidden and pinned lines, drafts and seen marks, with one revision for all chats. */
-export function syncMethods({ clock }: Realm): Methods {
-  const chats = new Map<string, { rev: number; entry: Entry }>();
+export function syncMethods({ clock, marks }: Realm): Methods {
+  const { chats } = marks;
   const muted = new Set<string>();
-  let rev = 0;
   return {
     "halvex.chat.state"({ since }) {
+      const { rev } = marks;
       if (since === rev) return { rev, same: true };
       const known = numeric(since) ?? -1;
       // A revision from another life of this world helps nobody.
@@ -22,9 +18,9 @@ export function syncMethods({ clock }: Realm): Methods {
 
     "halvex.chat.patch"({ chat, device, hide, pin, on, text, at, draft, seen }) {
       const id = worded(chat);
-      const before: Entry = chats.get(id)?.entry ?? { hidden: {}, pins: {} };
+      const before: Marks = chats.get(id)?.entry ?? { hidden: {}, pins: {} };
       const t = clock.now();
-      let change: Partial<Entry>;
+      let change: Partial<Marks>;
       if (typeof hide === "string") change = { hidden: { ...before.hidden, [hide]: { on: on !== false } } };
       else if (typeof pin === "string") {
         const mark = { on: on !== false, text: cut(worded(text), 300), at: number(at), t };
@@ -36,7 +32,8 @@ export function syncMethods({ clock }: Realm): Methods {
       } else if (isRecord(seen))
         change = { seen: { at: numeric(seen.at) ?? 0, t, ...(seen.unread === true && { unread: true }) } };
       else throw new Error("invalid patch");
-      rev += 1;
+      marks.rev += 1;
+      const { rev } = marks;
       const entry = { ...before, ...change };
       chats.set(id, { rev, entry });
       return { rev, entry };
