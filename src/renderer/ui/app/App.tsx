@@ -15,16 +15,15 @@ import type { Panel } from "./panel.ts";
 import { reportPresence } from "./presence.ts";
 import { useTheme } from "./theme.ts";
 import { reportTray } from "./tray.ts";
+import { Watching } from "./Watching.tsx";
 
 const Onboarding = opened(async () => (await import("../guide/Onboarding.tsx")).Onboarding);
-const Watch = opened(async () => (await import("../watch/Watch.tsx")).Watch);
 
 /** The root of the main window. */
 export function App() {
-  const [{ phase, pairing, watching }, store] = useStore(({ link, watching }) => ({
+  const [{ phase, pairing }, store] = useStore(({ link }) => ({
     phase: link.phase,
     pairing: link.pairing,
-    watching,
   }));
   const [panel, setPanel] = useState<Panel>();
   const [offer, setOffer] = useState<string>();
@@ -108,14 +107,7 @@ export function App() {
           }}
         />
       )}
-      {watching && (
-        <Watch
-          key={`${watching.id} ${watching.teach}`}
-          botId={watching.id}
-          teach={watching.teach}
-          onClose={store.unwatch}
-        />
-      )}
+      <Watching />
     </>
   );
 }

@@ -4,6 +4,7 @@ import { Chat } from "../chat/Chat.tsx";
 import { Empty } from "../kit/Empty.tsx";
 import styles from "./App.module.css";
 import { useTheme } from "./theme.ts";
+import { Watching } from "./Watching.tsx";
 
 const noPanels = () => {};
 
@@ -30,6 +31,7 @@ export function Solo({ id }: { id: string }) {
           <Empty title="这个对话已经不在了" />
         </main>
       )}
+      <Watching />
     </div>
   );
 }

@@ -26,5 +26,9 @@ const link = kind(
 
 /** One card of a chat. */
 export const CardView = ({ card, place }: { card: Card; place: CardPlace }) => (
-  <Loaded kind={(kinds[card.kind] ?? link) as Kind<CardProps<Card["kind"]>>} props={{ card, place }} />
+  <Loaded
+    key={card.kind}
+    kind={(kinds[card.kind] ?? link) as Kind<CardProps<Card["kind"]>>}
+    props={{ card, place }}
+  />
 );

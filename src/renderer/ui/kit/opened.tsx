@@ -1,6 +1,7 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from "react";
 import { Button } from "./Button.tsx";
 import { Caught } from "./Caught.tsx";
+import { type Code, useCode } from "./code.ts";
 import { Empty } from "./Empty.tsx";
 import { Sheet, SheetFrame } from "./Sheet.tsx";
 import { Walker } from "./Walker.tsx";
@@ -15,11 +16,8 @@ interface Closable {
 /** So long nothing shows: most code is here before. */
 const patienceMs = 200;
 
-interface Screen<P> {
-  load(): Promise<ComponentType<P>>;
+interface Screen<P> extends Code<P> {
   stand: Stand;
-  /** Set once the code is here. */
-  ready?: ComponentType<P>;
 }
 
 /**
@@ -32,32 +30,18 @@ export function opened<P extends object>(load: Screen<P>["load"], stand: Stand =
 }
 
 function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props: P }) {
-  const { stand, ready: View } = screen;
-  const [state, setState] = useState<"coming" | "slow" | "failed" | "here">(View ? "here" : "coming");
-  const waits = state === "coming" || state === "slow";
+  const { stand } = screen;
+  const { View, failed, again } = useCode(screen);
+  const [slow, setSlow] = useState(false);
+  const waits = !View && !failed;
   useEffect(() => {
     if (!waits) return;
-    let gone = false;
-    const timer = setTimeout(() => setState("slow"), patienceMs);
-    const end = (next: "here" | "failed") => {
-      clearTimeout(timer);
-      if (!gone) setState(next);
-    };
-    screen.load().then(
-      (View) => {
-        screen.ready = View;
-        end("here");
-      },
-      () => end("failed"),
-    );
-    return () => {
-      gone = true;
-      clearTimeout(timer);
-    };
-  }, [screen, waits]);
+    const timer = setTimeout(() => setSlow(true), patienceMs);
+    return () => clearTimeout(timer);
+  }, [waits]);
 
   const { onClose } = props as Closable;
-  const failed = (again: () => void) => (
+  const excuse = (again: () => void) => (
     <Around stand={stand} onClose={onClose}>
       <Empty title="这里没能打开">
         <Button tone="main" onClick={again}>
@@ -67,15 +51,15 @@ function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props:
       </Empty>
     </Around>
   );
-  if (state === "here" && View) {
+  if (View) {
     return (
-      <Caught shown={failed}>
+      <Caught shown={excuse}>
         <View {...props} />
       </Caught>
     );
   }
-  if (state === "failed") return failed(() => setState("coming"));
-  return state === "slow" ? (
+  if (failed) return excuse(again);
+  return slow ? (
     <Around stand={stand} onClose={onClose}>
       <div style={{ display: "grid", placeItems: "center", minHeight: 160 }}>
         <Walker label="正在打开" />

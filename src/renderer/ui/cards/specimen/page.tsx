@@ -5,6 +5,7 @@ import { createStore, setStore } from "../../../app/store/store.ts";
 import { demoHost } from "../../../demo/host.ts";
 import { pageOf } from "../../app/page.ts";
 import { PageOf } from "../../kit/page.ts";
+import { Extremes } from "./extremes.tsx";
 import { ListingParts } from "./listings.tsx";
 import { MapParts } from "./maps.tsx";
 import styles from "./page.module.css";
@@ -16,7 +17,7 @@ const store = createStore({ host: demoHost("chat") });
 setStore(store);
 
 /** What the cards share. With "?only=地图", one section alone. */
-const sections = { 结果: ResultParts, 列表: ListingParts, 地图: MapParts };
+const sections = { 结果: ResultParts, 列表: ListingParts, 地图: MapParts, 极端: Extremes };
 
 createRoot(document.getElementById("root")!).render(
   <PageOf value={pageOf(store)}>

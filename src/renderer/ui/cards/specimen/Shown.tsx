@@ -1,0 +1,33 @@
+import { useState } from "react";
+import type { Card } from "../../../app/model/cards.ts";
+import { CardView } from "../CardView.tsx";
+import type { CardPlace } from "../place.ts";
+
+export interface ShownProps extends Partial<CardPlace> {
+  card: Card;
+}
+
+/** A card in a chat of its own, with what it last said to the Bot beneath. */
+export function Shown({ card, ...place }: ShownProps) {
+  const [answer, setAnswer] = useState<string>();
+  return (
+    <div>
+      <CardView
+        card={card}
+        place={{
+          chat: "main",
+          bot: "main",
+          live: true,
+          answer,
+          send: setAnswer,
+          openEntry: (index) => setAnswer(`(${index})`),
+          openBot: setAnswer,
+          watch: () => {},
+          publish: async () => "https://bots.example/bot/weekly",
+          ...place,
+        }}
+      />
+      {answer && <small>{answer}</small>}
+    </div>
+  );
+}

@@ -1,0 +1,39 @@
+import { type ComponentType, useEffect, useState } from "react";
+
+/** A view whose code is a file of its own. */
+export interface Code<P> {
+  load(): Promise<ComponentType<P>>;
+  /** Set once the code is here. */
+  ready?: ComponentType<P>;
+}
+
+export interface Coming<P> {
+  /** Absent until its code is here. */
+  View?: ComponentType<P>;
+  failed: boolean;
+  again(): void;
+}
+
+/** Brings the code when a view is first drawn; those drawn later have it at once. */
+export function useCode<P>(code: Code<P>): Coming<P> {
+  const [state, setState] = useState<"coming" | "failed" | "here">(code.ready ? "here" : "coming");
+  useEffect(() => {
+    if (state !== "coming") return;
+    let gone = false;
+    code.load().then(
+      (View) => {
+        code.ready = View;
+        if (!gone) setState("here");
+      },
+      () => !gone && setState("failed"),
+    );
+    return () => {
+      gone = true;
+    };
+  }, [code, state]);
+  return {
+    View: state === "here" ? code.ready : undefined,
+    failed: state === "failed",
+    again: () => setState("coming"),
+  };
+}
