@@ -1,4 +1,5 @@
-import type { MeetingRecord } from "./records.ts";
+import { cut } from "./read.ts";
+import type { MeetingRecord, MeetingSummary } from "./records.ts";
 
 const two = (value: number): string => String(value).padStart(2, "0");
 
@@ -14,6 +15,19 @@ export const minutesOf = ({ startedAt, endedAt }: Pick<MeetingRecord, "startedAt
   Math.max(1, Math.round((endedAt - startedAt) / 60_000));
 
 export const speakerOf = (who: "me" | "them"): string => (who === "me" ? "我" : "对方");
+
+/** What a list of meetings shows of one. */
+export const summaryOf = ({ by: _, lines, ...meeting }: MeetingRecord): MeetingSummary => ({
+  ...meeting,
+  count: lines.length,
+  preview: cut(
+    lines
+      .slice(0, 3)
+      .map(({ text }) => text)
+      .join(" "),
+    120,
+  ),
+});
 
 /** A pause of that length begins a new paragraph. */
 const pause = 30_000;

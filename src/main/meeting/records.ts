@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { cut, isRecord, number, records, string } from "../../shared/read.ts";
+import { summaryOf } from "../../shared/meeting.ts";
+import { isRecord, number, records, string } from "../../shared/read.ts";
 import type { MeetingLine, MeetingRecord, MeetingSummary } from "../../shared/records.ts";
 import { readStored, writeStored } from "../disk.ts";
 
@@ -64,17 +65,7 @@ export function openRecords(data: string): MeetingRecords {
       names()
         .filter((name) => name.endsWith(".json"))
         .flatMap((name) => meetingRecord(name.slice(0, -".json".length)) ?? [])
-        .map(({ by: _, lines, ...meeting }) => ({
-          ...meeting,
-          count: lines.length,
-          preview: cut(
-            lines
-              .slice(0, 3)
-              .map(({ text }) => text)
-              .join(" "),
-            120,
-          ),
-        }))
+        .map(summaryOf)
         .sort((a, b) => b.startedAt - a.startedAt),
     remove(id) {
       if (validId.test(id)) rmSync(pathOf(id), { force: true });

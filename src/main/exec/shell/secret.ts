@@ -44,17 +44,20 @@ export const isSecret = (path: string, { data }: Surroundings): boolean =>
 
 const skipped = new Set([".git", "node_modules"]);
 const mostEntries = 5000;
+/** The windows wait meanwhile, and a disk may be far away. */
+const mostMs = 300;
 
 /** Secrets lie somewhere below this folder, also behind links, or it is too large to say that there are none. */
 export function holdsSecrets(root: string, around: Surroundings, hidden: boolean): boolean {
   const data = real(around.data);
   const folders = new Set([root]);
+  const end = performance.now() + mostMs;
   let seen = 0;
   for (const folder of folders) {
     if (inside(folder, data)) return true;
     const entries = list(folder);
     seen += entries.length;
-    if (seen > mostEntries) return true;
+    if (seen > mostEntries || performance.now() > end) return true;
     for (const entry of entries) {
       if ((!hidden && entry.name.startsWith(".")) || skipped.has(entry.name)) continue;
       const path = join(folder, entry.name);

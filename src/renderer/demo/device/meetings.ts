@@ -1,3 +1,4 @@
+import { summaryOf } from "../../../shared/meeting.ts";
 import { cut } from "../../../shared/read.ts";
 import type { MeetingLine, MeetingRecord, MeetingState } from "../../../shared/records.ts";
 import type { Desk, Members } from "../desk.ts";
@@ -95,15 +96,7 @@ export function meetingMembers({
       past = [record, ...past];
       return record;
     },
-    meetings: () =>
-      past.map(({ by: _, lines, ...meeting }) => ({
-        ...meeting,
-        count: lines.length,
-        preview: lines
-          .slice(0, 3)
-          .map(({ text }) => text)
-          .join(" "),
-      })),
+    meetings: () => past.map(summaryOf),
     meetingRecord: (id) => past.find((one) => one.id === id) ?? null,
     meetingDelete(id) {
       past = past.filter((one) => one.id !== id);
