@@ -1,13 +1,13 @@
 import { useState } from "react";
 import { record, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { type ConnectorAccount, connected, reasonText, whoOf } from "../../app/connectors.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Detail.module.css";
-import { type ConnectorAccount, connected, reasonText, whoOf } from "./directory.ts";
 
 interface AccountsProps {
   accounts: readonly ConnectorAccount[];

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { LocalSettings } from "../../../shared/records.ts";
+import { appOf, readDirectory, readServers } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
 import { onMac } from "../chat/mac.ts";
@@ -10,7 +11,6 @@ import { Browse } from "./Browse.tsx";
 import { Connected } from "./Connected.tsx";
 import { Custom } from "./Custom.tsx";
 import { Detail } from "./Detail.tsx";
-import { appOf, readDirectory, readServers } from "./directory.ts";
 
 export interface AppsProps {
   /** The app to open at, or "connected". */

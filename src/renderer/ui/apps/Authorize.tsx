@@ -1,5 +1,7 @@
 import { useEffect, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
+import { awaitSignIn, beginSignIn } from "../../app/app-sign-in.ts";
+import { type CatalogEntry, MAX_ACCOUNTS, singleAccount } from "../../app/connectors.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
@@ -7,10 +9,8 @@ import { Group, Row } from "../kit/Settings.tsx";
 import { Accounts } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
-import { type CatalogEntry, MAX_ACCOUNTS, singleAccount } from "./directory.ts";
 import { Head } from "./Head.tsx";
 import { rightsOf } from "./rights.ts";
-import { awaitSignIn, beginSignIn } from "./sign-in.ts";
 import { ToolRights } from "./ToolRights.tsx";
 
 const otherAccount = (id: string, name: string): string =>

@@ -1,13 +1,6 @@
 import type { ReactNode } from "react";
 import { channelInfo } from "../../../shared/local.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
-import { onMac } from "../chat/mac.ts";
-import { Field } from "../kit/Field.tsx";
-import { Icon } from "../kit/Icon.tsx";
-import { appLogos } from "../kit/logos.ts";
-import { MacIcon } from "../kit/MacIcon.tsx";
-import { SkeletonBar } from "../kit/Skeleton.tsx";
-import styles from "./Apps.module.css";
 import {
   type CatalogEntry,
   type ConnectorDirectory,
@@ -18,8 +11,15 @@ import {
   offered,
   ownServers,
   reasonText,
-} from "./directory.ts";
-import { Tile } from "./Tile.tsx";
+} from "../../app/connectors.ts";
+import { onMac } from "../chat/mac.ts";
+import { AppTile } from "../kit/AppTile.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { appLogos } from "../kit/logos.ts";
+import { MacIcon } from "../kit/MacIcon.tsx";
+import { SkeletonBar } from "../kit/Skeleton.tsx";
+import styles from "./Apps.module.css";
 
 interface BrowseProps {
   /** Nothing while it is read. */
@@ -172,7 +172,7 @@ function ConnectedButton({
       {ready && (
         <span className={styles.marks}>
           {logos.map(({ id, name }) => (
-            <Tile key={id} id={id} name={name} size={22} />
+            <AppTile key={id} id={id} name={name} size={22} />
           ))}
           {abilities.slice(0, 4 - logos.length).map(({ id }) => (
             <MacIcon key={id} id={id} size={22} />
@@ -217,7 +217,7 @@ function Entry({ entry: { id, name, summary, unavailable }, connections, onOpen 
   const note = link && (on ? link.account : reasonText(link.reason));
   return (
     <button type="button" className={styles.entry} onClick={() => onOpen(id)}>
-      <Tile id={id} name={name} size={40} />
+      <AppTile id={id} name={name} size={40} />
       <Words name={name} note={note || summary} />
       <State on={on} off={!link && unavailable !== ""} wrong={link && !on}>
         {on ? "已连接" : link ? "要处理" : unavailable ? "暂不可用" : "连接"}

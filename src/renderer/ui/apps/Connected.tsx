@@ -1,15 +1,6 @@
 import { channelInfo } from "../../../shared/local.ts";
 import { records, string } from "../../../shared/read.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
-import { useRemote } from "../../app/page/remote.ts";
-import { useStore } from "../../app/store/store.ts";
-import { onMac } from "../chat/mac.ts";
-import { Button } from "../kit/Button.tsx";
-import { Icon } from "../kit/Icon.tsx";
-import { MacIcon } from "../kit/MacIcon.tsx";
-import { SkeletonRows } from "../kit/Skeleton.tsx";
-import styles from "./Apps.module.css";
-import { isOn, Section, State, Words } from "./Browse.tsx";
 import {
   appOf,
   type ConnectorAccount,
@@ -19,8 +10,17 @@ import {
   reasonText,
   serverText,
   whoOf,
-} from "./directory.ts";
-import { Tile } from "./Tile.tsx";
+} from "../../app/connectors.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { useStore } from "../../app/store/store.ts";
+import { onMac } from "../chat/mac.ts";
+import { AppTile } from "../kit/AppTile.tsx";
+import { Button } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { MacIcon } from "../kit/MacIcon.tsx";
+import { SkeletonRows } from "../kit/Skeleton.tsx";
+import styles from "./Apps.module.css";
+import { isOn, Section, State, Words } from "./Browse.tsx";
 
 interface ConnectedProps {
   connections?: readonly ConnectorAccount[];
@@ -53,7 +53,7 @@ export function Connected({ connections, servers, local, onBack, onOpen }: Conne
           const secret = link.kind === "secret" ? `密钥 · ${link.env}` : "";
           return (
             <button key={link.id} type="button" className={styles.entry} onClick={() => onOpen(link.id)}>
-              <Tile id={appOf(link)} name={name} size={40} />
+              <AppTile id={appOf(link)} name={name} size={40} />
               <Words
                 name={link.slot > 1 || link.label ? `${name} · ${whoOf(link)}` : name}
                 note={on ? link.account || secret : reasonText(link.reason) || "要处理"}
@@ -69,7 +69,7 @@ export function Connected({ connections, servers, local, onBack, onOpen }: Conne
         <Section title="MCP 服务器">
           {own.map(({ id, name, reason, toolCount, url, transport, state }) => (
             <div key={id} className={styles.entry}>
-              <Tile id={id} name={name || id} size={40} />
+              <AppTile id={id} name={name || id} size={40} />
               <Words
                 name={name || id}
                 note={reason || (toolCount ? `${toolCount} 个工具` : url || transport)}

@@ -1,6 +1,6 @@
 import { useState } from "react";
+import type { CatalogEntry, ConnectorAccount, McpServer } from "../../app/connectors.ts";
 import { Authorize } from "./Authorize.tsx";
-import type { CatalogEntry, ConnectorAccount, McpServer } from "./directory.ts";
 import { OwnMcp } from "./OwnMcp.tsx";
 import { Paste } from "./Paste.tsx";
 import { ToolList } from "./ToolList.tsx";

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
+import { AppTile } from "../kit/AppTile.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import styles from "./Detail.module.css";
-import { Tile } from "./Tile.tsx";
 
 interface HeadProps {
   id: string;
@@ -18,7 +18,7 @@ export const Head = ({ id, name, mark, onBack, children }: HeadProps) => (
   <>
     <IconButton name="back" label="返回" onClick={onBack} />
     <div className={styles.head}>
-      {mark ?? <Tile id={id} name={name} size={57} />}
+      {mark ?? <AppTile id={id} name={name} size={57} />}
       <h2>{name}</h2>
       {children}
     </div>

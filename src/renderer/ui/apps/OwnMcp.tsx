@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { record, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { type ConnectorAccount, connected, reasonText } from "../../app/connectors.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
-import { type ConnectorAccount, connected, reasonText } from "./directory.ts";
 import { Head } from "./Head.tsx";
 import { writeServer } from "./servers.ts";
 import { ToolRights } from "./ToolRights.tsx";

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { record, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { type CatalogEntry, MAX_ACCOUNTS, reasonText, singleAccount, whoOf } from "../../app/connectors.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
@@ -8,7 +9,6 @@ import { Group, Row } from "../kit/Settings.tsx";
 import { Accounts } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
-import { type CatalogEntry, MAX_ACCOUNTS, reasonText, singleAccount, whoOf } from "./directory.ts";
 import { Head } from "./Head.tsx";
 import { rightsOf } from "./rights.ts";
 import { ToolRights } from "./ToolRights.tsx";

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { type Raw, record, records, string } from "../../../shared/read.ts";
 import type { ToolMode } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { matches } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
@@ -9,7 +10,6 @@ import { Field } from "../kit/Field.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Detail.module.css";
-import { matches } from "./directory.ts";
 import { modeOptions } from "./ToolRights.tsx";
 
 interface Tool {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
+import { ownServers, readDirectory, readServers, whoOf } from "../../app/connectors.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { appLogos, monoLogos } from "../kit/logos.ts";
-import { ownServers, readDirectory, readServers, whoOf } from "./directory.ts";
 import { serversFor } from "./rights.ts";
 import { addWithToken, serverId } from "./servers.ts";
 

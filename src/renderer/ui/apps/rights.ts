@@ -1,4 +1,4 @@
-import type { ConnectorAccount, McpServer } from "./directory.ts";
+import type { ConnectorAccount, McpServer } from "../../app/connectors.ts";
 
 /** Apps with one server an account, whose rights are set for all of it. */
 export const REQUEST_APPS: ReadonlySet<string> = new Set(["x", "figma", "vercel"]);

@@ -1,6 +1,14 @@
-import { type ReactNode, useEffect } from "react";
+import { useCallback, useRef, useState } from "react";
+import { brandLook } from "../../app/model/looks.ts";
 import { useStore } from "../../app/store/store.ts";
-import { markOnboarded } from "../app/first-run.ts";
+import { markOnboarded, primaryOf } from "../app/first-run.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Button, WordButton } from "../kit/Button.tsx";
+import { Connectors } from "./Connectors.tsx";
+import styles from "./Onboarding.module.css";
+import { Computer, Crew, Meet } from "./Pictures.tsx";
+import { allSteps, type Step, workAreas } from "./steps.ts";
+import { Wake } from "./Wake.tsx";
 
 export interface OnboardingProps {
   /** Nobody has talked to the primary Bot yet. */
@@ -8,13 +16,144 @@ export interface OnboardingProps {
   onDone(): void;
 }
 
-/** The first-run guide would cover the window: it is done at once. */
-export function Onboarding({ onDone }: OnboardingProps): ReactNode {
-  const [, { storage }] = useStore(() => undefined);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once
-  useEffect(() => {
-    markOnboarded(storage);
+const headings: Record<Exclude<Step, "wake">, string> = {
+  meet: "认识一下 Halvex Bot",
+  computer: "它有自己的电脑，工作方式和你一样",
+  jobs: "给每个 Bot 一份工作",
+  role: "你主要会处理哪类工作？",
+  connect: "连接你的应用",
+  notify: "允许推送通知？",
+};
+
+const texts: Partial<Record<Step, string>> = {
+  jobs: "一个 Bot 管一件事，到点自己去做，做完把结果放在对话里。",
+  role: "它会按这个推荐先连哪些应用、先替你做什么。之后随时能改。",
+  connect: "它用你授权的应用干活，令牌存在云端、不经过聊天。之后随时能在「连接应用」里加。",
+  notify: "Bot 做完事、需要你批准的时候提醒你。App 在前台时不打扰。",
+};
+
+/** Introduces the Bot to somebody new, and wakes it. */
+export function Onboarding({ fresh, onDone }: OnboardingProps) {
+  const [local, store] = useStore(({ link }) => link.place === "local");
+  const [steps] = useState(() =>
+    allSteps.filter((step) => step !== "notify" || "Notification" in globalThis),
+  );
+  const [at, setAt] = useState(0);
+  const [area, setArea] = useState<string>();
+  const [linked, setLinked] = useState<readonly string[]>([]);
+  const done = useRef(false);
+  const step = steps[at]!;
+  const work = workAreas.find(({ id }) => id === area);
+
+  const finish = useCallback(() => {
+    if (done.current) return;
+    done.current = true;
+    markOnboarded(store.storage);
     onDone();
-  }, []);
-  return null;
+  }, [store, onDone]);
+  const next = () => setAt((now) => Math.min(steps.length - 1, now + 1));
+
+  const wake = async (onStep: (text: string) => void) => {
+    await store.settlePlace(onStep);
+    const primary = primaryOf(store.snapshot());
+    if (!fresh || primary === undefined) return;
+    await store.kickoff(primary, { ...(work && { role: work.label }), connected: [...linked] });
+    store.select(primary);
+  };
+  const notify = () => {
+    store.setPrefs({ notify: true });
+    Notification.requestPermission().catch(() => {});
+    next();
+  };
+
+  const stage = {
+    meet: <Meet />,
+    computer: <Computer />,
+    jobs: <Crew settled={false} />,
+    role: <Crew settled />,
+    connect: <Crew settled />,
+    notify: null,
+    wake: null,
+  }[step];
+  const computerText = local
+    ? "开网页、查资料、用你连上的应用。它就住在这台 Mac 上，Mac 开着它就在做。"
+    : "开网页、查资料、用你连上的应用。云电脑一直开着，你合上电脑它也在做。";
+
+  return (
+    <main className={styles.guide}>
+      <div className={styles.strip} data-drag />
+      {stage && (
+        <div className={styles.stage} aria-hidden="true">
+          {stage}
+        </div>
+      )}
+      {step === "wake" ? (
+        <Wake run={wake} onDone={finish} />
+      ) : (
+        <>
+          <section className={styles.copy} key={step}>
+            {step === "notify" && (
+              <span className={styles.badge}>
+                <Avatar look={brandLook} size={112} />
+                <i>1</i>
+              </span>
+            )}
+            <h1>{headings[step]}</h1>
+            {(texts[step] ?? (step === "computer" && computerText)) && <p>{texts[step] ?? computerText}</p>}
+            {step === "role" && (
+              <div className={styles.areas}>
+                {workAreas.map(({ id, label }) => (
+                  <button
+                    key={id}
+                    type="button"
+                    aria-pressed={id === area}
+                    onClick={() => setArea(id === area ? undefined : id)}
+                  >
+                    {label}
+                  </button>
+                ))}
+              </div>
+            )}
+            {step === "connect" && <Connectors wanted={work?.apps} onLinked={setLinked} />}
+          </section>
+          <footer className={styles.foot}>
+            <span className={styles.side}>
+              {at === 0 ? (
+                <WordButton onClick={finish}>跳过引导</WordButton>
+              ) : (
+                <Button onClick={() => setAt(at - 1)}>返回</Button>
+              )}
+            </span>
+            <span className={styles.dots} aria-hidden="true">
+              {steps.slice(0, -1).map((one) => (
+                <i key={one} data-now={one === step || undefined} />
+              ))}
+            </span>
+            <span className={styles.side}>
+              {step === "notify" ? (
+                <>
+                  <Button onClick={next}>稍后</Button>
+                  <Button tone="main" onClick={notify}>
+                    开启通知
+                  </Button>
+                </>
+              ) : (
+                <Button tone="main" onClick={next}>
+                  {step === "role"
+                    ? work
+                      ? "继续"
+                      : "跳过"
+                    : step === "connect"
+                      ? linked.length > 0
+                        ? "继续"
+                        : "暂时跳过"
+                      : "下一步"}
+                </Button>
+              )}
+            </span>
+          </footer>
+        </>
+      )}
+    </main>
+  );
 }

@@ -1,6 +1,100 @@
-import type { ReactNode } from "react";
-import { SoonSheet } from "../kit/Soon.tsx";
+import { useCallback, useEffect, useMemo, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { brandLook } from "../../app/model/looks.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { shimmer } from "../kit/Skeleton.tsx";
+import { makeInvite, type PairingInvite } from "./invite.ts";
+import styles from "./PhoneLink.module.css";
+import { matrix } from "./qr.ts";
 
-export const PhoneLink = ({ onClose }: { onClose(): void }): ReactNode => (
-  <SoonSheet title="连接手机" onClose={onClose} />
-);
+const usualMinutes = 10;
+
+/** Lets the person's phone join the same gateway. */
+export function PhoneLink({ onClose }: { onClose(): void }) {
+  const [, { host }] = useStore(() => undefined);
+  const [invite, setInvite] = useState<PairingInvite>();
+  const [busy, setBusy] = useState(true);
+  const [problem, setProblem] = useState("");
+  const [now, setNow] = useState(Date.now);
+  const [copied, setCopied] = useState(0);
+
+  const make = useCallback(async () => {
+    setBusy(true);
+    setProblem("");
+    try {
+      setInvite(await makeInvite(host));
+      setNow(Date.now());
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+    setBusy(false);
+  }, [host]);
+  useEffect(() => void make(), [make]);
+  useEffect(() => {
+    if (!invite) return;
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, [invite]);
+  useEffect(() => {
+    if (copied === 0) return;
+    const end = setTimeout(() => setCopied(0), 1600);
+    return () => clearTimeout(end);
+  }, [copied]);
+
+  const ends = invite?.expiresAt;
+  const live = invite !== undefined && (ends === undefined || ends > now);
+  const minutes = ends === undefined ? usualMinutes : Math.max(1, Math.ceil((ends - now) / 60_000));
+  return (
+    <Sheet label="连接手机" onClose={onClose}>
+      <SheetFrame width={340} className={styles.sheet}>
+        <IconButton className={styles.close} name="close" label="关闭" onClick={onClose} />
+        <Avatar look={brandLook} size={48} />
+        <div className={styles.square}>
+          {invite ? <Code text={invite.code} faint={!live} /> : <i className={shimmer} />}
+          {!busy && (problem || (invite && !live)) && (
+            <div className={styles.over} role="alert">
+              {problem || "二维码过期了"}
+              <Button size={28} onClick={() => void make()}>
+                {problem ? "重试" : "换一个"}
+              </Button>
+            </div>
+          )}
+        </div>
+        <h1>手机上的 Halvex Bot</h1>
+        <p>手机设置里点「扫码连接电脑」</p>
+        <p>{invite && ends === undefined ? "" : `${minutes} 分钟内有效 · `}只给自己的手机扫</p>
+        <footer>
+          <Button
+            disabled={!live}
+            onClick={() => invite && void host.copy(invite.code).then(() => setCopied((count) => count + 1))}
+          >
+            {copied > 0 ? "已拷贝" : "拷贝连接码"}
+          </Button>
+          <Button tone="main" onClick={onClose}>
+            完成
+          </Button>
+        </footer>
+      </SheetFrame>
+    </Sheet>
+  );
+}
+
+function Code({ text, faint }: { text: string; faint: boolean }) {
+  const { size, path } = useMemo(() => matrix(text), [text]);
+  return (
+    <svg
+      width="178"
+      height="178"
+      viewBox={`0 0 ${size} ${size}`}
+      shapeRendering="crispEdges"
+      opacity={faint ? 0.12 : undefined}
+      role="img"
+      aria-label="连接二维码"
+    >
+      <path d={path} fill="#000" />
+    </svg>
+  );
+}

@@ -1,4 +1,4 @@
-import { number, type Raw, record, records, string, webAddress } from "../../../shared/read.ts";
+import { number, type Raw, record, records, string, webAddress } from "../../shared/read.ts";
 
 /** An outside app that the Bots can be connected to. */
 export interface CatalogEntry {

@@ -1,5 +1,5 @@
-import { appLogos } from "../kit/logos.ts";
-import styles from "./Tile.module.css";
+import styles from "./AppTile.module.css";
+import { appLogos } from "./logos.ts";
 
 const tones = ["#111", "#3b5bdb", "#0c8599", "#e8590c", "#5f3dc4", "#2b8a3e", "#c2255c"];
 
@@ -10,14 +10,14 @@ export const tone = (id: string): string => {
   return tones[sum % tones.length]!;
 };
 
-interface TileProps {
+interface AppTileProps {
   id: string;
   name: string;
   size?: number;
 }
 
 /** The square mark of an app. */
-export function Tile({ id, name, size = 36 }: TileProps) {
+export function AppTile({ id, name, size = 36 }: AppTileProps) {
   const logo = Object.hasOwn(appLogos, id) ? appLogos[id] : undefined;
   const shape = { width: size, height: size, borderRadius: size * 0.25 };
   return logo ? (

@@ -1,6 +1,6 @@
-import type { Host } from "../../../shared/channels.ts";
-import { record, string, webAddress } from "../../../shared/read.ts";
-import { type ConnectorAccount, connected, readDirectory, reasonText } from "./directory.ts";
+import type { Host } from "../../shared/channels.ts";
+import { record, string, webAddress } from "../../shared/read.ts";
+import { type ConnectorAccount, connected, readDirectory, reasonText } from "./connectors.ts";
 
 /** The longest that a sign-in in the browser is waited for. */
 export const WAIT_MS = 600_000;

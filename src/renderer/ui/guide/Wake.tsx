@@ -1,0 +1,66 @@
+import { useEffect, useRef, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { Button } from "../kit/Button.tsx";
+import { Walker } from "../kit/Walker.tsx";
+import styles from "./Onboarding.module.css";
+
+interface WakeProps {
+  run(onStep: (text: string) => void): Promise<void>;
+  onDone(): void;
+}
+
+const atLeast = 1600;
+
+/** Waits for the Bot to be there. */
+export function Wake({ run, onDone }: WakeProps) {
+  const [turn, setTurn] = useState(0);
+  const [step, setStep] = useState("");
+  const [problem, setProblem] = useState("");
+  const work = useRef({ run, onDone });
+  work.current = { run, onDone };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once a turn
+  useEffect(() => {
+    let open = true;
+    const began = Date.now();
+    work.current
+      .run((text) => open && setStep(text))
+      .then(
+        () => setTimeout(() => open && work.current.onDone(), Math.max(0, began + atLeast - Date.now())),
+        (error) => open && setProblem(messageOf(error)),
+      );
+    return () => {
+      open = false;
+    };
+  }, [turn]);
+
+  return (
+    <section className={styles.copy} role="status">
+      <Walker size={44} label="正在唤醒" />
+      <h1>{problem ? "没能叫醒 Bot" : step ? "正在把 Bot 装到这台 Mac 上…" : "正在叫醒 Bot…"}</h1>
+      {problem ? (
+        <>
+          <p>{problem}</p>
+          <div className={styles.again}>
+            <Button onClick={onDone}>先进去看看</Button>
+            <Button
+              tone="main"
+              onClick={() => {
+                setProblem("");
+                setTurn(turn + 1);
+              }}
+            >
+              重试
+            </Button>
+          </div>
+        </>
+      ) : (
+        <p>
+          {step
+            ? `${step}。第一次要一两分钟，之后 Bot 和对话都在你自己的电脑上。`
+            : "第一次要十几秒。进去之后，它会先跟你打招呼。"}
+        </p>
+      )}
+    </section>
+  );
+}
