@@ -1,37 +1,203 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import type { Approval, Decision } from "../../../shared/records.ts";
-import { Button } from "../kit/Button.tsx";
+import { turnable } from "../../app/model/approvals.ts";
+import { Button, IconButton, WordButton } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { usePage } from "../kit/page.ts";
+import { AccessCard } from "./Access.tsx";
+import styles from "./Approval.module.css";
+import { appOf, headOf, lastingOf, leftText, questionOf, wholeApp } from "./approvals.ts";
 import { Frame } from "./parts/Frame.tsx";
+import { SystemRows } from "./SystemRows.tsx";
 
 export interface ApprovalCardProps {
   approval: Approval;
+  /** The Bot that waits. */
+  bot: { name: string; busy: boolean };
   onDecide(decision: Decision): void;
 }
 
-/** Enough to go on: yes, no, or one of the choices. */
-export function ApprovalCard({ approval, onDecide }: ApprovalCardProps): ReactNode {
-  const { title, detail, code, candidates, form } = approval;
-  const allow = (choice?: string) => onDecide({ decision: "once", ...(choice !== undefined && { choice }) });
+/** Something that a Bot may do only once the person has said so. */
+export function ApprovalCard(props: ApprovalCardProps): ReactNode {
+  const { access, expiresAt } = props.approval;
+  const left = useLeft(expiresAt);
+  return access ? (
+    <AccessCard access={access} left={left} {...props} />
+  ) : (
+    <PlainApproval left={left} {...props} />
+  );
+}
+
+/** The time left, told each second. */
+function useLeft(expiresAt: number): number {
+  const [now, setNow] = useState(Date.now);
+  const over = expiresAt <= now;
+  useEffect(() => {
+    if (over) return;
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, [over]);
+  return Math.max(0, expiresAt - now);
+}
+
+const noLogin = { label: "", username: "", password: "" };
+
+function PlainApproval({ approval, bot, left, onDecide }: ApprovalCardProps & { left: number }) {
+  const { category, system = [], systemOnly, candidates, form, mustAsk, exec, detail, reason } = approval;
+  const [granted, setGranted] = useState(system.length === 0);
+  const [choice, setChoice] = useState(candidates?.[0]?.id);
+  const [login, setLogin] = useState(noLogin);
+  const group = useId();
+  const open = left > 0;
+  const ready = granted && (form ? login.password.trim() !== "" : !candidates || choice !== undefined);
+  const whole = wholeApp(approval);
+  const lasting = lastingOf(approval);
+
+  const answer = useRef(onDecide);
+  answer.current = onDecide;
+  /** Where nothing but the rights was missing, they are the answer. */
+  const itself = systemOnly && granted && open;
+  useEffect(() => {
+    if (itself) answer.current({ decision: "once" });
+  }, [itself]);
+  const allow = () =>
+    onDecide(
+      whole
+        ? { decision: "turn" }
+        : { decision: "once", ...(choice !== undefined && { choice }), ...(form && { values: login }) },
+    );
+
   return (
-    <Frame label={title}>
-      <b>{title}</b>
-      {detail && <p>{detail}</p>}
-      {code && <pre style={{ margin: 0, whiteSpace: "pre-wrap" }}>{code}</pre>}
-      <div style={{ display: "flex", flexWrap: "wrap", gap: 8 }}>
-        {candidates?.map(({ id, label }) => (
-          <Button key={id} size={28} onClick={() => allow(id)}>
-            {label}
-          </Button>
-        ))}
-        {!candidates && !form && (
-          <Button tone="main" size={28} onClick={() => allow()}>
-            允许一次
+    <Frame label="等你批准">
+      <header className={styles.head}>
+        <Icon name="monitor" size={14} />
+        {headOf(category)}
+        <IconButton
+          name="close"
+          size={24}
+          iconSize={13}
+          label="拒绝一次"
+          onClick={() => onDecide({ decision: "deny" })}
+        />
+      </header>
+      <h3 className={styles.question}>{questionOf(approval)}</h3>
+      <Scope approval={approval} />
+      {system.length > 0 && <SystemRows needs={system} live={open} onReady={setGranted} />}
+      {exec && detail && <p className={styles.small}>{detail}</p>}
+      {reason && <p className={styles.reason}>{reason}</p>}
+      {candidates && (
+        <fieldset className={styles.choices} aria-label="用哪一条">
+          {candidates.map(({ id, label, hint }) => (
+            <label key={id}>
+              <input type="radio" name={group} checked={id === choice} onChange={() => setChoice(id)} />
+              {label}
+              <span>{hint}</span>
+            </label>
+          ))}
+        </fieldset>
+      )}
+      {form && (
+        <div className={styles.login}>
+          <Field
+            aria-label="名字"
+            value={login.label}
+            placeholder={`名字（默认 ${form.site}）`}
+            onChange={({ target }) => setLogin({ ...login, label: target.value })}
+          />
+          <Field
+            aria-label="用户名或邮箱"
+            value={login.username}
+            placeholder="用户名或邮箱"
+            onChange={({ target }) => setLogin({ ...login, username: target.value })}
+          />
+          <Field
+            type="password"
+            autoComplete="new-password"
+            aria-label="密码"
+            value={login.password}
+            placeholder="密码"
+            onChange={({ target }) => setLogin({ ...login, password: target.value })}
+          />
+          <p className={styles.small}>密码只存在这台电脑的钥匙串里，Bot 看不到。</p>
+        </div>
+      )}
+      <footer className={styles.actions}>
+        <span className={styles.left}>{leftText(left)}</span>
+        {lasting && (
+          <Button
+            size={28}
+            tone="bare"
+            title={
+              lasting.decision === "always" && approval.plugin
+                ? "以后这个工具直接用，不再问；可以在连接应用里改回来"
+                : undefined
+            }
+            onClick={() => onDecide({ decision: lasting.decision })}
+          >
+            {lasting.label}
           </Button>
         )}
-        <Button size={28} onClick={() => onDecide({ decision: "deny" })}>
-          拒绝
+        {!whole && turnable(approval) && approval.sessionKey !== undefined && bot.busy && (
+          <Button
+            size={28}
+            disabled={!open}
+            title="这一轮里同类操作不再问，这一轮结束就失效"
+            onClick={() => onDecide({ decision: "turn" })}
+          >
+            这一轮都允许
+          </Button>
+        )}
+        <Button size={28} tone="main" disabled={!ready || !open} onClick={allow}>
+          {form ? "存进保险库" : candidates ? "填入一次" : whole ? "允许" : "允许一次"}
         </Button>
-      </div>
+      </footer>
+      {mustAsk && !form && <p className={styles.small}>这类操作每次都会问你，不能设成免问。</p>}
     </Frame>
+  );
+}
+
+/** Why it asks, with the ways to change that, and what exactly it wants to do. */
+function Scope({ approval }: { approval: Approval }) {
+  const { pause, plugin, settings, code, detail, remark, exec } = approval;
+  const { follow } = usePage();
+  const [shown, setShown] = useState({ code: false, remark: false });
+  const turn = (what: keyof typeof shown) => setShown({ ...shown, [what]: !shown[what] });
+  const text = code ?? (exec ? undefined : detail);
+  return (
+    <>
+      <p className={styles.scope}>
+        {pause ? `停下来是因为：${pause}` : "这台 Mac · 所有 Bot 共用这个设置，随时可以在设置里改"}
+        {pause && plugin && (
+          <WordButton
+            onClick={() => follow(`halvexbot://apps?id=${encodeURIComponent(appOf(plugin.server))}`)}
+          >
+            改权限
+          </WordButton>
+        )}
+        {pause && settings && (
+          <WordButton onClick={() => follow(`halvexbot://settings?id=${encodeURIComponent(settings)}`)}>
+            去改
+          </WordButton>
+        )}
+        {plugin && code && (
+          <WordButton aria-expanded={shown.code} onClick={() => turn("code")}>
+            {shown.code ? "收起参数" : "看参数"}
+          </WordButton>
+        )}
+        {remark && (
+          <WordButton aria-expanded={shown.remark} onClick={() => turn("remark")}>
+            {shown.remark ? "收起审查原话" : "看审查原话"}
+          </WordButton>
+        )}
+      </p>
+      {shown.remark && <p className={styles.small}>{remark}</p>}
+      {text && (!plugin || shown.code) && (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: what it wants to run must be read to its end
+        <pre className={styles.code} tabIndex={0}>
+          {text}
+        </pre>
+      )}
+    </>
   );
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Approval } from "../../../shared/records.ts";
 import { turnable } from "../../app/model/approvals.ts";
+import { rosterOf } from "../../app/model/bots.ts";
 import { classifyFault, type FaultAction, faultLabels } from "../../app/model/faults.ts";
 import { keyOf } from "../../app/model/keys.ts";
 import { route } from "../../app/route.ts";
@@ -26,6 +27,10 @@ export function Needs({ approvals }: { approvals: readonly Approval[] }) {
   const view = useView();
   const { chat, store } = view;
   const [fault] = useStore(({ faults }) => faults[chat]);
+  const [{ name, busy }] = useStore(({ bots, live }) => ({
+    name: rosterOf(bots).get(chat)?.name ?? "Bot",
+    busy: live[keyOf(chat)] !== undefined,
+  }));
   useEffect(() => {
     if (approvals.every(({ id }) => shown.has(id))) return;
     for (const { id } of approvals) shown.add(id);
@@ -45,7 +50,11 @@ export function Needs({ approvals }: { approvals: readonly Approval[] }) {
       )}
       {approvals.map((approval) => (
         <div key={approval.id} className={styles.card}>
-          <ApprovalCard approval={approval} onDecide={(decision) => store.decide(approval, decision)} />
+          <ApprovalCard
+            approval={approval}
+            bot={{ name, busy }}
+            onDecide={(decision) => store.decide(approval, decision)}
+          />
         </div>
       ))}
       <Failure />

@@ -1,0 +1,105 @@
+import { useEffect, useRef, useState } from "react";
+import { Button } from "../kit/Button.tsx";
+import { usePage } from "../kit/page.ts";
+import styles from "./Approval.module.css";
+import type { ApprovalCardProps } from "./Approval.tsx";
+import { Frame } from "./parts/Frame.tsx";
+import { SystemRows } from "./SystemRows.tsx";
+
+type Access = NonNullable<ApprovalCardProps["approval"]["access"]>;
+
+const writing = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement &&
+  target.matches("input,textarea,select,[contenteditable]:not([contenteditable=false])");
+
+interface AccessCardProps extends ApprovalCardProps {
+  access: Access;
+  /** Milliseconds until nobody waits for an answer. */
+  left: number;
+}
+
+/** Asks whether a Bot may read and operate some apps. */
+export function AccessCard({ approval, access, left, bot, onDecide }: AccessCardProps) {
+  const { system = [] } = approval;
+  const [ready, setReady] = useState(system.length === 0);
+  const card = useRef<HTMLElement>(null);
+  const can = ready && left > 0;
+  const act = useRef({ can, onDecide });
+  act.current = { can, onDecide };
+
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      const first = document.querySelector("[data-access]") === card.current;
+      // What lies over the chat takes the keys.
+      if (!first || document.querySelector("[role=dialog],[role=alertdialog],[role=menu]")) return;
+      if (event.defaultPrevented || event.isComposing || writing(event.target)) return;
+      const { can, onDecide } = act.current;
+      const allows = event.key === "Enter" && (event.metaKey || event.ctrlKey);
+      if (event.key === "Escape") onDecide({ decision: "deny" });
+      else if (allows && can) onDecide({ decision: "once" });
+      else return;
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    addEventListener("keydown", press, true);
+    return () => removeEventListener("keydown", press, true);
+  }, []);
+
+  return (
+    <Frame label="等你允许" ref={card} data-access="">
+      <h3 className={styles.question}>允许 {bot.name} 使用这些 App 吗？</h3>
+      {access.reason && <p className={styles.small}>{access.reason}</p>}
+      <ul className={styles.apps}>
+        {access.apps.map((app) => (
+          <li key={app.id}>
+            <AppGlyph app={app} />
+            <b>{app.name}</b>
+            <span>看和操作</span>
+          </li>
+        ))}
+      </ul>
+      {system.length > 0 && <SystemRows needs={system} live={left > 0} onReady={setReady} />}
+      <p className={styles.small}>{bot.name} 会在后台读这些 App 的窗口、替你点按钮和填字，不动你的鼠标。</p>
+      {access.history && (
+        <p className={styles.small}>读聊天记录要往上翻时，会接管屏幕几秒：别的窗口先收起来，翻完放回原样。</p>
+      )}
+      <p className={styles.small}>
+        看和操作：读窗口里的内容、点按钮、填输入框，不再逐步问你。接管整个屏幕和截全屏仍会单独问。
+      </p>
+      <p className={styles.small}>30 分钟没用就失效。</p>
+      <footer className={styles.actions}>
+        <span className={styles.left} />
+        <Button size={28} onClick={() => onDecide({ decision: "deny" })}>
+          拒绝 <kbd>Esc</kbd>
+        </Button>
+        <Button size={28} tone="main" disabled={!can} onClick={() => onDecide({ decision: "once" })}>
+          {left > 0 ? "允许" : "已经过期了"} <kbd>⌘</kbd>
+          <kbd>↵</kbd>
+        </Button>
+      </footer>
+    </Frame>
+  );
+}
+
+/** An app's own icon, else its first letter. */
+function AppGlyph({ app: { id, name } }: { app: Access["apps"][number] }) {
+  const { host } = usePage();
+  const [icon, setIcon] = useState<string | null>(null);
+  useEffect(() => {
+    let open = true;
+    const ask = (app: string) => host.appIcon(app).catch(() => null);
+    void ask(id)
+      .then((found) => found ?? ask(name))
+      .then((found) => open && setIcon(found));
+    return () => {
+      open = false;
+    };
+  }, [host, id, name]);
+  return icon ? (
+    <img className={styles.icon} src={icon} alt="" />
+  ) : (
+    <span className={styles.icon} aria-hidden="true">
+      {[...name][0]}
+    </span>
+  );
+}

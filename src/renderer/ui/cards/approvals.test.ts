@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import type { Approval } from "../../../shared/records.ts";
+import { appOf, lastingOf, leftText, questionOf, wholeApp } from "./approvals.ts";
+
+const card = (more: Partial<Approval>): Approval => ({
+  id: "1",
+  command: "calendar.add",
+  category: "calendar",
+  title: "新建日程",
+  expiresAt: 0,
+  ...more,
+});
+
+test("a card offers for good only what its asker takes for good", () => {
+  const plugin = { server: "notion", tool: "write" };
+  const offered = [
+    {},
+    { form: { site: "a.example" } },
+    { exec: true },
+    { exec: true, always: false },
+    { plugin },
+  ];
+  expect(offered.map((more) => lastingOf(card(more))?.decision)).toEqual([
+    "never",
+    undefined,
+    "always",
+    undefined,
+    "always",
+  ]);
+});
+
+test("one press covers an app only where the card names one and asks for nothing else", () => {
+  const screen = { category: "screen", app: "Notes", sessionKey: "agent:main:main" };
+  expect(wholeApp(card(screen))).toBe(true);
+  expect(wholeApp(card({ ...screen, mustAsk: true }))).toBe(false);
+  expect(wholeApp(card({ ...screen, app: undefined }))).toBe(false);
+});
+
+test("words of a card", () => {
+  expect([125_000, 119_500, 0].map(leftText)).toEqual(["3 分钟内有效", "120 秒内有效", "已经过期了"]);
+  expect(["google-mail", "google-mail-2", "notion"].map(appOf)).toEqual(["google", "google-2", "notion"]);
+  expect(questionOf(card({}))).toBe("允许 Bot 新建日程吗？");
+  expect(questionOf(card({ command: "shell.run" }))).toBe("允许 Bot 在这台电脑上运行命令吗？");
+});

@@ -1,0 +1,60 @@
+import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
+import { turnable } from "../../app/model/approvals.ts";
+
+const heads: Record<string, string> = {
+  shell: "电脑",
+  calendar: "日历",
+  reminders: "提醒事项",
+  vault: "保险库",
+  connector: "连接的应用",
+};
+
+/** What kind of thing the card is about. */
+export const headOf = (category: string): string =>
+  Object.hasOwn(heads, category) ? heads[category]! : "这台电脑";
+
+export function questionOf({ form, command, title }: Approval): string {
+  if (form) return title;
+  return command === "shell.run" ? "允许 Bot 在这台电脑上运行命令吗？" : `允许 Bot ${title}吗？`;
+}
+
+/** The app to whose rights a server's card leads. */
+export const appOf = (server: string): string => server.replace(/^google-[a-z]+/, "google");
+
+/** One press allows the app for the rest of the turn. */
+export const wholeApp = (card: Approval): boolean =>
+  card.category === "screen" && card.app !== undefined && card.sessionKey !== undefined && turnable(card);
+
+export function leftText(ms: number): string {
+  if (ms <= 0) return "已经过期了";
+  return ms > 120_000 ? `${Math.ceil(ms / 60_000)} 分钟内有效` : `${Math.ceil(ms / 1000)} 秒内有效`;
+}
+
+/** The button for good, where the card has one. */
+export function lastingOf(card: Approval): { decision: Decision["decision"]; label: string } | undefined {
+  if (card.exec || card.plugin) {
+    if (card.always === false) return undefined;
+    return { decision: "always", label: card.plugin ? "以后都允许" : "这条以后都允许" };
+  }
+  return card.form ? undefined : { decision: "never", label: "从不" };
+}
+
+/** What was allowed or refused, as a line between the messages. */
+export function trailText(outcome: TrailEntry["outcome"], title: string): string {
+  switch (outcome) {
+    case "allowed":
+      return `Bot 本次可以${title}`;
+    case "auto":
+      return `Bot ${title}（按你的规则，没有问）`;
+    case "turn":
+      return `Bot ${title}（这一轮都允许）`;
+    case "lease":
+      return `Bot ${title}（接管屏幕期间，没有再问）`;
+    case "denied":
+      return `Bot 未获准${title}`;
+    case "never":
+      return `Bot 不能再${title}`;
+    default:
+      return title;
+  }
+}
