@@ -5,7 +5,8 @@ import { usePage } from "../../kit/page.ts";
 const shownMs = 1600;
 
 export interface CopyProps extends ButtonProps {
-  text: string;
+  /** A text that is yet to be made is made when it is asked for. */
+  text: string | (() => Promise<string>);
 }
 
 /** Copies a text, and says so for a moment once it is on the clipboard. */
@@ -17,11 +18,14 @@ export function Copy({ text, children, ...rest }: CopyProps) {
     const timer = setTimeout(() => setCopied(0), shownMs);
     return () => clearTimeout(timer);
   }, [copied]);
-  const copy = () =>
-    host.copy(text).then(
-      () => setCopied((times) => times + 1),
-      () => {},
-    );
+  async function copy() {
+    try {
+      await host.copy(typeof text === "string" ? text : await text());
+      setCopied((times) => times + 1);
+    } catch {
+      // The button goes on saying what it would do.
+    }
+  }
   return (
     <Button {...rest} onClick={copy}>
       {copied > 0 ? "已拷贝" : children}

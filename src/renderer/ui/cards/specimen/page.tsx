@@ -9,6 +9,7 @@ import { Extremes } from "./extremes.tsx";
 import { ListingParts } from "./listings.tsx";
 import { MapParts } from "./maps.tsx";
 import styles from "./page.module.css";
+import { PagesOf } from "./pages.tsx";
 import { ResultParts } from "./results.tsx";
 
 const query = new URLSearchParams(location.search);
@@ -17,7 +18,7 @@ const store = createStore({ host: demoHost("chat") });
 setStore(store);
 
 /** What the cards share. With "?only=地图", one section alone. */
-const sections = { 结果: ResultParts, 列表: ListingParts, 地图: MapParts, 极端: Extremes };
+const sections = { 结果: ResultParts, 列表: ListingParts, 地图: MapParts, 网页: PagesOf, 极端: Extremes };
 
 createRoot(document.getElementById("root")!).render(
   <PageOf value={pageOf(store)}>
