@@ -1,4 +1,4 @@
-// Starts the application from a fresh clone: `npm start`.
+// Starts the application from a fresh clone: npm start [-- [--join] [--fresh] [link]]
 import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
@@ -12,6 +12,10 @@ const shell = join(root, ".build/shell/main.js");
 /** The addresses at which the practice gateway may answer. */
 const practice = /^ws:\/\/127\.0\.0\.1:(189[7-9]|190[0-6])\d$/;
 
+const args = process.argv.slice(2);
+const fresh = take((arg) => arg === "--fresh") !== undefined;
+const link = take((arg) => arg === "--join") ? await askForLink() : take((arg) => /^halvexbot:/i.test(arg));
+
 await ensurePackages();
 await build();
 const program = await windowProgram();
@@ -21,15 +25,39 @@ if (joined === "running") say("Halvex Bot runs already and comes forward.");
 const gateway = joined ? null : await startGateway();
 if (gateway) say(`A practice gateway answers at ${gateway.url}; it runs as long as the application does.`);
 
-const child = spawn(program.path, [shell, ...process.argv.slice(2)], {
+// Everybody on this computer may read the arguments of a program, but not its environment.
+const child = spawn(program.path, [shell, ...args], {
   stdio: "inherit",
-  env: { ...process.env, ...program.env, ...(gateway && { HALVEX_JOIN: gateway.setupCode }) },
+  env: {
+    ...process.env,
+    ...program.env,
+    ...(gateway && { HALVEX_JOIN: gateway.setupCode }),
+    ...(link && { HALVEX_LINK: link }),
+  },
 });
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
 child.on("close", (code) => {
   gateway?.stop();
   process.exitCode = code ?? 1;
 });
+
+/** Takes the first argument of this kind away from those that the application gets. */
+function take(fits) {
+  const at = args.findIndex(fits);
+  return at < 0 ? undefined : args.splice(at, 1)[0];
+}
+
+async function askForLink() {
+  const lines = createInterface({ input: process.stdin, output: process.stdout });
+  const answer = await new Promise((done) => {
+    lines.question("Paste the setup link, then press Enter: ", done);
+    lines.once("close", () => done(""));
+  });
+  lines.close();
+  const text = answer.trim();
+  if (!text) give("Without a link there is nothing to join.");
+  return /^\w+:\/\//.test(text) ? text : `halvexbot://setup?code=${encodeURIComponent(text)}`;
+}
 
 /** Electron on a Mac, which its package fetches at first use; elsewhere, or where that fails, a browser's windows. */
 async function windowProgram() {
@@ -78,7 +106,8 @@ function joinedGateway() {
 
 function startGateway() {
   return new Promise((done) => {
-    const server = spawn(process.execPath, [join(root, ".build/dev/server.js"), "--with-parent"], {
+    const options = ["--with-parent", ...(fresh ? ["--fresh"] : [])];
+    const server = spawn(process.execPath, [join(root, ".build/dev/server.js"), ...options], {
       stdio: ["pipe", "pipe", "inherit"],
     });
     createInterface({ input: server.stdout }).once("line", (line) =>

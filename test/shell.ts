@@ -37,8 +37,18 @@ export class Shell {
   #browser: Promise<Browser> | null = null;
   #heard: (message: object) => void = () => {};
 
-  constructor({ args, data, environment }: { args: string[]; data: string; environment: object }) {
-    this.#process = fork(resolve(".build/shell/main.js"), args, {
+  constructor({
+    program = resolve(".build/shell/main.js"),
+    args,
+    data,
+    environment,
+  }: {
+    program?: string;
+    args: string[];
+    data: string;
+    environment: object;
+  }) {
+    this.#process = fork(program, args, {
       silent: true,
       env: {
         ...process.env,
@@ -132,12 +142,13 @@ const shells: Shell[] = [];
 
 /** Starts the shell; the same data folder means the same person's application. */
 export function startShell({
+  program = undefined as string | undefined,
   args = [] as string[],
   data = mkdtempSync(join(tmpdir(), "halvex-")),
   environment = {},
 } = {}): Shell & { data: string } {
   folders.push(data);
-  const shell = Object.assign(new Shell({ args, data, environment }), { data });
+  const shell = Object.assign(new Shell({ program, args, data, environment }), { data });
   shells.push(shell);
   return shell;
 }

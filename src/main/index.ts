@@ -38,6 +38,12 @@ import { MainWindow } from "./windows/main.ts";
 import { startMenu } from "./windows/menu.ts";
 import { popOuts } from "./windows/popouts.ts";
 
+// A link that `npm start` was given comes by the environment, and goes on to no other program.
+if (process.env.HALVEX_LINK) process.argv.push(process.env.HALVEX_LINK);
+const setupCode = process.env.HALVEX_JOIN;
+delete process.env.HALVEX_LINK;
+delete process.env.HALVEX_JOIN;
+
 const folder = fileURLToPath(new URL("../..", import.meta.url));
 const variant = readVariant(folder);
 const { brand, demoBuild, version } = variant;
@@ -62,7 +68,7 @@ const host = new Host({
   source: join(folder, "../cloud/container"),
   proxyFor: (url) => desktop.proxyFor(url),
 });
-const practice = new Practice(process.env.HALVEX_JOIN, joinGateway);
+const practice = new Practice(setupCode, joinGateway);
 const connection = openConnection(desktop, {
   data,
   version,

@@ -1,5 +1,6 @@
 import { resolve } from "node:path";
 import type { MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
+import { record } from "../../../shared/read.ts";
 import { openAddresses } from "../../link/web.ts";
 import type {
   Bitmap,
@@ -77,7 +78,10 @@ export class ElectronDesktop implements Desktop {
       event.preventDefault();
       this.#listeners.tell("link", url);
     });
-    app.on("second-instance", (_, args) => this.#listeners.tell("again", args));
+    app.on("second-instance", (_event, args, _folder, more) => {
+      const sent = record(more).args; // with what the other start found beside its command line
+      this.#listeners.tell("again", Array.isArray(sent) ? sent.map(String) : args);
+    });
     app.on("activate", () => this.#listeners.tell("activate"));
     app.on("window-all-closed", () => this.#listeners.tell("allClosed"));
     app.on("will-quit", () => this.#listeners.tell("quitting"));
@@ -116,7 +120,7 @@ export class ElectronDesktop implements Desktop {
   async claim(): Promise<boolean> {
     const { app } = this.#kit;
     dropForeignLock(app.getPath("userData"), process.execPath);
-    return app.requestSingleInstanceLock();
+    return app.requestSingleInstanceLock({ args: process.argv });
   }
   takeLinks(scheme: string): void {
     const { app } = this.#kit;

@@ -1,0 +1,125 @@
+// Makes the application for a Mac, into .build/mac: npm run package [-- --arch x64]
+//
+// What is not built here comes from the folder HALVEX_PARTS, as far as it is there: "host", the gateway that runs on a
+// Mac; "bin", the programs that hear meetings and dictation; "Helpers", the application that works the screen.
+import { spawnSync } from "node:child_process";
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { parseArgs } from "node:util";
+import { build, bundle } from "./build.mjs";
+import { ensurePackages } from "./packages.mjs";
+import { give, root, say } from "./run.mjs";
+
+const { values } = parseArgs({ options: { arch: { type: "string", default: process.arch } } });
+const { HALVEX_PARTS: parts, HALVEX_SIGN_IDENTITY: identity, HALVEX_UPDATE_KEY: updateKey } = process.env;
+const out = join(root, ".build/mac");
+const app = join(out, "app");
+
+await ensurePackages();
+await build();
+const { name, productName, version, description } = JSON.parse(
+  readFileSync(join(root, "package.json"), "utf8"),
+);
+const bundleId = "example.halvex.bot";
+
+rmSync(out, { recursive: true, force: true });
+mkdirSync(app, { recursive: true });
+// Nothing is installed beside a packaged application: all that the shell imports goes into its one file.
+await bundle({ input: "src/main/index.ts", file: "mac/app/.build/shell/main.js", external: ["electron"] });
+cpSync(join(root, ".build/shell/preload.cjs"), join(app, ".build/shell/preload.cjs"));
+cpSync(join(root, ".build/pages"), join(app, ".build/pages"), { recursive: true });
+const own = { halvexBundleId: bundleId, ...(updateKey && { halvexUpdateKey: updateKey }) };
+const about = {
+  name,
+  productName,
+  version,
+  description,
+  type: "module",
+  main: ".build/shell/main.js",
+  ...own,
+};
+writeFileSync(join(app, "package.json"), JSON.stringify(about, null, 2));
+
+/** The system's picture format holds a PNG as it stands. */
+function writeIcon(file) {
+  const picture = readFileSync(join(root, "resources/icon.png"));
+  const head = (type, length) => {
+    const bytes = Buffer.alloc(8);
+    bytes.write(type, "latin1");
+    bytes.writeUInt32BE(length, 4);
+    return bytes;
+  };
+  const entry = Buffer.concat([head("ic10", picture.length + 8), picture]);
+  writeFileSync(file, Buffer.concat([head("icns", entry.length + 8), entry]));
+  return file;
+}
+
+/** Updates are told apart by when they were made: 261223.1408. */
+const buildNumber = (now = new Date()) =>
+  now.toISOString().replace(/^..(..)-(..)-(..)T(..):(..).*$/, "$1$2$3.$4$5");
+
+/** What the hardened runtime must let it do: run its pages' scripts, hear the person, and work other applications. */
+const entitlements = [
+  "com.apple.security.cs.allow-jit",
+  "com.apple.security.device.audio-input",
+  "com.apple.security.automation.apple-events",
+];
+
+const part = (folder) => parts && existsSync(join(parts, folder)) && join(parts, folder);
+
+const { packager } = await import("@electron/packager");
+const [folder] = await packager({
+  dir: app,
+  out,
+  platform: "darwin",
+  arch: values.arch,
+  quiet: true,
+  name: productName,
+  appBundleId: bundleId,
+  appVersion: version,
+  buildVersion: buildNumber(),
+  appCategoryType: "public.app-category.productivity",
+  darwinDarkModeSupport: true,
+  icon: writeIcon(join(out, "icon.icns")),
+  protocols: [{ name: productName, schemes: ["halvexbot"] }],
+  extendInfo: {
+    CFBundleDevelopmentRegion: "zh_CN",
+    NSAppleEventsUsageDescription: "你允许后，Bot 用它读写日历、提醒事项和备忘录。",
+    NSCalendarsFullAccessUsageDescription: "你允许后，Bot 用它看日程和新建日程。",
+    NSRemindersFullAccessUsageDescription: "你允许后，Bot 用它看提醒事项和新建提醒事项。",
+    NSMicrophoneUsageDescription: "听写和会议记录要听到你说的话。",
+    NSSpeechRecognitionUsageDescription: "听写和会议记录把说的话变成文字。",
+    NSAudioCaptureUsageDescription: "会议记录要听到电脑里放出来的声音。",
+  },
+  // The shell reads its pages and removes old versions as plain files.
+  asar: false,
+  prune: false,
+  electronVersion: JSON.parse(readFileSync(join(root, "node_modules/electron/package.json"), "utf8")).version,
+  electronZipDir: process.env.HALVEX_ELECTRON_ZIPS,
+  extraResource: [
+    join(root, "resources/icon.png"),
+    join(root, "resources/dock"),
+    ...["host", "bin"].map(part).filter(Boolean),
+  ],
+  afterCopyExtraResources: [
+    (template, _version, _platform, _arch, done) => {
+      const helpers = part("Helpers");
+      const place = join(template, `${productName}.app/Contents/Helpers`);
+      if (helpers) cpSync(helpers, place, { recursive: true, verbatimSymlinks: true });
+      done();
+    },
+  ],
+  ...(identity && { osxSign: { identity, optionsForFile: () => ({ hardenedRuntime: true, entitlements }) } }),
+});
+
+const made = join(folder, `${productName}.app`);
+if (!identity && process.platform === "darwin") {
+  // A changed bundle runs on Apple's own processors only with some signature, if it be nobody's.
+  const { status } = spawnSync("/usr/bin/codesign", ["--force", "--deep", "--sign", "-", made], {
+    stdio: "inherit",
+  });
+  if (status !== 0) give("The application could not be signed, and would not open.");
+}
+say(
+  `Made ${made}${identity ? "" : ", for this Mac alone: HALVEX_SIGN_IDENTITY names who signs it for others"}.`,
+);
