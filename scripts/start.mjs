@@ -7,6 +7,7 @@ import { ensureBrowser, missingBrowser } from "./browser.mjs";
 import { build } from "./build.mjs";
 import { ensurePackages } from "./packages.mjs";
 import { give, root, say, tool } from "./run.mjs";
+import { registerScheme } from "./scheme.mjs";
 
 const shell = join(root, ".build/shell/main.js");
 /** The addresses at which the practice gateway may answer. */
@@ -68,11 +69,11 @@ async function windowProgram() {
       say("Fetching Electron, which shows the windows …");
       await tool("electron/install.js", []);
     }
-    if (whole())
-      return {
-        path: join(folder, "dist/Electron.app/Contents/MacOS/Electron"),
-        env: { HALVEX_TOOLKIT: "electron" },
-      };
+    if (whole()) {
+      const app = join(folder, "dist/Electron.app");
+      registerScheme(app);
+      return { path: join(app, "Contents/MacOS/Electron"), env: { HALVEX_TOOLKIT: "electron" } };
+    }
   }
   const browser = await ensureBrowser();
   if (!browser) give(missingBrowser);

@@ -106,6 +106,7 @@ export interface DesktopEvents {
 }
 
 export interface WindowOptions {
+  /** What the page calls itself takes its place, but for a panel. */
   title: string;
   /** Without a place, the middle of the display; "full" is all the room on the display nearest the pointer. */
   bounds: (Size & Partial<Bounds>) | "full";
@@ -210,6 +211,12 @@ export type MenuRole =
   | "pasteAndMatchStyle"
   | "delete"
   | "selectAll"
+  | "showSubstitutions"
+  | "toggleSmartQuotes"
+  | "toggleSmartDashes"
+  | "toggleTextReplacement"
+  | "startSpeaking"
+  | "stopSpeaking"
   | "reload"
   | "forceReload"
   | "toggleDevTools"

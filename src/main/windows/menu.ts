@@ -37,17 +37,31 @@ function appMenu(name: string, reveal: (link: string) => void, updates: Updates 
     {
       label: "编辑",
       role: "editMenu",
-      items: roles(
-        ["撤销", "undo"],
-        ["重做", "redo"],
-        "separator",
-        ["剪切", "cut"],
-        ["复制", "copy"],
-        ["粘贴", "paste"],
-        ["粘贴并匹配样式", "pasteAndMatchStyle"],
-        ["删除", "delete"],
-        ["全选", "selectAll"],
-      ),
+      items: [
+        ...roles(
+          ["撤销", "undo"],
+          ["重做", "redo"],
+          "separator",
+          ["剪切", "cut"],
+          ["复制", "copy"],
+          ["粘贴", "paste"],
+          ["粘贴并匹配样式", "pasteAndMatchStyle"],
+          ["删除", "delete"],
+          ["全选", "selectAll"],
+          "separator",
+        ),
+        {
+          label: "替换",
+          items: roles(
+            ["显示替换", "showSubstitutions"],
+            "separator",
+            ["智能引号", "toggleSmartQuotes"],
+            ["智能破折号", "toggleSmartDashes"],
+            ["文本替换", "toggleTextReplacement"],
+          ),
+        },
+        { label: "语音", items: roles(["开始朗读", "startSpeaking"], ["停止朗读", "stopSpeaking"]) },
+      ],
     },
     {
       label: "显示",
@@ -67,7 +81,13 @@ function appMenu(name: string, reveal: (link: string) => void, updates: Updates 
     {
       label: "窗口",
       role: "windowMenu",
-      items: roles(["最小化", "minimize"], ["缩放", "zoom"], "separator", ["前置全部窗口", "front"]),
+      items: roles(
+        ["关闭窗口", "close", "Command+W"],
+        ["最小化", "minimize"],
+        ["缩放", "zoom"],
+        "separator",
+        ["前置全部窗口", "front"],
+      ),
     },
   ];
 }

@@ -64,6 +64,8 @@ export class ElectronDesktop implements Desktop {
   constructor(kit: Toolkit, setting: Setting) {
     const { app, protocol, session } = kit;
     this.#kit = kit;
+    // Else files named so count as folders, and an unpacked application could not be removed.
+    process.noAsar = true;
     this.packaged = app.isPackaged;
     this.resources = app.isPackaged ? process.resourcesPath : setting.resources;
     const developed = URL.canParse(setting.pages);

@@ -62,6 +62,7 @@ export class ElectronWindow implements Window {
       },
     });
     if (options.panel) {
+      this.native.on("page-title-updated", (event) => event.preventDefault());
       this.native.setAlwaysOnTop(true, "floating");
       // Without the second one the toolkit takes the whole application out of the dock.
       this.native.setVisibleOnAllWorkspaces(true, {
