@@ -55,7 +55,7 @@ test("screens with one key share its data, its loads and its changes", async () 
 test("a picture is made smaller, kept with its message, and shown blurred after a restart", async () => {
   const sent = await page.evaluate(async () => {
     const file = await stores.prepare(await stores.picture(4000, 1000), "paste");
-    await stores.remember("a", "看看", Date.now(), [file]);
+    await stores.remember("1", { bot: "a", text: "看看", at: Date.now() }, [file]);
     const address = `data:image/jpeg;base64,${file.content}`;
     stores.keepThumb("p1", await stores.loaded(address));
     stores.keepThumb("p2", new Image());

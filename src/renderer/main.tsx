@@ -6,6 +6,7 @@ import type { Host } from "../shared/channels.ts";
 import { keyOf } from "./app/model/keys.ts";
 import { newTurn } from "./app/model/live.ts";
 import { installFollow } from "./app/page/follow.ts";
+import { kept } from "./app/page/kept.ts";
 import { createStore, setStore } from "./app/store/store.ts";
 import { App } from "./ui/app/App.tsx";
 import { Guard } from "./ui/app/Guard.tsx";
@@ -28,6 +29,7 @@ const quick = query.get("quick") === "1";
 const solo = query.get("solo");
 
 const host = (!scene && globalThis.halvex) || (await import("./demo/host.ts")).demoHost(scene || "chat");
+await kept.ready;
 const store = createStore({ host, quiet: quick || !!solo });
 setStore(store);
 installFollow();

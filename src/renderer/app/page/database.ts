@@ -1,9 +1,18 @@
-/** A value in the browser's database, which all windows share. */
-export interface StoredValue {
-  read(): Promise<unknown>;
-  /** Replaces the value in one step, whatever other windows do meanwhile. */
-  change(next: (kept: unknown) => unknown): Promise<void>;
+/** A table of the browser's database, which all windows share. What was written there outlives a power failure. */
+export interface Table<T> {
+  all(): Promise<Map<string, T>>;
+  /** What these keys hold now. */
+  read(keys: readonly string[]): Promise<Map<string, T | undefined>>;
+  /** All in one step; fails when the disk is full. What becomes undefined is deleted. */
+  write(changes: ReadonlyMap<string, T | undefined>): Promise<void>;
+  /** Writes these unless it was done before, and tells whether it was this time. The mark becomes an entry, too. */
+  writeOnce(mark: [key: string, value: T], entries: ReadonlyMap<string, T>): Promise<boolean>;
+  /** Hears which keys another window has changed. */
+  onChange(listener: (keys: readonly string[]) => void): void;
 }
+
+const name = "halvex";
+const tables = ["kept", "sent"] as const;
 
 const answer = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((done, fail) => {
@@ -11,38 +20,94 @@ const answer = <T>(request: IDBRequest<T>): Promise<T> =>
     request.onerror = () => fail(request.error);
   });
 
-export function storedValue(database: string, store: string, key: string): StoredValue {
-  let opened: Promise<IDBDatabase> | undefined;
+const written = (transaction: IDBTransaction): Promise<void> =>
+  new Promise((done, fail) => {
+    transaction.oncomplete = () => done();
+    transaction.onabort = () => fail(transaction.error);
+  });
+
+let opened: Promise<IDBDatabase> | undefined;
+
+function open(): Promise<IDBDatabase> {
   /** A full disk ends the connection, and may have room again later. */
   const lost = () => {
     opened = undefined;
   };
   const connect = async () => {
-    const request = indexedDB.open(database, 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(store);
+    const request = indexedDB.open(name, 1);
+    request.onupgradeneeded = () => {
+      for (const table of tables) request.result.createObjectStore(table);
+    };
     const connection = await answer(request);
     connection.onclose = lost;
     return connection;
   };
-  const open = async (mode: IDBTransactionMode) => {
-    if (!opened) {
-      opened = connect();
-      opened.catch(lost);
+  if (!opened) {
+    opened = connect();
+    opened.catch(lost);
+  }
+  return opened;
+}
+
+export function browserTable<T>(table: (typeof tables)[number]): Table<T> {
+  const windows = new BroadcastChannel(`${name}.${table}`);
+  const values = async (mode: IDBTransactionMode) =>
+    (await open()).transaction(table, mode, { durability: "strict" }).objectStore(table);
+  const put = (store: IDBObjectStore, entries: Iterable<readonly [string, T | undefined]>) => {
+    for (const [key, value] of entries) {
+      if (value === undefined) store.delete(key);
+      else store.put(value, key);
     }
-    return (await opened).transaction(store, mode).objectStore(store);
   };
+
   return {
-    read: async () => answer((await open("readonly")).get(key)),
-    async change(next) {
-      const values = await open("readwrite");
-      const { transaction } = values;
-      const written = new Promise<void>((done, fail) => {
-        transaction.oncomplete = () => done();
-        transaction.onabort = () => fail(transaction.error);
-      });
-      values.get(key).onsuccess = ({ target }) =>
-        values.put(next((target as IDBRequest<unknown>).result), key);
-      await written;
+    async all() {
+      const store = await values("readonly");
+      const [keys, all] = await Promise.all([answer(store.getAllKeys()), answer(store.getAll())]);
+      return new Map(keys.map((key, place) => [String(key), all[place]]));
     },
+
+    async read(keys) {
+      const store = await values("readonly");
+      const held = await Promise.all(keys.map((key) => answer<T | undefined>(store.get(key))));
+      return new Map(keys.map((key, place) => [key, held[place]]));
+    },
+
+    async write(changes) {
+      const store = await values("readwrite");
+      const done = written(store.transaction);
+      put(store, changes);
+      // Now, for the page may be gone before the answers are there.
+      store.transaction.commit();
+      windows.postMessage([...changes.keys()]);
+      await done;
+    },
+
+    async writeOnce(mark, entries) {
+      const store = await values("readwrite");
+      const done = written(store.transaction);
+      const known = store.getKey(mark[0]);
+      known.onsuccess = () => {
+        if (known.result === undefined) put(store, [...entries, mark]);
+      };
+      await done;
+      return known.result === undefined;
+    },
+
+    onChange: (listener) => windows.addEventListener("message", ({ data }) => listener(data)),
   };
+}
+
+/** Hands over what earlier versions kept in a database of its own, which ends once that is safe. */
+export async function takeFormer(
+  { database, table, key }: Record<"database" | "table" | "key", string>,
+  keep: (value: unknown) => Promise<void>,
+): Promise<void> {
+  const known = await indexedDB.databases();
+  if (!known.some((one) => one.name === database)) return;
+  const connection = await answer(indexedDB.open(database));
+  const tables = connection.objectStoreNames.contains(table);
+  if (tables) await keep(await answer(connection.transaction(table).objectStore(table).get(key)));
+  connection.close();
+  indexedDB.deleteDatabase(database);
 }

@@ -12,14 +12,23 @@ export interface Page {
 /** Lives as long as the page. */
 export function memoryStorage(): PageStorage {
   const values = new Map<string, string>();
+  let keys: string[] | undefined;
   return {
     get length() {
       return values.size;
     },
-    key: (index) => [...values.keys()][index] ?? null,
+    key(index) {
+      keys ??= [...values.keys()];
+      return keys[index] ?? null;
+    },
     getItem: (key) => values.get(key) ?? null,
-    setItem: (key, value) => values.set(key, value),
-    removeItem: (key) => values.delete(key),
+    setItem(key, value) {
+      if (!values.has(key)) keys = undefined;
+      values.set(key, value);
+    },
+    removeItem(key) {
+      if (values.delete(key)) keys = undefined;
+    },
   };
 }
 
@@ -33,6 +42,9 @@ export const thisPage: Page = {
     },
   },
 };
+
+export const keysOf = (storage: PageStorage): string[] =>
+  Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
 
 /** What a key holds; a missing or damaged value counts as absent. */
 export function readJson(storage: Pick<Storage, "getItem">, key: string): unknown {

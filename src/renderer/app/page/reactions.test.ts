@@ -16,7 +16,7 @@ function setUp(kept: Record<string, unknown> = {}) {
   const storage = memoryStorage();
   for (const [key, value] of Object.entries(kept)) storage.setItem(key, JSON.stringify(value));
   const clock = heldClock(0);
-  return { storage, clock, reactions: createReactions({ storage, clock }) };
+  return { storage, clock, reactions: createReactions({ storage, clock }, storage) };
 }
 
 test("a line shows who reacted, and what the transcript told only until more is known", () => {

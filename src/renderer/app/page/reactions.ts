@@ -3,7 +3,8 @@ import { list, number, record, records, text } from "../../../shared/read.ts";
 import type { ReactionChip } from "../model/reactions.ts";
 import { equal } from "../model/same.ts";
 import { ofGateway } from "./gateway.ts";
-import { createSignal, type Page, readJson, thisPage, write } from "./page.ts";
+import { kept } from "./kept.ts";
+import { createSignal, type KeyStorage, type Page, readJson, thisPage, write } from "./page.ts";
 
 /** One emoji on a line, and who put it there. */
 export interface ReactionSummary {
@@ -69,7 +70,8 @@ export function mergeSummaries(
 
 const texts = (value: unknown): string[] => list(value).filter((entry) => typeof entry === "string");
 
-export function createReactions({ storage, clock }: Page) {
+/** The favourites are the person's own; all else comes from the gateway again. */
+export function createReactions({ storage, clock }: Page, own: KeyStorage) {
   const signal = createSignal();
   let version = 0;
   let table: Table = Object.fromEntries(
@@ -80,9 +82,8 @@ export function createReactions({ storage, clock }: Page) {
   );
   const landed = new Map<string, number>();
   let writing: (() => void) | undefined;
-  // Read anew each time, for other windows write them too; what a full storage refuses lives here.
-  const favorites = new Map<string, string[]>();
-  const favoritesIn = (key: string) => favorites.get(key) ?? texts(readJson(storage, key));
+  // Read anew each time, for other windows write them too.
+  const favoritesIn = (key: string) => texts(readJson(own, key));
 
   function tell() {
     version++;
@@ -97,8 +98,7 @@ export function createReactions({ storage, clock }: Page) {
   }
 
   function setFavorites(key: string, next: string[]) {
-    if (write(storage, key, JSON.stringify(next))) favorites.delete(key);
-    else favorites.set(key, next);
+    own.setItem(key, JSON.stringify(next));
     tell();
   }
 
@@ -196,7 +196,7 @@ export function createReactions({ storage, clock }: Page) {
   };
 }
 
-const page = createReactions(thisPage);
+const page = createReactions(thisPage, kept);
 ofGateway(page.forget);
 
 export const { summaries, put, putChat, mineOf, groups, justLanded, remember } = page;

@@ -1,19 +1,7 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../model/attachments.ts";
-import type { StoredValue } from "./database.ts";
 import { createSent } from "./sent.ts";
-
-function memoryShelf(value?: unknown): StoredValue & { value: unknown } {
-  return {
-    value,
-    async read() {
-      return this.value;
-    },
-    async change(next) {
-      this.value = next(this.value);
-    },
-  };
-}
+import { sharedTable } from "./testing.ts";
 
 const file = (
   name: string,
@@ -34,17 +22,17 @@ const shrink = async () => ({ bytes: new Uint8Array([1, 2, 3]), width: 800, heig
 const minute = 60_000;
 
 test("a message's pictures and short texts are kept for the next page", async () => {
-  const shelf = memoryShelf();
-  await createSent(shelf, shrink).remember("a", " 看看 ", 5, [
+  const table = sharedTable<unknown>();
+  await createSent(table.open(), undefined, shrink).remember("1", { bot: "a", text: "看看", at: 5 }, [
     file("a.png", "x", 9, "image"),
     file("b.MD", "# 标题"),
     file("c.md", "x", 300_000),
     file("d.pdf", "x"),
     { ...file("e.txt", ""), content: Buffer.from([0xff]).toString("base64") },
   ]);
-  const next = createSent(shelf, shrink);
+  const next = createSent(table.open(), undefined, shrink);
   await next.start();
-  expect(next.sentFor("a", "看看\n", 5)).toEqual([
+  expect(next.sentFor("a", { id: "line", nonce: "1", text: "看看\n" })).toEqual([
     { name: "a.png", image: true, size: 9, preview: "data:image/jpeg;base64,AQID", width: 800, height: 600 },
     { name: "b.MD", image: false, size: 4, text: "# 标题" },
     { name: "c.md", image: false, size: 300_000 },
@@ -53,29 +41,35 @@ test("a message's pictures and short texts are kept for the next page", async ()
   ]);
 });
 
-test("of messages with one text the nearest in time counts", async () => {
-  const sent = createSent(memoryShelf([{ bot: "a" }, null]));
-  await sent.remember("a", "好", 0, [file("1", "")]);
-  await sent.remember("a", "好", 20 * minute, [file("2", "")]);
-  await sent.remember("a", "没有文件", 0, []);
-  const nameAt = (at?: number, bot = "a") => sent.sentFor(bot, "好", at)?.[0]?.name;
-  expect([nameAt(9 * minute), nameAt(12 * minute), nameAt(31 * minute), nameAt()]).toEqual([
-    "1",
-    "2",
+test("a message is known by its id, and only without one by its words and time", async () => {
+  const former = [{ bot: "a", text: "好", at: 0, items: [{ name: "former" }] }, null];
+  const sent = createSent(sharedTable<unknown>().open(), (keep) => keep(former));
+  await sent.remember("1", { bot: "a", text: "好", at: 1 * minute }, [file("first", "")]);
+  await sent.remember("2", { bot: "a", text: "好", at: 20 * minute }, [file("second", "")]);
+  await sent.remember("3", { bot: "a", text: "没有文件", at: 0 }, []);
+  const named = (line: { nonce?: string; at?: number }, bot = "a") =>
+    sent.sentFor(bot, { id: "line", text: "好", ...line })?.[0]?.name;
+  expect([named({ nonce: "1", at: 20 * minute }), named({ nonce: "2", at: 0 })]).toEqual(["first", "second"]);
+  // Sent from another device, or by an earlier version.
+  expect([named({ nonce: "9", at: 20 * minute }), named({ nonce: "9", at: 1 })]).toEqual([
     undefined,
-    "1",
+    "former",
   ]);
-  expect([nameAt(0, "b"), sent.sentFor("a", "没有文件", 0)]).toEqual([undefined, undefined]);
+  expect([named({ at: 12 * minute }), named({ at: 31 * minute }), named({ at: 12 * minute }, "b")]).toEqual([
+    "second",
+    undefined,
+    undefined,
+  ]);
 });
 
-test("windows that send side by side keep each other's records", async () => {
-  const shelf = memoryShelf();
-  const [one, other] = [createSent(shelf), createSent(shelf)];
+test("windows that send side by side see each other's records, and keep the latest", async () => {
+  const table = sharedTable<unknown>();
+  const [one, other] = [createSent(table.open()), createSent(table.open())];
   await Promise.all([one.start(), other.start()]);
   for (let at = 0; at < 101; at++) {
-    await one.remember("a", "一", at, [file(`a${at}`, "")]);
-    await other.remember("a", "二", at, [file(`b${at}`, "")]);
+    await one.remember(`a${at}`, { bot: "a", text: "一", at }, [file("a", "")]);
+    await other.remember(`b${at}`, { bot: "a", text: "二", at }, [file("b", "")]);
   }
-  expect(shelf.value).toHaveLength(200);
-  expect(shelf.value).toMatchObject({ 0: { text: "一", at: 1 }, 199: { text: "二", at: 100 } });
+  expect([table.values.size, one.list().size, other.list().size]).toEqual([200, 200, 200]);
+  expect([one.list().has("b100"), table.values.has("a0")]).toEqual([true, false]);
 });

@@ -1,6 +1,7 @@
 import { isRecord, list } from "../../../shared/read.ts";
 import { type Attachment, fromBase64, type SentItem } from "../model/attachments.ts";
-import { type StoredValue, storedValue } from "./database.ts";
+import type { UserLine } from "../model/lines.ts";
+import { browserTable, type Table, takeFormer } from "./database.ts";
 import { createSignal } from "./page.ts";
 import { jpegAddress, toJpeg } from "./pictures.ts";
 
@@ -13,6 +14,8 @@ export interface SentRecord {
 }
 
 const most = 200;
+/** Of a UUID. */
+const idLength = 36;
 const nearMs = 600_000;
 const longestText = 262_144;
 const readable =
@@ -24,8 +27,6 @@ const isSent = (value: unknown): value is SentRecord =>
   typeof value.text === "string" &&
   typeof value.at === "number" &&
   Array.isArray(value.items);
-
-const recordsIn = (kept: unknown): SentRecord[] => list(kept).filter(isSent);
 
 type Shown = Pick<SentItem, "preview" | "width" | "height" | "text">;
 
@@ -47,27 +48,48 @@ const itemOf = async (file: Attachment, shrink: typeof toJpeg): Promise<SentItem
   ...(await shownOf(file, shrink).catch(() => ({}))),
 });
 
-export function createSent(shelf: StoredValue, shrink = toJpeg) {
+type Message = Pick<UserLine, "id" | "nonce" | "text" | "at">;
+
+/** Earlier versions knew a message by its words and time alone. */
+const nameless = "former ";
+
+/** Without a table the records live as long as the page. */
+export function createSent(
+  table?: Table<unknown>,
+  former: (keep: (records: unknown) => Promise<void>) => Promise<void> = async () => {},
+  shrink = toJpeg,
+) {
   const signal = createSignal();
-  let sent: SentRecord[] = [];
+  /** By the id that a message has from its beginning, in the order in which they were sent. */
+  let sent: ReadonlyMap<string, SentRecord> = new Map();
   let reading: Promise<void> | undefined;
 
-  function set(next: SentRecord[]) {
-    sent = next.slice(-most);
+  function add(entries: Iterable<readonly [string, unknown]>): void {
+    const known = [...entries].filter((entry): entry is [string, SentRecord] => isSent(entry[1]));
+    if (known.length === 0) return;
+    const all = [...new Map([...sent, ...known])].sort(([, one], [, other]) => one.at - other.at);
+    sent = new Map(all.slice(-most));
     signal.tell();
   }
 
-  /** Without a database the records live as long as the page. */
+  async function read(): Promise<void> {
+    if (!table) return;
+    add(await table.all());
+    await former(async (records) => {
+      const old = new Map(list(records).map((record, place) => [nameless + place, record]));
+      add(old);
+      if (old.size > 0) await table.write(old);
+    });
+  }
+
   const start = (): Promise<void> => {
-    reading ??= shelf.read().then(
-      (kept) => {
-        const earlier = recordsIn(kept);
-        if (earlier.length > 0) set([...earlier, ...sent]);
-      },
-      () => {},
-    );
+    reading ??= read().catch(() => {});
     return reading;
   };
+
+  table?.onChange((keys) => {
+    if (reading) table.read(keys).then(add, () => {});
+  });
 
   return {
     start,
@@ -78,30 +100,47 @@ export function createSent(shelf: StoredValue, shrink = toJpeg) {
       return signal.subscribe(listener);
     },
 
-    async remember(bot: string, text: string, at: number, files: readonly Attachment[]): Promise<void> {
+    async remember(
+      id: string,
+      message: Omit<SentRecord, "items">,
+      files: readonly Attachment[],
+    ): Promise<void> {
       if (files.length === 0) return;
       await start();
       const items = await Promise.all(files.map((file) => itemOf(file, shrink)));
-      const record = { bot, text: text.trim(), at, items };
-      set([...sent, record]);
-      await shelf.change((kept) => [...recordsIn(kept), record].slice(-most)).catch(() => {});
+      const record = { ...message, items };
+      const before = [...sent.keys()];
+      add([[id, record]]);
+      const dropped = before.filter((key) => !sent.has(key));
+      const changes = new Map<string, unknown>([
+        [id, record],
+        ...dropped.map((key) => [key, undefined] as const),
+      ]);
+      await table?.write(changes).catch(() => {});
     },
 
-    /** What the message with this text carried, of several the one sent nearest to that time. */
-    sentFor(bot: string, text: string, at?: number): SentItem[] | undefined {
+    /** What a message carried. One whose id the transcript does not tell is known by its words and time. */
+    sentFor(bot: string, { id, nonce = id, text, at }: Message): SentItem[] | undefined {
+      // Each member of a room has a copy, whose id begins with the message's own.
+      const own = sent.get(nonce) ?? sent.get(nonce.slice(0, idLength));
+      if (own) return own.items;
       const words = text.trim();
       const away = (record: SentRecord) => (at === undefined ? 0 : Math.abs(record.at - at));
-      return sent
+      const [nearest] = [...sent]
+        .filter(([key]) => nonce === id || key.startsWith(nameless))
+        .map(([, record]) => record)
         .filter((record) => record.bot === bot && record.text === words && away(record) <= nearMs)
-        .reduce<SentRecord | undefined>(
-          (nearest, record) => (nearest && away(nearest) <= away(record) ? nearest : record),
-          undefined,
-        )?.items;
+        .sort((one, other) => away(one) - away(other));
+      return nearest?.items;
     },
   };
 }
 
-const page = createSent(storedValue("halvex-sent", "records", "list"));
+const page = globalThis.indexedDB
+  ? createSent(browserTable("sent"), (keep) =>
+      takeFormer({ database: "halvex-sent", table: "records", key: "list" }, keep),
+    )
+  : createSent();
 
 export const { remember, sentFor } = page;
 

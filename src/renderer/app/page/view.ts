@@ -1,3 +1,5 @@
+import { kept } from "./kept.ts";
+
 /** The window around a page. */
 export interface View {
   focused(): boolean;
@@ -6,7 +8,7 @@ export interface View {
   onFocus(listener: () => void): void;
   /** Hears each time the page is shown or hidden. */
   onVisibility(listener: () => void): void;
-  /** Hears which key of the local storage another window of this device has written. */
+  /** Hears which kept key another window of this device has changed. */
   onStored(listener: (key: string) => void): void;
   /** Whether the person lets the application show desktop notices; "denied" where there are none. */
   mayNotify(): NotificationPermission;
@@ -20,7 +22,7 @@ export const thisView: View = {
   visible: () => document.visibilityState === "visible",
   onFocus: (listener) => addEventListener("focus", listener),
   onVisibility: (listener) => document.addEventListener("visibilitychange", listener),
-  onStored: (listener) => addEventListener("storage", ({ key }) => key !== null && listener(key)),
+  onStored: kept.onChange,
   mayNotify: () => (typeof Notification === "undefined" ? "denied" : Notification.permission),
   askToNotify() {
     Notification.requestPermission().catch(() => {});

@@ -2,14 +2,14 @@ import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
 import type { Answer, Method, Params } from "../../../shared/methods.ts";
 import type { Room } from "../model/rooms.ts";
-import { diskHasRoom } from "../page/disk.ts";
+import { kept } from "../page/kept.ts";
 import type { PageStorage } from "../page/page.ts";
 import { thisView, type View } from "../page/view.ts";
 import { keyOf } from "./keys.ts";
 import { createOutbox, type Locks, type Outbox, pageLocks } from "./outbox.ts";
 import type { StoreState } from "./state.ts";
 
-/** The part of a browser's local storage that the store uses. */
+/** Where the store keeps what must last. */
 export type Storage = PageStorage;
 
 export interface CoreOptions {
@@ -23,7 +23,10 @@ export interface CoreOptions {
   /** This page's own unless told otherwise. */
   view?: View;
   locks?: Locks;
-  hasRoom?: typeof diskHasRoom;
+  /** Whether all that was stored until now is safe. */
+  saved?(): Promise<boolean>;
+  /** For what may be lost. */
+  cache?: PageStorage;
 }
 
 /** What more than one concern of the store keeps beside the state; no screen reads it. */
@@ -86,7 +89,14 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     ended: [],
     lapsed: [],
   };
-  const surroundings = { quiet: false, view: thisView, locks: pageLocks, hasRoom: diskHasRoom, ...options };
+  const surroundings = {
+    quiet: false,
+    view: thisView,
+    locks: pageLocks,
+    saved: kept.saved,
+    cache: options.storage,
+    ...options,
+  };
   return {
     ...surroundings,
     work: {

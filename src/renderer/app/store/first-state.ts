@@ -1,6 +1,6 @@
 import { loadTrails } from "./approvals.ts";
 import type { Storage } from "./core.ts";
-import { loadDrafts, loadPrefs, loadSeen } from "./saved.ts";
+import { loadDrafts, loadMarks, loadPrefs, loadSeen } from "./saved.ts";
 import type { Snapshot } from "./snapshot.ts";
 import type { Quote, StoreState } from "./state.ts";
 
@@ -35,7 +35,7 @@ export const unheard = {
 } satisfies Partial<StoreState>;
 
 /** What a window knows before its first word with the shell. */
-export function firstState(storage: Pick<Storage, "getItem">, last?: Snapshot): StoreState {
+export function firstState(storage: Storage, last?: Snapshot): StoreState {
   const saved = Object.entries(loadDrafts(storage));
   return {
     ...unheard,
@@ -48,6 +48,7 @@ export function firstState(storage: Pick<Storage, "getItem">, last?: Snapshot): 
     replying: Object.fromEntries(
       saved.flatMap(([chat, { reply }]): [string, Quote][] => (reply ? [[chat, reply]] : [])),
     ),
+    ...loadMarks(storage),
     seeds: {},
     cloud: { state: "unknown" },
     seen: loadSeen(storage),

@@ -1,4 +1,4 @@
-import { number, type Raw, record, worded } from "../../../shared/read.ts";
+import { isRecord, number, type Raw, record, worded } from "../../../shared/read.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { quoteFrom } from "./saved.ts";
 import type { Pin, Quote } from "./state.ts";
@@ -9,6 +9,22 @@ export type ChatChange =
   | { pin: string; on: boolean; text: string; at?: number }
   | { draft: { text: string; reply?: Quote } }
   | { seen: SeenMark };
+
+/** A change from outside. */
+export function changeFrom(raw: unknown): ChatChange | undefined {
+  const { hide, pin, on, text, at, draft, seen } = record(raw);
+  const time = number(at);
+  if (typeof hide === "string") return { hide, on: on === true };
+  if (typeof pin === "string")
+    return { pin, on: on === true, text: worded(text), ...(time !== undefined && { at: time }) };
+  if (isRecord(draft)) {
+    const reply = quoteFrom(draft.reply);
+    return { draft: { text: worded(draft.text), ...(reply && { reply }) } };
+  }
+  const read = number(record(seen).at);
+  if (read === undefined) return undefined;
+  return { seen: { at: read, ...(record(seen).unread === true && { unread: true }) } };
+}
 
 /** Read up to the line of that time; `unread` when the person said so. */
 export interface SeenMark {

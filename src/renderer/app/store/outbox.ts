@@ -2,9 +2,8 @@ import { type Clock, wait } from "../../../shared/clock.ts";
 import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { unsent } from "../model/lines.ts";
-import { type PageStorage, readJson, write } from "../page/page.ts";
+import { keysOf, type PageStorage, readJson } from "../page/page.ts";
 import type { OutboxItem } from "./ops.ts";
-import { dropSnapshot } from "./snapshot.ts";
 
 /** Neither with the gateway nor given up. */
 export const isOpen = ({ accepted, line }: OutboxItem): boolean => !accepted && line.send?.state !== "failed";
@@ -33,7 +32,7 @@ interface Surroundings {
   locks: Locks;
   clock: Clock;
   uuid(): string;
-  hasRoom(): Promise<boolean>;
+  saved(): Promise<boolean>;
 }
 
 /** Each window writes under a key of its own, which it also holds as a lock: no two ever write the same one. */
@@ -42,40 +41,31 @@ export const isOutbox = (key: string): boolean => key.startsWith(prefix);
 /** What a window wrote just before its end may still be on its way to the others. */
 const lastWords = 500;
 
-export function createOutbox({ storage, locks, clock, uuid, hasRoom }: Surroundings): Outbox {
+export function createOutbox({ storage, locks, clock, uuid, saved }: Surroundings): Outbox {
   const own = `${prefix}.${uuid()}`;
   const known = new Set([own]);
   const chats = new Map<string, readonly OutboxItem[]>();
-  let kept = "";
   locks.request(own, () => new Promise(() => {}));
 
-  /** False when this did not fit. */
-  function keep(): boolean {
+  function keep(): void {
     const text = textOf(chats);
-    if (text === kept) return true;
-    if (!text) storage.removeItem(own);
-    else if (!write(storage, own, text)) {
-      dropSnapshot({ storage });
-      if (!write(storage, own, text)) return false;
-    }
-    kept = text;
-    return true;
+    if (text) storage.setItem(own, text);
+    else storage.removeItem(own);
   }
 
-  function set(chat: string, items: readonly OutboxItem[]): boolean {
+  function set(chat: string, items: readonly OutboxItem[]): void {
     if (items.length > 0) chats.set(chat, items);
     else chats.delete(chat);
-    return keep();
+    keep();
   }
 
   return {
     chats: () => [...chats.keys()],
     of: (chat) => chats.get(chat) ?? [],
     set,
-    lasts: async () => keep() && hasRoom(),
+    lasts: saved,
     inherit(take) {
-      const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
-      for (const key of keys) {
+      for (const key of keysOf(storage)) {
         if (!isOutbox(key) || known.has(key)) continue;
         known.add(key);
         locks.request(key, async () => {
@@ -88,7 +78,7 @@ export function createOutbox({ storage, locks, clock, uuid, hasRoom }: Surroundi
               left.filter(({ nonce }) => !here.has(nonce)),
             );
           }
-          if (keep()) storage.removeItem(key);
+          storage.removeItem(key);
         });
       }
     },

@@ -2,6 +2,7 @@ import { record } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { quoteOf } from "../model/text.ts";
+import { remember } from "../page/sent.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 
@@ -22,6 +23,7 @@ export function take(core: Core, chat: string, text: string, extra: SendExtra): 
     at,
     send: { state: "sending", since: at },
   };
+  remember(nonce, { bot: chat, text, at }, attachments);
   const item: OutboxItem = { line, message: text, attachments, nonce };
   const { outbox } = core.work;
   outbox.set(chat, [...outbox.of(chat), item]);

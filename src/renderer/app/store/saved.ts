@@ -1,12 +1,12 @@
-import { isRecord, number, type Raw, record, records, text } from "../../../shared/read.ts";
-import { readJson, write } from "../page/page.ts";
+import { isRecord, number, type Raw, record, records, text, worded } from "../../../shared/read.ts";
+import { keysOf, readJson, write } from "../page/page.ts";
 import type { Storage } from "./core.ts";
-import type { Layout, Prefs, Quote, StoreState } from "./state.ts";
+import type { Layout, Pin, Prefs, Quote, StoreState } from "./state.ts";
 
-// What the windows of this device keep together in local storage. Each writes only what it changed itself.
+// What the windows of this device keep together. Each writes only what it changed itself.
 
 type Readable = Pick<Storage, "getItem">;
-type Writable = Pick<Storage, "getItem" | "setItem">;
+type Writable = Pick<Storage, "getItem" | "setItem" | "removeItem">;
 
 const prefsKey = "halvex.prefs";
 
@@ -55,23 +55,80 @@ export function loadPrefs(storage: Readable): Prefs {
 export const keepPrefs = (storage: Writable, change: Partial<Prefs>): boolean =>
   write(storage, prefsKey, JSON.stringify({ ...record(readJson(storage, prefsKey)), ...change }));
 
-const seenKey = "halvex.seen";
-const draftsKey = "halvex.drafts";
+/** What the keys that begin so hold, by the rest of the key. */
+const entriesUnder = (storage: Storage, prefix: string): [string, unknown][] =>
+  keysOf(storage)
+    .filter((key) => key.startsWith(prefix))
+    .map((key) => [key.slice(prefix.length), readJson(storage, key)]);
+
+const seenKey = "halvex.seen.";
+const draftKey = "halvex.draft.";
+const marksKey = "halvex.marks.";
+const untoldKey = "halvex.untold.";
 
 /** Chat id to the last line seen there, or "start". */
-export const loadSeen = (storage: Readable): Record<string, string> =>
+export const loadSeen = (storage: Storage): Record<string, string> =>
   Object.fromEntries(
-    Object.entries(record(readJson(storage, seenKey))).filter(
-      (entry): entry is [string, string] => typeof entry[1] === "string",
-    ),
+    entriesUnder(storage, seenKey).filter((entry): entry is [string, string] => typeof entry[1] === "string"),
   );
 
 export const keepSeen = (storage: Writable, chat: string, line: string): boolean =>
-  write(storage, seenKey, JSON.stringify({ ...record(readJson(storage, seenKey)), [chat]: line }));
+  write(storage, seenKey + chat, JSON.stringify(line));
+
+type Marks = Pick<StoreState, "hiddenLines" | "pinned">;
+
+/** The lines that the person has hidden and pinned. */
+export function loadMarks(storage: Storage): Marks {
+  const marks = entriesUnder(storage, marksKey).map(([chat, raw]) => ({ chat, ...marksFrom(raw) }));
+  return {
+    hiddenLines: Object.fromEntries(marks.map(({ chat, hidden }) => [chat, hidden])),
+    pinned: Object.fromEntries(marks.map(({ chat, pins }) => [chat, pins])),
+  };
+}
+
+const marksFrom = (raw: unknown): { hidden: string[]; pins: Pin[] } => ({
+  hidden: texts(record(raw).hidden) ?? [],
+  pins: records(record(raw).pins).flatMap(({ id, text: words, at, t }) =>
+    typeof id === "string"
+      ? { id, text: worded(words), ...(number(at) !== undefined && { at: number(at) }), t: number(t) ?? 0 }
+      : [],
+  ),
+});
+
+export function keepMarks(storage: Writable, chat: string, { hiddenLines, pinned }: Marks): void {
+  const marks = { hidden: hiddenLines[chat] ?? [], pins: pinned[chat] ?? [] };
+  if (marks.hidden.length > 0 || marks.pins.length > 0)
+    write(storage, marksKey + chat, JSON.stringify(marks));
+  else storage.removeItem(marksKey + chat);
+}
+
+/** What the gateway has not been told yet, by chat and subject. */
+export const untoldUnder = (chat: string, subject: string): string => `${untoldKey}${chat}|${subject}`;
+export const loadUntold = (storage: Storage): { chat: string; raw: unknown }[] =>
+  entriesUnder(storage, untoldKey).map(([key, raw]) => ({ chat: key.slice(0, key.indexOf("|")), raw }));
+
+/** The gateway was left: no mark on its lines means anything any more. */
+export function dropMarks(storage: Storage): void {
+  for (const key of keysOf(storage))
+    if (key.startsWith(marksKey) || key.startsWith(untoldKey)) storage.removeItem(key);
+}
 
 /** What another window has changed for this one too by writing that key. The layout comes from the gateway. */
-export function sharedUnder(storage: Readable, key: string, { prefs }: StoreState): Partial<StoreState> {
-  if (key === seenKey) return { seen: loadSeen(storage) };
+export function sharedUnder(storage: Storage, key: string, state: StoreState): Partial<StoreState> {
+  const { prefs, seen, hiddenLines, pinned } = state;
+  if (key.startsWith(seenKey)) {
+    const chat = key.slice(seenKey.length);
+    const line = readJson(storage, key);
+    return typeof line === "string" ? { seen: { ...seen, [chat]: line } } : {};
+  }
+  if (key.startsWith(marksKey)) {
+    const chat = key.slice(marksKey.length);
+    const marks = marksFrom(readJson(storage, key));
+    return {
+      hiddenLines: { ...hiddenLines, [chat]: marks.hidden },
+      pinned: { ...pinned, [chat]: marks.pins },
+    };
+  }
   if (key !== prefsKey) return {};
   const { theme, notify, sendOnMod } = loadPrefs(storage);
   return { prefs: { ...prefs, theme, notify, sendOnMod } };
@@ -91,23 +148,18 @@ export function quoteFrom(raw: unknown): Quote | undefined {
 }
 
 /** What stood in the composers, by chat id. */
-export const loadDrafts = (storage: Readable): Record<string, SavedDraft> =>
+export const loadDrafts = (storage: Storage): Record<string, SavedDraft> =>
   Object.fromEntries(
-    Object.entries(record(readJson(storage, draftsKey))).flatMap(([chat, raw]) => {
+    entriesUnder(storage, draftKey).flatMap(([chat, raw]) => {
       if (!isRecord(raw)) return [];
       const reply = quoteFrom(raw.reply);
-      const draft: SavedDraft = {
-        text: typeof raw.text === "string" ? raw.text : "",
-        t: number(raw.t) ?? 0,
-        ...(reply && { reply }),
-      };
+      const draft: SavedDraft = { text: worded(raw.text), t: number(raw.t) ?? 0, ...(reply && { reply }) };
       return [[chat, draft]];
     }),
   );
 
 /** An empty draft leaves nothing behind. */
-export function keepDraft(storage: Writable, chat: string, draft: SavedDraft): boolean {
-  const { [chat]: _, ...others } = record(readJson(storage, draftsKey));
-  const holds = draft.text.trim() !== "" || draft.reply !== undefined;
-  return write(storage, draftsKey, JSON.stringify(holds ? { ...others, [chat]: draft } : others));
+export function keepDraft(storage: Writable, chat: string, draft: SavedDraft): void {
+  if (draft.text.trim() !== "" || draft.reply) write(storage, draftKey + chat, JSON.stringify(draft));
+  else storage.removeItem(draftKey + chat);
 }

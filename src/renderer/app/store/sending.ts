@@ -3,7 +3,6 @@ import type { SendState } from "../model/lines.ts";
 import { unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { cue } from "../page/cues.ts";
-import { remember } from "../page/sent.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
@@ -271,7 +270,6 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       }));
       if (quote) store.reply(id);
       cue(id, "cheer");
-      remember(id, words, line.at ?? 0, attachments);
       await (waits && ready() ? flush() : go(id, nonce));
     },
 

@@ -13,7 +13,7 @@ const snapshotRests = 1_000;
 
 /** Ties a store to its shell and its window, for the life of the page. `from` is where the last snapshot came from. */
 export function start(store: Whole, from?: Place): void {
-  const { host, clock, view, work, storage } = store;
+  const { host, clock, view, work, storage, cache } = store;
   /** The place that the kept snapshot shows; none when there is no snapshot. */
   let saved = from;
   let keeping: (() => void) | undefined;
@@ -37,14 +37,14 @@ export function start(store: Whole, from?: Place): void {
       if (store.quiet || !listed || bots.length === 0) return;
       saved = link.place;
       const rooms = [...work.rooms.values()];
-      writeSnapshot({ place: saved, defaultId, selection, bots, rooms, lines }, { storage, clock });
+      writeSnapshot({ place: saved, defaultId, selection, bots, rooms, lines }, { storage: cache, clock });
     });
   }
 
   /** Nothing of the gateway that was left may stay, and nothing that was written for its Bots may go elsewhere. */
   function leave(): void {
     keeping?.();
-    dropSnapshot({ storage });
+    dropSnapshot({ storage: cache });
     forgetGateway();
     saved = undefined;
     work.gateway = Symbol();

@@ -1,4 +1,5 @@
 import { useRef, useSyncExternalStore } from "react";
+import { kept } from "../page/kept.ts";
 import { thisPage } from "../page/page.ts";
 import { createApprovals } from "./approvals.ts";
 import { createArtifacts } from "./artifacts.ts";
@@ -30,10 +31,17 @@ import { createTyping } from "./typing.ts";
 
 /** The store of a page, at work from now on and as long as the page lives. */
 export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOptions>): Whole {
-  const { storage = thisPage.storage } = options;
-  const last = readSnapshot({ storage });
+  const { storage = kept, cache = options.storage ?? thisPage.storage } = options;
+  const last = readSnapshot({ storage: cache });
   const core = createCore(
-    { ...thisPage, random: Math.random, uuid: () => crypto.randomUUID(), ...options },
+    {
+      clock: thisPage.clock,
+      random: Math.random,
+      uuid: () => crypto.randomUUID(),
+      ...options,
+      storage,
+      cache,
+    },
     firstState(storage, last),
   );
   for (const room of last?.rooms ?? []) core.work.rooms.set(room.gid, room);

@@ -38,7 +38,7 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
       const storage = memoryStorage();
       const { setItem } = storage;
       storage.setItem = (key, value) => {
-        if (key === "halvex.drafts") kept += value;
+        if (key.startsWith("halvex.draft.")) kept += value;
         setItem(key, value);
       };
       return { storage, breaks: 0 };

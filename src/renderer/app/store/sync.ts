@@ -2,10 +2,19 @@ import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { presenceDevice } from "../page/device.ts";
+import { write } from "../page/page.ts";
 import type { Sync } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
-import { type ChatChange, type ChatEntry, entryFrom, inOrder, lineAt, seenLine } from "./marks.ts";
-import { keepDraft, keepSeen, loadDrafts } from "./saved.ts";
+import {
+  type ChatChange,
+  type ChatEntry,
+  changeFrom,
+  entryFrom,
+  inOrder,
+  lineAt,
+  seenLine,
+} from "./marks.ts";
+import { dropMarks, keepDraft, keepMarks, keepSeen, loadDrafts, loadUntold, untoldUnder } from "./saved.ts";
 import { singleFlight } from "./single-flight.ts";
 
 const draftRests = 1500;
@@ -48,13 +57,31 @@ export function createSync(store: Core & Sync): Sync {
   /** Drafts that storage is about to get. */
   const unkept = new Map<string, () => void>();
 
-  function note(chat: string, change: ChatChange) {
+  function note(chat: string, change: ChatChange, at = clock.now()) {
     const changes = untold.get(chat) ?? new Map();
     untold.set(chat, changes);
     const subject = subjectOf(change);
-    if (changes.get(subject)?.change !== change) changes.set(subject, { change, at: clock.now() });
+    if (changes.get(subject)?.change !== change) {
+      changes.set(subject, { change, at });
+      write(storage, untoldUnder(chat, subject), JSON.stringify({ change, at }));
+    }
     return changes;
   }
+
+  function settle(chat: string, subject: string): void {
+    untold.get(chat)?.delete(subject);
+    storage.removeItem(untoldUnder(chat, subject));
+  }
+
+  /** What windows that are gone have left untold is told by the main one. */
+  function takeOver(): void {
+    if (store.quiet) return;
+    for (const { chat, raw } of loadUntold(storage)) {
+      const change = changeFrom(record(raw).change);
+      if (change && !untold.get(chat)?.has(subjectOf(change))) note(chat, change, number(record(raw).at));
+    }
+  }
+  takeOver();
 
   function draftOf(chat: string) {
     const { drafts, replying } = store.snapshot();
@@ -80,6 +107,7 @@ export function createSync(store: Core & Sync): Sync {
   }
 
   const polls = singleFlight(async () => {
+    takeOver();
     const since = work.chatRev;
     const { rev, same, chats } = record(await ask(store, "halvex.chat.state", { since }));
     const next = number(rev);
@@ -90,11 +118,15 @@ export function createSync(store: Core & Sync): Sync {
       for (const [chat, entry] of Object.entries(record(chats))) store.adoptChat(chat, entry);
     }
     const late = [...untold].flatMap(([chat, changes]) =>
-      [...changes.values()]
-        .filter(({ at }) => since < 0 || clock.now() - at >= answered)
-        .map(({ change }) => ({ chat, change })),
+      [...changes]
+        .filter(([, { at }]) => since < 0 || clock.now() - at >= answered)
+        .map(([subject, { change }]) => ({ chat, subject, change })),
     );
-    for (const { chat, change } of late) await store.tellChat(chat, change);
+    for (const { chat, subject, change } of late) {
+      // Another window may have told it.
+      if (storage.getItem(untoldUnder(chat, subject)) === null) untold.get(chat)?.delete(subject);
+      else await store.tellChat(chat, change);
+    }
   });
 
   store.on("shown", ({ chat }) => {
@@ -127,8 +159,9 @@ export function createSync(store: Core & Sync): Sync {
       if (taken) {
         const { text, reply, t } = taken;
         keepDraft(storage, chat, { text, reply, t });
-        own?.delete("draft");
+        settle(chat, "draft");
       }
+      keepMarks(storage, chat, store.snapshot());
       if (seen && seen.t > (marks.get(chat)?.t ?? 0)) {
         marks.set(chat, seen);
         store.applySeen(chat);
@@ -141,7 +174,7 @@ export function createSync(store: Core & Sync): Sync {
       const answer = await ask(store, "halvex.chat.patch", { chat, device, ...change });
       if (answer === undefined || untold.get(chat) !== changes) return;
       const subject = subjectOf(change);
-      if (changes.get(subject)?.change === change) changes.delete(subject);
+      if (changes.get(subject)?.change === change) settle(chat, subject);
       const { rev, entry } = record(answer);
       if (rev === work.chatRev + 1) work.chatRev += 1;
       if (isRecord(entry)) store.adoptChat(chat, entry);
@@ -184,6 +217,7 @@ export function createSync(store: Core & Sync): Sync {
         const others = hiddenLines[chat]?.filter((id) => id !== line) ?? [];
         return { hiddenLines: { ...hiddenLines, [chat]: on ? [...others, line] : others } };
       });
+      keepMarks(storage, chat, store.snapshot());
       store.tellChat(chat, { hide: line, on });
     },
 
@@ -195,6 +229,7 @@ export function createSync(store: Core & Sync): Sync {
       const others = pinned[chat]?.filter((pin) => pin.id !== id) ?? [];
       const next = on ? inOrder([...others, { id, ...known, t: clock.now() }]) : others;
       store.patch({ pinned: { ...pinned, [chat]: next } });
+      keepMarks(storage, chat, store.snapshot());
       store.tellChat(chat, { pin: id, on, ...known });
     },
 
@@ -251,6 +286,7 @@ export function createSync(store: Core & Sync): Sync {
     forgetMarks() {
       for (const cancel of resting.values()) cancel();
       for (const table of [untold, marks, seenAt, resting]) table.clear();
+      dropMarks(storage);
     },
   };
 }

@@ -164,8 +164,8 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
           return turn;
         },
       };
-      const hasRoom = async () => !full;
-      const surroundings = { clock: alive, storage: shared, random, view, locks, hasRoom };
+      const saved = async () => !full;
+      const surroundings = { clock: alive, storage: shared, random, view, locks, saved };
       const store = createStore({ host, quiet, ...surroundings });
       await settled();
       return {

@@ -1,5 +1,6 @@
 import { useState } from "react";
-import { thisPage, write } from "../../app/page/page.ts";
+import { kept } from "../../app/page/kept.ts";
+import { write } from "../../app/page/page.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, TextArea } from "../kit/Field.tsx";
 import { usePage } from "../kit/page.ts";
@@ -17,7 +18,7 @@ export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
   const { to, via } = card;
   const sender = card.send && draftSenders[card.send];
   const [{ subject, text }, edit] = useKept(card, { subject: card.subject, text: card.text });
-  const [sent, setSent] = useState(() => thisPage.storage.getItem(draftKey(card)) !== null);
+  const [sent, setSent] = useState(() => kept.getItem(draftKey(card)) !== null);
   const [busy, setBusy] = useState(false);
   const editable = sender !== undefined && live && !sent;
   const mail = sender === undefined ? mailAddress(card, subject, text) : undefined;
@@ -27,7 +28,7 @@ export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
     setBusy(true);
     // Without the permission the Bot asks once more before it sends.
     await host.call("halvex.draft.approve", { to, subject, text }).catch(() => {});
-    write(thisPage.storage, draftKey(card), "1");
+    write(kept, draftKey(card), "1");
     setSent(true);
     setBusy(false);
     send(draftMessage(sender, to, subject, text));

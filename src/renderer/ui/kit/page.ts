@@ -3,6 +3,7 @@ import type { Host } from "../../../shared/channels.ts";
 import type { LinkState } from "../../../shared/records.ts";
 import type { SentItem } from "../../app/model/attachments.ts";
 import type { Bot } from "../../app/model/bots.ts";
+import type { UserLine } from "../../app/model/lines.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 
 /** Something of the page that changes; it stays the same object or value until it does. */
@@ -38,7 +39,7 @@ export interface Page {
   readonly bots: Source<readonly Bot[]>;
   readonly emojis: FavoriteEmojis;
   /** What this device remembers of the files that the person sent; `get` tells only that something changed. */
-  readonly sent: Source<unknown> & { of(chat: string, text: string, at?: number): SentItem[] | undefined };
+  readonly sent: Source<unknown> & { of(chat: string, line: UserLine): SentItem[] | undefined };
   readonly thumbs: ThumbStore;
   /** Follows a "halvexbot:" link, and tells whether it led anywhere. */
   follow(link: string): boolean;

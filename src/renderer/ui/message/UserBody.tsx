@@ -37,7 +37,7 @@ export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBody
   const { host, sent } = usePage();
   useSource(sent);
   const { text, sizes } = line;
-  const { pictures, remote, names, videos, files } = partsOf(line, sent.of(chat, text, line.at));
+  const { pictures, remote, names, videos, files } = partsOf(line, sent.of(chat, line));
   const parts: Part[] = [];
   const add = (key: string, tray: boolean, content: ReactNode) => parts.push({ key, tray, content });
 

@@ -110,7 +110,7 @@ export function visualsOf(
   line: UserLine,
   onWay: () => readonly Attachment[],
 ): MediaItem[] {
-  const { pictures, remote, names, videos } = partsOf(line, sent.of(chat, line.text, line.at));
+  const { pictures, remote, names, videos } = partsOf(line, sent.of(chat, line));
 
   const item = (key: string, kind: MediaItem["kind"], name: string, bytes: () => Promise<string>) => {
     const file = async () => fileOf(name, await bytes(), mimeOf(name));
