@@ -134,6 +134,8 @@ const main = { sessionKey: "agent:main:main", agentId: "main" };
 
 test("what the person answers on a card reaches the Bot word for word", async () => {
   const shows = new Map(cases.map(([word, messages]) => [word, messages]));
+  const template = "https://bots.example/t/weekly";
+  shows.set("模板", shown("pub", { kind: "publish", title: "周报助手", published: true, url: template }));
   gateway = await startServer({
     answer: (message) => (reply) => {
       reply.write(...(shows.get(message) ?? [said("好")]));
@@ -160,5 +162,10 @@ test("what the person answers on a card reaches the Bot word for word", async ()
     await act(card, page);
     await expect.poll(heard, { message: word }).toEqual(hears);
   }
+  await field.click();
+  await page.keyboard.type("模板");
+  await page.keyboard.press("Enter");
+  await card.getByRole("button", { name: "查看详情" }).click();
+  await expect.poll(async () => (await shell.look()).browsed).toEqual([template]);
   expect([errors, shell.output]).toEqual([[], ""]);
 }, 120_000);

@@ -84,6 +84,17 @@ test("only the newest question and an unanswered notice are open, and nothing wh
   expect(rowsOf(words)[0]!.answer).toBe("user1");
 });
 
+test("a card is answered by what the person said after it, and got through with", () => {
+  const card = { kind: "takeover", step: "sign_in", site: "a.example" };
+  const text = "a.example 登录好了，接着做吧";
+  const [first, second] = lines("card1", "card2").map((line) => ({ ...line, card }) as ChatLine);
+  const [user] = lines("user1").map((line) => ({ ...line, text }) as ChatLine);
+  const answers = (...all: (ChatLine | undefined)[]) =>
+    createRows()(all as ChatLine[], {}).flatMap(({ line, answer }) => (line.role === "card" ? [answer] : []));
+  expect(answers(first, user, second)).toEqual([text, undefined]);
+  expect(answers(first, { ...user, send: { state: "failed", since: 0 } } as ChatLine)).toEqual([undefined]);
+});
+
 test("a row stays the same while it says the same, also once the gateway has named the message", () => {
   const rows = createRows();
   const sent: ChatLine = {

@@ -47,6 +47,8 @@ const cards: Card[] = [
     routine: "r1",
     routineName: long,
   },
+  // Its view fails.
+  { kind: "task", title: "坏的" } as Card,
   { kind: "link", url: unbroken, title: unbroken, site },
 ];
 
