@@ -249,16 +249,18 @@ export function createMeetings(setting: MeetingSetting): Meetings {
       listener = heard;
     },
     stopMeetingNow() {
-      if (!current) return;
-      const { state, recorder } = current;
+      const recording = current;
+      if (!recording) return;
+      const { state, recorder } = recording;
       const at = clock.now() - state.startedAt;
       const cutOff = (["them", "me"] as const).flatMap((who) =>
         state.partial[who] ? { who, text: state.partial[who], at } : [],
       );
-      current.over = true;
-      current.state = { ...state, lines: [...state.lines, ...cutOff], partial: {} };
+      recording.over = true;
+      recording.state = { ...state, lines: [...state.lines, ...cutOff], partial: {} };
       recorder.kill();
-      quietly(current);
+      quietly(recording);
+      if (recording.record === undefined) console.error("[meeting]", recording.state.error);
     },
   };
 }
