@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import type {} from "../src/renderer/ui/composer/specimen.tsx";
+import type { DictationEvent } from "../src/shared/records.ts";
 import { inputMethod, pagesOf } from "./pages.ts";
 
 // The composer with real keys, an input method and the clipboard.
@@ -14,6 +15,9 @@ beforeEach(async () => {
   await page.goto(pages.address());
   await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe("textbox");
 });
+
+/** The microphone of a test that speaks. */
+declare const heard: { stopped: number; say(text: string, type?: "final"): void };
 
 const draft = () => page.evaluate(() => composer.store.snapshot().drafts.main ?? "");
 const write = (text: string) => page.evaluate((text) => composer.store.draft("main", text), text);
@@ -274,7 +278,6 @@ test("the field has the focus when a message comes back to be written anew, and 
 
 test("a draft gets a row of its own before it would wrap beside the buttons", async () => {
   await page.setViewportSize({ width: 400, height: 600 });
-  await page.getByRole("button", { name: "发送" }).evaluate((send) => send.before(send.cloneNode()));
   const row = page.getByRole("textbox");
   const first = (await row.boundingBox())!;
   for (let now = first; now.width === first.width; now = (await row.boundingBox())!) {
@@ -304,4 +307,56 @@ test("each chat keeps its draft and its files, also while the composer is out of
   await expect.poll(() => page.getByRole("textbox").count()).toBe(1);
   await type("的");
   expect([await shown(), await file.count()]).toEqual(["给一的", 1]);
+});
+
+test("what is said flows in around what the person corrects, and stops for good when it is sent", async () => {
+  await page.evaluate(() => {
+    const { store } = composer;
+    const listeners = new Set<(event: DictationEvent) => void>();
+    const heard = { listeners, stopped: 0, say: (_: string, _type?: "final") => {} };
+    heard.say = (text, type) => {
+      for (const listener of [...listeners]) listener({ id: "1", type: type ?? "partial", text });
+    };
+    Object.assign(globalThis, { heard });
+    const host = {
+      ...store.host,
+      dictate: async () => "1",
+      stopDictate: async () => void heard.stopped++,
+      onDictate(listener: (event: DictationEvent) => void) {
+        listeners.add(listener);
+        return () => listeners.delete(listener);
+      },
+    };
+    Object.assign(store, { host });
+  });
+  await keys("a", "Backspace");
+  const say = (text: string, type?: "final") =>
+    page.evaluate(([text, type]) => heard.say(text, type), [text, type] as const);
+  const microphone = page.getByRole("button", { name: "听写" });
+  await microphone.click();
+  await expect.poll(() => page.getByRole("status").allTextContents()).toContain("正在听…再点一下麦克风结束");
+  await say("查名天的");
+  await keys("ArrowLeft", "ArrowLeft");
+  await say("查名天的天气");
+  await keys("Backspace");
+  await compose("ming");
+  await say("查明天的天气，东京");
+  await compose("", "明");
+  expect([await draft(), await shown()]).toEqual(["查明天的天气，东京", "查明天的天气，东京"]);
+  await type("后");
+  await say("查明天的天气，东京的。", "final");
+  expect(await draft()).toBe("查明后天的天气，东京的。");
+  expect(await microphone.getAttribute("data-on")).toBeNull();
+
+  await keys("Control+a", "Backspace", "Tab", "Enter");
+  await expect.poll(() => microphone.getAttribute("data-on")).toBe("true");
+  await say("走吧");
+  await page.getByRole("textbox").focus();
+  await keys("Enter");
+  await say("走吧。", "final");
+  expect([await draft(), (await sent()).at(-1)?.[1], await page.evaluate(() => heard.stopped)]).toEqual([
+    "",
+    "走吧",
+    1,
+  ]);
 });

@@ -15,6 +15,7 @@ import { Options } from "./Options.tsx";
 import { usePending } from "./pending.ts";
 import { read, remembered, widthOf } from "./reading.ts";
 import { useSpeaking } from "./speaking.ts";
+import { isWriting } from "./written.ts";
 
 export type { SlashCommand };
 
@@ -55,7 +56,11 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     rewriting: state.rewriting[chat] !== undefined,
     sendOnMod: state.prefs.sendOnMod,
   }));
-  const dictation = useSpeaking(chat, { onDone: () => editor.current?.focus(), tell });
+  const dictation = useSpeaking(chat, {
+    hidden,
+    onDone: () => isWriting() || editor.current?.focus(),
+    tell,
+  });
   const choices = useChoices({ bot, commands, slash, editor });
 
   useEffect(() => {
@@ -81,6 +86,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     if (blank || coming > 0 || (room && busy)) return;
     const mentions = choices.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
     tell("");
+    dictation.drop();
     store.send(chat, store.snapshot().drafts[chat] ?? "", { quote, mentions, attachments: [...files] });
     store.draft(chat, "");
     clear(chat);

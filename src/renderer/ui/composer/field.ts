@@ -244,12 +244,21 @@ export function createField(
       return;
     }
     const after = rowsOf(next, targets);
-    const change = { at: 0, before: surface.rows, after, caret: endOf(after) };
-    if (draft !== undefined) history.add(change, selection()[1], "outside");
+    const [from, to] = draft === undefined ? [] : selection();
+    const stays = to !== undefined && !samePlace(to, endOf(surface.rows)) && beginsSame(after, to);
+    const change = { at: 0, before: surface.rows, after, caret: stays ? to : endOf(after) };
+    if (to) history.add(change, to, "outside");
     surface.apply(change);
     draft = next;
     root.toggleAttribute("data-empty", draft === "");
-    if (document.activeElement === root) surface.select(change.caret);
+    if (document.activeElement === root) surface.select(change.caret, stays ? from : undefined);
+  }
+
+  /** Whether other rows begin as these do, up to that place. */
+  function beginsSame(rows: readonly Row[], place: Place): boolean {
+    const start = { row: 0, at: 0 };
+    const upTo = (some: readonly Row[]) => draftOf(between(some, start, place));
+    return place.row < rows.length && upTo(rows) === upTo(surface.rows);
   }
 
   const on = <K extends keyof HTMLElementEventMap>(

@@ -16,8 +16,8 @@ export interface Surface {
   selected(): [Place, Place] | undefined;
   /** Draws the rows around the caret, wherever the field is scrolled to. */
   approach(): void;
-  /** Puts the caret there, in view. */
-  select(place: Place): void;
+  /** Puts the caret there, in view; with `from`, selects what stands between. */
+  select(place: Place, from?: Place): void;
 }
 
 /** Rows stand in groups, so that a key costs the same beside ten rows and ten thousand. */
@@ -240,8 +240,8 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
       near = now;
     },
 
-    select(place) {
-      getSelection()?.collapse(...pointOf(place));
+    select(place, from = place) {
+      getSelection()?.setBaseAndExtent(...pointOf(from), ...pointOf(place));
       requestAnimationFrame(reveal);
     },
   };

@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { flushSync } from "react-dom";
 import { wait } from "../../../shared/clock.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { captureHint } from "../../app/model/attachments.ts";
@@ -25,6 +26,7 @@ import { composing } from "../kit/keys.ts";
 import { askable } from "./bots.ts";
 import { Chips } from "./Chips.tsx";
 import { Choices } from "./Choices.tsx";
+import { keepCaret } from "./caret.ts";
 import { useFiles } from "./files.ts";
 import { useHeight } from "./height.ts";
 import styles from "./QuickChat.module.css";
@@ -62,7 +64,13 @@ export function QuickChat() {
 
   const focus = () => field.current?.focus();
   const fail = (error: unknown) => setProblem(messageOf(error));
-  const dictation = useDictation(host, { base: () => text, write: setText, done: focus, fail: setProblem });
+  const dictation = useDictation(host, {
+    begin: () => setProblem(""),
+    base: () => field.current?.value ?? text,
+    write: (next) => keepCaret(field.current, () => flushSync(() => setText(next))),
+    done: focus,
+    fail: setProblem,
+  });
 
   useLayoutEffect(() => {
     document.documentElement.dataset.quick = "1";
@@ -124,6 +132,7 @@ export function QuickChat() {
   const send = async (open: boolean) => {
     if (nothing) return;
     const turn = turns.current;
+    dictation.drop();
     setText("");
     clear();
     setProblem("");
