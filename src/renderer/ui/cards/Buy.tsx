@@ -1,8 +1,9 @@
 import { useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
 import type { BuyCard as Buy } from "../../app/model/cards.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { Button } from "../kit/Button.tsx";
-import { usePage, useSource } from "../kit/page.ts";
+import { useMember, usePage } from "../kit/page.ts";
 import { Select } from "../kit/Select.tsx";
 import styles from "./Buy.module.css";
 import { allowPurchase, type VaultEntry, vaultOf } from "./cloud.ts";
@@ -86,8 +87,8 @@ const noVault: readonly VaultEntry[] = [];
 
 /** What the purchase is paid with, and where it goes. */
 function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
-  const { host, link } = usePage();
-  const member = useSource(link, ({ access }) => access === "limited");
+  const { host } = usePage();
+  const member = useMember();
   const { data: vault } = useRemote("vault", () => vaultOf(host));
   const [chosen, setChosen] = useState({ card: "", contact: "" });
   const [busy, setBusy] = useState(false);
@@ -106,7 +107,7 @@ function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
       const contact = chosen.contact || undefined;
       onAllowed(await allowPurchase(host, card, { bot, card: used.id, contact }));
     } catch (error) {
-      setProblem((error instanceof Error && error.message) || "没设成");
+      setProblem(messageOf(error) || "没设成");
     }
     setBusy(false);
   }

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { usePage } from "../kit/page.ts";
@@ -8,8 +9,6 @@ import { Copy } from "./parts/Copy.tsx";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import { joined } from "./parts/words.ts";
 import type { CardProps } from "./place.ts";
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** A web page that the Bot has made. */
 export function PageCard({ card }: CardProps<"page">) {

@@ -1,18 +1,19 @@
 import { useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
 import { cardChoices } from "../../app/model/answers.ts";
 import { toneOf } from "../../app/model/looks.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
-import { useBot, usePage, useSource } from "../kit/page.ts";
+import { useBot, useMember, usePage } from "../kit/page.ts";
 import styles from "./Publish.module.css";
 import { Actions, Frame, Note } from "./parts/Frame.tsx";
 import type { CardProps } from "./place.ts";
 
 /** A Bot that is ready to be shared as a template. */
 export function PublishCard({ card, place }: CardProps<"publish">) {
-  const { host, link } = usePage();
-  const member = useSource(link, ({ access }) => access === "limited");
+  const { host } = usePage();
+  const member = useMember();
   const bot = useBot(card.bot ?? place.bot);
   const [busy, setBusy] = useState(false);
   const [made, setMade] = useState<{ url: string; copied: boolean }>();
@@ -31,7 +32,7 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
       );
       setMade({ url, copied });
     } catch (error) {
-      setProblem(error instanceof Error ? error.message : String(error));
+      setProblem(messageOf(error));
     }
     setBusy(false);
   }

@@ -1,8 +1,9 @@
 import { type FormEvent, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
 import type { SecureCard as Secure } from "../../app/model/cards.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
-import { usePage, useSource } from "../kit/page.ts";
+import { useMember, usePage } from "../kit/page.ts";
 import { fillForm } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import type { CardProps } from "./place.ts";
@@ -44,8 +45,8 @@ const secureInputs = ({ fields }: Secure): string[] => [
 
 /** Takes what a page of the Bot's browser asks for, and has it filled in there past the Bot. */
 export function SecureCard({ card, place }: CardProps<"secure">) {
-  const { host, link } = usePage();
-  const member = useSource(link, ({ access }) => access === "limited");
+  const { host } = usePage();
+  const member = useMember();
   const [values, setValues] = useState<Record<string, string>>({});
   const [save, setSave] = useState(false);
   const [busy, setBusy] = useState(false);
@@ -69,8 +70,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
         `已填进 ${card.site}${saved ? "，也存进了保险库" : ""}。Bot 看不到你填的内容，它会接着做。${reason && ` ${reason}`}`,
       );
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
-      setProblem(message.replace(/^[^：]*：/, "") || "没填进去");
+      setProblem(messageOf(error).replace(/^[^：]*：/, "") || "没填进去");
     }
     setBusy(false);
   }

@@ -73,6 +73,9 @@ export function useSource(source: Source<unknown>, select = (value: unknown): un
 /** Whether the gateway can be asked. */
 export const useReady = (): boolean => useSource(usePage().link, ({ phase }) => phase === "ready");
 
+/** Whether this is somebody else's cloud computer: its owner decides about Bots, the vault and purchases. */
+export const useMember = (): boolean => useSource(usePage().link, ({ access }) => access === "limited");
+
 /** A Bot or a room by its id. */
 export const useBot = (id: string): Bot | undefined =>
   useSource(usePage().bots, (bots) => bots.find((bot) => bot.id === id));
