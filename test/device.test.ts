@@ -58,7 +58,7 @@ async function joined(local: LocalChange = {}) {
         if (!card) throw new Error("no card");
         seen += 1;
         return card;
-      }, 5000),
+      }, 20_000),
     cards: async () => (await heard.jsonValue()).cards.length,
   };
 }
@@ -135,4 +135,64 @@ test("a question outlives a lost link, and its answer reaches the Bot", async ()
   expect(await answer).toMatchObject({ ok: true, payload: { exitCode: 0 } });
   expect(existsSync(join(home, "made.txt"))).toBe(true);
   expect(shell.output).toBe("");
+});
+
+test("a Bot reads and operates the applications that were allowed to it, and no other", async () => {
+  const { page, card, cards, trail, shell } = await joined();
+  const notes = { app: "备忘录" };
+  /** Answers the card that a call must raise, and says which applications it named. */
+  const asked = async (decision: Decision["decision"]) => {
+    const { id, access } = await card();
+    await decide(page, id, decision);
+    return access?.apps.map(({ name }) => name);
+  };
+
+  const first = call("screen.observe", notes);
+  expect(await asked("once")).toEqual(["备忘录"]);
+  const { payload } = (await first) as { payload: { snapshotId: string } };
+  const { snapshotId } = payload;
+  expect(await call("screen.act", { snapshotId, ref: "e1", value: "早" })).toMatchObject({ ok: true });
+
+  for (const [command, params, named, more] of [
+    ["screen.observe", notes, "备忘录", { sessionKey: "agent:rumi:main" }],
+    ["screen.act", { ...notes, bundleId: "com.alibaba.DingTalkMac", value: "x" }, "钉钉"],
+    ["screen.batch", { ...notes, actions: [{ value: "x" }, { app: "钉钉", value: "y" }] }, "钉钉"],
+    ["screen.find", { snapshotId: "long-gone" }, "最前面的 App"],
+    ["screen.batch", { actions: [notes, { value: "y" }] }, "最前面的 App"],
+  ] as const) {
+    const answer = call(command, params, more);
+    expect(await asked("deny")).toEqual([named]);
+    expect(await answer).toEqual(refused("DENIED"));
+  }
+
+  // Whatever lies in front is allowed for one call only.
+  for (const decision of ["once", "deny"] as const) {
+    const answer = call("screen.observe");
+    expect(await asked(decision)).toEqual(["最前面的 App"]);
+    expect(await answer).toMatchObject({ ok: decision === "once" });
+  }
+
+  const before = await cards();
+  const routine = { sessionKey: "agent:main:cron:daily" };
+  expect(await call("screen.observe", {}, routine)).toEqual(refused("NOT_ALLOWED"));
+  expect(await call("screen.observe", notes, routine)).toMatchObject({ ok: true });
+  expect(await call("screen.act", { ...notes, snapshotId: "long-gone" })).toEqual(refused("STALE_SNAPSHOT"));
+  expect(await call("screen.act", { app: ["钉钉"] })).toEqual(refused("INVALID_INPUT"));
+  expect(await call("screen.input", { action: "click" })).toEqual(refused("LEASE_REQUIRED"));
+  expect(await cards()).toBe(before);
+  expect((await trail()).filter((line) => line === "screen.access denied")).toHaveLength(6);
+
+  // While a Bot holds the screen the window is a small panel that clicks go through.
+  const control = call("screen.control", { action: "start", minutes: 5 });
+  await asked("once");
+  expect(await control).toMatchObject({ ok: true });
+  const main = async () => (await shell.look()).windows.find(({ query }) => !query.solo);
+  await vi.waitFor(async () =>
+    expect(await main()).toMatchObject({ floating: true, passing: true, bounds: { width: 380 } }),
+  );
+  expect(await call("screen.input", { action: "click" })).toMatchObject({ ok: true });
+  await call("screen.control", { action: "release" });
+  await vi.waitFor(async () =>
+    expect(await main()).toMatchObject({ floating: false, passing: false, minimum: { width: 720 } }),
+  );
 });

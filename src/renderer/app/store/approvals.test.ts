@@ -97,12 +97,13 @@ test("a card that needs more than a yes waits when all are allowed", async () =>
     card("2", { candidates: [] }),
     card("3", { form: { site: "a.example" } }),
     card("4"),
+    card("5", { access: { apps: [{ id: "a.b", name: "甲" }], history: false } }),
   ];
   for (const one of cards) store.raise(one);
   await store.decideAll(cards);
   expect([told.map(([id]) => id), shown()]).toEqual([
     ["1", "4"],
-    ["2", "3"],
+    ["2", "3", "5"],
   ]);
 });
 

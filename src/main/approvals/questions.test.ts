@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import { decideAtGateway, execApproval, pluginApproval } from "./questions.ts";
+
+const exec = (request: object) =>
+  execApproval({ id: "1", request: { command: "ls", ...request } } as never, 0);
+const plugin = (request: object) =>
+  pluginApproval({ id: "1", request: { pluginId: "halvex-tools", ...request } } as never, 0);
+
+const deferred = (risk: string) =>
+  `Exec auto-review deferred to human approval (risk=${risk}, by=x): Look\nclosely.`;
+
+test("a command that the gateway holds says why, shows all of itself, and when risky is asked about each time", () => {
+  expect(exec({ cwd: "/tmp", warningText: deferred("medium"), command: "ls \u202Egpj.sh" })).toMatchObject({
+    id: "exec:1",
+    detail: "在 /tmp",
+    code: "ls \\u{202e}gpj.sh",
+    pause: "自动审查觉得这条要你看一下（风险中）",
+    remark: "Look\nclosely.",
+    mustAsk: false,
+    always: true,
+    expiresAt: 30 * 60_000,
+  });
+  expect(exec({ warningText: deferred("high") })).toMatchObject({ mustAsk: true, always: false });
+  expect(exec({ allowedDecisions: ["allow-once"] })).toMatchObject({ always: false });
+  expect(execApproval({ id: "1" } as never, 0)).toBeNull();
+});
+
+test("a tool's question is taken apart, and only the application's own plugin may ask", () => {
+  const description = '要写到外面\n---\n{"to":"lin"}';
+  expect(plugin({ toolName: "google-mail__send", title: "让 Bot 发邮件", description })).toMatchObject({
+    command: "connector:google-mail__send",
+    title: "发邮件",
+    pause: "要写到外面",
+    code: '{"to":"lin"}',
+    plugin: { server: "google-mail", tool: "send" },
+  });
+  expect(plugin({ toolName: "__x", description: "a\n---\n{}" })).toMatchObject({
+    plugin: { server: "", tool: "__x" },
+  });
+  expect(plugin({ toolName: "__x", description: "a\n---\n{}" })).not.toHaveProperty("code");
+  expect(plugin({ pluginId: "halvex-mac" })).toBeNull();
+});
+
+test("an answer goes to whoever asked, and falls back to once where always is not to be had", async () => {
+  const told: unknown[] = [];
+  const call = async (method: string, { decision }: Record<string, unknown>) => {
+    told.push([method, decision]);
+    if (decision === "allow-always") throw new Error("allow-always is unavailable");
+  };
+  expect(await decideAtGateway(call, "exec:1", { decision: "always" })).toBe(true);
+  await expect(decideAtGateway(call, "plugin:1", { decision: "always" })).rejects.toThrow("unavailable");
+  expect(await decideAtGateway(call, "plugin:1", { decision: "never" })).toBe(true);
+  expect(await decideAtGateway(call, "own", { decision: "once" })).toBe(false);
+  expect(told).toEqual([
+    ["exec.approval.resolve", "allow-always"],
+    ["exec.approval.resolve", "allow-once"],
+    ["plugin.approval.resolve", "allow-always"],
+    ["plugin.approval.resolve", "deny"],
+  ]);
+});

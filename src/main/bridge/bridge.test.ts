@@ -1,0 +1,277 @@
+import { expect, test, vi } from "vitest";
+import { heldClock } from "../../renderer/demo/world/held-clock.ts";
+import type { InvokeRequest, InvokeResult, ScreenHelper } from "../../shared/calls.ts";
+import { storedLocal, withLocalChange } from "../../shared/local.ts";
+import type { Approval, Decision, LocalChange, TrailEntry, VaultItem } from "../../shared/records.ts";
+import type { Secrets } from "../secrets/secrets.ts";
+import { Bridge } from "./bridge.ts";
+
+type Reviewed = { verdict?: string; reason?: string } | null;
+
+interface Around {
+  local?: LocalChange;
+  review?: Reviewed;
+  entries?: Partial<VaultItem>[];
+  /** The page that the Bot's browser shows. */
+  page?: string;
+  finger?: boolean;
+}
+
+/** A bridge whose commands only say that they ran. */
+function open({ local = {}, review = null, entries = [], page = "", finger = true }: Around = {}) {
+  const clock = heldClock(1_000_000);
+  const cards: Approval[] = [];
+  const trail: TrailEntry[] = [];
+  const ran: string[] = [];
+  const asked: unknown[] = [];
+  let settings = withLocalChange(storedLocal({}), local);
+  const run = (command: string) => () => {
+    ran.push(command);
+    return { ran: command };
+  };
+  const bridge = new Bridge({
+    clock,
+    settings: {
+      readLocal: () => settings,
+      writeLocal: (change) => {
+        settings = withLocalChange(settings, change);
+        return settings;
+      },
+    },
+    secrets: {
+      candidates: () => entries as VaultItem[],
+      reveal: (id) => ({
+        item: entries.find((one) => one.id === id) as VaultItem,
+        values: { username: "lin", password: "hunter2", number: "4242" },
+      }),
+    } as Partial<Secrets> as Secrets,
+    desktop: { touchId: async () => finger },
+    async call(_, params) {
+      asked.push(params);
+      return { tabs: [{ targetId: "t1", url: page }] };
+    },
+    executors: {
+      commands: Object.fromEntries(
+        ["shell.run", "calendar.events", "calendar.add", "notes.read", "meeting.start"].map((name) => [
+          name,
+          run(name),
+        ]),
+      ),
+      shell: {
+        shellFolder: (cwd) => cwd || "/home/lin",
+        shellRisk: (command) => (/rm|>/.test(command) ? "会删除文件" : undefined),
+      },
+      screen: { screenAvailable: () => false } as Partial<ScreenHelper> as ScreenHelper,
+    },
+    hooks: {
+      approval: (card) => cards.push(card),
+      settled: () => {},
+      notify: () => {},
+      using: () => {},
+      name: async () => "",
+      trail: (entry) => trail.push(entry),
+      review: async () => {
+        if (!review) throw new Error("offline");
+        return review;
+      },
+    },
+  });
+  const invoke = (command: string, params = {}, more: Partial<InvokeRequest> = {}) =>
+    bridge.invoke({ id: "1", command, params, timeoutMs: 30_000, ...more });
+  /** Calls, answers the card that comes up and gives the outcome. */
+  async function answered(
+    command: string,
+    params: object,
+    decision: Partial<Decision> = {},
+  ): Promise<InvokeResult> {
+    const result = invoke(command, params);
+    await vi.waitFor(() => expect(cards).not.toEqual([]));
+    bridge.decide(cards.splice(0)[0]!.id, { decision: "once", ...decision });
+    return result;
+  }
+  return { bridge, clock, cards, trail, ran, asked, invoke, answered, settings: () => settings };
+}
+
+const shell: LocalChange = { channels: { shell: true, notes: true } };
+const allowed = { ...shell, rules: { allow: ["日历里的都行"] } };
+
+test.each<[what: string, around: Around, command: string, params: object, outcome: string]>([
+  ["a read runs", {}, "calendar.events", {}, "ran"],
+  [
+    "a read under review runs",
+    { local: { tools: { "calendar.events": "review" } } },
+    "calendar.events",
+    {},
+    "ran",
+  ],
+  ["a write asks", {}, "calendar.add", {}, "这类操作默认先问你"],
+  ["a category is off", {}, "notes.read", {}, "CHANNEL_OFF"],
+  [
+    "a mode holds for its kin",
+    { local: { ...shell, tools: { "notes.search": "ask" } } },
+    "notes.read",
+    {},
+    "「找和看备忘录」",
+  ],
+  ["a tool is forbidden", { local: { tools: { "calendar.add": "never" } } }, "calendar.add", {}, "TOOL_OFF"],
+  [
+    "a rule asks for a read",
+    { local: { rules: { ask: ["看日历先问"] } } },
+    "calendar.events",
+    {},
+    "看日历先问",
+  ],
+  [
+    "a rule is about other words",
+    { local: { rules: { ask: ["日历里「周会」先问"] } } },
+    "calendar.events",
+    {},
+    "ran",
+  ],
+  [
+    "a rule is about meetings taken down",
+    { local: { rules: { ask: ["会议记录先问"] } } },
+    "calendar.events",
+    {},
+    "ran",
+  ],
+  ["a rule lets it pass", { local: allowed, review: { verdict: "allow" } }, "calendar.add", {}, "ran"],
+  ["the review is offline", { local: allowed }, "calendar.add", {}, "ran"],
+  [
+    "the review objects",
+    { local: allowed, review: { reason: "太多了" } },
+    "calendar.add",
+    {},
+    "自动审核觉得",
+  ],
+  [
+    "the review can't see it whole",
+    { local: allowed, review: { verdict: "allow" } },
+    "calendar.add",
+    { notes: "长".repeat(4000) },
+    "看不全",
+  ],
+  [
+    "a review that was wished for is offline",
+    { local: { tools: { "calendar.add": "review" } } },
+    "calendar.add",
+    {},
+    "没有结果",
+  ],
+  ["commands are asked about", { local: shell }, "shell.run", { command: "ls" }, "每次询问"],
+  ["commands run", { local: { ...shell, execution: "always" } }, "shell.run", { command: "ls" }, "ran"],
+  [
+    "risk beats every permission",
+    { local: { ...shell, tools: { "shell.run": "always" } } },
+    "shell.run",
+    { command: "rm a" },
+    "可能改动或删掉",
+  ],
+  [
+    "never comes before any rule",
+    { local: { ...shell, execution: "never", rules: { ask: ["命令先问"] } } },
+    "shell.run",
+    { command: "ls" },
+    "NEVER",
+  ],
+  [
+    "a recording always asks",
+    { local: { tools: { "meeting.start": "always" } } },
+    "meeting.start",
+    {},
+    "开始录音每次",
+  ],
+])("%s", async (_, around, command, params, outcome) => {
+  const { invoke, cards, ran } = open(around);
+  let result: InvokeResult | undefined;
+  void invoke(command, params).then((given) => {
+    result = given;
+  });
+  await vi.waitFor(() => expect(result ?? cards[0]).toBeDefined());
+  const [card] = cards;
+  if (outcome === "ran") expect([result?.ok, ran]).toEqual([true, [command]]);
+  else if (card) expect([card.pause, ran]).toEqual([expect.stringContaining(outcome), []]);
+  else expect([result, ran]).toEqual([expect.objectContaining({ code: outcome }), []]);
+});
+
+test("what was allowed once runs once, what is refused for good stays refused, and both can be read later", async () => {
+  const { answered, invoke, ran, trail, settings } = open();
+  expect(await answered("calendar.add", { title: "周会" })).toMatchObject({ ok: true });
+  expect(await answered("calendar.add", {}, { decision: "deny" })).toMatchObject({ code: "DENIED" });
+  expect(await answered("calendar.add", {}, { decision: "never" })).toMatchObject({ code: "NEVER" });
+  expect(await invoke("calendar.add")).toMatchObject({ code: "TOOL_OFF" });
+  expect([ran, settings().tools]).toEqual([["calendar.add"], { "calendar.add": "never" }]);
+  expect(trail.map(({ outcome }) => outcome)).toEqual(["allowed", "denied", "never"]);
+});
+
+test("a question ends with its time, and a consent that comes too late runs nothing", async () => {
+  const { bridge, clock, cards, invoke, ran } = open();
+  for (const [timeoutMs, lasts] of [
+    [30_000, 25_000],
+    [600_000, 170_000],
+  ] as const) {
+    const result = invoke("calendar.add", {}, { timeoutMs });
+    await vi.waitFor(() => expect(cards).toHaveLength(1));
+    const { id, expiresAt } = cards.splice(0)[0]!;
+    expect(expiresAt - clock.now()).toBe(lasts);
+    clock.pass(lasts);
+    expect(await result).toMatchObject({ code: "TIMEOUT" });
+    expect(() => bridge.decide(id, { decision: "once" })).toThrow("这个请求已经过期了");
+  }
+  const short = invoke("calendar.add", {}, { timeoutMs: 8000 });
+  await vi.waitFor(() => expect(cards).toHaveLength(1));
+  clock.pass(9000);
+  expect(() => bridge.decide(cards[0]!.id, { decision: "once" })).toThrow("这个请求已经过期了");
+  expect([await short, ran]).toEqual([expect.objectContaining({ code: "TIMEOUT" }), []]);
+});
+
+const fill = { site: "shop.example", target: "cloud", refs: { username: "e1", password: "e2", cvc: "e3" } };
+const login = { id: "a", kind: "login", label: "小店", site: "shop.example", hint: "" } as const;
+const card = { id: "c", kind: "card", label: "卡", hint: "" } as const;
+const shop = "https://pay.shop.example/cart";
+
+test.each<[what: string, around: Around, params: object, choice: string | undefined, outcome: object]>([
+  ["the chosen entry", { entries: [login], page: shop }, fill, "a", { payload: { filled: true, fields: 2 } }],
+  ["an entry that no longer fits", { entries: [login], page: shop }, fill, "b", { code: "no_entry" }],
+  [
+    "one of several without a choice",
+    { entries: [login, card], page: shop },
+    fill,
+    undefined,
+    { code: "ambiguous" },
+  ],
+  [
+    "a page elsewhere",
+    { entries: [login], page: "https://shop.example.evil/" },
+    fill,
+    "a",
+    { code: "mismatch" },
+  ],
+  [
+    "a card on the site that was shown",
+    { entries: [card], page: shop },
+    { ...fill, refs: { number: "e1" } },
+    "c",
+    { ok: true },
+  ],
+  [
+    "a card on another site",
+    { entries: [card], page: "https://evil.example/" },
+    fill,
+    "c",
+    { code: "mismatch" },
+  ],
+  [
+    "without the person's finger",
+    { entries: [login], page: shop, finger: false },
+    fill,
+    "a",
+    { code: "locked" },
+  ],
+])("the vault fills in %s as it should", async (_, around, params, choice, outcome) => {
+  const { answered, asked } = open(around);
+  const result = await answered("vault.use", params, choice === undefined ? {} : { choice });
+  expect(result).toMatchObject(outcome);
+  expect(JSON.stringify(result)).not.toContain("hunter2");
+  expect(JSON.stringify(asked).includes('"fill"')).toBe(result.ok);
+});
