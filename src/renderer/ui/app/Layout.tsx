@@ -54,7 +54,7 @@ export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps)
       data-view={narrow ? (inList ? "list" : "chat") : undefined}
       inert={covered}
     >
-      <div className={styles.list}>
+      <div className={styles.list} data-list>
         <Bots onPanel={onPanel} onOpen={toChat} />
       </div>
       <div className={styles.chat}>

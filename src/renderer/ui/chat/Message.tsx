@@ -15,7 +15,7 @@ import { useView } from "./view.ts";
 /** A text that only names one of the line's files says nothing. */
 const textOf = ({ text, files }: BotLine): string => (files.includes(text.trim()) ? "" : text);
 
-const assetsOf = ({ assets, files }: BotLine): readonly Asset[] =>
+export const assetsOf = ({ assets, files }: BotLine): readonly Asset[] =>
   assets ?? files.map((name) => ({ name, image: false }));
 
 export function BotMessage({ line }: { line: BotLine }) {

@@ -18,7 +18,7 @@ import { wordsOf } from "./words.ts";
 const paceMs = 60;
 
 /** The reply in progress, drawn anew at this pace, however many words have come. */
-function useLive(key: string): LiveTurn | undefined {
+export function useLive(key: string): LiveTurn | undefined {
   const store = pageStore();
   const [, draw] = useReducer((count: number) => count + 1, 0);
   const turn = store.snapshot().live[key];

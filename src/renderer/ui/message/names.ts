@@ -29,7 +29,7 @@ const types = new Map(
 
 export const mimeOf = (name: string): string => types.get(endingOf(name)) ?? "image/png";
 
-const ends = (endings: string) => {
+export const ends = (endings: string) => {
   const known = new Set(endings.split(" "));
   return (name: string): boolean => known.has(endingOf(name));
 };

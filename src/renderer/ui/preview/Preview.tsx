@@ -1,10 +1,216 @@
-import type { ReactNode } from "react";
-import type { PreviewSource } from "../../app/model/preview.ts";
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import type { Host } from "../../../shared/channels.ts";
+import type { Look } from "../../app/model/looks.ts";
+import type { PreviewSource } from "../../app/store/state.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { composing } from "../kit/keys.ts";
+import { useFocusBack, useLayer } from "../kit/layers.ts";
+import { Markdown } from "../message/Markdown.tsx";
+import { toneStyle } from "../message/tone.ts";
+import { AskBar } from "./AskBar.tsx";
+import { type Body, givenBody, readBody } from "./body.ts";
+import { Lines } from "./Lines.tsx";
+import styles from "./Preview.module.css";
+import { paper } from "./reading.ts";
+import { Sheet } from "./Sheet.tsx";
 
 export interface PreviewProps {
   source: PreviewSource;
+  host: Pick<Host, "kind" | "convert" | "quickLook">;
+  /** Of the chat's Bot or room. */
+  look: Look;
   onClose(): void;
+  ask?(text: string): void;
+  /** What the Bot says to it. */
+  answer?: ReactNode;
 }
 
-/** A file or a table, over the window. */
-export const Preview = (_: PreviewProps): ReactNode => null;
+/** One file over the chat. Another source starts afresh. */
+export function Preview(props: PreviewProps) {
+  const [shown, setShown] = useState({ source: props.source, serial: 0 });
+  if (shown.source !== props.source) setShown({ source: props.source, serial: shown.serial + 1 });
+  return <OpenFile key={shown.serial} {...props} />;
+}
+
+const wordsOf = (error: unknown, otherwise: string): string =>
+  (error instanceof Error && error.message) || otherwise;
+
+function OpenFile({ source, host, look, onClose, ask, answer }: PreviewProps) {
+  const { name, label = name, load, save, reveal } = source;
+  const [body, setBody] = useState(() => givenBody(source));
+  const [problem, setProblem] = useState("");
+  const [sheet, setSheet] = useState(0);
+  const [looking, setLooking] = useState(false);
+  const [saving, setSaving] = useState(false);
+  const bytes = useRef<Promise<string>>(undefined);
+  const root = useRef<HTMLElement>(null);
+  const takes = useLayer();
+  useFocusBack();
+
+  /** The file is fetched once, unless that failed. */
+  const fetchOnce = (from: NonNullable<typeof load>) => {
+    bytes.current ??= from().catch((error) => {
+      bytes.current = undefined;
+      throw error;
+    });
+    return bytes.current;
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for a source
+  useEffect(() => {
+    let gone = false;
+    let address: string | undefined;
+    if (!body && load)
+      fetchOnce(load)
+        .then((base64) => readBody(name, base64, host))
+        .then(
+          (read) => {
+            if (read.kind === "pdf") address = read.address;
+            if (!gone) setBody(read);
+            else if (address) URL.revokeObjectURL(address);
+          },
+          (error) => !gone && setProblem(wordsOf(error, "没取到这个文件")),
+        );
+    if (!ask) root.current?.focus({ preventScroll: true });
+    return () => {
+      gone = true;
+      if (address) URL.revokeObjectURL(address);
+    };
+  }, []);
+
+  const canLook = host.kind === "desktop" && /mac/i.test(navigator.userAgent) && load !== undefined;
+  const quickLook = async () => {
+    if (!canLook || looking) return;
+    setLooking(true);
+    await fetchOnce(load)
+      .then((base64) => host.quickLook(name, base64))
+      .catch((error) => setProblem(wordsOf(error, "打不开快速查看")));
+    setLooking(false);
+  };
+  const saveFile = async () => {
+    setSaving(true);
+    await save?.().catch(() => {});
+    setSaving(false);
+  };
+  const revealFile = async () => {
+    const shown = await reveal?.().catch(() => true);
+    if (shown === false) setProblem("这个文件在云电脑上，先存下来再看");
+  };
+
+  const onKey = useRef<(event: KeyboardEvent) => void>(() => {});
+  onKey.current = (event) => {
+    if (event.key === "Escape" && !composing(event) && takes({ reason: "escape-key", event })) onClose();
+    else if (event.metaKey && event.key.toLowerCase() === "y" && canLook) void quickLook();
+    else return;
+    event.preventDefault();
+  };
+  useEffect(() => {
+    const hear = (event: KeyboardEvent) => onKey.current(event);
+    addEventListener("keydown", hear);
+    return () => removeEventListener("keydown", hear);
+  }, []);
+
+  const sheets = !problem && body?.kind === "sheets" ? body.sheets : [];
+  const rows = sheets[sheet]?.rows;
+  return (
+    <section
+      ref={root}
+      className={styles.preview}
+      style={toneStyle(look)}
+      role="dialog"
+      aria-label={name}
+      tabIndex={-1}
+    >
+      <header className={styles.top} data-drag>
+        <h1 title={label}>{name}</h1>
+        {rows && <span className={styles.count}>{Math.max(0, rows.length - 1)} 行</span>}
+        {reveal && <IconButton name="folderOut" label="在访达中显示" onClick={() => void revealFile()} />}
+        {canLook && (
+          <IconButton
+            name="eye"
+            label="快速查看"
+            hint="快速查看（⌘Y）"
+            disabled={looking}
+            onClick={() => void quickLook()}
+          />
+        )}
+        {save && (
+          <IconButton name="download" label="存下来" disabled={saving} onClick={() => void saveFile()} />
+        )}
+        <IconButton name="close" label="关闭" onClick={onClose} />
+      </header>
+      {problem || !body ? (
+        <p className={styles.said} role={problem ? "alert" : "status"}>
+          {problem || "正在打开…"}
+        </p>
+      ) : (
+        <Shown body={body} name={name} sheet={sheet}>
+          这种文件在这里看不了。
+          {canLook && (
+            <Button disabled={looking} onClick={() => void quickLook()}>
+              {looking ? "正在打开…" : "用快速查看打开（⌘Y）"}
+            </Button>
+          )}
+        </Shown>
+      )}
+      {sheets.length > 1 && (
+        <div className={styles.tabs} role="tablist" aria-label="工作表">
+          {sheets.map((one, index) => (
+            <button
+              key={index}
+              type="button"
+              role="tab"
+              aria-selected={index === sheet}
+              onClick={() => setSheet(index)}
+            >
+              {one.name}
+            </button>
+          ))}
+        </div>
+      )}
+      {ask && (
+        <div className={styles.ask}>
+          <AskBar placeholder={`关于「${label}」的消息`} answer={answer} onSubmit={ask} />
+        </div>
+      )}
+    </section>
+  );
+}
+
+interface ShownProps {
+  body: Body;
+  name: string;
+  /** The sheet that is chosen. */
+  sheet: number;
+  /** What stands here when nothing of the file can be shown. */
+  children: ReactNode;
+}
+
+function Shown({ body, name, sheet, children }: ShownProps) {
+  switch (body.kind) {
+    case "pdf":
+      return <iframe className={styles.document} title={name} src={`${body.address}#navpanes=0&view=FitH`} />;
+    case "html":
+      return (
+        <div className={styles.desk}>
+          <iframe className={styles.paper} title={name} sandbox="" srcDoc={paper(body.html)} />
+        </div>
+      );
+    case "sheets":
+      return <Sheet rows={body.sheets[sheet]?.rows ?? []} />;
+    case "markdown":
+      return (
+        <div className={styles.scroller}>
+          <Markdown text={body.text} className={styles.words} />
+        </div>
+      );
+    case "lines":
+      return (
+        <div className={styles.scroller}>
+          <Lines text={body.text} />
+        </div>
+      );
+    case "none":
+      return <div className={styles.said}>{children}</div>;
+  }
+}

@@ -1,14 +1,276 @@
-import type { ReactNode } from "react";
-import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
+import { type MouseEvent, type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import type { Look } from "../../app/model/looks.ts";
+import { useFocusBack } from "../kit/layers.ts";
+import { toneStyle } from "../message/tone.ts";
+import type { MediaItem } from "../message/visuals.ts";
+import { AskBar } from "../preview/AskBar.tsx";
+import { render } from "./draw.ts";
+import { MarkLayer } from "./MarkLayer.tsx";
+import styles from "./MediaViewer.module.css";
+import { describe, numbered } from "./marks.ts";
+import * as markup from "./markup.ts";
+import { Picture } from "./Picture.tsx";
+import { Strip } from "./Strip.tsx";
+import { Around, Tools, TopBar } from "./Tools.tsx";
+import { kindName, useAddresses } from "./useAddresses.ts";
+import { useKeys } from "./useKeys.ts";
+import { useSideEdge, useSize } from "./useSize.ts";
+import { useSketch } from "./useSketch.ts";
+import { useView } from "./useView.ts";
+import { useWheel } from "./useWheel.ts";
+import { ViewerVideo } from "./ViewerVideo.tsx";
+import { wrap } from "./zoom.ts";
+
+/** The original with the marks drawn into it, as PNG. */
+export type MarkedPicture = File;
 
 export interface MediaViewerProps {
-  chat: string;
-  line: UserLine | BotLine;
-  /** Where to begin: a file of the Bot's line, or a place among `visualsOf` the person's. */
-  at: Asset | number;
-  autoPlay: boolean;
+  items: readonly MediaItem[];
+  /** Where to begin, counted around. */
+  start: number;
+  /** A video that is shown first begins to play. */
+  autoPlay?: boolean;
+  /** Of the chat's Bot or room. */
+  look: Look;
+  /** What the drafts of marks belong to, such as the chat. */
+  scope?: string;
   onClose(): void;
+  ask?(text: string, item: MediaItem): void;
+  /** What the Bot says to it. */
+  answer?: ReactNode;
+  annotate?(text: string, picture: MarkedPicture): void;
 }
 
-/** The pictures and videos of a line, over the window. */
-export const MediaViewer = (_: MediaViewerProps): ReactNode => null;
+/** Pictures and videos over the whole window beside the list, to look at, mark, ask about and save. */
+export function MediaViewer(props: MediaViewerProps) {
+  const { items, start, autoPlay = false, look, scope = "", onClose, ask, answer, annotate } = props;
+  const [index, setIndex] = useState(() => wrap(start, items.length));
+  const [playing, setPlaying] = useState(autoPlay);
+  const [saving, setSaving] = useState(false);
+  const [problem, setProblem] = useState("");
+  const [sending, setSending] = useState(false);
+  const root = useRef<HTMLDivElement>(null);
+  const stage = useRef<HTMLDivElement>(null);
+  const toggle = useRef<(() => void) | null>(null);
+  const moved = useRef(false);
+
+  const item = items[index]!;
+  const [loaded, note] = useAddresses(items, index);
+  const { src, problem: unshown } = loaded(item);
+  const several = items.length > 1;
+  const picture = item.kind === "image" && !unshown;
+
+  const keyOf = ({ key }: MediaItem) => `${scope}|${key}`;
+  const shown = keyOf(item);
+  const [marked, change] = useState(() => markup.begin(shown));
+  const { marks, marking, open } = marked;
+  useLayoutEffect(() => markup.keepDraft(shown, marked), [shown, marked]);
+  const current = useRef(shown);
+  useLayoutEffect(() => {
+    current.current = shown;
+  });
+
+  const room = useSize(stage);
+  const view = useView({ stage, room, active: picture && !marking, moved });
+  const sketch = useSketch(marked, change);
+  const edge = useSideEdge();
+  useFocusBack();
+  useLayoutEffect(() => root.current?.focus({ preventScroll: true }), []);
+
+  const go = (to: number) => {
+    const next = wrap(to, items.length);
+    if (next === index) return;
+    view.begin();
+    change((now) => markup.begin(keyOf(items[next]!), now));
+    setPlaying(false);
+    setProblem("");
+    setIndex(next);
+  };
+
+  const toggleMarking = () => {
+    view.begin();
+    change((now) => (now.marking ? markup.leaveMarking(now) : markup.enterMarking(now, shown)));
+  };
+
+  const save = async () => {
+    if (saving || !item.save) return;
+    setSaving(true);
+    setProblem("");
+    await item.save().catch(() => setProblem("没存成"));
+    setSaving(false);
+  };
+
+  /** Sends the picture as it is marked now; the note stands in its field again when it can't be drawn. */
+  const sendMarked = async (text: string, from: string) => {
+    setSending(true);
+    setProblem("");
+    try {
+      const name = `${item.name.replace(/\.[^.]*$/, "")}-标注.png`;
+      const drawn = new File([await render(from, marks)], name, { type: "image/png" });
+      annotate?.(describe(marks, text), drawn);
+      markup.discardDraft(shown, marks);
+      if (current.current === shown) change((now) => markup.discard(now, marks));
+    } catch (error) {
+      markup.restoreNote(shown, text);
+      if (current.current === shown) {
+        change((now) => (now.marking ? { ...now, note: markup.joined(text, now.note) } : now));
+        setProblem(`标注没发出去：${(error as Error).message || "画不出来"}`);
+      }
+    }
+    setSending(false);
+  };
+
+  const submit = (text: string) => {
+    if (marking && marks.length > 0 && annotate && src) void sendMarked(text, src);
+    else ask?.(text, item);
+  };
+
+  useWheel(root, { view, several, onStep: (step) => go(index + step) });
+  useKeys(root, {
+    view,
+    several,
+    toggle,
+    marked,
+    change,
+    onStep: (step) => go(index + step),
+    onClose,
+    toggleMarking,
+  });
+
+  const closeOnGround = (event: MouseEvent) => {
+    const ground = event.target instanceof HTMLElement && event.target.dataset.ground !== undefined;
+    if (ground && !event.altKey && !moved.current) onClose();
+  };
+
+  const caption = several ? `${item.name} · ${index + 1} / ${items.length}` : item.name;
+  const asks = ask !== undefined || (marking && annotate !== undefined);
+  return createPortal(
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
+    <div
+      ref={root}
+      className={styles.viewer}
+      style={{ ...toneStyle(look), left: edge }}
+      role="dialog"
+      aria-modal="true"
+      aria-label={several ? `媒体 ${index + 1}/${items.length}` : "媒体预览"}
+      tabIndex={-1}
+      data-ground
+      onPointerDownCapture={() => {
+        moved.current = false;
+      }}
+      onClick={closeOnGround}
+      onContextMenu={(event) => {
+        if (!(event.target as Element).closest("img, video, a, input, textarea")) event.preventDefault();
+      }}
+    >
+      <TopBar
+        item={item}
+        marks={marks.length}
+        marking={marking}
+        onMark={annotate && picture && src ? toggleMarking : undefined}
+        scale={view.state.scale}
+        onReset={view.reset}
+        onSave={item.save && save}
+        saving={saving}
+        onClose={onClose}
+      />
+      <div ref={stage} className={styles.stage} data-ground data-marking={marking || undefined}>
+        {unshown || !src ? (
+          <p className={styles.said} role="status">
+            {unshown || "正在打开…"}
+          </p>
+        ) : item.kind === "video" ? (
+          <ViewerVideo
+            key={item.key}
+            src={src}
+            label={item.name}
+            autoPlay={playing}
+            toggleRef={toggle}
+            box={room}
+            onProblem={() => note(item, { problem: undecoded(item) })}
+          />
+        ) : (
+          <Picture
+            key={item.key}
+            src={src}
+            name={item.name}
+            size={view.size}
+            view={view.state}
+            tool={marking ? (marked.pen ? "pen" : "comment") : undefined}
+            onSize={view.measure}
+            onProblem={() => note(item, { problem: undecoded(item) })}
+            {...(marking ? sketch.on : view.on)}
+          >
+            {marking && view.size && (
+              <MarkLayer
+                marks={marks}
+                live={sketch.live}
+                open={open?.id}
+                fresh={!open?.was.trim()}
+                size={view.size}
+                onOpen={(id) => change((now) => markup.toggleNote(now, id))}
+                onChange={(id, text) => change((now) => markup.setNote(now, id, text))}
+                onDone={() => change((now) => markup.closeNote(now))}
+                onRemove={(id) => change((now) => markup.removeMark(now, id))}
+              />
+            )}
+          </Picture>
+        )}
+        {several && <Around onGo={(step) => go(index + step)} />}
+      </div>
+      <p
+        className={styles.caption}
+        data-ground
+        role={problem ? "alert" : undefined}
+        data-problem={problem || undefined}
+      >
+        {problem || captionOf(marked, caption)}
+      </p>
+      {marking && <Tools marked={marked} change={change} />}
+      {several && !marking && (
+        <Strip
+          items={items}
+          index={index}
+          sources={items.map((one) => loaded(one).src)}
+          marked={items.map((one, at) =>
+            at === index ? marks.length > 0 : Boolean(markup.draftOf(keyOf(one))),
+          )}
+          onGo={go}
+        />
+      )}
+      {asks && (
+        <div className={styles.ask} data-ground>
+          <AskBar
+            placeholder={placeholderOf(marked, item.name)}
+            answer={answer}
+            focus={false}
+            value={marked.note}
+            onChange={(text) => change((now) => ({ ...now, note: text }))}
+            allowEmpty={marking && marks.length > 0}
+            busy={sending}
+            onSubmit={submit}
+          />
+        </div>
+      )}
+    </div>,
+    document.body,
+  );
+}
+
+const undecoded = (item: MediaItem): string => `这个${kindName(item)}在这里显示不了，可以存下来看`;
+
+function captionOf({ marks, marking, pen }: markup.Markup, caption: string): string {
+  if (!marking)
+    return marks.length > 0 ? `${caption} · 有 ${marks.length} 处标注没发，点右上角标注按钮接着改` : caption;
+  if (pen) return "画笔：按住拖动随手画";
+  const places = numbered(marks).length;
+  return places > 0
+    ? `标了 ${places} 处，点编号可以改说明`
+    : "点一下加一条评论，拖一下框出一块，按住 Shift 拖是画笔";
+}
+
+function placeholderOf({ marks, marking }: markup.Markup, name: string): string {
+  if (!marking) return `关于「${name}」的消息`;
+  return marks.length > 0 ? "补充说明（可不填），回车连同标注一起发" : "对整张图的说明";
+}

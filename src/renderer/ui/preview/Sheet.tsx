@@ -1,0 +1,255 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { memo, type PointerEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
+import { type Cell, copiedText, cornersOf, type Range, referenceOf, sumUp } from "./cells.ts";
+import { widthsOf } from "./columns.ts";
+import styles from "./Sheet.module.css";
+
+const rowHeight = 28;
+const copiedMs = 1200;
+/** A longer text shows whole as the cell's tip. */
+const short = 30;
+
+const within = (value: number, count: number): number => Math.max(0, Math.min(count - 1, value));
+
+const arrows: Readonly<Record<string, [rows: number, columns: number]>> = {
+  ArrowUp: [-1, 0],
+  ArrowDown: [1, 0],
+  ArrowLeft: [0, -1],
+  ArrowRight: [0, 1],
+};
+
+/** A table of any size: ranges of its cells can be chosen, added up and copied. The tone stands around it. */
+export function Sheet({ rows }: { rows: readonly string[][] }) {
+  const widths = useMemo(() => widthsOf(rows), [rows]);
+  const gutter = 20 + 8 * Math.max(2, String(rows.length).length);
+  const place = useRef<HTMLDivElement>(null);
+  const ground = useRef<HTMLDivElement>(null);
+  const [range, setRange] = useState<Range>();
+  const [copied, setCopied] = useState(false);
+
+  const getScrollElement = () => place.current;
+  const lines = useVirtualizer({
+    count: rows.length,
+    getScrollElement,
+    estimateSize: () => rowHeight,
+    overscan: 12,
+  });
+  const columns = useVirtualizer({
+    horizontal: true,
+    count: widths.length,
+    getScrollElement,
+    estimateSize: (index) => widths[index]!,
+    paddingStart: gutter,
+    scrollPaddingStart: gutter,
+    overscan: 3,
+  });
+  const shownColumns = columns.getVirtualItems();
+  const first = shownColumns[0]?.index ?? 0;
+  const last = shownColumns.at(-1)?.index ?? -1;
+  const starts = useMemo(() => {
+    let at = gutter;
+    return widths.map((width) => {
+      at += width;
+      return at - width;
+    });
+  }, [widths, gutter]);
+  const end = (column: number) => starts[column]! + widths[column]!;
+
+  const select = (anchor: Cell, to: Cell) => {
+    setRange({ anchor, end: to });
+    lines.scrollToIndex(to.row);
+    columns.scrollToIndex(to.column);
+  };
+
+  const cellAt = ({ clientX, clientY }: PointerEvent): Cell => {
+    const { left, top } = ground.current!.getBoundingClientRect();
+    const column = starts.findLastIndex((start) => start <= clientX - left);
+    return {
+      row: within(Math.floor((clientY - top) / rowHeight), rows.length),
+      column: within(column, widths.length),
+    };
+  };
+
+  const onKey = useRef<(event: KeyboardEvent) => void>(() => {});
+  onKey.current = (event) => {
+    const written = (event.target as Element).closest?.("input, textarea, [contenteditable=true]");
+    if (written || rows.length === 0) return;
+    const command = event.metaKey || event.ctrlKey;
+    const key = event.key.toLowerCase();
+    const arrow = arrows[event.key];
+    if (command && key === "a") {
+      setRange({ anchor: { row: 0, column: 0 }, end: { row: rows.length - 1, column: widths.length - 1 } });
+    } else if (command && key === "c" && range) {
+      navigator.clipboard.writeText(copiedText(rows, cornersOf(range))).then(
+        () => setCopied(true),
+        () => {},
+      );
+    } else if (arrow && range && !command && !event.altKey) {
+      const [down, right] = arrow;
+      const from = event.shiftKey ? range.end : range.anchor;
+      const to = {
+        row: within(from.row + down, rows.length),
+        column: within(from.column + right, widths.length),
+      };
+      select(event.shiftKey ? range.anchor : to, to);
+    } else return;
+    event.preventDefault();
+  };
+  useEffect(() => {
+    const hear = (event: KeyboardEvent) => onKey.current(event);
+    addEventListener("keydown", hear);
+    return () => removeEventListener("keydown", hear);
+  }, []);
+  useEffect(() => {
+    if (!copied) return;
+    const timer = setTimeout(() => setCopied(false), copiedMs);
+    return () => clearTimeout(timer);
+  }, [copied]);
+
+  const corners = range && cornersOf(range);
+  const many = corners && (corners.top !== corners.bottom || corners.left !== corners.right);
+  return (
+    <div className={styles.sheet}>
+      <div className={styles.strip}>
+        <About rows={rows} range={useDeferredValue(range)} />
+        {range && <span className={styles.copy}>{copied ? "已复制" : "⌘C 复制"}</span>}
+      </div>
+      {/* biome-ignore lint/a11y/useSemanticElements: a table element lays out all its rows */}
+      <div
+        ref={place}
+        className={styles.place}
+        role="grid"
+        aria-label="表格"
+        aria-rowcount={rows.length}
+        aria-colcount={widths.length}
+        tabIndex={0}
+        onPointerDown={(event) => {
+          const onGround = ground.current?.contains(event.target as Node);
+          if (event.button !== 0 || !onGround || rows.length === 0) return;
+          const cell = cellAt(event);
+          select(event.shiftKey && range ? range.anchor : cell, cell);
+          event.currentTarget.setPointerCapture(event.pointerId);
+        }}
+        onPointerMove={(event) => {
+          if (!(event.buttons & 1) || !range || !event.currentTarget.hasPointerCapture(event.pointerId))
+            return;
+          const cell = cellAt(event);
+          if (cell.row !== range.end.row || cell.column !== range.end.column) select(range.anchor, cell);
+        }}
+      >
+        <div
+          ref={ground}
+          className={styles.ground}
+          style={{ width: columns.getTotalSize(), height: lines.getTotalSize() }}
+        >
+          {lines.getVirtualItems().map(({ index, start }) => (
+            <Row
+              key={index}
+              index={index}
+              start={start}
+              cells={rows[index]!}
+              starts={starts}
+              widths={widths}
+              first={first}
+              last={last}
+              gutter={gutter}
+              chosen={corners !== undefined && index >= corners.top && index <= corners.bottom}
+            />
+          ))}
+          {corners && many && (
+            <div
+              className={styles.range}
+              style={{
+                left: starts[corners.left],
+                top: corners.top * rowHeight,
+                width: end(corners.right) - starts[corners.left]!,
+                height: (corners.bottom - corners.top + 1) * rowHeight,
+              }}
+            />
+          )}
+          {range && (
+            <div
+              className={styles.anchor}
+              style={{
+                left: starts[range.anchor.column],
+                top: range.anchor.row * rowHeight,
+                width: widths[range.anchor.column],
+                height: rowHeight,
+              }}
+            />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+interface RowProps {
+  index: number;
+  start: number;
+  cells: readonly string[];
+  starts: readonly number[];
+  widths: readonly number[];
+  /** The columns that are in view. */
+  first: number;
+  last: number;
+  gutter: number;
+  chosen: boolean;
+}
+
+const Row = memo(function Row({
+  index,
+  start,
+  cells,
+  starts,
+  widths,
+  first,
+  last,
+  gutter,
+  chosen,
+}: RowProps) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the grid, which has the focus
+    <div
+      className={styles.row}
+      role="row"
+      aria-rowindex={index + 1}
+      data-head={index === 0 || undefined}
+      style={{ transform: `translateY(${start}px)` }}
+    >
+      <span className={styles.number} data-chosen={chosen || undefined} style={{ width: gutter }}>
+        {index + 1}
+      </span>
+      {cells.slice(first, last + 1).map((text, at) => {
+        const column = first + at;
+        return (
+          // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the grid
+          <span
+            key={column}
+            className={styles.cell}
+            role="gridcell"
+            aria-colindex={column + 1}
+            title={text.length > short ? text : undefined}
+            style={{ left: starts[column], width: widths[column] }}
+          >
+            {text}
+          </span>
+        );
+      })}
+    </div>
+  );
+});
+
+/** What is chosen, or how one chooses. */
+const About = memo(function About({ rows, range }: { rows: readonly string[][]; range?: Range }) {
+  if (!range) return <span>点格子选中，方向键移动，按住 Shift 扩大选区，⌘A 全选，⌘C 复制。</span>;
+  const corners = cornersOf(range);
+  const { top, left, bottom, right } = corners;
+  const single = top === bottom && left === right;
+  return (
+    <>
+      <b>{referenceOf(corners)}</b>
+      <span className={styles.said}>{single ? rows[top]?.[left] : sumUp(rows, corners)}</span>
+    </>
+  );
+});

@@ -1,0 +1,47 @@
+import type { Host } from "../../../shared/channels.ts";
+import { fromBase64 } from "../../app/model/attachments.ts";
+import type { PreviewSource } from "../../app/store/state.ts";
+import { ends } from "../message/names.ts";
+import { parseCsv } from "./csv.ts";
+import { decodeText } from "./reading.ts";
+
+/** What of a file can be drawn. */
+export type Body =
+  | { kind: "sheets"; sheets: readonly { name: string; rows: readonly string[][] }[] }
+  | { kind: "markdown" | "lines"; text: string }
+  | { kind: "pdf"; address: string }
+  | { kind: "html"; html: string }
+  | { kind: "none" };
+
+const none: Body = { kind: "none" };
+
+const markdown = ends("md markdown");
+const tabbed = ends("tsv");
+const table = ends("csv tsv");
+const pdf = ends("pdf");
+const office = ends("doc docx rtf odt xlsx xlsm");
+/** Only the system's own preview knows them. */
+const looked = ends("ppt pptx key pages numbers xls odp ods mp4 mov m4a mp3 wav heic tif tiff zip");
+
+/** The body of a source that needs no fetching. */
+export function givenBody({ name, rows, text }: PreviewSource): Body | undefined {
+  if (rows) return { kind: "sheets", sheets: [{ name, rows }] };
+  return text === undefined ? undefined : textBody(name, text);
+}
+
+function textBody(name: string, text: string): Body {
+  if (table(name))
+    return { kind: "sheets", sheets: [{ name, rows: parseCsv(text, tabbed(name) ? "\t" : ",") }] };
+  return { kind: markdown(name) ? "markdown" : "lines", text };
+}
+
+export async function readBody(name: string, base64: string, host: Pick<Host, "convert">): Promise<Body> {
+  if (pdf(name)) {
+    const file = new Blob([fromBase64(base64)], { type: "application/pdf" });
+    return { kind: "pdf", address: URL.createObjectURL(file) };
+  }
+  if (looked(name)) return none;
+  if (!office(name)) return textBody(name, decodeText(fromBase64(base64)));
+  const converted = await host.convert(name, base64).catch(() => none);
+  return converted.kind === "sheets" && converted.sheets.length === 0 ? none : converted;
+}

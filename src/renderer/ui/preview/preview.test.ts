@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import { columnName, copiedText, cornersOf, referenceOf, sumUp } from "./cells.ts";
+import { parseCsv } from "./csv.ts";
+import { decodeText, paper } from "./reading.ts";
+
+test.each([
+  ['a,"b,c"\n"x""y"', [["a", "b,c"], ['x"y']]],
+  ['a,b\r\rc\r\n,,\n\n"行\n内"尾,"', [["a", "b"], ["c"], ["行\n内尾", ""]]],
+  [
+    'x"y"z,\n"""",""\n',
+    [
+      ['x"y"z', ""],
+      ['"', ""],
+    ],
+  ],
+])("%j is read as a table", (text, rows) => {
+  expect(parseCsv(text)).toEqual(rows);
+});
+
+test("a range tells its place, its numbers and what is copied of it", () => {
+  const rows = [
+    ["名称", "¥2.5", "1,000"],
+    ["3%", "abc"],
+    ["0x10", "", " 1e2 "],
+  ];
+  const range = (anchor: number[], end: number[]) =>
+    cornersOf({ anchor: { row: anchor[0]!, column: anchor[1]! }, end: { row: end[0]!, column: end[1]! } });
+  const few = range([1, 1], [0, 0]);
+  expect(referenceOf(few)).toBe("A1:B2");
+  expect(sumUp(rows, few)).toBe("4 格 · 合计 5.5 · 平均 2.75");
+  expect(copiedText(rows, range([0, 1], [1, 2]))).toBe("¥2.5\t1,000\nabc\t");
+  expect(sumUp(rows, range([2, 0], [2, 2]))).toBe("3 格 · 合计 116 · 平均 58");
+  expect(sumUp(rows, range([0, 0], [0, 0]))).toBe("1 格");
+  expect([0, 25, 26, 701, 702].map(columnName)).toEqual(["A", "Z", "AA", "ZZ", "AAA"]);
+});
+
+test("a text is read in the encoding that it was written in", () => {
+  expect(decodeText(Uint8Array.of(0xef, 0xbb, 0xbf, 0xe4, 0xb8, 0xad))).toBe("中");
+  expect(decodeText(Uint8Array.of(0xd6, 0xd0, 0xce, 0xc4))).toBe("中文");
+  expect(decodeText(Uint8Array.of(0xff, 0xfe, 0x2d, 0x4e))).toBe("中");
+});
+
+test("a page of paper has its style before all that the document brings", () => {
+  expect(paper('<!doctype html><html><HEAD lang="zh"><title>')).toMatch(
+    /^<!doctype html><html><HEAD lang="zh"><meta/,
+  );
+  expect(paper("<header>字")).toMatch(/<\/style><header>字$/);
+});

@@ -1,0 +1,38 @@
+import { useEffect, useRef, useState } from "react";
+import type { MediaItem } from "../message/visuals.ts";
+import { wrap } from "./zoom.ts";
+
+/** What is known of an item: where its bytes are, or why they aren't shown. */
+export interface Loaded {
+  src?: string;
+  problem?: string;
+}
+
+export const kindName = ({ kind }: MediaItem): string => (kind === "video" ? "视频" : "图片");
+
+/** Brings the item on the screen and those beside it, each once. The answer looks an item up, and notes a failure. */
+export function useAddresses(items: readonly MediaItem[], index: number) {
+  const [loaded, setLoaded] = useState<Readonly<Record<string, Loaded>>>({});
+  const started = useRef(new Set<string>());
+  const note = ({ key }: MediaItem, what: Loaded) =>
+    setLoaded((before) => ({ ...before, [key]: { ...before[key], ...what } }));
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is asked for is noted
+  useEffect(() => {
+    for (const step of [0, 1, -1]) {
+      const item = items[wrap(index + step, items.length)];
+      if (!item?.load || started.current.has(item.key)) continue;
+      started.current.add(item.key);
+      item.load().then(
+        (src) => note(item, { src }),
+        (error) => {
+          const reason = (error instanceof Error && error.message) || "没取到";
+          if (!item.src) note(item, { problem: `${kindName(item)}没取到：${reason}` });
+        },
+      );
+    }
+  }, [items, index]);
+
+  const of = (item: MediaItem): Loaded => ({ src: item.src, ...loaded[item.key] });
+  return [of, note] as const;
+}

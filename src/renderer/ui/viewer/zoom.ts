@@ -1,0 +1,52 @@
+// How a picture lies on its stage: moved from the middle in pixels, and enlarged about its own.
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface ViewState {
+  readonly scale: number;
+  readonly x: number;
+  readonly y: number;
+  /** Changes show at once, ease, or follow a drag. */
+  readonly phase: "idle" | "animated" | "panning";
+}
+
+export const MIN = 1;
+export const MAX = 5;
+
+export const still: ViewState = { scale: MIN, x: 0, y: 0, phase: "idle" };
+
+export const clampTo = (value: number, low: number, high: number): number =>
+  Math.min(high, Math.max(low, value));
+
+/** A place in a ring of that many; 0 for an empty one. */
+export const wrap = (value: number, total: number): number =>
+  total > 0 ? ((value % total) + total) % total : 0;
+
+/** What the picture's size is before any zoom, and the room that it has. */
+export interface Box {
+  readonly picture: Size;
+  readonly stage: Size;
+}
+
+/** No edge of an enlarged picture comes inside the stage; one that fits stays in the middle. */
+export function bound(
+  x: number,
+  y: number,
+  scale: number,
+  { picture, stage }: Box,
+): { x: number; y: number } {
+  const room = (side: "width" | "height") => Math.max(0, (picture[side] * scale - stage[side]) / 2);
+  return { x: clampTo(x, -room("width"), room("width")), y: clampTo(y, -room("height"), room("height")) };
+}
+
+/** Enlarges to a scale and keeps what lies at that distance from the stage's middle in its place. */
+export function zoomTo(view: ViewState, target: number, from: { x: number; y: number }, box: Box): ViewState {
+  const scale = clampTo(target, MIN, MAX);
+  if (scale === MIN) return still;
+  const ratio = scale / view.scale;
+  const at = bound(from.x - ratio * (from.x - view.x), from.y - ratio * (from.y - view.y), scale, box);
+  return { scale, ...at, phase: "idle" };
+}
