@@ -1,8 +1,8 @@
+import type { Bot } from "../../app/model/bots.ts";
+import { keyOf } from "../../app/model/keys.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { face } from "../../app/model/live.ts";
 import { plain, said } from "../../app/model/text.ts";
-import { keyOf } from "../../app/store/keys.ts";
-import type { Bot } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Face } from "../entry/Face.tsx";
 import { useMood } from "../entry/mood.ts";

@@ -68,7 +68,7 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
           <Dock bot={bot} busy={busy} />
           <Problem />
         </div>
-        <Viewers />
+        <Viewers bot={bot} />
       </ViewOf>
       {dropping && (
         <div className={styles.drop}>

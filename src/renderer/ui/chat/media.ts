@@ -1,9 +1,65 @@
-import { prepare } from "../../app/page/attach.ts";
-import type { PreviewSource } from "../../app/store/state.ts";
+import type { PreviewSource } from "../../app/model/preview.ts";
+import { reactionKey } from "../../app/page/reactions.ts";
+import type { Page } from "../kit/page.ts";
 import { accessOf } from "../message/access.ts";
 import { assetUrl } from "../message/media.ts";
 import { mimeOf, pictureName } from "../message/names.ts";
 import { type MediaItem, visualsOf } from "../message/visuals.ts";
-import { reactionKey } from "../../app/page/reactions.ts";
 import { assetsOf } from "./Message.tsx";
 import type { View, ViewState } from "./view.ts";
+
+interface Gallery {
+  items: MediaItem[];
+  start: number;
+  autoPlay: boolean;
+}
+
+/** What the viewer shows of what was opened; nothing for a file that isn't a picture. */
+export function galleryOf(
+  page: Page,
+  view: View,
+  { media, file }: Pick<ViewState, "media" | "file">,
+): Gallery | undefined {
+  if (!media)
+    return file && pictureName(file.name)
+      ? { items: [pictureOf(file)], start: 0, autoPlay: false }
+      : undefined;
+  const { chat, store } = view;
+  const { line, at, autoPlay } = media;
+  if (line.role === "user") {
+    const items = visualsOf(page, chat, line, () => store.filesOnWay(chat, line.id));
+    return { items, start: typeof at === "number" ? at : 0, autoPlay };
+  }
+  const { read, onSave } = accessOf(page, chat, line, store.artifactNamed);
+  const home = reactionKey(chat, line.id);
+  const shown = assetsOf(line).filter(({ image, video }) => image || video);
+  const items = shown.map(
+    (asset, index): MediaItem => ({
+      key: `${line.id}|${index}|${asset.name}`,
+      name: asset.name,
+      kind: asset.video ? "video" : "image",
+      load: () => assetUrl(asset, home, read),
+      save: () => onSave(asset),
+    }),
+  );
+  return { items, start: typeof at === "number" ? at : Math.max(0, shown.indexOf(at)), autoPlay };
+}
+
+/** A picture that came as a file to preview. */
+const pictureOf = ({ name, label = name, load, save }: PreviewSource): MediaItem => ({
+  key: `peek:${label}`,
+  name,
+  kind: "image",
+  ...(load && { load: async () => `data:${mimeOf(name)};base64,${await load()}` }),
+  ...(save && { save }),
+});
+
+/** What a question about a file quotes. */
+export function quoteOf({
+  name,
+  label = name,
+  rows,
+}: Pick<PreviewSource, "name" | "label" | "rows">): string {
+  if (rows) return `「${name}」`;
+  return label === name ? `文件「${name}」` : `你工作区里的文件「${label}」`;
+}

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import type { Host } from "../../../shared/channels.ts";
 import type { Look } from "../../app/model/looks.ts";
-import type { PreviewSource } from "../../app/store/state.ts";
+import type { PreviewSource } from "../../app/model/preview.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { composing } from "../kit/keys.ts";
 import { useFocusBack, useLayer } from "../kit/layers.ts";
+import { usePage } from "../kit/page.ts";
 import { Markdown } from "../message/Markdown.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { AskBar } from "./AskBar.tsx";
@@ -16,7 +16,6 @@ import { Sheet } from "./Sheet.tsx";
 
 export interface PreviewProps {
   source: PreviewSource;
-  host: Pick<Host, "kind" | "convert" | "quickLook">;
   /** Of the chat's Bot or room. */
   look: Look;
   onClose(): void;
@@ -35,7 +34,8 @@ export function Preview(props: PreviewProps) {
 const wordsOf = (error: unknown, otherwise: string): string =>
   (error instanceof Error && error.message) || otherwise;
 
-function OpenFile({ source, host, look, onClose, ask, answer }: PreviewProps) {
+function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
+  const { host } = usePage();
   const { name, label = name, load, save, reveal } = source;
   const [body, setBody] = useState(() => givenBody(source));
   const [problem, setProblem] = useState("");

@@ -220,8 +220,9 @@ const Row = memo(function Row({
       <span className={styles.number} data-chosen={chosen || undefined} style={{ width: gutter }}>
         {index + 1}
       </span>
-      {cells.slice(first, last + 1).map((text, at) => {
+      {starts.slice(first, last + 1).map((left, at) => {
         const column = first + at;
+        const text = cells[column] ?? "";
         return (
           // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the grid
           <span
@@ -230,7 +231,7 @@ const Row = memo(function Row({
             role="gridcell"
             aria-colindex={column + 1}
             title={text.length > short ? text : undefined}
-            style={{ left: starts[column], width: widths[column] }}
+            style={{ left, width: widths[column] }}
           >
             {text}
           </span>

@@ -1,6 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
-import type { PreviewSource } from "../../app/store/state.ts";
+import type { PreviewSource } from "../../app/model/preview.ts";
 import { ends } from "../message/names.ts";
 import { parseCsv } from "./csv.ts";
 import { decodeText } from "./reading.ts";

@@ -1,4 +1,4 @@
-import { type MouseEvent, type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import type { Look } from "../../app/model/looks.ts";
 import { useFocusBack } from "../kit/layers.ts";
@@ -39,7 +39,8 @@ export interface MediaViewerProps {
   ask?(text: string, item: MediaItem): void;
   /** What the Bot says to it. */
   answer?: ReactNode;
-  annotate?(text: string, picture: MarkedPicture): void;
+  /** Fails when the picture can't go out. */
+  annotate?(text: string, picture: MarkedPicture): Promise<void>;
 }
 
 /** Pictures and videos over the whole window beside the list, to look at, mark, ask about and save. */
@@ -108,7 +109,7 @@ export function MediaViewer(props: MediaViewerProps) {
     try {
       const name = `${item.name.replace(/\.[^.]*$/, "")}-标注.png`;
       const drawn = new File([await render(from, marks)], name, { type: "image/png" });
-      annotate?.(describe(marks, text), drawn);
+      await annotate?.(describe(marks, text), drawn);
       markup.discardDraft(shown, marks);
       if (current.current === shown) change((now) => markup.discard(now, marks));
     } catch (error) {

@@ -41,7 +41,6 @@ export function Picture({ src, name, size, view, tool, children, onSize, onProbl
   }, [scale, x, y]);
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the viewer has keys for all of it
     <div
       ref={box}
       className={styles.picture}

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useRef, useState } from "react";
 import { IconButton } from "../kit/Button.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import styles from "./ViewerVideo.module.css";
-import type { Size } from "./zoom.ts";
+import { aside, type Size } from "./zoom.ts";
 
 export interface ViewerVideoProps {
   src: string;
@@ -37,7 +37,7 @@ export function ViewerVideo({ src, label, autoPlay, toggleRef, box, onProblem }:
   const [time, setTime] = useState(0);
   const [length, setLength] = useState<number>();
   const [rate, setRate] = useState(1);
-  const [ratio, setRatio] = useState<number>();
+  const [natural, setNatural] = useState<Size>();
   const [menu, setMenu] = useState<Point>();
 
   const play = () => void player.current?.play().catch(() => {});
@@ -85,23 +85,23 @@ export function ViewerVideo({ src, label, autoPlay, toggleRef, box, onProblem }:
   };
 
   const done = length ? Math.min(100, (time / length) * 100) : 0;
-  const room = box && { maxWidth: box.width - 112, maxHeight: box.height - 60 };
+  const room = box && { width: box.width - 2 * aside(box.width), height: box.height - 60 };
+  const fits = natural && room && Math.min(1, room.width / natural.width, room.height / natural.height);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: presses here are none on the ground
     <div className={styles.player} onClick={(event) => event.stopPropagation()}>
       {/* biome-ignore lint/a11y/useMediaCaption: nobody has written any */}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the space key and the button do the same */}
       <video
         ref={player}
         src={src}
         aria-label={label}
         preload="metadata"
         playsInline
-        style={{
-          ...room,
-          aspectRatio: ratio,
-          width: ratio && room && Math.min(room.maxWidth, room.maxHeight * ratio),
-        }}
+        style={
+          fits
+            ? { width: natural.width * fits, height: natural.height * fits }
+            : { maxWidth: room?.width, maxHeight: room?.height }
+        }
         onClick={toggle}
         onPlay={() => setPlaying(true)}
         onPause={() => setPlaying(false)}
@@ -110,7 +110,7 @@ export function ViewerVideo({ src, label, autoPlay, toggleRef, box, onProblem }:
         onTimeUpdate={({ currentTarget }) => follow(currentTarget)}
         onDurationChange={({ currentTarget }) => measure(currentTarget)}
         onLoadedMetadata={({ currentTarget: video }) => {
-          if (video.videoWidth && video.videoHeight) setRatio(video.videoWidth / video.videoHeight);
+          if (video.videoWidth) setNatural({ width: video.videoWidth, height: video.videoHeight });
           if (video.duration === Number.POSITIVE_INFINITY) probe(video);
           else measure(video);
         }}

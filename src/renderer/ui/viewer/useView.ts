@@ -1,12 +1,10 @@
 import { type MouseEvent, type PointerEvent, type RefObject, useRef, useState } from "react";
-import { bound, MAX, type Size, still, type ViewState, zoomTo } from "./zoom.ts";
+import { aside, bound, MAX, type Size, still, type ViewState, zoomTo } from "./zoom.ts";
 
 const clickZoom = 2.5;
 /** A press that travels further is a drag. */
 const moves = 4;
 
-/** The room that a picture leaves around itself; a narrow stage has none to give away. */
-const aside = (width: number): number => (width < 600 ? 12 : 56);
 const above = 8;
 
 interface Setting {
