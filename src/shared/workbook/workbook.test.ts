@@ -44,7 +44,7 @@ test("cells stand at their places with their texts", async () => {
 
 test("a sheet ends after 5001 rows, however large the rest", async () => {
   const row = "<row><c><v>1</v></c></row>";
-  const [sheet] = await readWorkbook(book(row.repeat(5002) + " ".repeat(70_000_000)), inflate);
+  const [sheet] = await readWorkbook(book(row.repeat(5002) + " ".repeat(2_000_000)), inflate, 1_000_000);
   expect(sheet?.rows).toHaveLength(5001);
 });
 
@@ -52,11 +52,11 @@ test.each<[string, Uint8Array]>([
   ["that is none", Buffer.from("no archive at all, only words")],
   ["cut off", book("<row/>").subarray(0, 300)],
   ["with a damaged member", book("<row><c><v>1</v></c></row>").fill(0xff, 60, 90)],
-  ["that unpacks to more than it may", book(" ".repeat(70_000_000))],
+  ["that unpacks to more than it may", book(" ".repeat(2_000_000))],
   [
     "whose cells repeat one long text",
-    book('<row><c t="s"><v>0</v></c></row>'.repeat(1000), "", `<si><t>${"长".repeat(100_000)}</t></si>`),
+    book('<row><c t="s"><v>0</v></c></row>'.repeat(100), "", `<si><t>${"长".repeat(20_000)}</t></si>`),
   ],
 ])("an archive %s is refused", async (_, bytes) => {
-  await expect(readWorkbook(bytes, inflate)).rejects.toThrow();
+  await expect(readWorkbook(bytes, inflate, 1_000_000)).rejects.toThrow();
 });

@@ -11,14 +11,20 @@ export interface WorkbookSheet {
 export type Inflate = (packed: Uint8Array) => AsyncIterable<Uint8Array>;
 
 const manySheets = 12;
-const largestPart = 64 * 1024 * 1024;
 
-/** The first sheets of an Excel workbook with the texts of their cells, as the file holds them. */
-export async function readWorkbook(bytes: Uint8Array, inflate: Inflate): Promise<WorkbookSheet[]> {
+/**
+ * The first sheets of an Excel workbook with the texts of their cells, as the file holds them. Fails when a part
+ * unpacks to more than `most` bytes, or the cells hold more text.
+ */
+export async function readWorkbook(
+  bytes: Uint8Array,
+  inflate: Inflate,
+  most = 64 * 1024 * 1024,
+): Promise<WorkbookSheet[]> {
   const members = membersOf(bytes);
   const read = async <P extends Part>(name: string, part: P): Promise<P> => {
     const member = members.get(name);
-    if (member) await parse(member, inflate, part);
+    if (member) await parse(member, inflate, part, most);
     return part;
   };
 
@@ -37,7 +43,7 @@ export async function readWorkbook(bytes: Uint8Array, inflate: Inflate): Promise
   const { texts } = await read("xl/sharedStrings.xml", new SharedTexts());
 
   const sheets: WorkbookSheet[] = [];
-  const room = { left: largestPart };
+  const room = { left: most };
   for (const { name, relation } of listed.slice(0, manySheets)) {
     const target = targets.get(relation) ?? "";
     const member = target.startsWith("/") ? target.slice(1) : `xl/${target.replace(/^\.\//, "")}`;
@@ -50,7 +56,12 @@ const relationOf = (attributes: Attributes): string =>
   Object.entries(attributes).find(([name]) => name.endsWith(":id"))?.[1] ?? "";
 
 /** Leads a part through its member, until it ends or the part has enough. */
-async function parse({ packed, deflated }: Member, inflate: Inflate, part: Part): Promise<void> {
+async function parse(
+  { packed, deflated }: Member,
+  inflate: Inflate,
+  part: Part,
+  most: number,
+): Promise<void> {
   const parser = new SaxesParser();
   parser.on("error", () => {}); // reads on
   parser.on("opentag", ({ name, attributes }) => part.open(local(name), attributes));
@@ -63,7 +74,7 @@ async function parse({ packed, deflated }: Member, inflate: Inflate, part: Part)
   let size = 0;
   for await (const piece of deflated ? inflate(packed) : [packed]) {
     size += piece.length;
-    if (size > largestPart) throw new Error("too large");
+    if (size > most) throw new Error("too large");
     parser.write(decoder.decode(piece, { stream: true }));
     if (part.enough) return;
   }
