@@ -24,8 +24,12 @@ const bundleId = "example.halvex.bot";
 
 rmSync(out, { recursive: true, force: true });
 mkdirSync(app, { recursive: true });
-// Nothing is installed beside a packaged application: all that the shell imports goes into its one file.
-await bundle({ input: "src/main/index.ts", file: "mac/app/.build/shell/main.js", external: ["electron"] });
+// Nothing is installed beside a packaged application: all that a part of the shell imports goes into its one file.
+for (const [input, file] of [
+  ["src/main/index.ts", "main.js"],
+  ["src/main/convert/reader.ts", "workbook.js"],
+])
+  await bundle({ input, file: `mac/app/.build/shell/${file}`, external: ["electron"] });
 cpSync(join(root, ".build/shell/preload.cjs"), join(app, ".build/shell/preload.cjs"));
 cpSync(join(root, ".build/pages"), join(app, ".build/pages"), { recursive: true });
 const own = { halvexBundleId: bundleId, ...(updateKey && { halvexUpdateKey: updateKey }) };
