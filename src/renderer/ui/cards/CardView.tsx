@@ -16,6 +16,17 @@ const kinds: { [K in Card["kind"]]?: Kind<CardProps<K>> } = {
   routine: kind(64, async () => (await import("./Routine.tsx")).RoutineCard),
   suggest: kind(140, async () => (await import("./Suggest.tsx")).SuggestCard),
   skill: kind(140, async () => (await import("./Skill.tsx")).SkillCard),
+  chart: kind(250, async () => (await import("./chart/Chart.tsx")).ChartCard),
+  shipment: kind(200, async () => (await import("./results/Shipment.tsx")).ShipmentCard),
+  order: kind(180, async () => (await import("./results/Order.tsx")).OrderCard),
+  reservation: kind(170, async () => (await import("./results/Reservation.tsx")).ReservationCard),
+  event: kind(150, async () => (await import("./results/Event.tsx")).EventCard),
+  posts: kind(240, async () => (await import("./results/Posts.tsx")).PostsCard),
+  finance: kind(420, async () => (await import("./results/Finance.tsx")).FinanceCard),
+  portfolio: kind(400, async () => (await import("./results/Portfolio.tsx")).PortfolioCard),
+  tickets: kind(320, async () => (await import("./results/Tickets.tsx")).TicketsCard),
+  quotes: kind(420, async () => (await import("./results/Quotes.tsx")).QuotesCard),
+  weather: kind(460, async () => (await import("./weather/Weather.tsx")).WeatherCard),
   task: kind(150, async () => (await import("./Task.tsx")).TaskCard),
 };
 

@@ -6,6 +6,7 @@ import { demoHost } from "../../../demo/host.ts";
 import { pageOf } from "../../app/page.ts";
 import { PageOf } from "../../kit/page.ts";
 import { Extremes } from "./extremes.tsx";
+import { Gallery } from "./gallery.tsx";
 import { ListingParts } from "./listings.tsx";
 import { MapParts } from "./maps.tsx";
 import styles from "./page.module.css";
@@ -18,7 +19,14 @@ const store = createStore({ host: demoHost("chat") });
 setStore(store);
 
 /** What the cards share. With "?only=地图", one section alone. */
-const sections = { 结果: ResultParts, 列表: ListingParts, 地图: MapParts, 网页: PagesOf, 极端: Extremes };
+const sections = {
+  卡片: Gallery,
+  结果: ResultParts,
+  列表: ListingParts,
+  地图: MapParts,
+  网页: PagesOf,
+  极端: Extremes,
+};
 
 createRoot(document.getElementById("root")!).render(
   <PageOf value={pageOf(store)}>

@@ -1,9 +1,10 @@
 import { answered, card, person } from "../build.ts";
+import { dateAfter } from "./purchases.ts";
 import { quotesHK, quotesUS } from "./quotes.ts";
 import { photo, type Stretch } from "./stretch.ts";
 
 /** Pages, sign-ins and what only the person may fill in, evenings out, and money. */
-export const accounts: Stretch = (at) => [
+export const accounts: Stretch = (at, now) => [
   person(at(26.1), "⑩-17 课表发给家里人了吗？（网页卡，已分享）"),
   ...card("g-page2", at(26.11), "发了，谁拿到链接都能看。", {
     kind: "page",
@@ -119,6 +120,51 @@ export const accounts: Stretch = (at) => [
     },
     "ui__listing",
   ),
+  ...card("g-tickets", at(26.2065), "你买过的票也都在。", {
+    kind: "tickets",
+    title: "我的门票",
+    source: "Peatix",
+    items: [
+      {
+        name: "冬夜弦乐",
+        date: dateAfter(now, 9),
+        time: "19:00",
+        venue: "中野太阳广场",
+        quantity: 2,
+        total: "¥9,000",
+        status: "upcoming",
+        seat: "二楼 5 排 11–12",
+        code: "PX-7H2K-4471",
+        url: "https://tickets.example/strings",
+      },
+      {
+        name: "秋季爵士节",
+        date: "2026-10-17",
+        until: "2026-10-18",
+        venue: "吉祥寺",
+        quantity: 1,
+        total: "¥3,800",
+        status: "done",
+      },
+      {
+        name: "露天电影",
+        date: "2026-08-08",
+        venue: "代代木公园",
+        quantity: 2,
+        total: "¥3,000",
+        status: "refunded",
+      },
+      {
+        name: "古典新年音乐会",
+        date: "2025-01-03",
+        venue: "上野",
+        quantity: 1,
+        total: "¥6,500",
+        status: "done",
+      },
+    ],
+    note: "二楼从东侧楼梯上。",
+  }),
   ...card("g-finance", at(26.207), "账也一起理了。", {
     kind: "finance",
     title: "11 月的账",
