@@ -168,6 +168,21 @@ test("the windows come back when the browser dies, and none stays when the shell
   await vi.waitFor(() => expect(remains(shell.data)).toEqual([]), 5000);
 });
 
+test("a page that has crashed is loaded again", async () => {
+  const shell = startShell();
+  const page = await shell.page();
+  await page.getByText("通过 Apple 登录").waitFor();
+  const context = page.context();
+  const crashed = page.waitForEvent("crash");
+  void (await context.newCDPSession(page)).send("Page.crash").catch(() => {});
+  await crashed;
+  await vi.waitFor(async () => {
+    const line = await context.newCDPSession(page); // the page itself answers nothing after a crash
+    const { result } = await line.send("Runtime.evaluate", { expression: "document.body.innerText" });
+    expect(result.value).toContain("通过 Apple 登录");
+  }, 10_000);
+});
+
 test("a link from outside joins a gateway only when the person agrees", async () => {
   gateway = await startServer();
   const link = `halvexbot://setup?code=${encodeURIComponent(gateway.switches.code())}`;

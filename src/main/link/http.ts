@@ -9,7 +9,7 @@ export interface Ask {
   body?: string;
   /** How long the whole answer may take, in milliseconds. */
   limit: number;
-  /** How many bytes it may have. */
+  /** How many bytes it may have; a gibibyte unless told otherwise. */
   most?: number;
 }
 
@@ -51,7 +51,7 @@ export function createHttp(dial: Dial, clock: Clock): Http {
   const agent = agentFor(dial);
 
   async function follow(url: URL, ask: Ask, signal: AbortSignal, left = redirects): Promise<Answer> {
-    const { method = "GET", headers, body, most = Number.POSITIVE_INFINITY } = ask;
+    const { method = "GET", headers, body, most = 2 ** 30 } = ask;
     const answer = await request(url.href, { method, headers, body, signal, dispatcher: agent });
     const { statusCode: status } = answer;
     const location = answer.headers.location?.toString();

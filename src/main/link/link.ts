@@ -329,7 +329,8 @@ export class Link {
       limit: limits.file,
       most,
     }).catch((error) => {
-      throw error instanceof TooLarge ? error : new Error("下载没成功，检查一下网络");
+      if (!(error instanceof TooLarge)) throw new Error("下载没成功，检查一下网络");
+      throw most === undefined ? new Error("文件太大，下载不了") : error;
     });
     if (!answer.ok) throw new Error(`下载没成功（${answer.status}）`);
     return answer.bytes;

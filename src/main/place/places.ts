@@ -70,17 +70,12 @@ export class Places {
     const { installed } = host;
     await this.#leaveHost();
     const { setup, grant } = unwrap(code);
-    if (!setup && grant) {
-      if (!host.possible)
-        return link.fail("这个账号还没有电脑在跑 Bot。在 Mac 上装好 Halvex Bot、用同一个账号登录，再回来。");
+    const accountAlone = !setup && grant !== undefined;
+    if (accountAlone && !host.possible)
+      return link.fail("这个账号还没有电脑在跑 Bot。在 Mac 上装好 Halvex Bot、用同一个账号登录，再回来。");
+    if (accountAlone || (installed && link.place === "local")) {
       await this.movePlace("local").catch((error) =>
         link.fail(`没能在这台 Mac 上装好 Bot：${messageOf(error)}`),
-      );
-      return;
-    }
-    if (installed && link.place === "local") {
-      await this.movePlace("local").catch((error) =>
-        console.error("[host] not taken along:", messageOf(error)),
       );
       return;
     }
