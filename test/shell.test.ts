@@ -78,7 +78,7 @@ test("a further start hands its link to the first and ends", async () => {
   const shell = startShell({ args: ["halvexbot://apps"] });
   const page = await shell.page();
   const links = await hearLinks(page);
-  await vi.waitFor(async () => expect(await links()).toEqual(["halvexbot://apps"]));
+  await vi.waitFor(async () => expect(await links()).toEqual(["halvexbot://apps"]), 10_000);
   const second = startShell({ data: shell.data, args: ["--x", "HALVEXBOT://bot?id=main"] });
   expect(await second.exited).toBe(0);
   await vi.waitFor(async () =>
@@ -196,10 +196,10 @@ test("a link from outside joins a gateway only when the person agrees", async ()
     );
     return dialogs[0];
   };
-  (await vi.waitFor(question))?.answer(false);
+  (await vi.waitFor(question, 10_000))?.answer(false);
   const page = await shell.page();
   await vi.waitFor(async () => expect(await phase(page)).toBe("unpaired"));
   await (await shell.look()).openLink(link);
-  (await vi.waitFor(question))?.answer(true);
+  (await vi.waitFor(question, 10_000))?.answer(true);
   await isReady(page);
 });

@@ -9,19 +9,21 @@ export interface Media {
 
 const most = 1024 * 1024 * 1024;
 
-const extensions: Record<string, string> = {
-  "image/png": "png",
-  "image/jpeg": "jpg",
-  "image/gif": "gif",
-  "image/webp": "webp",
-  "image/svg+xml": "svg",
-  "image/bmp": "bmp",
-  "image/avif": "avif",
-  "image/heic": "heic",
-  "video/mp4": "mp4",
-  "video/quicktime": "mov",
-  "video/webm": "webm",
-};
+const extensions = new Map(
+  Object.entries({
+    "image/png": "png",
+    "image/jpeg": "jpg",
+    "image/gif": "gif",
+    "image/webp": "webp",
+    "image/svg+xml": "svg",
+    "image/bmp": "bmp",
+    "image/avif": "avif",
+    "image/heic": "heic",
+    "video/mp4": "mp4",
+    "video/quicktime": "mov",
+    "video/webm": "webm",
+  }),
+);
 
 function inData(address: string): Media | null {
   const comma = address.indexOf(",");
@@ -55,5 +57,5 @@ export function proposedName({ media, alt, title }: Pick<Spot, "media" | "alt" |
   const fits = called && called.length <= 120 && !/\s{2}/.test(called);
   const base = (fits && storableName(called)) || (video ? "视频" : "图片");
   if (/\.[a-z\d]{2,5}$/i.test(base)) return base;
-  return `${base}.${extensions[type] ?? (video ? "mp4" : "png")}`;
+  return `${base}.${extensions.get(type) ?? (video ? "mp4" : "png")}`;
 }
