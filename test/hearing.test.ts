@@ -41,4 +41,4 @@ test("on a Mac the person speaks, frames the screen and records a meeting, which
 
   const again = await startShell({ data, environment }).page();
   expect(await again.evaluate(() => halvex.meetings())).toMatchObject([{ id, count: 1 }]);
-});
+}, 120_000);

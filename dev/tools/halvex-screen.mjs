@@ -108,7 +108,10 @@ const rpcSocketPath = join(folder, "rpc.sock");
 mkdirSync(folder, { recursive: true });
 rmSync(rpcSocketPath, { force: true });
 
+const lonely = setTimeout(() => process.exit(), 60_000);
+
 createServer((socket) => {
+  clearTimeout(lonely);
   const tell = (line) => socket.write(`${JSON.stringify(line)}\n`);
   tell(refuse ? { id: "hello", ok: false, ...refuse } : { id: "hello", ok: true });
   if (refuse) return;
