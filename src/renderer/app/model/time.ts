@@ -27,6 +27,12 @@ export const nearDay = (ms: number, now: number): string | undefined =>
 const dateText = (year: number, month: number, day: number, now: number): string =>
   `${year === new Date(now).getFullYear() ? "" : `${year}年`}${month}月${day}日`;
 
+/** The day of a moment, as in "昨天" and "3月2日". */
+export function dayWords(ms: number, now = Date.now()): string {
+  const date = new Date(ms);
+  return nearDay(ms, now) ?? dateText(date.getFullYear(), date.getMonth() + 1, date.getDate(), now);
+}
+
 /** The words of one time marker. */
 export function localTime(day: string, clock?: string, zone = "", now = Date.now()): string {
   const [year = 0, month = 0, date = 0] = day.split("-").map(Number);
@@ -34,9 +40,7 @@ export function localTime(day: string, clock?: string, zone = "", now = Date.now
   const offset = zone.replace(/^([+-]\d\d)(\d\d)$/, "$1:$2");
   const ms = Date.parse(`${day}T${clock.padStart(5, "0")}:00${offset}`);
   if (Number.isNaN(ms)) return `${day} ${clock}`;
-  const local = new Date(ms);
-  const words = nearDay(ms, now) ?? dateText(local.getFullYear(), local.getMonth() + 1, local.getDate(), now);
-  return `${words} ${clockText(ms)}`;
+  return `${dayWords(ms, now)} ${clockText(ms)}`;
 }
 
 const marker = /\[\[time:(\d{4}-\d{2}-\d{2})(?:[T ](\d{1,2}:\d{2})(?::\d{2})?(Z|[+-]\d{2}:?\d{2})?)?\]\]/g;

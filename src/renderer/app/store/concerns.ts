@@ -82,9 +82,7 @@ export interface Sending extends Ops.Sending {
 
 /** What stands in a chat's composer, and what went wrong in the chat: `typing.ts`. */
 export interface Typing extends Ops.Typing {
-  /** Puts files where the composer takes them. */
-  seed(id: string, files: Attachment[]): void;
-  /** The same, in place of those that wait there. */
+  /** Puts files where the composer takes them, in place of those that wait there. */
   setSeeds(id: string, files: Attachment[]): void;
 }
 

@@ -32,8 +32,8 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   const { clock, work } = core;
   const feeds = new Map<string, Feed>();
   const readers = new Map<string, HistoryReader>();
-  /** Chats that are being paged back. */
-  const paging = new Set<string>();
+  /** Chats that are being paged back: whoever asks meanwhile gets what comes of it. */
+  const paging = new Map<string, Promise<number>>();
   /** How long chats that could not be read are left alone the next time. */
   const retries = new Map<string, number>();
   /** What is asked of one transcript is no answer for the next. */
@@ -161,6 +161,26 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     if (feed) feeds.set(id, { ...feed, cursor: undefined });
   }
 
+  async function pageBack(id: string): Promise<number> {
+    const current = transcriptOf(id);
+    const top = firstReadable(core.snapshot().lines[id]);
+    let added = 0;
+    for (let pages = 0; pages < pagesAtOnce; pages++) {
+      const cursor = feeds.get(id)?.earlier;
+      const answer = cursor ? await page(id, { limit: pageSize, cursor }) : {};
+      const feed = feeds.get(id);
+      const older = answer.messages;
+      if (!current() || !feed || !older || feed.earlier !== cursor) break;
+      const longer = preceded(feed, answer, older);
+      feeds.set(id, longer);
+      added += longer.messages.length - feed.messages.length;
+      if (longer.messages === feed.messages) continue;
+      show(id);
+      if (firstReadable(core.snapshot().lines[id]) !== top) break;
+    }
+    return added;
+  }
+
   return {
     load(id) {
       expire(id);
@@ -175,27 +195,10 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
 
     hasEarlier: (id) => feeds.get(id)?.earlier !== undefined,
 
-    async loadEarlier(id) {
-      if (paging.has(id)) return 0;
-      paging.add(id);
-      const current = transcriptOf(id);
-      const top = firstReadable(core.snapshot().lines[id]);
-      let added = 0;
-      for (let pages = 0; pages < pagesAtOnce; pages++) {
-        const cursor = feeds.get(id)?.earlier;
-        const answer = cursor ? await page(id, { limit: pageSize, cursor }) : {};
-        const feed = feeds.get(id);
-        const older = answer.messages;
-        if (!current() || !feed || !older || feed.earlier !== cursor) break;
-        const longer = preceded(feed, answer, older);
-        feeds.set(id, longer);
-        added += longer.messages.length - feed.messages.length;
-        if (longer.messages === feed.messages) continue;
-        show(id);
-        if (firstReadable(core.snapshot().lines[id]) !== top) break;
-      }
-      paging.delete(id);
-      return added;
+    loadEarlier(id) {
+      const going = paging.get(id) ?? pageBack(id).finally(() => paging.delete(id));
+      paging.set(id, going);
+      return going;
     },
 
     forget(id) {

@@ -28,11 +28,11 @@ export function createNavigation(
       if (selection !== undefined && selection !== id) store.trim(selection);
     },
 
-    async seek(chat, line) {
+    async seek(chat, line, signal) {
       for (let time = 0; time < loading.times && !store.snapshot().loaded[chat]; time++) {
         await wait(clock, loading.every);
       }
-      for (let page = 0; page < mostPages && !stands(chat, line); page++) {
+      for (let page = 0; page < mostPages && !signal?.aborted && !stands(chat, line); page++) {
         if (isRoom(chat) || !store.hasEarlier(chat)) break;
         await store.loadEarlier(chat);
       }

@@ -22,8 +22,8 @@ export interface Navigation {
   /** True while a reply is in progress in that chat. */
   busy(id: string): boolean;
   select(id: string): void;
-  /** Pages back until the line is there; true when it is. */
-  seek(chat: string, line: string): Promise<boolean>;
+  /** Pages back until the line is there, or the search is called off; true when it is there. */
+  seek(chat: string, line: string, signal?: AbortSignal): Promise<boolean>;
   reveal(chat: string, line: string, thread?: string): void;
   endReveal(at: number): void;
   forward(target: string, blocks: { from: string; text: string }[]): void;
@@ -178,6 +178,8 @@ export interface Approvals {
 export interface Typing {
   /** The files that wait for the composer, which has them from then on. */
   takeSeeds(id: string): Attachment[];
+  /** Puts files where the composer takes them. */
+  seed(id: string, files: Attachment[]): void;
   draft(chat: string, text: string): void;
   fault(chat: string, text: string): void;
 }

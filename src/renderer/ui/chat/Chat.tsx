@@ -9,8 +9,10 @@ import { toneStyle } from "../message/tone.ts";
 import styles from "./Chat.module.css";
 import { Dock } from "./Dock.tsx";
 import { useFileDrop } from "./drop.ts";
+import { PinBar } from "./finding/PinBar.tsx";
 import { Header } from "./Header.tsx";
 import { Lists } from "./Lists.tsx";
+import { OverChat } from "./over/Over.tsx";
 import { useTyping } from "./typing.ts";
 import { Viewers } from "./Viewers.tsx";
 import { createView, useView, useViewState, ViewOf } from "./view.ts";
@@ -60,15 +62,17 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
       data-solo={solo || undefined}
       {...drop}
     >
-      <Header bot={bot} onPanel={view.onPanel} onBack={onBack} solo={solo} />
-      <Banner />
-      <Lists view={view} bot={bot} />
       <ViewOf value={view}>
+        <Header bot={bot} onPanel={view.onPanel} onBack={onBack} solo={solo} />
+        <PinBar key={view.visit} />
+        <Banner />
+        <Lists view={view} bot={bot} />
         <div className={styles.foot}>
           <Dock bot={bot} busy={busy} />
           <Problem />
         </div>
         <Viewers bot={bot} />
+        <OverChat bot={bot} />
       </ViewOf>
       {dropping && (
         <div className={styles.drop}>

@@ -1,10 +1,13 @@
-import { useMemo } from "react";
+import { useCallback, useEffect, useMemo } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import { fallbackStarters } from "../../app/model/profile.ts";
 import { useStore } from "../../app/store/store.ts";
-import { Composer, type SlashCommand } from "../composer/Composer.tsx";
-import { Button } from "../kit/Button.tsx";
+import { Composer } from "../composer/Composer.tsx";
 import { MeetingBar } from "../meetings/MeetingBar.tsx";
+import { useStartMeeting } from "../meetings/useStartMeeting.tsx";
+import { Removed } from "./choosing/Removed.tsx";
+import { SelectionBar } from "./choosing/SelectionBar.tsx";
+import { useCommands } from "./commands.ts";
 import styles from "./Dock.module.css";
 import { onMac } from "./mac.ts";
 import { useView, useViewState } from "./view.ts";
@@ -13,28 +16,19 @@ import { useView, useViewState } from "./view.ts";
 export function Dock({ bot, busy }: { bot: Bot; busy: boolean }) {
   const view = useView();
   const selection = useViewState("selection");
-  const commands = useMemo<SlashCommand[]>(
-    () => [{ name: "select", label: "选择消息", icon: "check", run: () => view.set({ selection: [] }) }],
-    [view],
-  );
+  const commands = useCommands();
+  const tell = useCallback((problem: string) => view.set({ problem }), [view]);
+  const { begin, dialog } = useStartMeeting(view.chat, tell);
+  useEffect(() => {
+    view.record = onMac ? begin : undefined;
+  }, [view, begin]);
   return (
     <div className={styles.dock}>
       <Starters busy={busy} />
-      {onMac && <MeetingBar bot={bot.id} onProblem={(problem) => view.set({ problem })} />}
-      {selection && (
-        <div className={styles.selection}>
-          <span>{selection.length > 0 ? `已选 ${selection.length} 条` : "点消息选择"}</span>
-          <Button size={28} onClick={() => view.set({ selection: undefined })}>
-            取消
-          </Button>
-        </div>
-      )}
-      <Composer
-        bot={bot}
-        busy={busy}
-        commands={bot.room ? undefined : commands}
-        hidden={selection !== undefined}
-      />
+      {onMac && <MeetingBar bot={bot.id} onProblem={tell} />}
+      {selection ? <SelectionBar selection={selection} /> : <Removed />}
+      <Composer bot={bot} busy={busy} commands={commands} hidden={selection !== undefined} />
+      {dialog}
     </div>
   );
 }

@@ -8,8 +8,10 @@ import { Face } from "../entry/Face.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { ThreadList } from "../threads/ThreadList.tsx";
+import { FindBar } from "./finding/FindBar.tsx";
 import styles from "./Header.module.css";
 import { onMac } from "./mac.ts";
+import { useView, useViewState } from "./view.ts";
 
 export interface HeaderProps {
   bot: Bot;
@@ -21,6 +23,9 @@ export interface HeaderProps {
 /** Whose chat it is, and the ways out of it. */
 export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
   const [folded, store] = useStore(({ prefs }) => prefs.compact && !onBack && !solo);
+  const view = useView();
+  const finding = useViewState("finding");
+  const over = useViewState("over");
   const cue = useCue(bot.id);
   const name = (
     <>
@@ -29,7 +34,12 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
     </>
   );
   return (
-    <header className={styles.header} data-drag data-lights={onMac && (solo || onBack) ? "" : undefined}>
+    <header
+      className={styles.header}
+      data-finding={finding}
+      data-drag
+      data-lights={onMac && (solo || onBack) ? "" : undefined}
+    >
       {folded && (
         <IconButton name="sidebar" label="展开侧栏" onClick={() => store.setPrefs({ compact: false })} />
       )}
@@ -53,6 +63,20 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
       )}
       <span className={styles.space} />
       {!solo && !bot.room && <Threads key={bot.id} bot={bot.id} />}
+      {finding && <FindBar key={view.visit} />}
+      {!solo && (
+        <IconButton
+          name="more"
+          label="更多"
+          size={32}
+          aria-haspopup="menu"
+          aria-expanded={over?.kind === "chat"}
+          onClick={({ currentTarget }) => {
+            const { right: x, bottom: y } = currentTarget.getBoundingClientRect();
+            view.set({ over: { kind: "chat", at: { x, y } } });
+          }}
+        />
+      )}
     </header>
   );
 }

@@ -1,6 +1,5 @@
 import { memo } from "react";
 import type { NoticeLine } from "../../app/model/lines.ts";
-import { clockText } from "../../app/model/time.ts";
 import { CardView } from "../cards/CardView.tsx";
 import { AskCard, DeviceCard, FormCard, SessionsCard, TurnCard } from "../cards/lines.tsx";
 import { TrailLine } from "../cards/TrailLine.tsx";
@@ -29,7 +28,7 @@ export const Line = memo(function Line({ row }: { row: Row }) {
         data-row={key}
         data-line={message ? line.id : undefined}
         data-side={message ? line.role : undefined}
-        data-time={message && line.at ? clockText(line.at).padStart(5, "0") : undefined}
+        data-at={message && line.at ? line.at : undefined}
       >
         <Body row={row} />
         {row.threaded && (

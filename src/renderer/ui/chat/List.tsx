@@ -6,6 +6,10 @@ import type { StoreState } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Book } from "./Book.tsx";
 import { useChatRows } from "./chat-rows.ts";
+import { Chosen } from "./choosing/Chosen.tsx";
+import { DayLabel } from "./finding/DayLabel.tsx";
+import { OnTheWay } from "./finding/OnTheWay.tsx";
+import { Gestures } from "./gestures/Gestures.tsx";
 import { reveal } from "./jumps.ts";
 import styles from "./List.module.css";
 import { LiveRegion } from "./LiveRegion.tsx";
@@ -93,6 +97,10 @@ export function List({ bot, left, onGone }: ListProps) {
           {!left && (
             <>
               {since !== undefined && <ToEnd rows={rows} since={since} onClick={toEnd} />}
+              <Chosen scroller={scroller} />
+              <Gestures scroller={scroller} />
+              <DayLabel scroller={scroller} book={book} />
+              <OnTheWay />
               <SidePage busy={busy} />
               <LiveRegion last={rows.at(-1)} />
             </>

@@ -71,10 +71,11 @@ export function Needs({ approvals }: { approvals: readonly Approval[] }) {
 function Failure() {
   const view = useView();
   const { chat, room, solo } = view;
-  const [{ failure, asked }, store] = useStore(({ failures, live, lines }) => {
+  const [{ failure, asked, own }, store] = useStore(({ failures, live, lines, link }) => {
     const failure = room || live[keyOf(chat)] ? undefined : failures[chat];
     return {
       failure,
+      own: link.access !== "limited",
       asked: failure && lines[chat]?.findLast((line) => line.role === "user" && !line.send)?.id,
     };
   });
@@ -105,8 +106,10 @@ function Failure() {
   };
   const impossible = (action: FaultAction) =>
     asked === undefined && (action === "retry" || action === "rewrite");
-  // Only the main window has settings to show.
-  const offered = solo ? actions.filter((action) => action !== "usage") : actions;
+  // Only the main window has settings to show, and a member may change nothing about the Bot.
+  const offered = actions.filter((action) =>
+    action === "usage" ? !solo : own || (action !== "model" && action !== "fresh"),
+  );
   return (
     <div className={styles.failure} role="status">
       <p title={kind === "other" ? undefined : raw}>{text}</p>

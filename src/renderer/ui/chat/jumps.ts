@@ -1,22 +1,68 @@
 import type { ChatLine } from "../../app/model/lines.ts";
 import { plain } from "../../app/model/text.ts";
+import { dayWords } from "../../app/model/time.ts";
 import type { StoreState } from "../../app/store/state.ts";
-import type { View } from "./view.ts";
+import { travel } from "./finding/journey.ts";
+import { isMessage, writtenIn } from "./message-text.ts";
+import type { ShowOptions, View } from "./view.ts";
 
-const mostPages = 10;
+const mostPages = { quote: 10, day: 200 };
 
 /** Lines that have just come are drawn by then. */
 const drawn = () => new Promise(requestAnimationFrame);
 
+const linesOf = ({ chat, store }: View): readonly ChatLine[] => store.snapshot().lines[chat] ?? [];
+
+async function show(view: View, line: string, how?: ShowOptions): Promise<void> {
+  await drawn();
+  view.list?.show(line, how);
+}
+
+/** Leads to a line; nothing when the person did not wait for it. */
+async function seek(view: View, line: string): Promise<boolean | undefined> {
+  const { chat, store } = view;
+  if (linesOf(view).some(({ id }) => id === line)) return true;
+  return travel(view, "那条消息", (signal) => store.seek(chat, line, signal));
+}
+
+const tooEarly = "这条消息太早了，没翻到。";
+
 /** Shows the line that another screen asks for, such as one that was found by a search. */
 export async function reveal(view: View, { line, at }: NonNullable<StoreState["reveal"]>): Promise<void> {
-  const { chat, store } = view;
-  const found = await store.seek(chat, line);
+  const { store } = view;
+  const found = await seek(view, line);
   if (store.snapshot().reveal?.at !== at) return;
   store.endReveal(at);
-  if (!found) return view.set({ problem: "这条消息太早了，没翻到。" });
-  await drawn();
-  view.list?.show(line);
+  if (found) await show(view, line);
+  else if (found === false) view.set({ problem: tooEarly });
+}
+
+export async function jumpTo(view: View, line: string): Promise<void> {
+  const found = await seek(view, line);
+  if (found) await show(view, line, { smooth: true, back: true });
+  else if (found === false) view.set({ problem: tooEarly });
+}
+
+/** Leads to the first message of a day, given as 2026-03-09, or else to the next one. */
+export async function jumpToDay(view: View, day: string): Promise<void> {
+  const { chat, store } = view;
+  const start = new Date(`${day}T00:00`).getTime();
+  const reached = () => {
+    const first = linesOf(view).find(({ role, at }) => role !== "steps" && at);
+    return (first !== undefined && first.at! < start) || !store.hasEarlier(chat);
+  };
+  const pageBack = async (signal: AbortSignal) => {
+    for (let page = 0; page < mostPages.day && !signal.aborted && !reached(); page++) {
+      if ((await store.loadEarlier(chat)) === 0) break;
+    }
+    return reached();
+  };
+  const there = reached() || (await travel(view, dayWords(start), pageBack));
+  if (there === undefined) return;
+  if (!there) return view.set({ problem: "没翻到那一天，再试一次。" });
+  const line = linesOf(view).find((line) => isMessage(line) && line.at !== undefined && line.at >= start);
+  if (line) await jumpTo(view, line.id);
+  else view.set({ problem: "那天之后还没有消息。" });
 }
 
 /** Where a mark stood in a text, its quote may have a blank or none. */
@@ -30,25 +76,26 @@ export async function showQuoted(
   const { chat, store } = view;
   const words = letters(quote).replace(/…$/, "");
   if (!words) return;
-  const find = () => quoted(store.snapshot().lines[chat] ?? [], id, words);
-  let line = find();
-  for (let page = 0; page < mostPages && !line && store.hasEarlier(chat); page++) {
-    await store.loadEarlier(chat);
-    line = find();
-  }
-  if (!line) return view.set({ problem: "原消息太早了，没翻到。" });
-  await drawn();
-  view.list?.show(line.id, { back: true });
+  const find = () => quoted(linesOf(view), id, words) ?? null;
+  const pageBack = async (signal: AbortSignal) => {
+    let line = find();
+    for (let page = 0; page < mostPages.quote && !line && !signal.aborted && store.hasEarlier(chat); page++) {
+      await store.loadEarlier(chat);
+      line = find();
+    }
+    return line;
+  };
+  const line = find() ?? (await travel(view, "原消息", pageBack));
+  if (line) await show(view, line.id, { smooth: true, back: true });
+  else if (line === null) view.set({ problem: "原消息太早了，没翻到。" });
 }
 
 /** The last message before the answer that begins with these words, or has them in it: a part can be quoted, too. */
 export function quoted(lines: readonly ChatLine[], answer: string, words: string): ChatLine | undefined {
   const at = lines.findIndex(({ id }) => id === answer);
-  const before = (at < 0 ? lines : lines.slice(0, at)).flatMap((line) =>
-    line.role === "user" || line.role === "bot"
-      ? { line, text: letters(line.text || line.files.join("、")) }
-      : [],
-  );
+  const before = (at < 0 ? lines : lines.slice(0, at))
+    .filter(isMessage)
+    .map((line) => ({ line, text: letters(writtenIn(line)) }));
   const found =
     before.findLast(({ text }) => text.startsWith(words)) ??
     before.findLast(({ text }) => text.includes(words));

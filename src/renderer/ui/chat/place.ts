@@ -203,6 +203,7 @@ export function keepPlace(
       onLook();
       scroller.scrollBy({ top: distance(there), behavior: "smooth" });
       gliding = () => Math.abs(distance(there)) < 2;
+      if (gliding()) halted();
     },
     turn(down) {
       moves(!down);

@@ -68,17 +68,18 @@ export function useReading(
     view.list = {
       follow: keeping.follow,
       turn: keeping.turn,
-      show(line, how) {
+      show(line, { smooth = false, back: leadsBack = false, quiet = false } = {}) {
         const sections = latest.current.chapters.flatMap(({ items }) => items);
         const key = sections.find(({ items }) => items.some((row) => row.line.id === line))?.key;
         const section = list.querySelector<HTMLElement>(`[data-part="${key}"]`);
         if (section) seeing.bring(section);
         const element = list.querySelector<HTMLElement>(`[data-line="${CSS.escape(line)}"]`);
-        if (!element) return;
-        if (how?.back) back.current = keeping.following ? undefined : keeping.anchor();
+        if (!element) return undefined;
+        if (leadsBack) back.current = keeping.following ? undefined : keeping.anchor();
         const above = (list.clientHeight - element.offsetHeight) / 2;
-        keeping.go({ key: element.dataset.row!, top: Math.max(24, above) }, how?.back);
-        flash(element);
+        keeping.go({ key: element.dataset.row!, top: Math.max(24, above) }, smooth);
+        if (!quiet) flash(element);
+        return element;
       },
     };
     return () => {

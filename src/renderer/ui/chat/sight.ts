@@ -109,7 +109,7 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
 }
 
 /** The children of a box, which stand one below the other, that reach into this range of heights. */
-function within(box: HTMLElement, from: number, to: number): HTMLElement[] {
+export function within(box: HTMLElement, from: number, to: number): HTMLElement[] {
   const all = box.children as HTMLCollectionOf<HTMLElement>;
   const ends = (index: number) => all[index]!.getBoundingClientRect().bottom;
   let [low, high] = [0, all.length];

@@ -5,6 +5,8 @@ import type { PreviewSource } from "../../app/model/preview.ts";
 import { createSignal } from "../../app/page/page.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { OnPanel } from "../app/panel.ts";
+import type { Journey } from "./finding/journey.ts";
+import type { Over } from "./over/over.ts";
 
 /** What the screen shows of a chat beyond the conversation itself. */
 export interface ViewState {
@@ -12,11 +14,27 @@ export interface ViewState {
   problem: string;
   /** The ids of the chosen lines, as long as lines are being chosen. */
   selection?: readonly string[];
+  /** The ids of the lines that were taken off the screen just now. */
+  removed?: readonly string[];
+  /** Words are being looked for in the chat. */
+  finding?: boolean;
+  /** On the way back to a line that is not loaded yet. */
+  journey?: Journey;
+  over?: Over;
   /** A listing card's own page: one entry of it, or -1 for all; `from` is the one that led there. */
   page?: { line: string; index: number; from?: number };
   /** The viewer of a line's pictures and videos, from one of them on. */
   media?: { line: UserLine | BotLine; at: Asset | number; autoPlay: boolean };
   file?: PreviewSource;
+}
+
+export interface ShowOptions {
+  /** Glides there. */
+  smooth?: boolean;
+  /** The way to the end leads back here first. */
+  back?: boolean;
+  /** The line does not stand out. */
+  quiet?: boolean;
 }
 
 /** What the list does for others; there while it is on the screen. */
@@ -25,8 +43,8 @@ export interface ListHandle {
   follow(): void;
   /** Moves on by a screenful, down or up. */
   turn(down: boolean): void;
-  /** Brings a line into view and makes it stand out; with `back`, the way to the end leads back here first. */
-  show(line: string, how?: { back: boolean }): void;
+  /** Brings a line into view, and answers its element. */
+  show(line: string, how?: ShowOptions): HTMLElement | undefined;
 }
 
 /** One chat on the screen. Whoever goes to another chat gets a new one, so nothing is carried along. */
@@ -40,6 +58,8 @@ export interface View {
   readonly store: Store;
   readonly onPanel: OnPanel;
   list?: ListHandle;
+  /** Begins to record a meeting; there on a Mac. */
+  record?(): void;
   get(): ViewState;
   set(change: Partial<ViewState>): void;
   subscribe(listener: () => void): () => void;

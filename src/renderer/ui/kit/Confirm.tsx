@@ -18,8 +18,8 @@ export interface ConfirmProps {
   busy?: boolean;
   /** Closes nothing: stop drawing the dialog when the work is done. */
   onConfirm(): void;
-  /** "取消" and Escape. */
-  onCancel(): void;
+  /** "取消" and Escape; not given while there is no way back. */
+  onCancel?(): void;
 }
 
 const fade = leaving(150);
@@ -32,7 +32,7 @@ export function Confirm(props: ConfirmProps) {
   const confirm = useRef<HTMLButtonElement>(null);
   const dismiss = (wanted: boolean, details: AlertDialog.Root.ChangeEventDetails) => {
     if (wanted) return;
-    if (takes(details)) onCancel();
+    if (takes(details) && onCancel) onCancel();
     else details.cancel();
   };
   return (
@@ -54,7 +54,7 @@ export function Confirm(props: ConfirmProps) {
               </AlertDialog.Description>
             )}
             <div className={styles.buttons}>
-              <Button ref={cancel} onClick={onCancel}>
+              <Button ref={cancel} disabled={!onCancel} onClick={onCancel}>
                 取消
               </Button>
               <Button ref={confirm} tone={danger ? "danger" : "main"} disabled={busy} onClick={onConfirm}>

@@ -1,0 +1,46 @@
+import { messageOf } from "../../../shared/scrub.ts";
+import { dayKey } from "../../app/model/time.ts";
+import { chatName } from "./message-text.ts";
+import type { View } from "./view.ts";
+
+/** Has the Bot answer a message of the person anew. */
+export const regenerate = ({ chat, store, attempt }: View, line: string): Promise<void> =>
+  attempt(store.regenerate(chat, line), "没重新回答");
+
+/** Puts a message of the person back into the composer. */
+export const rewrite = ({ chat, store, attempt }: View, line: string): Promise<void> =>
+  attempt(store.rewrite(chat, line), "没改成");
+
+const undoMs = 6000;
+
+/** Takes messages off the screen, and lets the person bring them back for a while. */
+export function hideLines(view: View, ids: readonly string[]): void {
+  if (ids.length === 0) return;
+  for (const id of ids) view.store.hideLine(view.chat, id);
+  view.set({ removed: ids });
+  setTimeout(() => {
+    if (view.get().removed === ids) view.set({ removed: undefined });
+  }, undoMs);
+}
+
+const doneMs = 2400;
+
+/** Hands the whole conversation out as Markdown. */
+export async function exportChat(view: View, how: "save" | "copy"): Promise<void> {
+  const { chat, store } = view;
+  const tell = (problem: string) => view.set({ problem });
+  tell("正在整理整段对话…");
+  try {
+    const text = await store.transcript(chat);
+    let done = "整段对话已拷贝（Markdown）";
+    if (how === "copy") await store.host.copy(text);
+    else {
+      const outcome = await store.host.saveText(`${chatName(view)} ${dayKey(Date.now())}.md`, text);
+      done = outcome === "saved" ? "已导出" : "";
+    }
+    tell(done);
+    setTimeout(() => view.get().problem === done && tell(""), doneMs);
+  } catch (error) {
+    tell(`没导出成：${messageOf(error)}`);
+  }
+}

@@ -1,0 +1,48 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
+import { isMessage } from "../message-text.ts";
+import { useView, useViewState, type View } from "../view.ts";
+
+/** Puts a message among the chosen ones, or takes it away. */
+function toggle({ chat, store, get, set }: View, id: string): void {
+  const { selection } = get();
+  if (!selection || !store.snapshot().lines[chat]?.some((line) => line.id === id && isMessage(line))) return;
+  set({ selection: selection.includes(id) ? selection.filter((other) => other !== id) : [...selection, id] });
+}
+
+/** While messages are being chosen: presses in the list choose, and reach nothing else. */
+export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
+  const view = useView();
+  const selection = useViewState("selection");
+  const choosing = selection !== undefined;
+  /** The elements that look chosen, by their lines. */
+  const marked = useRef(new Map<string, Element>());
+
+  useLayoutEffect(() => {
+    const now = new Set(selection);
+    for (const [id, element] of marked.current) {
+      if (now.has(id)) continue;
+      element.removeAttribute("data-chosen");
+      marked.current.delete(id);
+    }
+    for (const id of now) {
+      if (marked.current.has(id)) continue;
+      const element = scroller.current?.querySelector(`[data-line="${CSS.escape(id)}"]`);
+      element?.setAttribute("data-chosen", "");
+      if (element) marked.current.set(id, element);
+    }
+  }, [selection, scroller]);
+
+  useEffect(() => {
+    const list = scroller.current;
+    if (!choosing || !list) return;
+    const onClick = (event: Event) => {
+      event.preventDefault();
+      event.stopPropagation();
+      const line = (event.target as Element).closest<HTMLElement>("[data-line]");
+      if (line) toggle(view, line.dataset.line!);
+    };
+    list.addEventListener("click", onClick, true);
+    return () => list.removeEventListener("click", onClick, true);
+  }, [choosing, scroller, view]);
+  return null;
+}

@@ -1,0 +1,20 @@
+import { WordButton } from "../../kit/Button.tsx";
+import { useView, useViewState } from "../view.ts";
+import styles from "./Removed.module.css";
+
+/** Tells what was taken off the screen just now, and brings it back. */
+export function Removed() {
+  const view = useView();
+  const removed = useViewState("removed");
+  if (!removed) return null;
+  const undo = () => {
+    for (const id of removed) view.store.hideLine(view.chat, id, false);
+    view.set({ removed: undefined });
+  };
+  return (
+    <p className={styles.bar} role="status">
+      {removed.length > 1 ? `删掉了 ${removed.length} 条` : "删掉了一条"}，只是不再显示，Bot 记得它
+      <WordButton onClick={undo}>撤销</WordButton>
+    </p>
+  );
+}

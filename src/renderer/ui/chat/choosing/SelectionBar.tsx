@@ -1,0 +1,54 @@
+import type { MouseEvent } from "react";
+import { Button } from "../../kit/Button.tsx";
+import { hideLines } from "../actions.ts";
+import { authorOf, chatName, markdownOf, messagesIn, shownIn } from "../message-text.ts";
+import { useView } from "../view.ts";
+import styles from "./SelectionBar.module.css";
+
+/** What can be done with the chosen messages, in place of the composer. */
+export function SelectionBar({ selection }: { selection: readonly string[] }) {
+  const view = useView();
+  const { store, set, attempt } = view;
+  const count = selection.length;
+  const none = count === 0;
+  const leave = () => set({ selection: undefined });
+
+  const copy = async () => {
+    const texts = messagesIn(view, selection).map((line) => `${authorOf(view, line)}：${shownIn(line)}`);
+    await navigator.clipboard.writeText(texts.join("\n\n"));
+    leave();
+  };
+  const save = async () => {
+    const text = markdownOf(view, messagesIn(view, selection));
+    const outcome = await store.host.saveText(`${chatName(view)}-${count}条.md`, text);
+    if (outcome === "saved") leave();
+  };
+  const askWhere = ({ currentTarget }: MouseEvent) => {
+    const { left, width, top } = currentTarget.getBoundingClientRect();
+    set({ over: { kind: "forward", at: { x: left + width / 2, y: top - 4 }, ids: selection, above: true } });
+  };
+  const hide = () => {
+    hideLines(view, selection);
+    leave();
+  };
+  return (
+    <div className={styles.bar} role="toolbar" aria-label="选中的消息">
+      <span role="status">{none ? "点消息选择" : `已选 ${count} 条`}</span>
+      <Button size={28} disabled={none} onClick={() => attempt(copy(), "没复制成")}>
+        复制
+      </Button>
+      <Button size={28} disabled={none} onClick={askWhere}>
+        转给…
+      </Button>
+      <Button size={28} disabled={none} onClick={() => attempt(save(), "没导出成")}>
+        导出
+      </Button>
+      <Button size={28} disabled={none} className={styles.danger} onClick={hide}>
+        删除
+      </Button>
+      <Button size={28} tone="bare" onClick={leave}>
+        取消
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,26 @@
+import type { Page } from "../../kit/page.ts";
+import { authorOf, chatName, messagesIn, shownIn } from "../message-text.ts";
+import { picturesOf } from "../pictures.ts";
+import type { View } from "../view.ts";
+
+/** Takes the person to another Bot, with these messages quoted in its draft and their pictures beside it. */
+export async function forward(view: View, page: Page, target: string, ids: readonly string[]): Promise<void> {
+  const { store } = view;
+  const lines = messagesIn(view, ids);
+  const name = chatName(view);
+  const blocks = lines.map((line) => {
+    const author = authorOf(view, line);
+    const from =
+      line.role === "user"
+        ? `我（对「${name}」说）`
+        : author === name
+          ? name
+          : `${author}（在「${name}」里）`;
+    return { from, text: shownIn(line) };
+  });
+  const coming = picturesOf(view, page, lines);
+  view.set({ selection: undefined });
+  store.forward(target, blocks);
+  const pictures = await coming;
+  if (pictures.length > 0) store.seed(target, pictures);
+}

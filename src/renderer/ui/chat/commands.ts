@@ -1,0 +1,57 @@
+import { useMemo } from "react";
+import { keyOf } from "../../app/model/keys.ts";
+import { useStore } from "../../app/store/store.ts";
+import type { SlashCommand } from "../composer/Composer.tsx";
+import { exportChat, regenerate, rewrite } from "./actions.ts";
+import { onMac } from "./mac.ts";
+import { useView, type View } from "./view.ts";
+
+/** What can be typed after "/" in a Bot's chat, beside its skills. */
+export function useCommands(): readonly SlashCommand[] | undefined {
+  const view = useView();
+  const { chat, room } = view;
+  const [{ own, asked }] = useStore(({ link, live, lines }) => ({
+    own: link.access !== "limited",
+    asked: live[keyOf(chat)]
+      ? undefined
+      : lines[chat]?.findLast((line) => line.role === "user" && !line.send)?.id,
+  }));
+  return useMemo(() => (room ? undefined : commandsOf(view, own, asked)), [view, room, own, asked]);
+}
+
+/** `own`: the Bot is the person's own. `asked` is their last message, while it can be answered anew. */
+function commandsOf(view: View, own: boolean, asked?: string): SlashCommand[] {
+  const { set } = view;
+  const commands: (SlashCommand | false)[] = [
+    own && {
+      name: "new",
+      label: "重新开始对话",
+      icon: "refresh",
+      run: () => set({ over: { kind: "fresh" } }),
+    },
+    asked !== undefined && {
+      name: "retry",
+      label: "重新回答上一条",
+      icon: "refresh",
+      run: () => regenerate(view, asked),
+    },
+    asked !== undefined && {
+      name: "undo",
+      label: "改写上一条",
+      icon: "pencil",
+      run: () => rewrite(view, asked),
+    },
+    own && {
+      name: "branch",
+      label: "对话的其他版本",
+      icon: "clock",
+      run: () => set({ over: { kind: "versions" } }),
+    },
+    { name: "find", label: "在聊天中查找", icon: "search", run: () => set({ finding: true }) },
+    { name: "date", label: "跳到某一天", icon: "calendar", run: () => set({ over: { kind: "days" } }) },
+    { name: "select", label: "选择消息", icon: "check", run: () => set({ selection: [] }) },
+    { name: "export", label: "导出对话", icon: "download", run: () => exportChat(view, "save") },
+    onMac && { name: "meeting", label: "记会议", icon: "record", run: () => view.record?.() },
+  ];
+  return commands.filter((command) => command !== false);
+}

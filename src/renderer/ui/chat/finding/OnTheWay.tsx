@@ -1,0 +1,32 @@
+import { useEffect } from "react";
+import { Button } from "../../kit/Button.tsx";
+import { Walker } from "../../kit/Walker.tsx";
+import { useView, useViewState } from "../view.ts";
+import styles from "./OnTheWay.module.css";
+
+/** Says where a jump through earlier pages leads, until it is there or the person has enough of it. */
+export function OnTheWay() {
+  const view = useView();
+  const journey = useViewState("journey");
+  useEffect(() => () => view.get().journey?.leave(), [view]);
+  useEffect(() => {
+    if (!journey) return;
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented) return;
+      event.preventDefault();
+      journey.leave();
+    };
+    addEventListener("keydown", onKeyDown);
+    return () => removeEventListener("keydown", onKeyDown);
+  }, [journey]);
+  if (!journey) return null;
+  return (
+    <div className={styles.note} role="status">
+      <Walker size={16} />
+      正在翻到{journey.to}…
+      <Button size={28} tone="bare" onClick={journey.leave}>
+        不找了
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,34 @@
+import type { View } from "../view.ts";
+
+/** A way back through a chat, page by page. */
+export interface Journey {
+  /** Where it leads, in words. */
+  to: string;
+  leave(): void;
+}
+
+/** Shows that a search through earlier pages is on its way; nothing comes of it once the person has left it. */
+export async function travel<T>(
+  view: View,
+  to: string,
+  search: (signal: AbortSignal) => Promise<T>,
+): Promise<T | undefined> {
+  view.get().journey?.leave();
+  const ending = new AbortController();
+  const journey: Journey = {
+    to,
+    leave() {
+      ending.abort();
+      if (view.get().journey === journey) view.set({ journey: undefined });
+    },
+  };
+  view.set({ journey });
+  const left = new Promise<undefined>((done) =>
+    ending.signal.addEventListener("abort", () => done(undefined)),
+  );
+  try {
+    return await Promise.race([search(ending.signal), left]);
+  } finally {
+    journey.leave();
+  }
+}

@@ -1,0 +1,57 @@
+import type { Point } from "../../kit/Menu.tsx";
+
+const longMs = 450;
+/** A finger that moves further, in pixels, presses nothing. */
+const slack = 8;
+
+/** Has a menu of its own, or needs none. */
+const busyWith = (target: Element): boolean =>
+  target.closest("a, input, textarea, button:not([data-media])") !== null;
+
+/**
+ * Hears where a message's menu is asked for: by a right click, by the menu key on one of its buttons, or by a finger
+ * that rests on it.
+ */
+export function hearPresses(scroller: HTMLElement, open: (at: Point, line: string) => void): () => void {
+  let resting: { at: Point; timer: ReturnType<typeof setTimeout> } | undefined;
+  const lineOf = (target: EventTarget | null): string | undefined =>
+    (target as Element).closest<HTMLElement>("[data-line]")?.dataset.line;
+
+  const onMenu = (event: MouseEvent) => {
+    const line = lineOf(event.target);
+    const byKey = event instanceof PointerEvent && event.pointerType === "";
+    if (line === undefined || (!byKey && busyWith(event.target as Element))) return;
+    event.preventDefault();
+    open({ x: event.clientX, y: event.clientY }, line);
+  };
+  const letGo = () => {
+    clearTimeout(resting?.timer);
+    resting = undefined;
+  };
+  const onDown = ({ pointerType, clientX: x, clientY: y, target }: PointerEvent) => {
+    const line = pointerType === "touch" ? lineOf(target) : undefined;
+    letGo();
+    if (line === undefined) return;
+    const at = { x, y };
+    const timer = setTimeout(() => {
+      resting = undefined;
+      open(at, line);
+    }, longMs);
+    resting = { at, timer };
+  };
+  const onMove = ({ clientX, clientY }: PointerEvent) => {
+    if (resting && Math.hypot(clientX - resting.at.x, clientY - resting.at.y) > slack) letGo();
+  };
+
+  const ending = new AbortController();
+  const options = { passive: true, signal: ending.signal };
+  scroller.addEventListener("contextmenu", onMenu, { signal: ending.signal });
+  scroller.addEventListener("pointerdown", onDown, options);
+  scroller.addEventListener("pointermove", onMove, options);
+  scroller.addEventListener("pointerup", letGo, options);
+  scroller.addEventListener("pointercancel", letGo, options);
+  return () => {
+    letGo();
+    ending.abort();
+  };
+}

@@ -1,0 +1,53 @@
+import type { Bot } from "../../../app/model/bots.ts";
+import { RemoveEntry } from "../../entry/RemoveEntry.tsx";
+import { Needed, partOf } from "../../kit/needed.tsx";
+import { opened } from "../../kit/opened.tsx";
+import { jumpToDay } from "../jumps.ts";
+import { useView, useViewState } from "../view.ts";
+import type { MenusProps } from "./Menus.tsx";
+
+const menus = partOf<MenusProps>(async () => (await import("./Menus.tsx")).Menus);
+const DayJump = opened(async () => (await import("./DayJump.tsx")).DayJump);
+const Versions = opened(async () => (await import("./Versions.tsx")).Versions);
+const Rename = opened(async () => (await import("./Rename.tsx")).Rename);
+const ShareTemplate = opened(async () => (await import("./ShareTemplate.tsx")).ShareTemplate);
+const StartAfresh = opened(async () => (await import("./StartAfresh.tsx")).StartAfresh);
+const Meetings = opened(async () => (await import("../../meetings/MeetingsSheet.tsx")).MeetingsSheet);
+
+/** What is open over the chat. */
+export function OverChat({ bot }: { bot: Bot }) {
+  const view = useView();
+  const over = useViewState("over");
+  if (!over) return null;
+  // What is chosen may have opened the next.
+  const onClose = () => view.get().over === over && view.set({ over: undefined });
+  const onProblem = (problem: string) => view.set({ problem });
+  switch (over.kind) {
+    case "days":
+      return (
+        <DayJump
+          load={() => view.store.talkDays(view.chat)}
+          near={over.near}
+          onPick={(day) => {
+            onClose();
+            jumpToDay(view, day);
+          }}
+          onClose={onClose}
+        />
+      );
+    case "versions":
+      return <Versions bot={view.chat} onClose={onClose} onProblem={onProblem} />;
+    case "rename":
+      return <Rename bot={bot} onClose={onClose} />;
+    case "share":
+      return <ShareTemplate onClose={onClose} />;
+    case "fresh":
+      return <StartAfresh bot={bot} onClose={onClose} />;
+    case "remove":
+      return <RemoveEntry bot={bot} onClose={onClose} onProblem={onProblem} />;
+    case "meetings":
+      return <Meetings chat={view.chat} onClose={onClose} onProblem={onProblem} />;
+    default:
+      return <Needed part={menus} props={{ over, onClose }} />;
+  }
+}

@@ -1,0 +1,90 @@
+import { readable } from "../../../app/model/text.ts";
+import type { MenuItem } from "../../kit/Menu.tsx";
+import type { Page } from "../../kit/page.ts";
+import { hideLines, regenerate, rewrite } from "../actions.ts";
+import { type Message, shownIn, writtenIn } from "../message-text.ts";
+import { filesOf, type MessageFile } from "../pictures.ts";
+import type { View } from "../view.ts";
+import type { Over } from "./over.ts";
+
+const copy = (text: string) => navigator.clipboard.writeText(text).catch(() => {});
+
+type Items = (MenuItem | false)[];
+
+/** What can be done with a message, in groups. */
+export function messageItems(view: View, page: Page, over: Extract<Over, { kind: "message" }>): MenuItem[][] {
+  const { chat, room, store } = view;
+  const { at, line } = over;
+  const { id } = line;
+  const { bots, pinned } = store.snapshot();
+  const bot = line.role === "bot";
+  const text = shownIn(line);
+  const marked = bot && readable(line.text) !== line.text.trim();
+  const isPinned = pinned[chat]?.some((pin) => pin.id === id) ?? false;
+
+  const groups: Items[] = [
+    [
+      { icon: "reply", label: "回复", run: () => store.reply(chat, { id, text: writtenIn(line) }) },
+      { icon: "copy", label: "复制", run: () => copy(text) },
+      marked && { icon: "copy", label: "复制为 Markdown", run: () => copy(line.text) },
+      { icon: "copy", label: "复制消息 ID", run: () => copy(id) },
+    ],
+    fileItems(view, filesOf(view, page, line)),
+    [
+      bots.some((other) => !other.room && other.id !== chat) && {
+        icon: "forward",
+        label: "转给…",
+        run: () => view.set({ over: { kind: "forward", at, ids: [id] } }),
+      },
+      isPinned
+        ? { icon: "unpin", label: "取消置顶", run: () => store.pinLine(chat, line, "", false) }
+        : {
+            icon: "pin",
+            label: "置顶",
+            run: () => store.pinLine(chat, line, text.replace(/\s+/g, " ").slice(0, 300)),
+          },
+      !room && {
+        icon: "note",
+        label: "存为参考",
+        run: () => view.send(`保留这条消息作为参考：\n\n${writtenIn(line)}`),
+      },
+      { icon: "check", label: "选择", run: () => view.set({ selection: [id] }) },
+      { icon: "trash", label: "删除", danger: true, run: () => hideLines(view, [id]) },
+    ],
+    room || store.busy(chat) ? [] : againItems(view, line),
+  ];
+  return groups.map((items) => items.filter((item) => item !== false));
+}
+
+function againItems(view: View, line: Message): Items {
+  if (line.role === "user") {
+    return line.send ? [] : [{ icon: "pencil", label: "改写这条", run: () => rewrite(view, line.id) }];
+  }
+  const lines = view.store.snapshot().lines[view.chat] ?? [];
+  const before = lines.slice(
+    0,
+    lines.findIndex(({ id }) => id === line.id),
+  );
+  const asked = before.findLast((other) => other.role === "user" && !other.send);
+  return asked ? [{ icon: "refresh", label: "重新回答", run: () => regenerate(view, asked.id) }] : [];
+}
+
+function fileItems({ store, attempt }: View, files: readonly MessageFile[]): Items {
+  const picture = files.find(({ image }) => image);
+  const copyPicture = async () => store.host.copyImage((await picture!.read()).base64);
+  const saveAll = async () => {
+    for (const file of files) if ((await file.save()) === "canceled") return;
+  };
+  return [
+    picture !== undefined && {
+      icon: "image",
+      label: "复制图片",
+      run: () => attempt(copyPicture(), "没复制成"),
+    },
+    files.length > 0 && {
+      icon: "download",
+      label: files.length > 1 ? "全部存下来" : "存下来",
+      run: () => attempt(saveAll(), "没存成"),
+    },
+  ];
+}

@@ -1,0 +1,13 @@
+import type { Point } from "../../kit/Menu.tsx";
+import type { Message } from "../message-text.ts";
+
+/** What is open over a chat: a menu at its point, or a sheet; one at a time. */
+export type Over =
+  | { kind: "chat"; at: Point }
+  | { kind: "message"; at: Point; line: Message }
+  | { kind: "emojis"; at: Point; line: Message }
+  /** Asks to whom these messages go. */
+  | { kind: "forward"; at: Point; ids: readonly string[]; above?: boolean }
+  /** `near` is a time on the day to begin at. */
+  | { kind: "days"; near?: number }
+  | { kind: "rename" | "share" | "remove" | "fresh" | "versions" | "meetings" };

@@ -1,0 +1,56 @@
+import { type Attachment, fromBase64 } from "../../app/model/attachments.ts";
+import { prepare } from "../../app/page/attach.ts";
+import type { Page } from "../kit/page.ts";
+import { accessOf } from "../message/access.ts";
+import { type FileBytes, fileOf } from "../message/bytes.ts";
+import { mimeOf } from "../message/names.ts";
+import { visualsOf } from "../message/visuals.ts";
+import { assetsOf } from "./Message.tsx";
+import type { Message } from "./message-text.ts";
+import type { View } from "./view.ts";
+
+/** A file that came with a message. */
+export interface MessageFile {
+  image: boolean;
+  read(): Promise<FileBytes>;
+  save(): Promise<unknown>;
+}
+
+/** All files of a Bot's message, and the pictures and videos of the person's own. */
+export function filesOf({ chat, store }: View, page: Page, line: Message): MessageFile[] {
+  if (line.role === "bot") {
+    const { read, onSave } = accessOf(store, chat, line, store.artifactNamed);
+    return assetsOf(line).map((asset) => ({
+      image: asset.image,
+      read: async () => fileOf(asset.name, await read(asset), mimeOf(asset.name)),
+      save: () => onSave(asset),
+    }));
+  }
+  const onWay = () => store.filesOnWay(chat, line.id);
+  return visualsOf(page, chat, line, onWay).flatMap(({ kind, file, save }) =>
+    file && save ? { image: kind === "image", read: file, save } : [],
+  );
+}
+
+const attachmentOf = ({ name, mimeType, base64 }: FileBytes): Promise<Attachment> =>
+  prepare(new File([fromBase64(base64)], name, { type: mimeType }), "file");
+
+/** So many are read at a time: forty messages may bring a hundred pictures. */
+const atOnce = 6;
+
+/** The pictures of these messages, ready to go with another one; those that can't be read stay behind. */
+export async function picturesOf(view: View, page: Page, lines: readonly Message[]): Promise<Attachment[]> {
+  const pictures = lines.flatMap((line) => filesOf(view, page, line)).filter(({ image }) => image);
+  const found: (Attachment | undefined)[] = [];
+  let next = 0;
+  const work = async () => {
+    while (next < pictures.length) {
+      const at = next++;
+      found[at] = await pictures[at]!.read()
+        .then(attachmentOf)
+        .catch(() => undefined);
+    }
+  };
+  await Promise.all(Array.from({ length: atOnce }, work));
+  return found.filter((file) => file !== undefined);
+}
