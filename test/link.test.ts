@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { hurried } from "../dev/server/probe.ts";
 import { type GatewayServer, type ServerOptions, startServer } from "../dev/server/server.ts";
+import type { Desktop } from "../src/main/desktop/desktop.ts";
 import { fileRequests } from "../src/main/files/files.ts";
 import { type Connection, openConnection } from "../src/main/link/connection.ts";
 import { identityOf } from "../src/main/link/identity.ts";
@@ -41,11 +42,14 @@ const serve = async (options: ServerOptions = {}) => {
 };
 
 /** The connection as the shell opens it, on a clock that runs so many times as fast. */
-async function connect(times = 20) {
+async function connect(times = 20, desktop: Partial<Pick<Desktop, "sealing">> = { sealing: null }) {
   const states: LinkState[] = [];
   const events: GatewayEvent[] = [];
   const connection = openConnection(
-    { ready: Promise.resolve(), sealing: null, proxyFor: async () => "DIRECT" },
+    Object.assign(desktop as Pick<Desktop, "sealing">, {
+      ready: Promise.resolve(),
+      proxyFor: async () => "DIRECT",
+    }),
     {
       data,
       version: "1",
@@ -176,6 +180,33 @@ test("another gateway gets another key, and one that lets nobody in costs nothin
   await link.unpair();
   expect(vault.read()).toEqual({});
   await next.stop();
+});
+
+test("a key store that opens late brings the gateway back", async () => {
+  await serve();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const sealing = {
+    seal: (text: string) => Buffer.from(`sealed${text}`),
+    unseal: (sealed: Uint8Array) => `${sealed}`.slice(6),
+  };
+  const before = await connect(50, { sealing });
+  await before.link.pair(server.switches.code());
+  await before.phase("ready");
+
+  let open = false;
+  const later = await connect(50, {
+    get sealing() {
+      return open ? sealing : null;
+    },
+  });
+  later.link.restore();
+  await later.link.start();
+  expect(later.link.state).toMatchObject({
+    phase: "unpaired",
+    reason: expect.stringContaining("钥匙串没有打开"),
+  });
+  open = true;
+  await later.phase("ready");
 });
 
 test("every call is answered or fails with its sentence, whenever the link is cut", async () => {
