@@ -90,7 +90,8 @@ export class ElectronDesktop implements Desktop {
     process.on("SIGTERM", () => app.quit()); // the default would skip what is done at the end
     this.ready = app.whenReady().then(() => {
       if (!developed) this.serve(pages, (url) => readPage(setting.pages, url));
-      const own = (url: string) => new URL(url).origin === new URL(this.#page).origin;
+      // The toolkit takes some addresses that Node.js can't read.
+      const own = (url: string) => URL.canParse(url) && new URL(url).origin === new URL(this.#page).origin;
       session.defaultSession.setPermissionRequestHandler((_, permission, decide, { requestingUrl }) =>
         decide(permitted.has(permission) && own(requestingUrl)),
       );
@@ -100,11 +101,12 @@ export class ElectronDesktop implements Desktop {
       // The pages' pictures of the web; a redirect comes by here again.
       const web = { urls: ["http://*/*", "https://*/*"] };
       session.defaultSession.webRequest.onBeforeRequest(web, ({ url }, decide) => {
-        const open = developed && own(url) ? Promise.resolve() : openAddresses(new URL(url).hostname);
-        open.then(
-          () => decide({}),
-          () => decide({ cancel: true }),
-        );
+        if (developed && own(url)) decide({});
+        else
+          openAddresses(URL.canParse(url) ? new URL(url).hostname : "").then(
+            () => decide({}),
+            () => decide({ cancel: true }),
+          );
       });
     });
   }
