@@ -1,4 +1,4 @@
-import type { ChatLine, UserLine } from "../model/lines.ts";
+import type { ChatLine } from "../model/lines.ts";
 import type { OutboxItem } from "./ops.ts";
 
 /** A transcript that keeps no keys shows a message at most so much before the time that this window gave it. */
@@ -29,17 +29,32 @@ export function withOutbox(
   items: readonly OutboxItem[],
 ): { lines: ChatLine[]; arrived: ReadonlySet<string> } {
   const arrived = arrivedIn(chat, items);
-  const onWay = items.filter(({ nonce }) => !arrived.has(nonce)).map(({ line }) => line);
+  const onWay = items.filter(({ nonce }) => !arrived.has(nonce));
   return { lines: onWay.length > 0 ? withLines(chat, onWay) : chat, arrived };
 }
 
-/** The transcript's lines with those that are still on their way, each in its time. */
-export function withLines(chat: readonly ChatLine[], own: readonly UserLine[]): ChatLine[] {
+/** The transcript's lines with those that are still on their way, each behind the line that it was written after. */
+export function withLines(
+  chat: readonly ChatLine[],
+  own: readonly Pick<OutboxItem, "line" | "after">[],
+): ChatLine[] {
   const all = [...chat];
-  for (const line of own) {
+  const placed = new Set<string>();
+  for (const { line, after } of own) {
     const there = all.findIndex(({ id }) => id === line.id);
-    const later = there < 0 ? all.findIndex(({ at = 0 }) => at > (line.at ?? 0)) : there;
-    all.splice(later < 0 ? all.length : later, there < 0 ? 0 : 1, line);
+    if (there >= 0) all[there] = line;
+    else {
+      const before = all.findLastIndex((one) => one.id === after || ("nonce" in one && one.nonce === after));
+      let place = before + 1;
+      // Only where that line is gone the clocks have to tell.
+      if (before < 0) {
+        const later = all.findIndex(({ at = 0 }) => at > (line.at ?? 0));
+        place = later < 0 ? all.length : later;
+      }
+      while (placed.has(all[place]?.id ?? "")) place++;
+      all.splice(place, 0, line);
+    }
+    placed.add(line.id);
   }
   return all;
 }

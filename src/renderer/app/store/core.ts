@@ -7,7 +7,7 @@ import type { PageStorage } from "../page/page.ts";
 import { thisView, type View } from "../page/view.ts";
 import { keyOf } from "./keys.ts";
 import { createOutbox, type Locks, type Outbox, pageLocks } from "./outbox.ts";
-import type { StoreState } from "./state.ts";
+import { type StoreState, tables } from "./state.ts";
 
 /** Where the store keeps what must last. */
 export type Storage = PageStorage;
@@ -80,8 +80,17 @@ export interface Core extends Required<CoreOptions> {
   subscribe(listener: () => void, words?: boolean): () => void;
 }
 
+const isTable = new Set<string>(tables);
+
+/** A Bot may be called "constructor": of the tables only their own entries count. */
+function ownAlone<T extends Partial<StoreState>>(change: T): T {
+  for (const [name, value] of Object.entries(change))
+    if (isTable.has(name)) Object.setPrototypeOf(value, null);
+  return change;
+}
+
 export function createCore(options: CoreOptions, first: StoreState): Core {
-  let state = first;
+  let state = ownAlone({ ...first });
   const listeners = new Map<() => void, boolean>();
   const hearers: { [K in keyof News]: ((news: News[K]) => void)[] } = {
     read: [],
@@ -124,7 +133,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       const next = typeof change === "function" ? change(state) : change;
       const names = Object.keys(next) as (keyof StoreState)[];
       if (names.every((name) => Object.is(next[name], state[name]))) return;
-      state = { ...state, ...next };
+      state = { ...state, ...ownAlone(next) };
       for (const [listener, hears] of [...listeners]) if (hears || !words) listener();
     },
     subscribe(listener, words = false) {

@@ -8,6 +8,7 @@ import { equal, sameList } from "../model/same.ts";
 import type { History, Listing, Rooms, Sending, Threads } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
 import { idOf, keyOf } from "./keys.ts";
+import { allSessions } from "./sessions.ts";
 import { singleFlight } from "./single-flight.ts";
 import type { StoreState } from "./state.ts";
 
@@ -119,7 +120,7 @@ export function createListing(store: Core & History & Rooms & Sending & Threads 
     const patient = Promise.race([asked, wait(clock, patience)]);
     const [answer, seats] = await Promise.all([
       ask(store, "agents.list"),
-      ask(store, "sessions.list", { search: "halvex-group", limit: 500 }),
+      allSessions(store, { search: "halvex-group" }),
     ]);
     // Without a link the next one lists them.
     if (answer === undefined) return ready() ? refreshAfter(troubled) : undefined;
@@ -132,11 +133,10 @@ export function createListing(store: Core & History & Rooms & Sending & Threads 
 
     const { agents, defaultId } = record(answer);
     const ids = new Set(records(agents).map(({ id }) => id));
-    const { sessions } = record(seats);
-    if (Array.isArray(sessions)) {
+    if (seats) {
       work.rooms.clear();
       // A room's label still names a Bot that was deleted.
-      for (const { members, ...room } of roomsFrom(sessions))
+      for (const { members, ...room } of roomsFrom(seats))
         work.rooms.set(room.gid, { ...room, members: members.filter((member) => ids.has(member)) });
     } else refreshAfter(troubled);
     show(records(agents), told !== undefined && ids.has(told) ? told : words(defaultId));

@@ -67,6 +67,8 @@ export interface OutboxItem {
   attachments: Attachment[];
   /** The line's id and the idempotency key of every attempt. */
   nonce: string;
+  /** The line that stood above when it was written. */
+  after?: string;
   /** When the gateway's word came that it has the message. */
   accepted?: number;
   /** Attachment id to upload reference. */

@@ -102,7 +102,7 @@ const withoutBytes = ({ attachments, ...item }: OutboxItem) => ({
     .map(({ blob: _, ...file }) => ({ ...file, content: "" })),
 });
 
-function itemOf({ nonce, message, line, attachments, uploaded }: Raw, now: number): OutboxItem[] {
+function itemOf({ nonce, message, line, attachments, uploaded, after }: Raw, now: number): OutboxItem[] {
   const { text, files, quote, at, send } = record(line);
   if (typeof nonce !== "string" || typeof text !== "string" || typeof message !== "string") return [];
   const { since, error } = record(send);
@@ -113,6 +113,7 @@ function itemOf({ nonce, message, line, attachments, uploaded }: Raw, now: numbe
     {
       nonce,
       message,
+      ...(typeof after === "string" && { after }),
       line: {
         id: nonce,
         role: "user",

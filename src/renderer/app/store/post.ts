@@ -24,7 +24,8 @@ export function take(core: Core, chat: string, text: string, extra: SendExtra): 
     send: { state: "sending", since: at },
   };
   remember(nonce, { bot: chat, text, at }, attachments);
-  const item: OutboxItem = { line, message: text, attachments, nonce };
+  const after = core.snapshot().lines[chat]?.at(-1)?.id;
+  const item: OutboxItem = { line, message: text, attachments, nonce, after };
   const { outbox } = core.work;
   outbox.set(chat, [...outbox.of(chat), item]);
   core.patch(({ lines, faults, entry }) => ({

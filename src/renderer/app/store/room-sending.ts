@@ -12,6 +12,7 @@ import { wakeLink } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
 import { followReply } from "./replies.ts";
+import { loadDraft } from "./saved.ts";
 import { uploadFile } from "./upload.ts";
 
 const everyone = "@所有人";
@@ -252,7 +253,10 @@ export function createRoomSending(
 
   function returnToDraft(chat: string, { nonce, line, attachments }: OutboxItem): void {
     const { drafts, replying } = store.snapshot();
-    store.draft(chat, [line.text, drafts[chat]?.trim()].filter(Boolean).join("\n\n"));
+    const own = drafts[chat]?.trim() ?? "";
+    // Another window may have got a message back, too.
+    const other = loadDraft(store.storage, chat)?.text.trim() ?? "";
+    store.draft(chat, [line.text, own, own.includes(other) ? "" : other].filter(Boolean).join("\n\n"));
     if (line.quote && !replying[chat]) store.reply(chat, { id: "", text: line.quote });
     store.keepDraft(chat);
     forget(chat, nonce);
@@ -326,10 +330,7 @@ export function createRoomSending(
         .map((item) => ({ ...item, line: { ...item.line, send } }));
       for (const { nonce } of own) unsure.add(nonce);
       outbox.set(id, [...own, ...outbox.of(id)]);
-      const chat = withLines(
-        linesOf(id),
-        own.map(({ line }) => line),
-      );
+      const chat = withLines(linesOf(id), own);
       store.patch(({ lines }) => ({ lines: { ...lines, [id]: chat } }));
       store.nudge(id);
     },

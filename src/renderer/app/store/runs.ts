@@ -1,10 +1,11 @@
-import { list, type Raw, record, text } from "../../../shared/read.ts";
+import { type Raw, record, text } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
 import type { History, Runs } from "./concerns.ts";
-import { ask, type Core, isBusy } from "./core.ts";
+import { type Core, isBusy } from "./core.ts";
 import { idOf, isThreadKey, keyOf } from "./keys.ts";
 import { isOpen } from "./outbox.ts";
+import { allSessions } from "./sessions.ts";
 import type { StoreState } from "./state.ts";
 import { askHistory } from "./transcript-pages.ts";
 
@@ -48,10 +49,9 @@ export function createRuns(store: Core & History & Runs): Runs {
 
   /** The gateway's word on whether a session still works; a session that it does not know of counts as alive. */
   async function idleSessions(): Promise<Set<unknown>> {
-    const { sessions } = record(await ask(store, "sessions.list", { limit: 500 }));
-    const idle = list(sessions)
-      .map(record)
-      .filter(({ hasActiveRun, status }) => !hasActiveRun && status !== "running" && status !== "queued");
+    const idle = ((await allSessions(store)) ?? []).filter(
+      ({ hasActiveRun, status }) => !hasActiveRun && status !== "running" && status !== "queued",
+    );
     return new Set(idle.map(({ key }) => key));
   }
 

@@ -147,14 +147,24 @@ export function quoteFrom(raw: unknown): Quote | undefined {
   return typeof words === "string" ? { id: typeof id === "string" ? id : "", text: words } : undefined;
 }
 
+/** The chat whose draft that key holds. */
+export const draftChat = (key: string): string | undefined =>
+  key.startsWith(draftKey) ? key.slice(draftKey.length) : undefined;
+
+export function loadDraft(storage: Readable, chat: string): SavedDraft | undefined {
+  const raw = readJson(storage, draftKey + chat);
+  if (!isRecord(raw)) return undefined;
+  const reply = quoteFrom(raw.reply);
+  return { text: worded(raw.text), t: number(raw.t) ?? 0, ...(reply && { reply }) };
+}
+
 /** What stood in the composers, by chat id. */
 export const loadDrafts = (storage: Storage): Record<string, SavedDraft> =>
   Object.fromEntries(
-    entriesUnder(storage, draftKey).flatMap(([chat, raw]) => {
-      if (!isRecord(raw)) return [];
-      const reply = quoteFrom(raw.reply);
-      const draft: SavedDraft = { text: worded(raw.text), t: number(raw.t) ?? 0, ...(reply && { reply }) };
-      return [[chat, draft]];
+    keysOf(storage).flatMap((key) => {
+      const chat = draftChat(key);
+      const draft = chat !== undefined && loadDraft(storage, chat);
+      return draft ? [[chat, draft]] : [];
     }),
   );
 

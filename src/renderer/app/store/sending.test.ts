@@ -260,8 +260,8 @@ test("what is stopped before the gateway has it is not sent until told to", asyn
     await wait(clock, 1000);
     return chunk!(...piece);
   };
-  store.send("main", "文件", { attachments: [large("b.bin", 10)] });
   store.send("main", "忙的时候");
+  store.send("main", "文件", { attachments: [large("b.bin", 10)] });
   await pass(50);
   expect(asked("chat.send")).toHaveLength(1);
   await store.stop("main");
@@ -280,6 +280,55 @@ test("what is stopped before the gateway has it is not sent until told to", asyn
     "忙的时候",
     expect.stringContaining("文件\n[media attached"),
   ]);
+});
+
+test("messages arrive in their order, though the first has a large file or is refused once", async () => {
+  const { store, answers, asked, pass } = await begin({ answers: uploads(4) });
+  const { "chat.send": real } = answers;
+  let refused = false;
+  answers["chat.send"] = async (params, world) => {
+    if (!refused) {
+      refused = true;
+      throw new Error("忙");
+    }
+    return real ? real(params, world) : world();
+  };
+  store.send("main", "报价", { attachments: [large("b.bin", 10)] });
+  store.send("main", "总价是多少？");
+  store.send("main", "谢谢");
+  await pass(10_000);
+  expect(asked("chat.send").map(({ message }) => String(message).split("\n")[0])).toEqual([
+    "报价",
+    "报价",
+    "总价是多少？",
+    "谢谢",
+  ]);
+});
+
+test("a message that was not sent stays where it was written, whatever the clocks say", async () => {
+  const { store, answers, clock, pass } = await begin({
+    answers: {
+      "chat.history": async (_, real) => {
+        const answer = record(await real());
+        const messages = records(answer.messages);
+        return {
+          ...answer,
+          messages: messages.map((one) => ({ ...one, timestamp: Number(one.timestamp) + 120_000 })),
+        };
+      },
+    },
+  });
+  await store.send("main", "先说一句");
+  await pass(15_000);
+  answers["chat.send"] = () => {
+    throw new Error("forbidden");
+  };
+  const before = store.snapshot().lines.main!.map(({ id }) => id);
+  await store.send("main", "没发出去");
+  clock.pass(1000);
+  await store.load("main");
+  const { lines } = store.snapshot();
+  expect(lines.main!.map(({ id }) => id)).toEqual([...before, expect.anything()]);
 });
 
 test("an attempt under way when the person says stop is the last", async () => {

@@ -105,13 +105,10 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     ({ chat, arrived }) => arrived.size > 0 && remove(chat, ({ nonce }) => arrived.has(nonce)),
   );
 
-  /** The message whose turn it is. What was written offline keeps its order, so all others wait behind it. */
+  /** The message whose turn it is: a chat's messages arrive in the order in which they were written. */
   function next(id: string): OutboxItem | undefined {
-    for (const item of outbox.of(id).filter(isOpen)) {
-      if (!attempts.has(item.nonce) && !retries.get(item.nonce)?.cancel) return item;
-      if (item.line.send?.offlineAt !== undefined) return undefined;
-    }
-    return undefined;
+    const first = outbox.of(id).find(isOpen);
+    return first && !attempts.has(first.nonce) && !retries.get(first.nonce)?.cancel ? first : undefined;
   }
 
   const flush = singleFlight(async () => {
@@ -253,7 +250,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       const words = text.trim();
       const { attachments = [], quote, mentions = [] } = extra;
       if (!words && attachments.length === 0) return;
-      const waits = outbox.of(id).some((item) => isOpen(item) && item.line.send?.offlineAt !== undefined);
+      const waits = outbox.of(id).some(isOpen);
       const { nonce, line } = take(store, id, words, extra);
       const named = mentions
         .filter((bot) => bot.id !== id && words.includes(`@${bot.name}`))

@@ -68,6 +68,29 @@ export interface ThreadInfo {
 
 type PerChat<T> = Readonly<Record<string, T>>;
 
+/** The tables by chat id or session key. */
+export const tables = [
+  "lines",
+  "loaded",
+  "live",
+  "faults",
+  "failures",
+  "settled",
+  "profiles",
+  "replying",
+  "drafts",
+  "hiddenLines",
+  "pinned",
+  "rewriting",
+  "seeds",
+  "routines",
+  "checkIns",
+  "artifacts",
+  "seen",
+  "threads",
+  "threadLines",
+] as const satisfies (keyof StoreState)[];
+
 /**
  * All that a window page knows, replaced at each change. Tables are by chat id (a Bot's id or "room:<gid>"),
  * `live`, `threads` and `threadLines` by session key.

@@ -123,6 +123,8 @@ function sameMembers(one: unknown, other: unknown): boolean {
   );
 }
 
-const isPlain = (value: unknown): value is object =>
-  Array.isArray(value) ||
-  (typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype);
+function isPlain(value: unknown): value is object {
+  if (typeof value !== "object" || value === null) return false;
+  const from = Object.getPrototypeOf(value);
+  return Array.isArray(value) || from === Object.prototype || from === null;
+}

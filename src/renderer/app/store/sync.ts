@@ -14,7 +14,17 @@ import {
   lineAt,
   seenLine,
 } from "./marks.ts";
-import { dropMarks, keepDraft, keepMarks, keepSeen, loadDrafts, loadUntold, untoldUnder } from "./saved.ts";
+import {
+  draftChat,
+  dropMarks,
+  keepDraft,
+  keepMarks,
+  keepSeen,
+  loadDraft,
+  loadDrafts,
+  loadUntold,
+  untoldUnder,
+} from "./saved.ts";
 import { singleFlight } from "./single-flight.ts";
 
 const draftRests = 1500;
@@ -52,6 +62,8 @@ export function createSync(store: Core & Sync): Sync {
   const draftAt = new Map(
     Object.entries(loadDrafts(storage)).map(([chat, { t }]) => [chat, Math.min(t, clock.now())]),
   );
+  /** By chat: the draft that other windows know, too. */
+  const shared = new Map(Object.entries(loadDrafts(storage)).map(([chat, { text }]) => [chat, text]));
   /** Drafts that are about to be sent. */
   const resting = new Map<string, () => void>();
   /** Drafts that storage is about to get. */
@@ -100,6 +112,21 @@ export function createSync(store: Core & Sync): Sync {
     const typed = work.typedAt.get(chat) ?? 0;
     return writer !== device && t > own && Math.abs(clock.now() - typed) >= typing;
   }
+
+  /** What another window of this device has written stands here too, unless the person has written something else. */
+  view.onStored((key) => {
+    const chat = draftChat(key);
+    if (chat === undefined) return;
+    const { text, reply, t } = loadDraft(storage, chat) ?? { text: "", t: clock.now() };
+    const own = store.snapshot().drafts[chat] ?? "";
+    const mine = own !== shared.get(chat) && !text.includes(own);
+    if (mine || !takes(chat, { text, t, device: "" })) return;
+    shared.set(chat, text);
+    store.patch(({ drafts, replying }) => ({
+      drafts: { ...drafts, [chat]: text },
+      replying: { ...replying, [chat]: reply },
+    }));
+  });
 
   function setSeen(chat: string, line: string): void {
     store.patch(({ seen }) => ({ seen: { ...seen, [chat]: line } }));

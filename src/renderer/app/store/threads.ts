@@ -7,12 +7,14 @@ import { equal } from "../model/same.ts";
 import { summaryOf } from "../model/status.ts";
 import { cleanBot, plain, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
+import { withLines } from "./arrivals.ts";
 import type { Runs, Threads } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "./keys.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import { post } from "./post.ts";
+import { allSessions } from "./sessions.ts";
 import type { ThreadInfo } from "./state.ts";
 import { askHistory, pagesOf } from "./transcript-pages.ts";
 
@@ -50,11 +52,10 @@ function sinceFork(
 /** Messages that did not reach the gateway stay among those that did. */
 function withUnsent(lines: ChatLine[], before: readonly ChatLine[] = []): ChatLine[] {
   const sent = new Set(lines.map((line) => (line.role === "user" ? line.nonce : undefined)));
-  const unsent = before.filter((line) => line.role === "user" && line.send && !sent.has(line.nonce));
-  return unsent.reduce((all, line) => {
-    const later = all.findIndex(({ at = 0 }) => at > (line.at ?? 0));
-    return all.toSpliced(later < 0 ? all.length : later, 0, line);
-  }, lines);
+  const unsent = before.flatMap((line, place) =>
+    line.role === "user" && line.send && !sent.has(line.nonce) ? { line, after: before[place - 1]?.id } : [],
+  );
+  return unsent.length > 0 ? withLines(lines, unsent) : lines;
 }
 
 export function createThreads(store: Core & Runs & Threads): Threads {
@@ -178,15 +179,13 @@ export function createThreads(store: Core & Runs & Threads): Threads {
   return {
     async loadThreads() {
       const newest = listing("");
-      const answer = await ask(store, "sessions.list", { limit: 500, includeLastMessage: true });
-      const { sessions } = record(answer);
+      const sessions = await allSessions(store, { includeLastMessage: true });
       if (!newest()) return;
       // Without a link the next one lists them.
-      if (!Array.isArray(sessions))
-        return store.snapshot().link.phase === "ready" ? listAfter(troubled) : undefined;
+      if (!sessions) return store.snapshot().link.phase === "ready" ? listAfter(troubled) : undefined;
       const { bots, threads: before, thread: open } = store.snapshot();
       const ids = new Set(bots.filter(({ room }) => !room).map(({ id }) => id));
-      const all = sessions.map(record).flatMap((row) => threadFrom(row, ids));
+      const all = sessions.flatMap((row) => threadFrom(row, ids));
       const threads = Object.fromEntries(
         all.map((thread) => {
           const old = before[thread.key];
