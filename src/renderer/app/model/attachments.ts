@@ -17,6 +17,8 @@ export interface Attachment {
   origin: string;
   /** The file itself when it is too large to travel in the message. */
   blob?: FileBytes;
+  /** Where the gateway keeps a file that it has already. */
+  ref?: string;
 }
 
 /** What is remembered of a file that was sent. */

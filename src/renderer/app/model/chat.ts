@@ -1,6 +1,6 @@
 import { jsonRecord } from "../../../shared/read.ts";
 import { answerPlaced, resultText } from "./calls.ts";
-import type { BotLine, CardLine, ChatLine, DeviceLine, UserLine } from "./lines.ts";
+import type { Asset, BotLine, CardLine, ChatLine, DeviceLine, UserLine } from "./lines.ts";
 import { listingOf, weatherFromResult } from "./listings.ts";
 import type { Call, Reading } from "./reading.ts";
 import { equal } from "./same.ts";
@@ -53,6 +53,8 @@ export interface Chat {
   asked?: Place;
   /** The last line that somebody wrote. */
   said?: ChatLine;
+  /** By name: the artifact that a tool handed over last. */
+  files: Map<string, string>;
   /** A shipment has a card. */
   shipped: boolean;
 }
@@ -74,6 +76,7 @@ export function newChat(botId: string): Chat {
     reactions: new Map(),
     questions: [],
     uses: new Map(),
+    files: new Map(),
     shipped: false,
   };
 }
@@ -135,6 +138,7 @@ export function take(chat: Chat, reading: Reading): void {
       break;
     case "routine":
       closeSteps(chat);
+      chat.said = undefined;
       chat.key = append(chat, reading.line).line!.id;
       moveSteps(chat);
       break;
@@ -179,13 +183,33 @@ function answer(chat: Chat, question: Place, text: string): void {
 function takeDelivered(chat: Chat, line: BotLine): void {
   const { places } = chat.turns.at(-1)!;
   const last = places.findLast((place) => place.line && place !== chat.stepsPlace)?.line;
-  const repeated = last?.role === "bot" && last.text === line.text;
+  const repeated = isCopy(last, line);
   if (repeated && !line.assets) return;
   say(chat, repeated ? { ...line, text: "" } : line);
   moveSteps(chat);
 }
 
-function say(chat: Chat, line: BotLine): void {
+/** Copies of what a Bot said stand less than this apart; later the same words are said anew. */
+const copied = 600_000;
+
+const isCopy = (one: ChatLine | undefined, other?: ChatLine): boolean =>
+  one?.role === "bot" &&
+  other?.role === "bot" &&
+  one.text === other.text &&
+  Math.abs((one.at ?? 0) - (other.at ?? 0)) < copied;
+
+/** A text names a file without saying which of several: it means the one that was just made. */
+function withArtifacts({ files }: Chat, line: BotLine): BotLine {
+  const isKnown = ({ artifactId, name }: Asset) => !artifactId && files.has(name);
+  if (!line.assets?.some(isKnown)) return line;
+  const assets = line.assets.map((asset) =>
+    isKnown(asset) ? { ...asset, artifactId: files.get(asset.name) } : asset,
+  );
+  return { ...line, assets };
+}
+
+function say(chat: Chat, said: BotLine): void {
+  const line = withArtifacts(chat, said);
   const reaction = chat.reactions.get(line.id);
   append(chat, reaction === undefined ? line : { ...line, reaction });
   chat.said = line;
@@ -208,7 +232,7 @@ function takeBot(chat: Chat, { id, blocks, calls, reaction, line }: Extract<Read
 
   if (reaction && chat.asked?.line?.role === "user") put(chat, chat.asked, { ...chat.asked.line, reaction });
 
-  const repeated = chat.said?.role === "bot" && chat.said.text === line?.text;
+  const repeated = isCopy(chat.said, line);
   if (line && (line.files.length > 0 || !repeated)) say(chat, line);
 
   if (batch.length === 0) return;
@@ -235,6 +259,7 @@ function usesLike(chat: Chat, { use: { command, node } }: DeviceLine): Set<Place
 type Result = Extract<Reading, { kind: "result" }>;
 
 function takeResult(chat: Chat, result: Result): void {
+  for (const { name, artifactId } of result.assets) if (artifactId) chat.files.set(name, artifactId);
   const called = chat.calls.get(result.call);
   if (!called) return;
   if ("steps" in called) finishStep(chat, called.steps, called.index, result);
@@ -342,7 +367,7 @@ export function linesOf(chat: Chat, open: boolean): ChatLine[] {
 function linesIn({ places }: Turn, liveSteps?: Place): ChatLine[] {
   const lines: ChatLine[] = [];
   const several = places.filter(({ line }) => line?.role === "bot").length > 1;
-  const told = new Set<string>();
+  const told = new Map<string, number>();
   let held: CardLine[] = [];
   for (const place of places) {
     const { line } = place;
@@ -352,12 +377,15 @@ function linesIn({ places }: Turn, liveSteps?: Place): ChatLine[] {
       continue;
     }
     if (line.role !== "bot") {
+      if (line.role === "notice") told.clear();
       lines.push(line);
       continue;
     }
     const words = several && line.files.length === 0 ? wordsOf(line) : "";
-    if (words.length < 8 || !told.has(words)) lines.push(line);
-    told.add(words);
+    const before = told.get(words) ?? Number.NEGATIVE_INFINITY;
+    const at = line.at ?? 0;
+    if (words.length < 8 || at - before >= copied) lines.push(line);
+    told.set(words, at);
     if (held.length === 0 || line.text === "") continue;
     lines.push(...held.filter(({ speaker }) => speaker === line.speaker));
     held = held.filter(({ speaker }) => speaker !== line.speaker);

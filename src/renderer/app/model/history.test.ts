@@ -271,6 +271,14 @@ const cases: [name: string, messages: unknown[], lines: string[], open?: boolean
     ],
   ],
   [
+    "the same words again when they are said again",
+    [1, 3_600_001, 7_200_001].map((timestamp) => ({
+      ...bot(`a${timestamp}`, "该喝水啦，起来走走"),
+      timestamp,
+    })),
+    [1, 3_600_001, 7_200_001].map((timestamp) => `bot a${timestamp}: 该喝水啦，起来走走`),
+  ],
+  [
     "delivered files, without words that stand there already",
     [
       bot("a1", "给你", call("c1", "read")),

@@ -57,6 +57,12 @@ interface Line {
   at?: number;
 }
 
+/** A Bot that a message names. */
+export interface Mention {
+  id: string;
+  name: string;
+}
+
 export interface UserLine extends Line {
   role: "user";
   text: string;
@@ -68,6 +74,8 @@ export interface UserLine extends Line {
   inbound?: string[];
   /** Picture sizes by such a reference. */
   sizes?: Record<string, PictureSize>;
+  /** Whom it named, under the names of then. */
+  mentions?: Mention[];
   /** The idempotency key that the message was sent with. */
   nonce?: string;
   /** The Bot's emoji. */

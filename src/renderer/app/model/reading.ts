@@ -33,7 +33,7 @@ export type Reading =
   | { kind: "routine"; line: NoticeLine }
   | { kind: "skills"; line: NoticeLine }
   | { kind: "delivered"; line: BotLine }
-  | { kind: "result"; call: string; failed: boolean; note?: string; message: Raw }
+  | { kind: "result"; call: string; failed: boolean; note?: string; message: Raw; assets: Asset[] }
   | {
       kind: "bot";
       id: string;
@@ -95,7 +95,14 @@ function resultReading(message: Raw): Reading {
   if (typeof call !== "string") return hidden;
   const reason = note(textOf(message));
   const failed = message.isError === true;
-  return { kind: "result", call, failed, message, ...(reason !== undefined && { note: reason }) };
+  return {
+    kind: "result",
+    call,
+    failed,
+    message,
+    assets: carried(message),
+    ...(reason !== undefined && { note: reason }),
+  };
 }
 
 const failedRoutine = /^Automation "([^"\n]+)" failed/;
@@ -133,7 +140,7 @@ function userReading(message: Raw, id: string): Reading {
     const [, emoji, line] = reactionRecord.exec(written) ?? [];
     if (emoji && line) return { kind: "reaction", line, emoji };
   }
-  const { text, files, quote } = cleanUser(written);
+  const { text, files, quote, mentions } = cleanUser(written);
   const pictures = list(message.content).filter((part) => isRecord(part) && part.type === "image");
   const inner = gatewayRecord(message);
   const media = records(inner.media);
@@ -142,6 +149,7 @@ function userReading(message: Raw, id: string): Reading {
   if (text === "" && shown.length === 0) return hidden;
   const line: UserLine = { id, role: "user", text, files: shown, ...timeOf(message) };
   if (quote !== undefined) line.quote = quote;
+  if (mentions) line.mentions = mentions;
   const nonce = (textIn(message.idempotencyKey) ?? textIn(inner.idempotencyKey))?.replace(/:user$/, "");
   if (nonce) line.nonce = nonce;
   const kept = media.filter((item) => typeof item.url === "string") as (Raw & { url: string })[];

@@ -43,6 +43,25 @@ it("finds the rooms of a session list, each by its newest label", () => {
   expect(newGid(0, () => 0.5)).toBe("g0i");
 });
 
+it("shows a message once for all members, and what was said twice twice", () => {
+  const ids = [1, 2].map((number) => `00000000-0000-4000-8000-00000000000${number}`);
+  const copies = (member: string, keyed: boolean) =>
+    ids.map(
+      (id, place): ChatLine => ({
+        id: `${member}${place}`,
+        role: "user",
+        text: "继续",
+        files: [],
+        at: 1000 * place,
+        ...(keyed && { nonce: `${id}-${member}` }),
+      }),
+    );
+  for (const keyed of [true, false]) {
+    const parts = ["anna", "li"].map((member) => ({ member, lines: copies(member, keyed) }));
+    expect(mergeRoom(parts).map(({ id }) => id)).toEqual(["anna0", "anna1"]);
+  }
+});
+
 it("merges what the members' sessions hold into one timeline", () => {
   const user = (id: string, text: string, at: number): ChatLine => ({
     id,

@@ -1,5 +1,5 @@
 import { cut, isRecord, jsonRecord, list, number, record } from "../../../shared/read.ts";
-import type { ChatLine } from "./lines.ts";
+import type { ChatLine, UserLine } from "./lines.ts";
 import { keepUnchanged } from "./same.ts";
 import { pass, said } from "./text.ts";
 
@@ -61,14 +61,25 @@ export interface RoomPart {
 /** Copies of one message to several members are less than this apart. */
 const sameMessage = 180_000;
 
+const ownId = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?=-)/i;
+
+/** Each member's copy of a message bears the message's own id in its key. */
+export const messageIdOf = ({ nonce = "" }: UserLine): string | undefined => ownId.exec(nonce)?.[0];
+
+/** Whether both lines show one message: by its id, or where one has none by words and time. */
+export function sameAsked(one: UserLine, other: UserLine): boolean {
+  const [id, otherId] = [messageIdOf(one), messageIdOf(other)];
+  if (id && otherId) return id === otherId;
+  return one.text === other.text && Math.abs((one.at ?? 0) - (other.at ?? 0)) < sameMessage;
+}
+
 /**
  * The room's one timeline: each of the person's messages once, and what the members said and showed. Lines that
  * say what they said `before` keep their identity.
  */
 export function mergeRoom(parts: readonly RoomPart[], before: ChatLine[] = []): ChatLine[] {
-  const asked: Timed[] = [];
+  const asked: (Timed & { line: UserLine; copies: Set<string> })[] = [];
   const answers: Timed[] = [];
-  const sentAt = new Map<string, number[]>();
   for (const { member, lines } of parts) {
     let time = 0;
     for (const line of lines) {
@@ -78,11 +89,10 @@ export function mergeRoom(parts: readonly RoomPart[], before: ChatLine[] = []): 
         if (answer) answers.push({ line: answer, time });
         continue;
       }
-      const own = line.at ?? 0;
-      const others = sentAt.get(line.text) ?? [];
-      if (others.some((other) => Math.abs(other - own) < sameMessage)) continue;
-      sentAt.set(line.text, [...others, own]);
-      asked.push({ line, time });
+      // Words that a member got twice were said twice.
+      const known = asked.find((one) => !one.copies.has(member) && sameAsked(one.line, line));
+      if (known) known.copies.add(member);
+      else asked.push({ line: asWritten(line), time, copies: new Set([member]) });
     }
   }
   const merged = [...asked, ...answers].sort((a, b) => a.time - b.time);
@@ -91,6 +101,12 @@ export function mergeRoom(parts: readonly RoomPart[], before: ChatLine[] = []): 
     merged.map(({ line }) => line),
   );
 }
+
+/** What the members read where the person sent files without a word. */
+export const filesAlone = (files: readonly string[]): string => `（发了 ${files.join("、")}）`;
+
+const asWritten = (line: UserLine): UserLine =>
+  line.files.length > 0 && /^（发了 .+）$/.test(line.text) ? { ...line, text: "" } : line;
 
 interface Timed {
   line: ChatLine;

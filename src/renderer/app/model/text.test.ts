@@ -4,7 +4,18 @@ import { cleanBot, cleanUser, mediaNames, plain, quoteOf, readable, stamp } from
 const inbound = "media://inbound/合同 v2---0f8fad5b-d9cb.pdf";
 
 test.each([
-  ["[回复：改[一]下]\n好\n[mentions: 安娜=anna, 李=li]", { text: "好", files: [], quote: "改[一]下" }],
+  [
+    "[回复：改[一]下]\n好\n[mentions: 安娜, 二=anna, 李=li]",
+    {
+      text: "好",
+      files: [],
+      quote: "改[一]下",
+      mentions: [
+        { id: "anna", name: "安娜, 二" },
+        { id: "li", name: "李" },
+      ],
+    },
+  ],
   [`看看\n[media attached: ${inbound}]`, { text: "看看", files: ["合同 v2.pdf"] }],
   [`[Media attached: ${inbound} (application/pdf)]`, { text: "", files: ["合同 v2.pdf"] }],
   [`[media attached: ${inbound} and more]`, { text: `[media attached: ${inbound} and more]`, files: [] }],
@@ -41,6 +52,7 @@ test.each([
 });
 
 it("quotes 80 characters, never half of one", () => {
+  expect(quoteOf("```js\nlet a = 1\n```")).toBe("let a = 1");
   expect(quoteOf("字".repeat(80))).toBe("字".repeat(80));
   expect(quoteOf("字".repeat(81))).toBe(`${"字".repeat(79)}…`);
   expect(quoteOf(`${"字".repeat(78)}👍👍`)).toBe(`${"字".repeat(78)}…`);

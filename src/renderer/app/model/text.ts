@@ -1,6 +1,7 @@
 import { cut, isRecord, list, record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { stripForm, stripSessions } from "./fences.ts";
+import type { Mention } from "./lines.ts";
 import { clockText, daysAhead, localTimes } from "./time.ts";
 
 /** The text of a transcript's message. */
@@ -20,8 +21,31 @@ const envelopeLine =
 const mediaAttached =
   /^\[media attached: media:\/\/inbound\/(.+?)---[\da-f-]+(\.[^\]\s]+)?(?: \([^)]*\))?\]$/i;
 
+export interface Written {
+  text: string;
+  files: string[];
+  quote?: string;
+  /** Whom the message named, under the names of then. */
+  mentions?: Mention[];
+}
+
+const mentionsLine = /^\[mentions: (.*)\]$/;
+
+const mentionsIn = (list: string): Mention[] =>
+  Array.from(list.matchAll(/(.+?)=([^=,\s]+)(?:, |$)/g), ([, name, id]) => ({ id: id!, name: name! }));
+
+const mediaReference = /^\[media attached: (media:\/\/inbound\/[^\]\s]+)(?: \(([^)]*)\))?\]$/i;
+
+/** The files of a message that the gateway keeps, with the names under which they were sent. */
+export const uploadsIn = (text: string): { ref: string; name: string; mimeType: string }[] =>
+  text.split("\n").flatMap((line) => {
+    const [, ref, mimeType = ""] = mediaReference.exec(line.trim()) ?? [];
+    const [name] = ref ? cleanUser(line).files : [];
+    return ref && name ? { ref, name, mimeType } : [];
+  });
+
 /** What a person wrote, without the lines that were added for the Bot. */
-export function cleanUser(text: string): { text: string; files: string[]; quote?: string } {
+export function cleanUser(text: string): Written {
   if (!text.includes("[")) return { text: text.trim(), files: [] };
   const lines = text.split("\n");
   const quote = /^\[回复：(.+)\]$/.exec(lines[0]!.trim())?.[1];
@@ -34,8 +58,18 @@ export function cleanUser(text: string): { text: string; files: string[]; quote?
     if (name !== undefined) files.push(name + ending);
     return name === undefined && !envelopeLine.test(words);
   });
-  while (/^\[mentions: .*\]$/.test(written.at(-1)?.trim() ?? "")) written.pop();
-  return { text: written.join("\n").trim(), files, ...(quote !== undefined && { quote }) };
+  let mentions: Mention[] = [];
+  for (let last = mentionsLine.exec(written.at(-1)?.trim() ?? ""); last; ) {
+    mentions = mentionsIn(last[1]!);
+    written.pop();
+    last = mentionsLine.exec(written.at(-1)?.trim() ?? "");
+  }
+  return {
+    text: written.join("\n").trim(),
+    files,
+    ...(quote !== undefined && { quote }),
+    ...(mentions.length > 0 && { mentions }),
+  };
 }
 
 /** Where a Bot's answer says only this, the Bot has nothing to say. */
@@ -100,7 +134,8 @@ export const plain = (text: string): string =>
 
 /** A line's text as another message quotes it. */
 export function quoteOf(text: string): string {
-  const line = plain(text);
+  // Of an answer that is nothing but code, the code.
+  const line = plain(text) || plain(text.replace(/^\s*```.*$/gm, ""));
   return line.length > 80 ? `${cut(line, 79)}…` : line;
 }
 

@@ -1,10 +1,11 @@
 import { cut, number, records, text } from "../../../shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
 import { grantKind, turnable } from "../model/approvals.ts";
+import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { readJson, write } from "../page/page.ts";
 import type { Approvals } from "./concerns.ts";
 import type { Core, Storage } from "./core.ts";
-import { idOf } from "./keys.ts";
+import { idOf, keyOf } from "./keys.ts";
 
 const trailKey = "halvex.trail";
 const trailSize = 300;
@@ -33,8 +34,12 @@ export function createApprovals(store: Core & Approvals): Approvals {
   const grants = new Map<string, number>();
 
   const grantOf = (card: Approval): string => `${card.sessionKey}|${grantKind(card)}`;
-  const turnStart = ({ sessionKey = "" }: Approval): number | undefined =>
-    store.snapshot().live[sessionKey]?.startedAt;
+  /** A member of a room works in the room's turn. */
+  function turnStart({ sessionKey = "" }: Approval): number | undefined {
+    const room = parseRoomKey(sessionKey);
+    const { live } = store.snapshot();
+    return live[room ? keyOf(roomId(room.gid)) : sessionKey]?.startedAt;
+  }
 
   const drop = (card: Approval) =>
     store.patch(({ approvals }) => ({ approvals: approvals.filter(({ id }) => id !== card.id) }));

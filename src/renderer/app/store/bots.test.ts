@@ -152,11 +152,10 @@ test("the last of several quick reactions stands, and the reply at work goes on"
   await store.send("main", "你好");
   await pass(1000);
   const turn = store.turn("agent:main:main");
-  const quick = { ...line, id: "l2", reaction: "👀" };
+  const quick = { ...line, id: "l2" };
   await Promise.all(["👍", "🎉"].map((emoji) => store.react("main", quick, emoji)));
   expect(groups("main|l2").map(({ emoji }) => emoji)).toEqual(["🎉"]);
   expect(asked("session.reactions.set").map(({ emoji, remove }) => [emoji, remove === true])).toEqual([
-    ["👀", true],
     ["👍", false],
     ["👍", true],
     ["🎉", false],

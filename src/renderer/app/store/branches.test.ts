@@ -39,7 +39,7 @@ test("a message comes back into the composer to be rewritten, and nothing writte
   expect(state()).toMatchObject({
     drafts: { main: "那就周三" },
     replying: { main: { id: "", text: "早上的话" } },
-    seeds: { main: [{ name: "附件 1.jpg", type: "image", size: 9, content: picture.content }] },
+    seeds: { main: [{ name: "0", type: "image", size: 9, content: picture.content }] },
   });
   expect(texts()).not.toContain("那就周三");
 
@@ -75,11 +75,21 @@ test("a question is asked again with all that it had, or the conversation stays 
   });
   expect(state().replying.main).toEqual({ id: "x", text: "草稿在回这句" });
 
+  const upload = "[media attached: media://inbound/报告---0a1b.pdf (application/pdf)]";
+  const named = `@小满 看看\n[mentions: 小满=digest]\n${upload}`;
+  const large = await say(named);
+  answers["sessions.rewind"] = async (_, real) => {
+    await real();
+    return { editorText: named };
+  };
+  store.regenerate("main", large);
+  await pass(60_000);
+  expect(asked("chat.send").at(-1)).toMatchObject({ message: named });
+
   const before = texts();
   const last = state().lines.main!.findLast((line) => line.role === "user")!.id;
   for (const [editorText, problem] of [
     ["", "那句话里只有附件，改写一下再发吧"],
-    ["看看\n[media attached: media://inbound/a---0.pdf]", "那句话带的附件取不回来，改写一下再发吧"],
     ["看看这张图", "那句话带的附件取不回来，改写一下再发吧"],
   ]) {
     answers["sessions.rewind"] = async (_, real) => {

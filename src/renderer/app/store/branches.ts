@@ -3,14 +3,15 @@ import { list, number, type Raw, record, records, worded } from "../../../shared
 import { messageOf } from "../../../shared/scrub.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { parseHistory } from "../model/history.ts";
-import type { ChatLine } from "../model/lines.ts";
+import type { ChatLine, Mention, UserLine } from "../model/lines.ts";
 import { handoverMessage } from "../model/notices.ts";
 import { isRoom } from "../model/rooms.ts";
-import { cleanUser } from "../model/text.ts";
+import { cleanUser, uploadsIn } from "../model/text.ts";
 import { dayKey } from "../model/time.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { Branches, History, Rooms, Sending, Sync, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
+import { messageKey } from "./feed.ts";
 import { keyOf } from "./keys.ts";
 import { staying } from "./link-ready.ts";
 import type { Branch, Rewound } from "./ops.ts";
@@ -19,7 +20,7 @@ import type { Quote } from "./state.ts";
 import { askHistory, pagesOf } from "./transcript-pages.ts";
 import { transcriptText } from "./transcript-text.ts";
 
-const handover = { longest: 180_000, every: 2500, early: 5000 };
+const handover = { longest: 180_000, every: 2500 };
 const dayPages = { most: 40, limits: { limit: 1000, maxChars: 4000, toolResultMaxChars: 1 } };
 const exportPages = { most: 30, limits: { limit: 200, maxChars: 40_000, toolResultMaxChars: 200 } };
 
@@ -34,17 +35,19 @@ const branchFrom = (raw: Raw): Branch => ({
 const toolCalls = new Set<unknown>(["toolCall", "tool_use", "toolUse"]);
 
 /** A Bot's last word, behind which no tool is at work. */
-const isLastWord = (message: Raw, since: number): boolean =>
-  message.role === "assistant" &&
-  (number(message.timestamp) ?? 0) >= since &&
-  !list(message.content).some((part) => toolCalls.has(record(part).type));
+const isLastWord = (message: Raw): boolean =>
+  message.role === "assistant" && !list(message.content).some((part) => toolCalls.has(record(part).type));
 
 /** A message as it can be sent again. */
 interface Draft {
   text: string;
   quote?: Quote;
   attachments: Attachment[];
+  mentions?: Mention[];
 }
+
+/** How a transcript calls a picture without a name. */
+const anyPicture = "图片";
 
 const endingOf = (mimeType: string): string => {
   const subtype = mimeType.slice(mimeType.indexOf("/") + 1);
@@ -77,25 +80,44 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
   const setMark = (chat: string, mark?: { leaf: string }): void =>
     store.patch(({ rewriting }) => ({ rewriting: { ...rewriting, [chat]: mark } }));
 
-  const fileFrom = ({ mimeType, data }: Rewound["editorAttachments"][number], index: number): Attachment => ({
-    id: store.uuid(),
-    name: `附件 ${index + 1}.${endingOf(mimeType)}`,
-    type: mimeType.startsWith("image/") ? "image" : "file",
-    mimeType,
-    content: data,
-    size: Math.floor((data.length * 3) / 4),
-    origin: "file",
-  });
-
-  function draftFrom({ editorText, editorAttachments }: Rewound): Draft & { files: string[] } {
-    const { text, quote, files } = cleanUser(editorText);
+  /** A message that was cut off, as the composer takes it: with its files, those too that the gateway keeps. */
+  function draftFrom({ editorText, editorAttachments }: Rewound, asked?: UserLine): Draft {
+    const { text, quote, files, mentions } = cleanUser(editorText);
+    const uploaded = uploadsIn(editorText).map(
+      ({ ref, name, mimeType }): Attachment => ({
+        id: store.uuid(),
+        name,
+        type: "file",
+        mimeType,
+        content: "",
+        size: 0,
+        origin: "file",
+        ref,
+      }),
+    );
+    // What travelled in the message came without its name.
+    const names = asked?.files.filter((name) => name !== anyPicture && !files.includes(name)) ?? [];
+    const inline = editorAttachments.map(
+      ({ mimeType, data }, index): Attachment => ({
+        id: store.uuid(),
+        name: names[index] ?? `附件 ${index + 1}.${endingOf(mimeType)}`,
+        type: mimeType.startsWith("image/") ? "image" : "file",
+        mimeType,
+        content: data,
+        size: Math.floor((data.length * 3) / 4),
+        origin: "file",
+      }),
+    );
     return {
       text,
-      files,
+      attachments: [...uploaded, ...inline],
       ...(quote !== undefined && { quote: { id: "", text: quote } }),
-      attachments: editorAttachments.map(fileFrom),
+      ...(mentions && { mentions }),
     };
   }
+
+  const askedIn = (chat: string, entry: string): UserLine | undefined =>
+    store.snapshot().lines[chat]?.find((line): line is UserLine => line.id === entry && line.role === "user");
 
   /** Puts a message that was cut off back into the composer. */
   function compose(chat: string, leaf: string, { text, quote, attachments }: Draft): void {
@@ -146,9 +168,13 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     },
 
     async rewrite(bot, entry) {
+      const asked = askedIn(bot, entry);
       const { leaf, got } = await store.cut(bot, entry);
-      compose(bot, leaf, draftFrom(got));
+      const draft = draftFrom(got, asked);
+      compose(bot, leaf, draft);
       await store.load(bot);
+      if ((asked?.files.length ?? 0) > draft.attachments.length)
+        store.fault(bot, "有附件取不回来，请重新添加后再发");
     },
 
     async cancelRewrite(bot) {
@@ -162,17 +188,16 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     },
 
     async regenerate(bot, entry) {
-      const asked = store.snapshot().lines[bot]?.find(({ id }) => id === entry);
+      const asked = askedIn(bot, entry);
       const check = staying(store);
       const { leaf, got } = await store.cut(bot, entry);
-      const { text, quote, attachments, files } = draftFrom(got);
-      const shown = asked?.role === "user" ? asked.files.length : 0;
-      const lost = Math.max(shown, files.length) > attachments.length;
+      const { text, quote, attachments, mentions } = draftFrom(got, asked);
+      const lost = (asked?.files.length ?? cleanUser(got.editorText).files.length) > attachments.length;
       if (!lost && (text || attachments.length > 0)) {
         await store.load(bot);
         check();
         const own = store.snapshot().replying[bot];
-        const sent = store.send(bot, text, { attachments, quote });
+        const sent = store.send(bot, text, { attachments, quote, mentions });
         // The new draft goes on answering what it answered.
         store.reply(bot, own);
         return sent;
@@ -205,16 +230,19 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
       const session = { sessionKey: key, agentId: bot };
       const check = staying(store);
       const asked = lastAsked(bot);
-      const began = clock.now();
+      const newest = async () => {
+        const { messages = [] } = await askHistory(store, key, { limit: 4, toolResultMaxChars: 200 });
+        return record(messages.at(-1));
+      };
+      const before = carry && messageKey(await newest());
       if (carry) {
         const idempotencyKey = `carry-${store.uuid()}`;
         await post(store, { ...session, message: handoverMessage, idempotencyKey });
       }
       for (let left = carry ? handover.longest : 0; left > 0; left -= handover.every) {
         await wait(clock, handover.every);
-        const { messages = [] } = await askHistory(store, key, { limit: 4, toolResultMaxChars: 200 });
-        const last = record(messages.at(-1));
-        if (isLastWord(last, began - handover.early)) break;
+        const last = await newest();
+        if (isLastWord(last) && messageKey(last) !== before) break;
       }
       check();
       if (lastAsked(bot) !== asked) throw new Error("刚才又说了新的话，对话没有清空");

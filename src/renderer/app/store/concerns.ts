@@ -89,6 +89,8 @@ export interface Typing extends Ops.Typing {
 /** Group chats: `rooms.ts`. */
 export interface Rooms extends Ops.Rooms {
   crew(id: string, member: string, on: boolean): void;
+  /** Shows a member at work whom this window has not asked, until its reply has ended. */
+  follow(id: string, member: string): Promise<void>;
   /** False when a member could not be read, whose lines then stay as they were. */
   loadRoom(id: string): Promise<boolean>;
   sendRoom(id: string, text: string, extra?: Ops.SendExtra): Promise<void>;

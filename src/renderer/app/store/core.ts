@@ -45,6 +45,8 @@ export interface Work {
   activeRuns: Map<string, readonly string[]>;
   /** Session key of a room's member to whom its next replies are told: see replies.ts. */
   waiting: Map<string, readonly (() => void)[]>;
+  /** Session key of a room's member to the number of its replies that have ended. */
+  endings: Map<string, number>;
   /** "<member session key>|<transcript line id>" to the room line that shows it. */
   roomLines: Map<string, string>;
   outbox: Outbox;
@@ -116,6 +118,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       heard: new Map(),
       activeRuns: new Map(),
       waiting: new Map(),
+      endings: new Map(),
       roomLines: new Map(),
       outbox: createOutbox(surroundings),
       typedAt: new Map(),

@@ -98,7 +98,7 @@ function textOf(chats: ReadonlyMap<string, readonly OutboxItem[]>): string {
 const withoutBytes = ({ attachments, ...item }: OutboxItem) => ({
   ...item,
   attachments: attachments
-    .filter(({ id }) => item.uploaded?.[id])
+    .filter(({ id, ref }) => ref || item.uploaded?.[id])
     .map(({ blob: _, ...file }) => ({ ...file, content: "" })),
 });
 
@@ -129,7 +129,8 @@ function itemOf({ nonce, message, line, attachments, uploaded, after }: Raw, now
   ];
 }
 
-const fileOf = ({ id, name, type, mimeType, size, origin }: Raw): Attachment => ({
+const fileOf = ({ id, name, type, mimeType, size, origin, ref }: Raw): Attachment => ({
+  ...(typeof ref === "string" && { ref }),
   id: worded(id),
   name: worded(name),
   type: type === "image" ? "image" : "file",

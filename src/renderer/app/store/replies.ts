@@ -1,4 +1,5 @@
 import { wait } from "../../../shared/clock.ts";
+import { record } from "../../../shared/read.ts";
 import type { Core } from "./core.ts";
 import { askHistory, isIdle } from "./transcript-pages.ts";
 
@@ -17,12 +18,14 @@ export function followReply(core: Core, sessionKey: string) {
   });
   waiting.set(sessionKey, [...(waiting.get(sessionKey) ?? []), end]);
   return {
-    /** Completes with the reply, or after that time. */
+    /** Completes with the reply, or when for so long nobody could tell whether the member is still at work. */
     async comes(longest: number): Promise<void> {
-      for (let left = longest; left > 0; left -= lookEvery) {
+      for (let silent = 0; silent < longest; ) {
         if (await Promise.race([ended, wait(core.clock, lookEvery)])) return;
         if (core.work.gateway !== gateway) return;
-        if (isIdle(await askHistory(core, sessionKey, { limit: 1 }))) return;
+        const answer = await askHistory(core, sessionKey, { limit: 1 });
+        if (isIdle(answer)) return;
+        silent = record(answer.sessionInfo).hasActiveRun ? 0 : silent + lookEvery;
       }
     },
     /** Waits no longer; true when nobody waits for the member any more. */
@@ -36,7 +39,8 @@ export function followReply(core: Core, sessionKey: string) {
 }
 
 /** A reply of that session has ended; false when nobody waits for one. */
-export function replyEnded({ work: { waiting } }: Core, sessionKey: string): boolean {
+export function replyEnded({ work: { waiting, endings } }: Core, sessionKey: string): boolean {
+  endings.set(sessionKey, (endings.get(sessionKey) ?? 0) + 1);
   const [first, ...others] = waiting.get(sessionKey) ?? [];
   if (!first) return false;
   waiting.set(sessionKey, others);

@@ -1,9 +1,10 @@
 import { wait } from "../../../shared/clock.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import type { Attachment } from "../model/attachments.ts";
-import type { ChatLine, UserLine } from "../model/lines.ts";
+import { mentionFinder } from "../model/draft.ts";
+import type { BotLine, ChatLine, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
-import { type EnvelopeInput, envelope, gidOf, type Room, roomKey } from "../model/rooms.ts";
+import { type EnvelopeInput, envelope, filesAlone, gidOf, type Room, roomKey } from "../model/rooms.ts";
 import { withLines } from "./arrivals.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
@@ -49,7 +50,7 @@ type Fate = "taken" | "left" | "unsure";
 /** How a room's members are asked, and hand on what they are asked. */
 export function createRoomSending(
   store: Core & Typing & Sync & History & Rooms,
-): Pick<Rooms, "crew" | "sendRoom" | "stopRoom" | "settleRoom" | "takeOver"> {
+): Pick<Rooms, "crew" | "follow" | "sendRoom" | "stopRoom" | "settleRoom" | "takeOver"> {
   const { clock, work } = store;
   const { outbox } = work;
   /** Chat id to the members at work there, in the order in which they began. */
@@ -73,14 +74,25 @@ export function createRoomSending(
   ): { address: Address; members: string[] } {
     if (text.includes(everyone)) return { address: "open", members };
     if (to && members.includes(to)) return { address: "named", members: [to] };
-    const names = store.names();
-    const named = members.filter((member) => text.includes(`@${names[member] ?? member}`));
+    const named = members.filter(namedIn(text));
     if (named.length > 0) return { address: "named", members: named };
     const quoted = quote && linesOf(chat).find(({ id }) => id === quote.id);
     const speaker = quoted && "speaker" in quoted ? quoted.speaker : undefined;
     if (speaker && members.includes(speaker)) return { address: "reply", members: [speaker] };
     return { address: "open", members };
   }
+
+  /** Whether a text calls a Bot: "@阿衡 2" is not 阿衡. */
+  function namedIn(text: string): (bot: string) => boolean {
+    const targets = Object.entries(store.names()).map(([id, name]) => ({ id, name }));
+    const called = new Set(
+      mentionFinder(targets)(text).flatMap((piece) => (typeof piece === "string" ? [] : piece.name)),
+    );
+    return (bot) => called.has(store.names()[bot] ?? bot);
+  }
+
+  const lastAnswer = (chat: string, member: string) =>
+    linesOf(chat).findLast((one): one is BotLine => one.role === "bot" && one.speaker === member);
 
   /** What was said since the member last spoke. */
   function contextFor({ chat, line, text }: RoomMessage, member: string): { who: string; text: string }[] {
@@ -140,6 +152,7 @@ export function createRoomSending(
       attachments: from ? [] : inline,
     };
     store.crew(chat, member, true);
+    const before = lastAnswer(chat, member)?.id;
     const reply = followReply(store, sessionKey);
     const leave = () => {
       answering.delete(sessionKey);
@@ -155,7 +168,7 @@ export function createRoomSending(
     if (!from) accepted(message);
     reply.comes(longestReply).then(() => {
       leave();
-      handOver(message, member, from !== undefined);
+      handOver(message, member, from !== undefined, before);
     });
     return true;
   }
@@ -169,14 +182,20 @@ export function createRoomSending(
     });
 
   /** Asks the members whom the answer calls. */
-  async function handOver(message: RoomMessage, member: string, handed: boolean): Promise<void> {
+  async function handOver(
+    message: RoomMessage,
+    member: string,
+    handed: boolean,
+    before?: string,
+  ): Promise<void> {
     const { chat, room, line } = message;
     await store.pull(chat);
-    const answer = linesOf(chat).findLast((one) => one.role === "bot" && one.speaker === member);
-    if (answer?.role !== "bot" || (answer.at ?? 0) < (line.at ?? 0) - clocksDiffer) return;
-    const names = store.names();
+    const answer = lastAnswer(chat, member);
+    // It may have had nothing to say.
+    if (!answer || answer.id === before || (answer.at ?? 0) < (line.at ?? 0) - clocksDiffer) return;
+    const isCalled = namedIn(answer.text);
     for (const other of room.members) {
-      const called = other !== member && answer.text.includes(`@${names[other] ?? other}`);
+      const called = other !== member && isCalled(other);
       if (!called || atWork(chat, other) || (handed && message.asked.has(other))) continue;
       if (message.handOvers >= mostHandOvers) return;
       message.handOvers++;
@@ -189,6 +208,7 @@ export function createRoomSending(
     const references: string[] = [];
     const lost: Attachment[] = [];
     for (const file of files) {
+      if (file.ref) references.push(mediaLine(file.ref, file));
       if (!file.blob) continue;
       try {
         references.push(mediaLine(await throughBreaks(goesOn, () => uploadFile(store.host, file)), file));
@@ -218,8 +238,8 @@ export function createRoomSending(
     }
     if (!line.text && files.length === 0) return "left";
 
-    const text = line.text || `（发了 ${files.map(({ name }) => name).join("、")}）`;
-    const inline = files.filter(({ blob }) => !blob);
+    const text = line.text || filesAlone(files.map(({ name }) => name));
+    const inline = files.filter(({ blob, ref }) => !blob && !ref);
     const message: RoomMessage = {
       chat,
       room,
@@ -277,6 +297,15 @@ export function createRoomSending(
             ? { ...others, [key]: { ...turn, text: "", workers: [...crew] } }
             : others,
       }));
+    },
+
+    async follow(id, member) {
+      if (crews.get(id)?.has(member)) return;
+      store.crew(id, member, true);
+      const reply = followReply(store, roomKey(member, gidOf(id)));
+      await reply.comes(longestReply);
+      if (reply.leave()) store.crew(id, member, false);
+      store.nudge(id);
     },
 
     async sendRoom(id, text, extra = {}) {

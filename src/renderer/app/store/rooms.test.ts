@@ -32,8 +32,8 @@ async function begin(options: Options = {}) {
 /** Members whose answer stands there before their call returns. */
 const speaking =
   ({ world, push }: Pick<ReturnType<typeof simulate>, "world" | "push">, message: string): Answer =>
-  async ({ sessionKey, agentId }) => {
-    await world.request("chat.inject", { sessionKey, message });
+  async ({ sessionKey, agentId, idempotencyKey }) => {
+    await world.request("chat.inject", { sessionKey, message: `${message} ${idempotencyKey}` });
     push("event", { event: "chat", payload: { sessionKey, agentId, state: "final" } });
     return {};
   };

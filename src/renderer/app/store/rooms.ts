@@ -1,33 +1,74 @@
-import { parseHistory } from "../model/history.ts";
+import { record } from "../../../shared/read.ts";
+import { type HistoryReader, historyOf } from "../model/history.ts";
+import { idOf } from "../model/keys.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
-import { gidOf, mergeRoom, type Room, roomKey } from "../model/rooms.ts";
+import { gidOf, mergeRoom, type Room, roomKey, sameAsked } from "../model/rooms.ts";
 import { sameList } from "../model/same.ts";
+import { said } from "../model/text.ts";
+import { gatewayTable } from "../page/gateway.ts";
 import { mergeSummaries, putChat, type ReactionSummary } from "../page/reactions.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
+import { type Feed, messageKey, opened, preceded, renewed } from "./feed.ts";
 import { createRoomSending } from "./room-sending.ts";
 import { singleFlight } from "./single-flight.ts";
 import { askHistory } from "./transcript-pages.ts";
 
 const pageSize = 120;
-/** Copies of one message in several transcripts are less than this apart. */
-const sameMessage = 180_000;
+/** A room shows something of each member, however much tool work followed. */
+const enough = 3;
+const mostPages = 20;
 
 export function createRooms(store: Core & Typing & Sync & History & Rooms): Rooms {
   const { clock, work } = store;
 
+  /** By session key. */
+  const feeds = gatewayTable<Feed>();
+  const readers = gatewayTable<HistoryReader>();
+
   const linesOf = (chat: string): ChatLine[] => store.snapshot().lines[chat] ?? [];
+
+  /** The latest of a member's transcript, back to what is known or to something to read. */
+  async function feedOf(sessionKey: string): Promise<{ feed: Feed; active: boolean } | undefined> {
+    const page = async (more = {}) =>
+      record(await askHistory(store, sessionKey, { limit: pageSize, ...more }));
+    const held = feeds.get(sessionKey);
+    const endings = work.endings.get(sessionKey);
+    const newest = await page();
+    if (!Array.isArray(newest.messages)) return undefined;
+    let feed = opened(newest, newest.messages, held);
+    const meets = () => held?.places.has(messageKey(feed.messages[0]));
+    for (let pages = 1; pages < mostPages && feed.earlier && !meets(); pages++) {
+      if (!held && answersIn(sessionKey, feed) >= enough) break;
+      const older = await page({ cursor: feed.earlier });
+      if (!Array.isArray(older.messages)) break;
+      feed = preceded(feed, older, older.messages);
+    }
+    if (held && meets()) feed = renewed(held, { olderCursor: feed.earlier }, feed.messages) ?? feed;
+    feeds.set(sessionKey, feed);
+    // A reply that has ended meanwhile is no longer at work.
+    const active =
+      record(newest.sessionInfo).hasActiveRun === true && work.endings.get(sessionKey) === endings;
+    return { feed, active };
+  }
+
+  const linesIn = (sessionKey: string, { messages }: Feed): ChatLine[] => {
+    const read = readers.get(sessionKey) ?? historyOf(idOf(sessionKey) ?? "");
+    readers.set(sessionKey, read);
+    return read(messages, false, clock.now());
+  };
+
+  const answersIn = (sessionKey: string, feed: Feed): number =>
+    linesIn(sessionKey, feed).filter((line) => line.role === "bot" && said(line.text) !== "").length;
 
   async function readMember(chat: string, { gid }: Room, member: string) {
     const sessionKey = roomKey(member, gid);
-    const [{ messages }, reactions = {}] = await Promise.all([
-      askHistory(store, sessionKey, { limit: pageSize }),
+    const [known, reactions = {}] = await Promise.all([
+      feedOf(sessionKey),
       store.reactionsOf(sessionKey, member),
     ]);
-    const lines = messages
-      ? parseHistory(member, messages, false, clock.now())
-      : lastOf(member, linesOf(chat));
-    return { member, sessionKey, reactions, read: messages !== undefined, lines };
+    const lines = known ? linesIn(sessionKey, known.feed) : lastOf(member, linesOf(chat));
+    return { member, sessionKey, reactions, read: known !== undefined, active: known?.active, lines };
   }
 
   const load = singleFlight(async (chat) => {
@@ -57,7 +98,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
 
     const onTheWay = work.outbox
       .of(chat)
-      .filter(({ line, message }) => !copyOf({ ...line, text: message }, merged))
+      .filter(({ line }) => !copyOf({ ...line, nonce: `${line.id}-` }, merged))
       .map(({ line }) => line);
     const next = onTheWay.length > 0 ? sameList(before, [...merged, ...onTheWay]) : merged;
     store.patch(({ lines, loaded }) => ({
@@ -65,6 +106,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
       loaded: loaded[chat] ? loaded : { ...loaded, [chat]: true },
     }));
     store.tell("shown", { chat, arrived: new Set() });
+    for (const { member, active } of parts) if (active) store.follow(chat, member);
     const whole = parts.every(({ read }) => read);
     store.settleRoom(chat, whole);
     return whole;
@@ -91,10 +133,8 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
 }
 
 /** The person's line among those of the room. */
-const copyOf = ({ text, at = 0 }: UserLine, lines: readonly ChatLine[]): ChatLine | undefined =>
-  lines.find(
-    (line) => line.role === "user" && line.text === text && Math.abs((line.at ?? 0) - at) < sameMessage,
-  );
+const copyOf = (asked: UserLine, lines: readonly ChatLine[]): ChatLine | undefined =>
+  lines.find((line) => line.role === "user" && sameAsked(line, asked));
 
 /** What a member's transcript told before, as the room's lines show it. */
 const lastOf = (member: string, lines: readonly ChatLine[]): ChatLine[] =>

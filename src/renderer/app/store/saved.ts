@@ -66,14 +66,26 @@ const draftKey = "halvex.draft.";
 const marksKey = "halvex.marks.";
 const untoldKey = "halvex.untold.";
 
+/** The last line seen in a chat, or "start", and when that was written. */
+export function seenIn(storage: Readable, chat: string): { line: string; at?: number } | undefined {
+  const raw = readJson(storage, seenKey + chat);
+  // Earlier versions kept the line alone.
+  const { line, at } = typeof raw === "string" ? { line: raw } : record(raw);
+  const time = number(at);
+  return typeof line === "string" ? { line, ...(time !== undefined && { at: time }) } : undefined;
+}
+
 /** Chat id to the last line seen there, or "start". */
 export const loadSeen = (storage: Storage): Record<string, string> =>
   Object.fromEntries(
-    entriesUnder(storage, seenKey).filter((entry): entry is [string, string] => typeof entry[1] === "string"),
+    entriesUnder(storage, seenKey).flatMap(([chat]) => {
+      const seen = seenIn(storage, chat);
+      return seen ? [[chat, seen.line]] : [];
+    }),
   );
 
-export const keepSeen = (storage: Writable, chat: string, line: string): boolean =>
-  write(storage, seenKey + chat, JSON.stringify(line));
+export const keepSeen = (storage: Writable, chat: string, line: string, at?: number): boolean =>
+  write(storage, seenKey + chat, JSON.stringify({ line, at }));
 
 type Marks = Pick<StoreState, "hiddenLines" | "pinned">;
 
@@ -118,8 +130,8 @@ export function sharedUnder(storage: Storage, key: string, state: StoreState): P
   const { prefs, seen, hiddenLines, pinned } = state;
   if (key.startsWith(seenKey)) {
     const chat = key.slice(seenKey.length);
-    const line = readJson(storage, key);
-    return typeof line === "string" ? { seen: { ...seen, [chat]: line } } : {};
+    const mark = seenIn(storage, chat);
+    return mark ? { seen: { ...seen, [chat]: mark.line } } : {};
   }
   if (key.startsWith(marksKey)) {
     const chat = key.slice(marksKey.length);

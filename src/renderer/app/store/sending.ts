@@ -1,4 +1,5 @@
 import { messageOf } from "../../../shared/scrub.ts";
+import { mentionFinder } from "../model/draft.ts";
 import type { SendState } from "../model/lines.ts";
 import { unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -158,7 +159,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
         agentId: id,
         message: paragraphs(item.message, ...references),
         idempotencyKey: nonce,
-        attachments: item.attachments.filter((file) => !item.uploaded?.[file.id]),
+        attachments: item.attachments.filter((file) => !file.ref && !item.uploaded?.[file.id]),
       });
       store.claim(keyOf(id), runId);
       stopRetry(nonce);
@@ -199,7 +200,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
   async function uploads(id: string, nonce: string, signal: AbortSignal): Promise<string[]> {
     const references: string[] = [];
     for (const file of find(id, nonce)?.attachments ?? []) {
-      let reference = find(id, nonce)?.uploaded?.[file.id];
+      let reference = find(id, nonce)?.uploaded?.[file.id] ?? file.ref;
       if (!reference && !file.blob) continue;
       if (!reference) {
         reference = await uploadFile(host, file, signal);
@@ -252,8 +253,14 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       if (!words && attachments.length === 0) return;
       const waits = outbox.of(id).some(isOpen);
       const { nonce, line } = take(store, id, words, extra);
+      const everybody = store.snapshot().bots.map((bot) => ({ id: bot.id, name: bot.name }));
+      const called = new Set(
+        mentionFinder([...mentions, ...everybody])(words).flatMap((piece) =>
+          typeof piece === "string" ? [] : piece.name,
+        ),
+      );
       const named = mentions
-        .filter((bot) => bot.id !== id && words.includes(`@${bot.name}`))
+        .filter((bot) => bot.id !== id && called.has(bot.name))
         .map((bot) => `${bot.name}=${bot.id}`);
       const message = paragraphs(
         line.quote && `[回复：${line.quote}]`,

@@ -23,6 +23,7 @@ import {
   loadDraft,
   loadDrafts,
   loadUntold,
+  seenIn,
   untoldUnder,
 } from "./saved.ts";
 import { singleFlight } from "./single-flight.ts";
@@ -128,9 +129,19 @@ export function createSync(store: Core & Sync): Sync {
     }));
   });
 
-  function setSeen(chat: string, line: string): void {
+  function setSeen(chat: string, line: string, at = lineAt(store.snapshot().lines[chat] ?? [], line)): void {
     store.patch(({ seen }) => ({ seen: { ...seen, [chat]: line } }));
-    keepSeen(storage, chat, line);
+    keepSeen(storage, chat, line, at);
+  }
+
+  /** After many new messages the last one seen is no longer among those at hand: its time still tells. */
+  function findSeen(chat: string): void {
+    const { lines, seen } = store.snapshot();
+    const [all, last] = [lines[chat] ?? [], seen[chat]];
+    if (last === undefined || all.length === 0 || all.some(({ id }) => id === last)) return;
+    const { at } = seenIn(storage, chat) ?? {};
+    const next = at === undefined ? last : seenLine(all, at);
+    if (next !== last) setSeen(chat, next, at);
   }
 
   const polls = singleFlight(async () => {
@@ -157,6 +168,7 @@ export function createSync(store: Core & Sync): Sync {
   });
 
   store.on("shown", ({ chat }) => {
+    findSeen(chat);
     store.applySeen(chat);
     const { lines, seen, selection } = store.snapshot();
     const known = seen[chat] !== undefined && (lines[chat]?.length ?? 0) > 0;

@@ -1,28 +1,35 @@
 import { Fragment, type ReactNode } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import { type MentionTarget, mentionFinder, splitQuoted } from "../../app/model/draft.ts";
+import type { Mention } from "../../app/model/lines.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { usePage, useReady, useSource } from "../kit/page.ts";
 import { type AppTarget, useApps } from "./apps.ts";
 import styles from "./Said.module.css";
 
+interface Written {
+  text: string;
+  /** Whom it named, under the names of then. */
+  mentions?: readonly Mention[];
+}
+
 /** What a person wrote: plain text, but for quotes and names. */
-export function Said({ text }: { text: string }) {
+export function Said({ text, mentions }: Written) {
   const quoted = /^>(?: |$)/m.test(text);
-  if (!quoted) return <Named text={text} />;
+  if (!quoted) return <Named text={text} mentions={mentions} />;
   return splitQuoted(text).map(({ kind, text: part }, index) =>
     kind === "quote" ? (
       <blockquote key={index} className={styles.quote}>
         {part}
       </blockquote>
     ) : (
-      <Named key={index} text={part.replace(/^\n+|\n+$/g, "")} />
+      <Named key={index} text={part.replace(/^\n+|\n+$/g, "")} mentions={mentions} />
     ),
   );
 }
 
-const Named = ({ text }: { text: string }): ReactNode =>
-  text.includes("@") ? <Mentions text={text} /> : text;
+const Named = ({ text, mentions }: Written): ReactNode =>
+  text.includes("@") ? <Mentions text={text} mentions={mentions} /> : text;
 
 type Finder = (text: string) => (string | MentionTarget)[];
 
@@ -37,11 +44,23 @@ function finderOf(bots: readonly Bot[], apps: readonly AppTarget[]): Finder {
   return last.find;
 }
 
-function Mentions({ text }: { text: string }) {
+/** Bots that have another name since the message was written. */
+const renamed = (bots: readonly Bot[], mentions: readonly Mention[]): MentionTarget[] =>
+  mentions.flatMap(({ id, name }) => {
+    const bot = bots.find((one) => one.id === id);
+    return bot && bot.name !== name ? { kind: "bot", id, name, look: bot.look } : [];
+  });
+
+function Mentions({ text, mentions = [] }: Written) {
   const page = usePage();
   const bots = useSource(page.bots);
   const find = finderOf(bots, useApps(page.host, useReady()));
-  return find(text).map((piece, index) =>
+  const former = renamed(bots, mentions);
+  const pieces =
+    former.length > 0
+      ? find(text).flatMap((piece) => (typeof piece === "string" ? mentionFinder(former)(piece) : piece))
+      : find(text);
+  return pieces.map((piece, index) =>
     typeof piece === "string" ? (
       <Fragment key={index}>{piece}</Fragment>
     ) : (

@@ -70,7 +70,7 @@ export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBody
       "text",
       true,
       <div className={styles.bubble} data-wide={isWide(text) || undefined}>
-        <Said text={text} />
+        <Said text={text} mentions={line.mentions} />
       </div>,
     );
 
