@@ -23,6 +23,8 @@ const retryAfter = 1000;
 const longestReply = 300_000;
 /** So long a message waits for a member that can't be read. */
 const longestDoubt = 15_000;
+/** By then the other windows know what this one has kept. */
+const heardAfter = 300;
 /** An answer is not older than its message by more than the clocks may differ. */
 const clocksDiffer = 60_000;
 
@@ -271,10 +273,19 @@ export function createRoomSending(
   const hasArrived = (chat: string, { nonce }: OutboxItem): boolean =>
     linesOf(chat).some((line) => line.role === "user" && line.nonce?.startsWith(nonce));
 
-  function returnToDraft(chat: string, { nonce, line, attachments }: OutboxItem): void {
+  /** One window after another, for each adds to what the others got back into the same draft. */
+  const returnToDraft = (chat: string, item: OutboxItem): Promise<void> =>
+    new Promise((done) => {
+      store.locks.request("halvex.returning", async () => {
+        if (outbox.of(chat).some(({ nonce }) => nonce === item.nonce)) putBack(chat, item);
+        done();
+        await wait(clock, heardAfter);
+      });
+    });
+
+  function putBack(chat: string, { nonce, line, attachments }: OutboxItem): void {
     const { drafts, replying } = store.snapshot();
     const own = drafts[chat]?.trim() ?? "";
-    // Another window may have got a message back, too.
     const other = loadDraft(store.storage, chat)?.text.trim() ?? "";
     store.draft(chat, [line.text, own, own.includes(other) ? "" : other].filter(Boolean).join("\n\n"));
     if (line.quote && !replying[chat]) store.reply(chat, { id: "", text: line.quote });
@@ -319,7 +330,7 @@ export function createRoomSending(
         return "left";
       };
       const fate = room ? await carry(id, room, item, extra).catch(failed) : "left";
-      if (fate === "left") returnToDraft(id, item);
+      if (fate === "left") await returnToDraft(id, item);
       if (fate === "unsure") unsure.add(item.nonce);
       const read = await store.loadRoom(id);
       if (fate === "taken") forget(id, item.nonce);
