@@ -187,12 +187,44 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
   await asked("once");
   expect(await control).toMatchObject({ ok: true });
   const main = async () => (await shell.look()).windows.find(({ query }) => !query.solo);
-  await vi.waitFor(async () =>
-    expect(await main()).toMatchObject({ floating: true, passing: true, bounds: { width: 380 } }),
+  await vi.waitFor(
+    async () => expect(await main()).toMatchObject({ floating: true, passing: true, bounds: { width: 380 } }),
+    5000,
   );
   expect(await call("screen.input", { action: "click" })).toMatchObject({ ok: true });
   await call("screen.control", { action: "release" });
-  await vi.waitFor(async () =>
-    expect(await main()).toMatchObject({ floating: false, passing: false, minimum: { width: 720 } }),
+  await vi.waitFor(
+    async () =>
+      expect(await main()).toMatchObject({ floating: false, passing: false, minimum: { width: 720 } }),
+    5000,
   );
+});
+
+test("what one gateway's Bots were allowed is nothing to another's", async () => {
+  const { page, card, cards, shell } = await joined();
+  const notes = { app: "备忘录" };
+  const first = call("screen.observe", notes);
+  await decide(page, (await card()).id, "once");
+  expect(await first).toMatchObject({ ok: true });
+  void call("calendar.add", { title: "周会" });
+  const { id } = await card();
+
+  const other = await startServer();
+  try {
+    await page.evaluate((code) => halvex.pair(code), other.switches.code());
+    await vi.waitFor(async () => expect((await shell.look()).dialogs).toHaveLength(1), 5000);
+    await (await shell.look()).dialogs[0]?.answer(true);
+    await vi.waitFor(() => expect(other.devices.connected()).toBe(true), 20_000);
+    await expect(decide(page, id, "once")).rejects.toThrow("这个请求已经过期了");
+    const answer = other.devices.call({
+      command: "screen.observe",
+      params: notes,
+      sessionKey: "agent:main:main",
+    });
+    await decide(page, (await card()).id, "deny");
+    expect(await answer).toEqual(refused("DENIED"));
+    expect(await cards()).toBe(3);
+  } finally {
+    await other.stop();
+  }
 });

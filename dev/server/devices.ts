@@ -22,6 +22,8 @@ export type DeviceAnswer =
 /** What Bots do on the person's computer, and what the gateway asks the person itself. */
 export interface Devices {
   methods: Methods;
+  /** A computer is there for the Bots. */
+  connected(): boolean;
   /** Calls the computer that joined last. */
   call(call: DeviceCall): Promise<DeviceAnswer>;
   /** Holds a step until somebody answers it. */
@@ -118,6 +120,7 @@ export function createDevices({ clients, publish }: Setting): Devices {
         }).id,
       }),
     },
+    connected: () => clients().some(({ role }) => role === "node"),
     call,
     hold: (held) => hold(held).answered,
     script(message) {

@@ -44,7 +44,7 @@ export interface GatewayServer {
   switchboard: string;
   releases: Releases;
   /** Plays a Bot on the person's computer. */
-  devices: Pick<Devices, "call" | "hold">;
+  devices: Pick<Devices, "call" | "connected" | "hold">;
   stop(): Promise<void>;
 }
 

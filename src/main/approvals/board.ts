@@ -51,6 +51,12 @@ export class Board {
     this.#cards.delete(id);
   }
 
+  /** Another gateway's windows have no business with any of it. */
+  clear(): void {
+    this.#cards.clear();
+    this.#trail = [];
+  }
+
   add(entry: TrailEntry): void {
     this.#trail = [...this.#trail, entry].slice(-mostEntries);
     broadcast(this.#desktop, "trail", entry);

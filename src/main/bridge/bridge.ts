@@ -82,6 +82,12 @@ export class Bridge {
     this.#cards.decide(id, decision);
   }
 
+  /** The Bots that asked are gone: nothing that they were allowed holds for others of the same name. */
+  leave(): void {
+    this.#cards.lapseAll();
+    this.grants.clear();
+  }
+
   /** What macOS does not let the screen helper do, of what the command needs. */
   async missing(command: string): Promise<Permission[]> {
     const needed = permissionsOf(command);

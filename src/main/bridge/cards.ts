@@ -83,6 +83,11 @@ export class Cards {
     throw new Error(expired);
   }
 
+  /** Nobody waits for any answer any more. */
+  lapseAll(): void {
+    for (const id of this.pendingIds) this.#lapse(id);
+  }
+
   #lapse(id: string): void {
     const card = this.#waiting.get(id);
     if (!card) return;

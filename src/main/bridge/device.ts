@@ -10,6 +10,7 @@ import type { Desktop } from "../desktop/desktop.ts";
 import { broadcast } from "../handle.ts";
 import type { Connection } from "../link/connection.ts";
 import { deviceName, introduction, machine } from "../link/device.ts";
+import { identityOf } from "../link/identity.ts";
 import type { LocalGateway } from "../link/local.ts";
 import type { LocalStore } from "../local/local.ts";
 import { NodeLink } from "../node/node.ts";
@@ -131,6 +132,15 @@ export function createDevice(setting: DeviceSetting): Device {
       }
   }
 
+  /** Who this computer is to its gateway; each gateway knows it by another name. */
+  let joined = "";
+
+  function leave(): void {
+    bridge.leave();
+    board.clear();
+    void node.detach();
+  }
+
   return {
     handlers: {
       async decide(id, decision) {
@@ -154,6 +164,14 @@ export function createDevice(setting: DeviceSetting): Device {
       screenRevoke: (agentId, app) => bridge.grants.revokeGrant(String(agentId), String(app)),
     },
     hearState({ phase }) {
+      const here =
+        phase === "ready"
+          ? identityOf(vault, "identity", link.place).deviceId
+          : phase === "unpaired"
+            ? ""
+            : joined;
+      if (here !== joined && joined) leave();
+      joined = here;
       if (phase === "ready") {
         void node.attach();
         void catchUp();

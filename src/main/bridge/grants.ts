@@ -35,6 +35,10 @@ export class Grants {
     }
   }
 
+  clear(): void {
+    this.#bots.clear();
+  }
+
   listGrants(): ScreenGrant[] {
     const all = [...this.#bots.values()].flatMap((granted) => [...granted.values()]);
     return all.filter(({ until }) => until >= this.#now()).map((grant) => ({ ...grant }));

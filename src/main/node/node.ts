@@ -44,6 +44,8 @@ export class NodeLink {
   readonly #tools: NodeTools;
   #status: NodeStatus = "off";
   #client: Failover | null = null;
+  /** This computer's name at the gateway: each gateway has another for it. */
+  #deviceId = "";
   /** Counts what was begun: only the newest may go on. */
   #run = 0;
 
@@ -94,6 +96,7 @@ export class NodeLink {
   async #join(current: () => boolean): Promise<void> {
     const { link, vault } = this.#tools;
     const { deviceId } = identityOf(vault, "nodeIdentity", link.place);
+    this.#deviceId = deviceId;
     const near = link.place === "local";
     const hooks = deviceHooks(vault, "nodeIdentity", link.place);
     const known = !near && (await hooks.loadDeviceAuthToken({ deviceId, role: "node" })) !== null;
@@ -227,9 +230,11 @@ export class NodeLink {
   async #answer(payload: unknown): Promise<void> {
     const { gateway, invoke } = this.#tools;
     const { nodeId, request } = readInvoke(payload);
+    const asker = this.#deviceId;
     const endsAt = gateway.clock.now() + request.timeoutMs;
     const result = writeResult(request.id, nodeId, await invoke(request));
-    for (;;) {
+    // Another gateway may have been joined meanwhile: the answer is none of its business.
+    while (asker === this.#deviceId) {
       try {
         if (!this.#client) throw new Error(notJoined);
         await this.#client.request("node.invoke.result", result);
