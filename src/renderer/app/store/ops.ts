@@ -1,6 +1,6 @@
 import type { Approval, Decision } from "../../../shared/records.ts";
 import type { Attachment } from "../model/attachments.ts";
-import type { ChatLine } from "../model/lines.ts";
+import type { ChatLine, UserLine } from "../model/lines.ts";
 import type { Look } from "../model/looks.ts";
 import type { PreviewSource } from "../model/preview.ts";
 import type { Room } from "../model/rooms.ts";
@@ -108,6 +108,9 @@ export interface Threads {
   loadThreads(): Promise<void>;
   openThread(key?: string): Promise<void>;
   sendThread(key: string, text: string): Promise<void>;
+  /** For a message that did not get through. */
+  resendInThread(key: string, line: UserLine): Promise<void>;
+  discardInThread(key: string, line: string): void;
   replyInThread(bot: string, source: { id: string; text: string }, text: string): Promise<void>;
   stopThread(key: string): Promise<void>;
   closeThread(key: string): Promise<void>;

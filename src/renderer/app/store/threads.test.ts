@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ChatLine } from "../model/lines.ts";
+import type { ChatLine, UserLine } from "../model/lines.ts";
 import { simulate } from "./testing.ts";
 
 const main = "agent:main:main";
@@ -67,13 +67,21 @@ test("a background task is followed, and what did not reach it stays to be read"
   answers["chat.send"] = () => Promise.reject(new Error("断了"));
   await store.sendThread(key, "[回复：第 [1] 条]\n再快一点");
   expect(state().live[key]).toBeUndefined();
+  await store.sendThread(key, "算了");
   delete answers["chat.send"];
-  await pass(10);
+  const failed = () =>
+    state().threadLines[key]!.filter(
+      (line) => line.role === "user" && line.send?.state === "failed",
+    ) as UserLine[];
+  store.discardInThread(key, failed()[1]!.id);
+  expect(failed()).toMatchObject([{ text: "再快一点", quote: "第 [1] 条", send: { error: "断了" } }]);
+  await store.resendInThread(key, failed()[0]!);
+  await pass(60_000);
   await store.sendThread(key, "好了吗");
   await pass(60_000);
   const lines = state().threadLines[key]!;
   expect(lines.filter(({ role }) => role === "user").slice(-2)).toMatchObject([
-    { text: "再快一点", quote: "第 [1] 条", send: { state: "failed", error: "断了" } },
+    { text: "再快一点", quote: "第 [1] 条" },
     { text: "好了吗" },
   ]);
   expect(lines.at(-1)?.role).toBe("bot");
@@ -101,4 +109,27 @@ test("sessions are listed as threads of a listed Bot's main chat alone", async (
     { key: "done", bot: "main", title: "异步任务", status: "done", updatedAt: 1, from: "main-3" },
     { key: "error", bot: "main", title: "丙", status: "failed", updatedAt: 1, preview: "查到 三家" },
   ]);
+});
+
+test.each([
+  ["its last quoted question", ["问好不好", "[回复：甲]\n问好不好", "答", "[回复：甲]\n问好不好", "答二"], 3],
+  ["the first question that it is named after", ["问好", "旧答", "问好不好", "答", "问好不好"], 2],
+  ["all that is there when nothing fits", ["旧问", "旧答"], 0],
+])("a reply thread opened elsewhere begins with %s", async (_, said, from) => {
+  const { store, state, answers } = await begin();
+  const key = "agent:main:dashboard:11111111-1111-4111-8111-111111111111";
+  answers["sessions.list"] = () => ({
+    sessions: [{ key, parentSessionKey: main, label: "问好不好 · 9:05:07", category: "halvex-reply:x" }],
+  });
+  answers["chat.history"] = () => ({
+    messages: said.map((content, index) => ({
+      role: content.includes("答") ? "assistant" : "user",
+      content,
+      timestamp: 1000 + index,
+    })),
+  });
+  await store.loadThreads();
+  await store.openThread(key);
+  const lines = state().threadLines[key]!.map((line) => ("text" in line ? line.text : line.role));
+  expect(lines).toEqual(said.slice(from).map((text) => text.replace(/^\[.+\n/, "")));
 });

@@ -41,11 +41,14 @@ function sinceFork(
   key: string,
   { from, title = "" }: Partial<ThreadInfo> = {},
 ): ChatLine[] {
-  const opens = (line: ChatLine) =>
-    line.role === "user" &&
-    (line.nonce === openingOf(key) ||
-      (from !== undefined && line.quote !== undefined && title.startsWith(titleOf(line.text))));
-  const place = lines.findLastIndex(opens);
+  // A title that was taken has a time behind it.
+  const titled = (line: UserLine) => `${title} · `.startsWith(`${titleOf(line.text).trimEnd()} · `);
+  const last = (opens: (line: UserLine) => boolean) =>
+    lines.findLastIndex((line) => line.role === "user" && opens(line));
+  let place = last(({ nonce }) => nonce === openingOf(key));
+  if (place < 0 && from !== undefined) place = last((line) => line.quote !== undefined && titled(line));
+  if (place < 0 && from !== undefined)
+    place = lines.findIndex((line) => line.role === "user" && titled(line));
   return place > 0 ? lines.slice(place) : lines;
 }
 
@@ -139,6 +142,17 @@ export function createThreads(store: Core & Runs & Threads): Threads {
       },
     ];
   }
+
+  /** Whoever looks at the thread waits for it; without a link the next one brings it. */
+  function readAgain(key: string): void {
+    const waits = () => store.snapshot().thread === key && store.snapshot().link.phase === "ready";
+    if (waits()) clock.after(troubled, () => waits() && store.loadThread(key));
+  }
+
+  const dropLine = (key: string, id: string): void =>
+    store.patch(({ threadLines }) => ({
+      threadLines: { ...threadLines, [key]: (threadLines[key] ?? []).filter((line) => line.id !== id) },
+    }));
 
   async function say(key: string, typed: string, id: string): Promise<void> {
     const bot = idOf(key);
@@ -238,7 +252,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
           if (lines !== all || readable.length >= opening.lines || pages.length === opening.pages) break;
         }
       } catch {
-        if (pages.length === 0) return;
+        if (pages.length === 0) return readAgain(key);
       }
       if (!newest()) return;
       store.patch(({ threadLines }) => ({
@@ -284,6 +298,13 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     },
 
     sendThread: (key, typed) => say(key, typed, store.uuid()),
+
+    async resendInThread(key, { id, quote, text }) {
+      dropLine(key, id);
+      await say(key, quote === undefined ? text : `[回复：${quote}]\n${text}`, id);
+    },
+
+    discardInThread: dropLine,
 
     async replyInThread(bot, source, typed) {
       const message = typed.trim();

@@ -6,10 +6,10 @@ import { Sidebar } from "../sidebar/Sidebar.tsx";
 import styles from "./App.module.css";
 import { Guard } from "./Guard.tsx";
 import { useNarrow } from "./narrow.ts";
+import { openThread, ThreadPane } from "./OpenThread.tsx";
 import type { OnPanel, Panel } from "./panel.ts";
 
 const Inspector = opened(async () => (await import("../bots/Inspector.tsx")).Inspector, "beside");
-const ThreadPane = opened(async () => (await import("../threads/ThreadPane.tsx")).ThreadPane, "beside");
 
 /** Panels come and go without the list drawing anew. */
 const Bots = memo(Sidebar);
@@ -26,9 +26,9 @@ export interface LayoutProps {
 
 /** The list, the chat and what is open beside it. */
 export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps) {
-  const [{ selection, thread }, store] = useStore(({ selection, thread, threads }) => ({
-    selection,
-    thread: thread !== undefined && threads[thread]?.bot === selection ? thread : undefined,
+  const [{ selection, thread }, store] = useStore((state) => ({
+    selection: state.selection,
+    thread: openThread(state),
   }));
   const narrow = useNarrow();
   /** The Bots stand there before the chat, which takes longer to draw. */

@@ -3,6 +3,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Chat } from "../chat/Chat.tsx";
 import { Empty } from "../kit/Empty.tsx";
 import styles from "./App.module.css";
+import { openThread, ThreadPane } from "./OpenThread.tsx";
 import { useTheme } from "./theme.ts";
 import { Watching } from "./Watching.tsx";
 
@@ -15,6 +16,7 @@ export function Solo({ id }: { id: string }) {
     selected: selection === id,
     listed,
   }));
+  const [thread] = useStore(openThread);
   const held = name !== undefined;
   useTheme();
   useLayoutEffect(() => {
@@ -26,6 +28,7 @@ export function Solo({ id }: { id: string }) {
   return (
     <div className={styles.solo}>
       {held && selected && <Chat solo onPanel={noPanels} />}
+      {selected && thread !== undefined && <ThreadPane threadKey={thread} />}
       {!held && listed && (
         <main className={styles.gone} data-drag>
           <Empty title="这个对话已经不在了" />

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
+import { keyOf } from "../../app/model/keys.ts";
 import { unread } from "../../app/model/status.ts";
 import { gatewayTable } from "../../app/page/gateway.ts";
 import type { StoreState } from "../../app/store/state.ts";
@@ -83,6 +84,7 @@ export function List({ bot, left, onGone }: ListProps) {
                 <>
                   {!loaded && rows.length === 0 && <Loading />}
                   <Running
+                    session={keyOf(bot.id)}
                     lines={lines}
                     above={rows.at(-1)?.line}
                     look={bot.look}

@@ -21,6 +21,7 @@ export const assetsOf = ({ assets, files }: BotLine): readonly Asset[] =>
 export function BotMessage({ line }: { line: BotLine }) {
   const view = useView();
   const { chat, room, store } = view;
+  const { routine } = line;
   const key = reactionKey(chat, line.id);
   useReactions(key);
   const chips = groups(key, line.reaction === undefined ? undefined : { emoji: line.reaction, mine: true });
@@ -29,7 +30,13 @@ export function BotMessage({ line }: { line: BotLine }) {
   const react = (emoji?: string) => store.react(chat, line, emoji);
   return (
     <>
-      {line.routine !== undefined && !room && <RoutineTag bot={chat} routine={line.routine} />}
+      {routine !== undefined && !room && (
+        <RoutineTag
+          bot={chat}
+          routine={routine}
+          onOpen={() => view.set({ over: { kind: "routine", id: routine } })}
+        />
+      )}
       <BotBody
         text={textOf(line)}
         assets={assetsOf(line)}

@@ -1,7 +1,6 @@
 import { memo, useEffect, useReducer, useRef } from "react";
 import { flushSync } from "react-dom";
 import type { Roster } from "../../app/model/bots.ts";
-import { keyOf } from "../../app/model/keys.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { type LiveTurn, sameFace } from "../../app/model/live.ts";
 import type { Look } from "../../app/model/looks.ts";
@@ -11,7 +10,6 @@ import { Linger } from "../message/Linger.tsx";
 import { Activity } from "./Activity.tsx";
 import styles from "./Running.module.css";
 import { gapBetween } from "./rows.ts";
-import { useView } from "./view.ts";
 import { wordsOf } from "./words.ts";
 
 /** Often enough for words to flow, and no more: each time costs a frame. */
@@ -54,6 +52,8 @@ export function useLive(key: string): LiveTurn | undefined {
 }
 
 export interface RunningProps {
+  /** Whose reply it is. */
+  session: string;
   lines: readonly ChatLine[];
   /** The last of them that is drawn. */
   above?: ChatLine;
@@ -67,9 +67,8 @@ export interface RunningProps {
 const reply: ChatLine = { id: "", role: "bot", text: "…", files: [] };
 
 /** The reply in progress, apart from all that stands: a word costs the chat above nothing. */
-export function Running({ lines, above, look, bots, waiting }: RunningProps) {
-  const { chat } = useView();
-  const turn = useLive(keyOf(chat));
+export function Running({ session, lines, above, look, bots, waiting }: RunningProps) {
+  const turn = useLive(session);
   return (
     <>
       {turn &&
@@ -78,7 +77,7 @@ export function Running({ lines, above, look, bots, waiting }: RunningProps) {
             <BotBody text={text} />
           </div>
         ))}
-      <Doing key={chat} turn={useFaced(turn)} look={look} bots={bots} waiting={waiting} />
+      <Doing key={session} turn={useFaced(turn)} look={look} bots={bots} waiting={waiting} />
     </>
   );
 }
@@ -90,7 +89,7 @@ function useFaced(turn: LiveTurn | undefined): LiveTurn | undefined {
   return faced.current;
 }
 
-type DoingProps = Omit<RunningProps, "lines" | "above"> & { turn?: LiveTurn };
+type DoingProps = Omit<RunningProps, "session" | "lines" | "above"> & { turn?: LiveTurn };
 
 /** What the Bot is doing, below its words. */
 const Doing = memo(function Doing({ turn, look, bots, waiting }: DoingProps) {

@@ -1,4 +1,7 @@
-import type { ReactNode } from "react";
+import { useMemo } from "react";
+import { useStore } from "../../app/store/store.ts";
+import { Glyph } from "../kit/Icon.tsx";
+import styles from "./ReplyThreads.module.css";
 
 export interface ReplyThreadsProps {
   bot: string;
@@ -7,4 +10,32 @@ export interface ReplyThreadsProps {
 }
 
 /** The threads that were opened under a message. */
-export const ReplyThreads = (_: ReplyThreadsProps): ReactNode => null;
+export function ReplyThreads({ bot, line, side }: ReplyThreadsProps) {
+  const [all] = useStore((state) => state.threads);
+  const [open, store] = useStore(({ thread }) => thread);
+  const threads = useMemo(
+    () =>
+      Object.values(all)
+        .filter((thread) => thread.bot === bot && thread.from === line)
+        .sort((one, other) => one.updatedAt - other.updatedAt),
+    [all, bot, line],
+  );
+  if (threads.length === 0) return null;
+  return (
+    <div className={styles.chips} data-side={side}>
+      {threads.map(({ key, title, status }) => (
+        <button
+          key={key}
+          type="button"
+          className={styles.chip}
+          aria-expanded={key === open}
+          onClick={() => store.openThread(key === open ? undefined : key)}
+        >
+          <Glyph name="thread" size={12} />
+          <span className={styles.title}>{title}</span>
+          {status === "running" && <span className={styles.busy}>· 在回</span>}
+        </button>
+      ))}
+    </div>
+  );
+}

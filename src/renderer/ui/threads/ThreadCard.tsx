@@ -1,10 +1,48 @@
-import type { ReactNode } from "react";
 import type { ThreadLine } from "../../app/model/lines.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Glyph } from "../kit/Icon.tsx";
+import { briefOf, stateOf, stateWords, type ThreadState, useThreadOf } from "./rules.ts";
+import styles from "./ThreadCard.module.css";
+import { ThreadMark } from "./ThreadMark.tsx";
 
 export interface ThreadCardProps {
   line: ThreadLine;
   bot: string;
 }
 
-/** A background task where the chat began it. */
-export const ThreadCard = ({ line }: ThreadCardProps): ReactNode => <p>{line.title}</p>;
+/** A background task where the chat began it; it leads to the task as long as that is listed. */
+export function ThreadCard({ line, bot }: ThreadCardProps) {
+  const { title, brief = "" } = line;
+  const thread = useThreadOf(line, bot);
+  const key = line.key ?? thread?.key;
+  const [{ state, open }, store] = useStore((all) => ({
+    state: stateOf(all, key),
+    open: key !== undefined && all.thread === key,
+  }));
+  const preview = (state !== "running" && thread?.preview) || briefOf(brief);
+  return (
+    <button
+      type="button"
+      className={styles.card}
+      disabled={!thread}
+      data-open={open || undefined}
+      aria-label={thread && state && `打开任务 ${title}，${stateWords[state]}`}
+      aria-expanded={thread && open}
+      onClick={() => store.openThread(open ? undefined : key)}
+    >
+      <span className={styles.head}>
+        <Glyph name="thread" size={14} />
+        <span>异步任务</span>
+        {state && <ThreadMark state={state} />}
+      </span>
+      <b>{title}</b>
+      {preview && <span className={styles.preview}>{preview}</span>}
+      {thread && state && <span className={styles.foot}>{footOf(state, open)}</span>}
+    </button>
+  );
+}
+
+function footOf(state: ThreadState, open: boolean): string {
+  if (open) return "已在右侧打开";
+  return state === "running" ? "在单独的线程里做，你可以接着聊别的" : "打开线程 ›";
+}

@@ -1,4 +1,10 @@
-import type { ReactNode } from "react";
+import { useMemo, useState } from "react";
+import type { ThreadInfo } from "../../app/store/state.ts";
+import { useStore } from "../../app/store/store.ts";
+import { useFocusBack } from "../kit/layers.ts";
+import { ageText, arrange, stateOf } from "./rules.ts";
+import styles from "./ThreadList.module.css";
+import { ThreadMark } from "./ThreadMark.tsx";
 
 export interface ThreadListProps {
   bot: string;
@@ -6,4 +12,56 @@ export interface ThreadListProps {
 }
 
 /** The reply threads and background tasks of a Bot, from the chat's header. */
-export const ThreadList = (_: ThreadListProps): ReactNode => null;
+export function ThreadList({ bot, onClose }: ThreadListProps) {
+  const [{ threads, live, open }, store] = useStore(({ threads, live, thread }) => ({
+    threads,
+    live,
+    open: thread,
+  }));
+  const { active, earlier } = useMemo(
+    () =>
+      arrange(
+        Object.values(threads).filter((thread) => thread.bot === bot),
+        live,
+      ),
+    [threads, live, bot],
+  );
+  const [all, setAll] = useState(false);
+  useFocusBack();
+  const rows = (some: readonly ThreadInfo[]) => (
+    <ul>
+      {some.map((thread) => (
+        <li key={thread.key}>
+          <button
+            type="button"
+            className={styles.row}
+            aria-current={thread.key === open || undefined}
+            onClick={() => {
+              store.openThread(thread.key);
+              onClose();
+            }}
+          >
+            <span className={styles.title}>{thread.title}</span>
+            <span className={styles.state}>
+              <ThreadMark state={stateOf({ threads, live }, thread.key) ?? thread.status} />
+              {` · ${ageText(thread.updatedAt)}`}
+            </span>
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+  return (
+    <section className={styles.list} aria-label="后台任务">
+      <h2>后台任务</h2>
+      {active.length + earlier.length === 0 && <p className={styles.none}>没有正在进行的异步任务</p>}
+      {rows(active)}
+      {earlier.length > 0 && (
+        <button type="button" className={styles.more} aria-expanded={all} onClick={() => setAll(!all)}>
+          {all ? "收起更早的任务" : `更早的任务（${earlier.length}）`}
+        </button>
+      )}
+      {all && rows(earlier)}
+    </section>
+  );
+}

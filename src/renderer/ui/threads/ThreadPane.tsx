@@ -1,4 +1,124 @@
-import type { ReactNode } from "react";
+import { type CSSProperties, type KeyboardEvent, useMemo } from "react";
+import { rosterOf } from "../../app/model/bots.ts";
+import { newTurn } from "../../app/model/live.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Activity } from "../chat/Activity.tsx";
+import { Running } from "../chat/Running.tsx";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { Hint } from "../kit/Hint.tsx";
+import { composing } from "../kit/keys.ts";
+import { useFocusBack } from "../kit/layers.ts";
+import { usePaneResize } from "../kit/pane.tsx";
+import { toneStyle } from "../message/tone.ts";
+import { Answer } from "./Answer.tsx";
+import { usePinned } from "./pinned.ts";
+import { stateOf, stateWords } from "./rules.ts";
+import { ThreadLines } from "./ThreadLines.tsx";
+import styles from "./ThreadPane.module.css";
+
+const spoken = new Set(["user", "bot", "card", "ask"]);
 
 /** An open thread, beside the chat. */
-export const ThreadPane = (_: { threadKey: string }): ReactNode => <aside />;
+export function ThreadPane({ threadKey }: { threadKey: string }) {
+  const [{ title, stored, sidebar }, store] = useStore(({ threads, prefs }) => ({
+    title: threads[threadKey]?.title ?? "任务",
+    stored: prefs.threadWidth,
+    sidebar: prefs.compact ? 94 : (prefs.sideWidth ?? 264),
+  }));
+  const { width, handle } = usePaneResize({
+    stored,
+    onStore: (threadWidth) => store.setPrefs({ threadWidth }),
+    sidebar,
+    base: 420,
+    min: 320,
+    label: "调整线程大小",
+  });
+  useFocusBack();
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const here = event.currentTarget.contains(event.target as Node);
+    if (event.key === "Escape" && here && !event.defaultPrevented && !composing(event)) store.openThread();
+  };
+  return (
+    <aside
+      className={styles.pane}
+      style={{ "--width": `${width}px` } as CSSProperties}
+      aria-label={`${title}的线程`}
+      onKeyDown={onKeyDown}
+    >
+      {handle}
+      <Thread key={threadKey} threadKey={threadKey} title={title} />
+    </aside>
+  );
+}
+
+function Thread({ threadKey: key, title }: { threadKey: string; title: string }) {
+  const [{ thread, state, live, all, bots }, store] = useStore((now) => ({
+    thread: now.threads[key],
+    state: stateOf(now, key),
+    live: now.live[key] !== undefined,
+    all: now.threadLines[key],
+    bots: now.bots,
+  }));
+  const roster = rosterOf(bots);
+  const look = roster.get(thread?.bot ?? key.split(":")[1] ?? "")?.look;
+  const lines = useMemo(() => all?.filter(({ role }) => spoken.has(role)), [all]);
+  const reply = thread?.from !== undefined;
+  const { scroller, content, pin } = usePinned(lines?.length);
+  const elsewhere = !live && state === "running" && thread?.updatedAt;
+  const turn = useMemo(() => (elsewhere ? newTurn(key, elsewhere) : undefined), [key, elsewhere]);
+
+  return (
+    <>
+      <header className={styles.header} data-drag>
+        <div className={styles.what}>
+          <p>
+            {reply ? "线程" : "异步任务"}
+            {state && ` · ${stateWords[state]}`}
+          </p>
+          <h2 title={title}>{title}</h2>
+        </div>
+        {state === "running" ? (
+          <Button size={28} onClick={() => store.stopThread(key)}>
+            停下
+          </Button>
+        ) : (
+          <Hint label="从列表里收起，记录还在" side="bottom">
+            <Button size={28} onClick={() => store.closeThread(key)}>
+              关闭线程
+            </Button>
+          </Hint>
+        )}
+        <IconButton
+          className={styles.close}
+          name="close"
+          label="收起"
+          iconSize={14}
+          onClick={() => store.openThread()}
+        />
+      </header>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it */}
+      <div className={styles.body} ref={scroller} tabIndex={0} role="log" aria-label="线程里的消息">
+        {lines ? (
+          <div className={styles.lines} style={look && toneStyle(look)}>
+            <ThreadLines threadKey={key} lines={lines} task={!reply} content={content}>
+              {look && (
+                <Running
+                  session={key}
+                  lines={lines}
+                  above={lines.at(-1)}
+                  look={look}
+                  bots={roster}
+                  waiting={false}
+                />
+              )}
+              {turn && <Activity turn={turn} look={look} mood="working" />}
+            </ThreadLines>
+          </div>
+        ) : (
+          <p className={styles.loading}>正在载入…</p>
+        )}
+      </div>
+      <Answer threadKey={key} reply={reply} onSend={pin} />
+    </>
+  );
+}

@@ -13,6 +13,8 @@ const Rename = opened(async () => (await import("./Rename.tsx")).Rename);
 const ShareTemplate = opened(async () => (await import("./ShareTemplate.tsx")).ShareTemplate);
 const StartAfresh = opened(async () => (await import("./StartAfresh.tsx")).StartAfresh);
 const Meetings = opened(async () => (await import("../../meetings/MeetingsSheet.tsx")).MeetingsSheet);
+const RoutineSheet = opened(async () => (await import("../../routines/RoutineSheet.tsx")).RoutineSheet);
+const ThreadStart = opened(async () => (await import("../../threads/ThreadStart.tsx")).ThreadStart);
 
 /** What is open over the chat. */
 export function OverChat({ bot }: { bot: Bot }) {
@@ -35,6 +37,10 @@ export function OverChat({ bot }: { bot: Bot }) {
           onClose={onClose}
         />
       );
+    case "routine":
+      return <RoutineSheet bot={view.chat} routine={over.id} onClose={onClose} />;
+    case "thread":
+      return <ThreadStart bot={view.chat} source={over.source} onClose={onClose} />;
     case "versions":
       return <Versions bot={view.chat} onClose={onClose} onProblem={onProblem} />;
     case "rename":

@@ -25,6 +25,13 @@ export function messageItems(view: View, page: Page, over: Extract<Over, { kind:
   const groups: Items[] = [
     [
       { icon: "reply", label: "回复", run: () => store.reply(chat, { id, text: writtenIn(line) }) },
+      // The gateway knows nothing yet of a message that is on its way.
+      !room &&
+        !(line.role === "user" && line.send) && {
+          icon: "thread",
+          label: "在线程里回复",
+          run: () => view.set({ over: { kind: "thread", source: { id, text: writtenIn(line) } } }),
+        },
       { icon: "copy", label: "复制", run: () => copy(text) },
       marked && { icon: "copy", label: "复制为 Markdown", run: () => copy(line.text) },
       { icon: "copy", label: "复制消息 ID", run: () => copy(id) },

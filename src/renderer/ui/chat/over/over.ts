@@ -10,4 +10,7 @@ export type Over =
   | { kind: "forward"; at: Point; ids: readonly string[]; above?: boolean }
   /** `near` is a time on the day to begin at. */
   | { kind: "days"; near?: number }
+  | { kind: "routine"; id: string }
+  /** The message that a new thread is about. */
+  | { kind: "thread"; source: { id: string; text: string } }
   | { kind: "rename" | "share" | "remove" | "fresh" | "versions" | "meetings" };

@@ -1,0 +1,65 @@
+import { useEffect, useRef, useState } from "react";
+import { gatewayTable } from "../../app/page/gateway.ts";
+import { useStore } from "../../app/store/store.ts";
+import { IconButton } from "../kit/Button.tsx";
+import { composing } from "../kit/keys.ts";
+import styles from "./Answer.module.css";
+
+/** What was begun in each thread, for when the person comes back. */
+const begun = gatewayTable<string>();
+
+export interface AnswerProps {
+  threadKey: string;
+  /** The person opened the thread, not the Bot. */
+  reply: boolean;
+  onSend(): void;
+}
+
+/** Where the person goes on in a thread. */
+export function Answer({ threadKey, reply, onSend }: AnswerProps) {
+  const [, store] = useStore(() => undefined);
+  const [text, setText] = useState(begun.get(threadKey) ?? "");
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => {
+    if (matchMedia("(pointer: fine)").matches) field.current?.focus({ preventScroll: true });
+  }, []);
+  const write = (next: string) => {
+    begun.set(threadKey, next);
+    setText(next);
+  };
+  const send = () => {
+    if (text.trim() === "") return;
+    store.sendThread(threadKey, text);
+    write("");
+    onSend();
+  };
+  const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";
+  return (
+    <footer className={styles.answer}>
+      <div className={styles.box}>
+        <textarea
+          ref={field}
+          rows={1}
+          value={text}
+          placeholder={placeholder}
+          aria-label={placeholder}
+          onChange={({ target }) => write(target.value)}
+          onKeyDown={(event) => {
+            if (event.key !== "Enter" || event.shiftKey || composing(event)) return;
+            event.preventDefault();
+            send();
+          }}
+        />
+        <IconButton
+          className={styles.send}
+          name="send"
+          label="发送"
+          side="top"
+          disabled={text.trim() === ""}
+          onClick={send}
+        />
+      </div>
+      <p>{reply ? "这里的话不会进主对话，它记得开线程之前聊过的" : "你在这里发的话只发给这个任务"}</p>
+    </footer>
+  );
+}

@@ -1,0 +1,77 @@
+import { useRef, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { plain } from "../../app/model/text.ts";
+import { useStore } from "../../app/store/store.ts";
+import { Button, IconButton } from "../kit/Button.tsx";
+import { TextArea } from "../kit/Field.tsx";
+import { composing } from "../kit/keys.ts";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import styles from "./ThreadStart.module.css";
+
+export interface ThreadStartProps {
+  bot: string;
+  /** The message that the thread is about. */
+  source: { id: string; text: string };
+  onClose(): void;
+}
+
+/** Opens a thread under a message. */
+export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
+  const [name, store] = useStore(({ bots }) => bots.find(({ id }) => id === bot)?.name ?? "Bot");
+  const [text, setText] = useState("");
+  const [problem, setProblem] = useState("");
+  const [busy, setBusy] = useState(false);
+  const running = useRef(false);
+  const start = async () => {
+    if (running.current || text.trim() === "") return;
+    running.current = true;
+    setBusy(true);
+    setProblem("");
+    try {
+      await store.replyInThread(bot, source, text);
+      onClose();
+    } catch (error) {
+      setProblem(`没开成：${messageOf(error)}`);
+      setBusy(false);
+      running.current = false;
+    }
+  };
+  return (
+    <Sheet label="在线程里回复" onClose={onClose}>
+      <SheetFrame width={480} className={styles.sheet}>
+        <header>
+          <h1>在线程里回复</h1>
+          <IconButton name="close" label="关闭" onClick={onClose} />
+        </header>
+        <p className={styles.about}>
+          开一条单独的线程接着聊这件事，{name}记得这之前的对话，主对话不会被打断。
+        </p>
+        <p className={styles.source}>{plain(source.text)}</p>
+        <TextArea
+          autoFocus
+          rows={3}
+          value={text}
+          placeholder="想接着问什么"
+          aria-label="想接着问什么"
+          onChange={({ target }) => setText(target.value)}
+          onKeyDown={(event) => {
+            if (event.key !== "Enter" || event.shiftKey || composing(event)) return;
+            event.preventDefault();
+            void start();
+          }}
+        />
+        {problem && (
+          <p className={styles.problem} role="alert">
+            {problem}
+          </p>
+        )}
+        <footer>
+          <Button onClick={onClose}>取消</Button>
+          <Button tone="main" disabled={busy || text.trim() === ""} onClick={() => void start()}>
+            {busy ? "正在开…" : "开线程"}
+          </Button>
+        </footer>
+      </SheetFrame>
+    </Sheet>
+  );
+}
