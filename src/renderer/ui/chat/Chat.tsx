@@ -13,6 +13,7 @@ import { PinBar } from "./finding/PinBar.tsx";
 import { Header } from "./Header.tsx";
 import { Lists } from "./Lists.tsx";
 import { OverChat } from "./over/Over.tsx";
+import { QuoteSelection } from "./quoting/QuoteSelection.tsx";
 import { useTyping } from "./typing.ts";
 import { Viewers } from "./Viewers.tsx";
 import { createView, useView, useViewState, ViewOf } from "./view.ts";
@@ -73,6 +74,7 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
         </div>
         <Viewers bot={bot} />
         <OverChat bot={bot} />
+        <QuoteSelection chat={view.chat} scope={screen} />
       </ViewOf>
       {dropping && (
         <div className={styles.drop}>

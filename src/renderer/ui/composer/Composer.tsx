@@ -130,7 +130,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         />
       )}
       {rewriting && <Rewriting chat={chat} onProblem={tell} />}
-      <div className={styles.box} ref={box} data-tall={long || holds || quote ? "" : undefined}>
+      <div className={styles.box} ref={box} data-composer data-tall={long || holds || quote ? "" : undefined}>
         {quote && <Replying text={quote.text} onDrop={() => store.reply(chat)} />}
         {holds && <Attached files={files} coming={coming} onRemove={(id) => remove(chat, id)} />}
         {problem && (

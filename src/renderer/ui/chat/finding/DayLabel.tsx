@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from "react";
+import { type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { dayWords } from "../../../app/model/time.ts";
 import { within } from "../sight.ts";
 import { useView, useViewState } from "../view.ts";
@@ -32,6 +32,11 @@ export function DayLabel({ scroller, book }: DayLabelProps) {
   const [day, setDay] = useState<string>();
   const at = useRef<number>(undefined);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const stay = () => clearTimeout(timer.current);
+  const hideSoon = useCallback(() => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => setDay(undefined), shownMs);
+  }, []);
 
   useEffect(() => {
     const list = scroller.current!;
@@ -41,8 +46,7 @@ export function DayLabel({ scroller, book }: DayLabelProps) {
       if (time === undefined) return;
       at.current = time;
       setDay(dayWords(time));
-      clearTimeout(timer.current);
-      timer.current = setTimeout(() => setDay(undefined), shownMs);
+      hideSoon();
     };
     // Before anybody has changed the page: what it asks for has been laid out.
     list.addEventListener("scroll", onScroll, { passive: true, capture: true });
@@ -50,7 +54,7 @@ export function DayLabel({ scroller, book }: DayLabelProps) {
       clearTimeout(timer.current);
       list.removeEventListener("scroll", onScroll, true);
     };
-  }, [scroller, book]);
+  }, [scroller, book, hideSoon]);
 
   if (day === undefined || finding) return null;
   return (
@@ -58,9 +62,10 @@ export function DayLabel({ scroller, book }: DayLabelProps) {
       type="button"
       className={styles.label}
       title="跳到某一天"
-      onPointerEnter={() => clearTimeout(timer.current)}
+      onPointerEnter={stay}
+      onPointerLeave={hideSoon}
       onClick={() => {
-        clearTimeout(timer.current);
+        stay();
         setDay(undefined);
         view.set({ over: { kind: "days", near: at.current } });
       }}
