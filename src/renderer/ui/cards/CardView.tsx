@@ -26,6 +26,7 @@ const kinds: { [K in Card["kind"]]?: Kind<CardProps<K>> } = {
   portfolio: kind(400, async () => (await import("./results/Portfolio.tsx")).PortfolioCard),
   tickets: kind(320, async () => (await import("./results/Tickets.tsx")).TicketsCard),
   quotes: kind(420, async () => (await import("./results/Quotes.tsx")).QuotesCard),
+  listing: kind(260, async () => (await import("./listing/Listing.tsx")).ListingCard),
   weather: kind(460, async () => (await import("./weather/Weather.tsx")).WeatherCard),
   task: kind(150, async () => (await import("./Task.tsx")).TaskCard),
 };

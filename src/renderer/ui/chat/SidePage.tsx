@@ -3,7 +3,7 @@ import { opened } from "../kit/opened.tsx";
 import styles from "./List.module.css";
 import { useView, useViewState } from "./view.ts";
 
-const HotelPage = opened(async () => (await import("../cards/HotelPage.tsx")).HotelPage, "beside");
+const HotelPage = opened(async () => (await import("../cards/listing/HotelPage.tsx")).HotelPage, "beside");
 
 /** What a listing card opens in place of the list: one of its hotels, or all of them. */
 export function SidePage({ busy }: { busy: boolean }) {

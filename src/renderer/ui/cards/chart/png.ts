@@ -79,11 +79,11 @@ export async function chartPng(drawing: SVGSVGElement, card: ChartCard): Promise
   paper.fillRect(0, 0, width, height);
 
   const ink = getComputedStyle(document.body).color;
-  const write = (text: string, font: string, x: number, y: number, opacity = 1) => {
+  const write = (text: string, font: string, x: number, y: number, opacity = 1, room?: number) => {
     paper.font = `${font} ${family}`;
     paper.fillStyle = ink;
     paper.globalAlpha = opacity;
-    paper.fillText(text, x, y);
+    paper.fillText(text, x, y, room);
     paper.globalAlpha = 1;
   };
   write(title, "600 15px", edge, 39);
@@ -95,7 +95,7 @@ export async function chartPng(drawing: SVGSVGElement, card: ChartCard): Promise
     paper.beginPath();
     paper.arc(x + 4, y - 4, 4, 0, 2 * Math.PI);
     paper.fill();
-    write(text, "12px", x + 13, y);
+    write(text, "12px", x + 13, y, 1, (width - 2 * edge) / 4 - 19);
   });
   const picture = await pictureOf(drawing, box.width, box.height);
   paper.drawImage(picture, edge, edge + headHeight + legendHeight, box.width, box.height);

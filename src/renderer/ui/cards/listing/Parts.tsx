@@ -127,3 +127,28 @@ export const Row = ({ label, children }: { label: string; children: ReactNode })
     {children}
   </section>
 );
+
+export interface SlotsProps {
+  slots: readonly string[];
+  picked: string;
+  off: boolean;
+  onPick(slot: string): void;
+}
+
+/** Times, or other tickets, one of which is asked for with a click. */
+export const Slots = ({ slots, picked, off, onPick }: SlotsProps) => (
+  <span className={styles.slots}>
+    {slots.map((slot, index) => (
+      <button
+        type="button"
+        key={index}
+        className={styles.slot}
+        disabled={off}
+        aria-pressed={slot === picked}
+        onClick={() => onPick(slot)}
+      >
+        {slot}
+      </button>
+    ))}
+  </span>
+);

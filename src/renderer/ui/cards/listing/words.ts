@@ -1,5 +1,5 @@
 import { mapsSite } from "../../../../shared/defaults.ts";
-import type { ListingItem } from "../../../app/model/listings.ts";
+import type { Listing, ListingItem } from "../../../app/model/listings.ts";
 import { joined } from "../parts/words.ts";
 
 /** What an item says under a name, as a text; empty where it says nothing. */
@@ -41,3 +41,6 @@ export function heldText(leftMs: number): string {
   const hours = Math.ceil(minutes / 60);
   return hours < 48 ? `价格还有效 ${hours} 小时` : `价格还有效 ${Math.ceil(hours / 24)} 天`;
 }
+
+/** How many offers there are, shown or not. */
+export const countOf = ({ total = 0, items }: Listing): number => Math.max(total, items.length);

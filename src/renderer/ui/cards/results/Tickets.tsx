@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { Ticket } from "../../../app/model/results.ts";
-import { open } from "../../kit/outside.ts";
 import { Copy } from "../parts/Copy.tsx";
+import { Cover } from "../parts/Cover.tsx";
 import { Frame, Note } from "../parts/Frame.tsx";
 import { joined } from "../parts/words.ts";
 import type { CardProps } from "../place.ts";
@@ -81,14 +81,7 @@ function TicketRow({ ticket }: { ticket: Ticket }) {
         </span>
         <small data-on={status === "upcoming" || undefined}>{ticketStatus[status]}</small>
       </span>
-      {url && (
-        <button
-          type="button"
-          className={styles.open}
-          aria-label={`打开「${name}」`}
-          onClick={() => open(url)}
-        />
-      )}
+      <Cover label={`打开「${name}」`} url={url} />
     </li>
   );
 }

@@ -1,0 +1,81 @@
+import { Button } from "../../kit/Button.tsx";
+import { Cover } from "../parts/Cover.tsx";
+import { joined } from "../parts/words.ts";
+import { useOneAnswer } from "./answering.ts";
+import type { ListingProps } from "./Listing.tsx";
+import { ListingFrame, Slots, Thumb } from "./Parts.tsx";
+import styles from "./Rows.module.css";
+import { said } from "./words.ts";
+
+/** Concerts, films and other outings, with their tickets. */
+export function Events({ listing: { title, subtitle, source, more, items }, place }: ListingProps) {
+  const { given, off, answer } = useOneAnswer(place);
+  const about = joined(title, subtitle);
+  return (
+    <ListingFrame label={title || "活动"}>
+      {about && <small className={styles.about}>{about}</small>}
+      <ul className={styles.rows}>
+        {items.map((item, index) => {
+          const { image, slots, url } = item;
+          const [name, category, date, venue, lineup, seller] = [
+            item.name,
+            item.category,
+            item.date,
+            item.venue,
+            item.lineup,
+            item.seller,
+          ].map(said) as [string, string, string, string, string, string];
+          const when = [date, said(item.time)].filter(Boolean).join(" ");
+          const what = item.pass === true ? "通行证" : "门票";
+          const terms = joined(said(item.price), seller && `来自${seller}`, said(item.note));
+          return (
+            <li key={index} className={styles.row} data-top="">
+              <Cover label={`打开「${name}」`} url={url} />
+              <Thumb src={image} frame={{ width: 48, height: 64, borderRadius: 9 }} />
+              <span className={styles.words}>
+                {category && <small>{category}</small>}
+                <b data-long="">{name}</b>
+                <span>{joined(when, venue, said(item.distance))}</span>
+                {lineup && <small>演出阵容：{lineup}</small>}
+                {terms && <small>{terms}</small>}
+                {slots && (
+                  <Slots
+                    slots={slots}
+                    picked={given.startsWith(`${index}-`) ? given.slice(`${index}-`.length) : ""}
+                    off={off}
+                    onPick={(slot) =>
+                      answer(
+                        `${index}-${slot}`,
+                        `帮我买「${name}」${venue && `在${venue}`}${date && ` ${date}`} ${slot} 的票`,
+                      )
+                    }
+                  />
+                )}
+              </span>
+              {!slots && (
+                <Button
+                  tone="main"
+                  size={28}
+                  disabled={off}
+                  onClick={() => answer(String(index), `帮我买「${name}」${when && ` ${when}`}的${what}`)}
+                >
+                  {given === String(index) ? "已发给 Bot" : `获取${what}`}
+                </Button>
+              )}
+            </li>
+          );
+        })}
+      </ul>
+      {(more || source) && (
+        <footer className={styles.foot}>
+          {more && (
+            <Button size={28} disabled={off} onClick={() => answer("more", more.prompt)}>
+              {given === "more" ? "已发给 Bot" : more.label}
+            </Button>
+          )}
+          {source && <small>{source}</small>}
+        </footer>
+      )}
+    </ListingFrame>
+  );
+}

@@ -1,0 +1,165 @@
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import type { Listing, ListingItem } from "../../../app/model/listings.ts";
+import { Button, IconButton } from "../../kit/Button.tsx";
+import { Icon } from "../../kit/Icon.tsx";
+import { PriceMap } from "../map/PriceMap.tsx";
+import { pinsOf } from "../map/projection.ts";
+import { Cover } from "../parts/Cover.tsx";
+import { joined } from "../parts/words.ts";
+import { useOneAnswer } from "./answering.ts";
+import { center } from "./center.ts";
+import type { ListingProps } from "./Listing.tsx";
+import { Deal, Row, Thumb } from "./Parts.tsx";
+import styles from "./Strip.module.css";
+import { countOf, lineOf, said } from "./words.ts";
+
+const shapes: Partial<Record<Listing["kind"], { width: number; height: number }>> = {
+  hotels: { width: 136, height: 96 },
+  cars: { width: 136, height: 84 },
+  products: { width: 160, height: 160 },
+};
+
+/** Hotels, cars to hire or things to buy, side by side; hotels on a map too. */
+export function Strip({ listing, place }: ListingProps) {
+  const { kind, title, subtitle, source, items, more } = listing;
+  const hotels = kind === "hotels";
+  const { given, off, answer } = useOneAnswer(place);
+  const pins = useMemo(() => (hotels ? pinsOf(items) : []), [hotels, items]);
+  const [mapped, setMapped] = useState(false);
+  const count = countOf(listing);
+  const refresh = hotels ? "酒店" : kind === "cars" && "租车";
+  return (
+    <section className={styles.strip} aria-label={title || "找到的"}>
+      <header className={styles.head}>
+        <span>{joined(title, subtitle)}</span>
+        {hotels && items.length > 1 && (
+          <button type="button" onClick={() => place.openEntry(-1)}>
+            查看全部 {count} 个 <Icon name="chevron" size={12} />
+          </button>
+        )}
+        {pins.length > 0 && (
+          <IconButton
+            name={mapped ? "apps" : "pin"}
+            label={mapped ? "显示列表" : "显示地图"}
+            onClick={() => setMapped(!mapped)}
+          />
+        )}
+      </header>
+      {mapped && pins.length > 0 ? (
+        <HotelMap listing={listing} pins={pins} onOpen={place.openEntry} />
+      ) : (
+        <Row label={title || "找到的"}>
+          {items.map((item, index) => (
+            <Tile
+              key={index}
+              item={item}
+              kind={kind}
+              onOpen={hotels ? () => place.openEntry(index) : undefined}
+            />
+          ))}
+        </Row>
+      )}
+      {(more || refresh || source) && (
+        <footer className={styles.foot}>
+          {more && (
+            <Button size={28} disabled={off} onClick={() => answer("more", more.prompt)}>
+              {given === "more" ? "已发给 Bot" : more.label}
+            </Button>
+          )}
+          {refresh && (
+            <Button size={28} disabled={off} onClick={() => answer("refresh", `刷新这些${refresh}价格`)}>
+              {given === "refresh" ? "已发给 Bot" : "刷新价格"}
+            </Button>
+          )}
+          {source && <small>{source}</small>}
+        </footer>
+      )}
+    </section>
+  );
+}
+
+interface TileProps {
+  item: ListingItem;
+  kind: Listing["kind"];
+  onOpen?(): void;
+}
+
+function Tile({ item, kind, onOpen }: TileProps) {
+  const { width, height } = shapes[kind] ?? shapes.hotels!;
+  const name = said(item.name);
+  return (
+    <article className={styles.tile} style={{ width }} aria-label={name}>
+      <Cover label={`打开「${name}」`} url={item.url} onClick={onOpen} />
+      <Thumb src={item.image} className={styles.picture} frame={{ height }} />
+      {said(item.deal) ? (
+        <Deal item={item} />
+      ) : (
+        said(item.badge) && <span className={styles.badge}>{said(item.badge)}</span>
+      )}
+      <b>{name}</b>
+      {kind === "products" ? <Price item={item} /> : <small>{lineOf(kind, item)}</small>}
+      <Foot>{kind === "products" ? said(item.source) : kind === "cars" && <b>{said(item.company)}</b>}</Foot>
+    </article>
+  );
+}
+
+const Foot = ({ children }: { children: ReactNode }) =>
+  children && <small className={styles.from}>{children}</small>;
+
+function Price({ item }: { item: ListingItem }) {
+  const [price, before, note] = [item.price, item.oldPrice, item.note].map(said);
+  return (
+    <small>
+      {price}
+      {before && (
+        <>
+          {" "}
+          <s>{before}</s>
+        </>
+      )}
+      {note && `${price || before ? " · " : ""}${note}`}
+    </small>
+  );
+}
+
+interface HotelMapProps {
+  listing: Listing;
+  pins: ReturnType<typeof pinsOf>;
+  onOpen(index: number): void;
+}
+
+function HotelMap({ listing, pins, onOpen }: HotelMapProps) {
+  const [picked, setPicked] = useState<number>();
+  const row = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (picked !== undefined) center(row.current, picked);
+  }, [picked]);
+  return (
+    <PriceMap
+      pins={pins}
+      selected={picked}
+      onSelect={setPicked}
+      height={330}
+      count={`${countOf(listing)} 家酒店`}
+      onExpand={() => onOpen(-1)}
+    >
+      <div className={styles.over} ref={row}>
+        {listing.items.map((item, index) => (
+          <button
+            type="button"
+            key={index}
+            data-picked={index === picked || undefined}
+            onPointerEnter={() => setPicked(index)}
+            onClick={() => onOpen(index)}
+          >
+            <Thumb src={item.image} frame={{ width: 64, height: 64 }} />
+            <span>
+              <b>{said(item.name)}</b>
+              <small>{lineOf("hotels", item)}</small>
+            </span>
+          </button>
+        ))}
+      </div>
+    </PriceMap>
+  );
+}
