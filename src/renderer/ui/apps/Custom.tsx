@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
+import { addWithToken, serverId, writeServer } from "../../app/servers.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
@@ -7,7 +8,6 @@ import { Icon } from "../kit/Icon.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Detail.module.css";
 import { Head } from "./Head.tsx";
-import { addWithToken, serverId, writeServer } from "./servers.ts";
 
 interface CustomProps {
   onBack(): void;

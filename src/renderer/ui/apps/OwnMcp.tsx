@@ -2,12 +2,12 @@ import { useState } from "react";
 import { record, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type ConnectorAccount, connected, reasonText } from "../../app/connectors.ts";
+import { writeServer } from "../../app/servers.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Head } from "./Head.tsx";
-import { writeServer } from "./servers.ts";
 import { ToolRights } from "./ToolRights.tsx";
 
 /** A server of the person's own that the cloud service is signed in to. */

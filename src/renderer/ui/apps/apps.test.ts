@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
 import { ownServers, readDirectory, readServers, whoOf } from "../../app/connectors.ts";
+import { addWithToken, serverId } from "../../app/servers.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { appLogos, monoLogos } from "../kit/logos.ts";
 import { serversFor } from "./rights.ts";
-import { addWithToken, serverId } from "./servers.ts";
 
 test("an account is called by what tells it apart", () => {
   const account = { label: "", account: "", slot: 3 };

@@ -61,6 +61,22 @@ export async function allowPurchase(
   return { id: text(id), cardLabel: text(cardLabel) };
 }
 
+/** Keeps a token for the Bots' connector of that name; fails with the reason when it was not kept. */
+export async function saveSecret(
+  cloud: Cloud,
+  name: string,
+  token: string,
+): Promise<{ restarting: boolean }> {
+  const { state, reason, restarting } = record(
+    await cloud.session(`/session/connectors/${encodeURIComponent(`secret-${name}`)}`, {
+      method: "POST",
+      body: { values: { token } },
+    }),
+  );
+  if (text(state) && state !== "connected") throw new Error(text(reason) || "没存进去");
+  return { restarting: restarting === true };
+}
+
 /** Where the cloud service has the picture of a stock. */
 export const logoAddress = (symbol: string, market: string): string =>
   `${cloudService}/logo?${new URLSearchParams({ s: symbol, m: market })}`;

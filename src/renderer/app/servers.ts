@@ -1,8 +1,8 @@
-import type { Host } from "../../../shared/channels.ts";
-import type { Clock } from "../../../shared/clock.ts";
-import { record, string } from "../../../shared/read.ts";
-import { changeConfig, readConfig } from "../../app/configuration.ts";
-import { ownServers, readServers } from "../../app/connectors.ts";
+import type { Host } from "../../shared/channels.ts";
+import type { Clock } from "../../shared/clock.ts";
+import { record, string } from "../../shared/read.ts";
+import { changeConfig, readConfig } from "./configuration.ts";
+import { ownServers, readServers } from "./connectors.ts";
 
 interface Tools {
   host: Pick<Host, "call" | "session">;

@@ -1,0 +1,73 @@
+import { type FormEvent, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { readDirectory } from "../../app/connectors.ts";
+import { useRemote } from "../../app/page/remote.ts";
+import { Button } from "../kit/Button.tsx";
+import { Field } from "../kit/Field.tsx";
+import { useMember, usePage } from "../kit/page.ts";
+import { saveSecret } from "./cloud.ts";
+import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
+import type { CardProps } from "./place.ts";
+
+const unseen = "已安全保存，Bot 看不到它的值";
+
+/** Takes a token for the Bots to work with and never to see. */
+export function SecretCard({ card: { name, label, reason }, place: { live } }: CardProps<"secret">) {
+  const { host } = usePage();
+  const member = useMember();
+  const { data } = useRemote("connectors", () => host.session("/session/connectors"));
+  const known = readDirectory(data).connections.some(({ id }) => id === `secret-${name}`);
+  const [value, setValue] = useState("");
+  const [busy, setBusy] = useState(false);
+  const [done, setDone] = useState("");
+  const [problem, setProblem] = useState("");
+  const token = value.trim();
+  const off = !live || member || busy;
+  const saved = done || (known && !busy && `${unseen}。`);
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    if (off || !token) return;
+    setBusy(true);
+    setProblem("");
+    try {
+      const { restarting } = await saveSecret(host, name, token);
+      setValue("");
+      setDone(
+        restarting
+          ? "已安全保存。云电脑正在重新加载（约 20 秒），好了 Bot 会接着做。"
+          : `${unseen}，它会接着做。`,
+      );
+    } catch (error) {
+      setProblem(messageOf(error).replace(/^[^：]*：/, "") || "没存进去");
+    }
+    setBusy(false);
+  }
+
+  return (
+    <Frame label={label}>
+      <Head mark="lock" title={label} note="存好后不会再显示，也不会给 Bot 看到" />
+      {reason && <Note>{reason}</Note>}
+      {saved ? (
+        <p role="status">{saved}</p>
+      ) : (
+        <form onSubmit={save}>
+          <Field
+            type="password"
+            aria-label={label}
+            placeholder="粘贴到这里"
+            value={value}
+            disabled={off}
+            onChange={(event) => setValue(event.target.value)}
+          />
+          {problem && <Note tone="error">{problem}</Note>}
+          <Actions>
+            <Button type="submit" tone="main" disabled={off || !token}>
+              {member ? "要主人来存" : busy ? "正在保存…" : live ? "安全保存" : "已过期"}
+            </Button>
+          </Actions>
+        </form>
+      )}
+    </Frame>
+  );
+}
