@@ -7,6 +7,7 @@ import type { DeviceCall } from "../dev/server/devices.ts";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import type { Host } from "../src/shared/channels.ts";
+import type { PluginQuestion } from "../src/shared/methods/permissions.ts";
 import type { Approval, Decision, LocalChange, TrailEntry } from "../src/shared/records.ts";
 import { startShell, stopShells } from "./shell.ts";
 
@@ -135,6 +136,28 @@ test("a question outlives a lost link, and its answer reaches the Bot", async ()
   expect(await answer).toMatchObject({ ok: true, payload: { exitCode: 0 } });
   expect(existsSync(join(home, "made.txt"))).toBe(true);
   expect(shell.output).toBe("");
+});
+
+test("what another device answers counts here, as long as it could show the whole command", async () => {
+  const { page, card } = await joined({ channels: { shell: true } });
+  const mirrored = () => page.evaluate(() => halvex.call("plugin.approval.list"));
+  const long = call("shell.run", { command: `touch ${"a".repeat(500)}` });
+  const cut = await card();
+  const answer = call("shell.run", { command: "touch made.txt" });
+  await card();
+  const questions = await vi.waitFor(async () => {
+    const questions = (await mirrored()) as PluginQuestion[];
+    expect(questions).toHaveLength(1);
+    return questions;
+  }, 10_000);
+  expect(questions[0]?.request.description).toContain("touch made.txt");
+  await page.evaluate(
+    (id) => halvex.call("plugin.approval.resolve", { id, decision: "allow-once" }),
+    questions[0]?.id ?? "",
+  );
+  expect(await answer).toMatchObject({ ok: true, payload: { exitCode: 0 } });
+  await decide(page, cut.id, "deny");
+  expect(await long).toEqual(refused("DENIED"));
 });
 
 test("a Bot reads and operates the applications that were allowed to it, and no other", async () => {

@@ -2,6 +2,7 @@ import type { InvokeRequest, Plan, ShellRules } from "../../shared/calls.ts";
 import type { CommandMeta } from "../../shared/commands.ts";
 import { record, string } from "../../shared/read.ts";
 import type { LocalSettings } from "../../shared/records.ts";
+import { visible } from "../../shared/visible.ts";
 import { mentions } from "./rules.ts";
 import { modeOf, toolName, toolOf } from "./words.ts";
 
@@ -73,7 +74,7 @@ export async function planOf(call: Call, shell: ShellRules, review: Review): Pro
       message: "用户设置了不在这台电脑上运行命令。请用户自己去设置里改，或者让用户自己在终端里跑",
     };
 
-  const code = inShell ? { code: string(params.command) } : {};
+  const code = inShell ? { code: visible(string(params.command)) } : {};
   const risk = inShell ? shell.shellRisk(string(params.command), string(params.cwd)) : undefined;
   const risky = risk ? { reason: risk } : {};
   const rule = askedBy(call);

@@ -44,7 +44,7 @@ function useLeft(expiresAt: number): number {
 const noLogin = { label: "", username: "", password: "" };
 
 function PlainApproval({ approval, bot, left, onDecide }: ApprovalCardProps & { left: number }) {
-  const { category, system = [], systemOnly, candidates, form, mustAsk, exec, detail, reason } = approval;
+  const { category, system = [], systemOnly, candidates, form, mustAsk, code, detail, reason } = approval;
   const [granted, setGranted] = useState(system.length === 0);
   const [choice, setChoice] = useState(candidates?.[0]?.id);
   const [login, setLogin] = useState(noLogin);
@@ -84,7 +84,7 @@ function PlainApproval({ approval, bot, left, onDecide }: ApprovalCardProps & { 
       <h3 className={styles.question}>{questionOf(approval)}</h3>
       <Scope approval={approval} />
       {system.length > 0 && <SystemRows needs={system} live={open} onReady={setGranted} />}
-      {exec && detail && <p className={styles.small}>{detail}</p>}
+      {code && detail && <p className={styles.small}>{detail}</p>}
       {reason && <p className={styles.reason}>{reason}</p>}
       {candidates && (
         <fieldset className={styles.choices} aria-label="用哪一条">
