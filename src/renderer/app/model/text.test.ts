@@ -47,6 +47,7 @@ it("finds the names of the files that a Bot hands over", () => {
 test.each([
   ["# 标题\n\n> **重点** _在这_ [链接](https://a.example) ![图](b.png)", "标题 重点 在这 链接 图"],
   ["前\n```js\nlet a;\n```\n后\n---\n| a | b |\n|---|:-:|\n| 1 | 2 |", "前 后 a b 1 2"],
+  ["| a | b |\n|:-|--:|\n| 1 | 2 |", "a b 1 2"],
 ])("%j as one line", (text, line) => {
   expect(plain(text)).toBe(line);
 });
@@ -61,6 +62,7 @@ it("quotes 80 characters, never half of one", () => {
 test.each([
   ["## 标题\n> 引用 **粗** __粗__ *斜* 2*3*4", "标题\n引用 粗 粗 斜 2*3*4"],
   ["| a | **b** |\n| --- | :-: |\n| 1 | 2 |", "a\tb\n1\t2"],
+  ["a | b\n:-|-\n1 | 2", "a | b\n1 | 2"],
   [
     "[文档](https://a.example '题') [https://b.example](https://b.example) ![图](c.png) [百科](https://a.example/b_(c))",
     "文档（https://a.example） https://b.example 图 百科（https://a.example/b_(c)）",

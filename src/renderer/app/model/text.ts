@@ -121,12 +121,15 @@ const nameIn = (path: string): string => path.replace(/^file:\/\//i, "").replace
 
 const fencedCode = /```[\s\S]*?```/g;
 const ruleLine = /^[^\S\n]*(?:\|[^\S\n]*)?:?---.*$/gm;
+/** Under the head of a table. */
+const divider = /^[ \t]*(?:\|[ \t]*)?:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+(?:\|[ \t]*)?(?:\n|$)/gm;
 
 /** A Markdown text as one plain line. */
 export const plain = (text: string): string =>
   localTimes(text)
     .replace(fencedCode, " ")
     .replace(ruleLine, " ")
+    .replace(divider, " ")
     .replace(/!?\[([^[\]]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g, "$1")
     .replace(/[*_~`#>|]+/g, " ")
     .replace(/\s+/g, " ")
@@ -146,6 +149,7 @@ export function readable(text: string): string {
   return localTimes(text)
     .replace(/```[^\n`]*\n([\s\S]*?)```/g, keep)
     .replace(/`([^`\n]+)`/g, keep)
+    .replace(divider, "")
     .replace(/^[ \t]*(?:\|[ \t]*)?:?---[-|: \t]*(?:\n|$)/gm, "")
     .replace(/^[ \t]*\|(.*)\|[ \t]*$/gm, (_, cells: string) =>
       cells

@@ -45,9 +45,11 @@ export function localTime(day: string, clock?: string, zone = "", now = Date.now
 
 const marker = /\[\[time:(\d{4}-\d{2}-\d{2})(?:[T ](\d{1,2}:\d{2})(?::\d{2})?(Z|[+-]\d{2}:?\d{2})?)?\]\]/g;
 
+export const hasTimes = (text: string): boolean => text.includes("[[time:");
+
 /** A Bot's text with its time markers in local words. */
 export const localTimes = (text: string, now?: number): string =>
-  text.includes("[[time:")
+  hasTimes(text)
     ? text.replace(marker, (_, day: string, clock?: string, zone?: string) =>
         localTime(day, clock, zone, now),
       )

@@ -23,8 +23,6 @@ import { useReading } from "./reading.ts";
 import { ScrollAnchor } from "./ScrollAnchor.tsx";
 import { SidePage } from "./SidePage.tsx";
 import { InCompany } from "./Spoken.tsx";
-import { Today } from "./Stamp.tsx";
-import { useClock } from "./steady.ts";
 import { ToEnd } from "./ToEnd.tsx";
 import { useView, type View } from "./view.ts";
 
@@ -57,8 +55,6 @@ export function List({ bot, left, onGone }: ListProps) {
   const chapters = makeChapters(rows);
   const gone = useTakingApart(left, chapters.length, onGone);
   const { scroller, book, place, sight, since, toEnd } = useReading(rows, chapters, { start, left });
-  const midnight = new Date().setHours(24, 0, 0, 0);
-  useClock([midnight]);
   useReveal(left);
 
   const onLeave = useCallback(
@@ -71,44 +67,42 @@ export function List({ bot, left, onGone }: ListProps) {
 
   return (
     <InCompany value={company}>
-      <Today value={midnight}>
-        <div className={styles.frame} data-left={left || undefined} aria-hidden={left || undefined}>
-          <div className={styles.scroller} ref={scroller} role="log" aria-label="对话" aria-live="off">
-            <div className={styles.content}>
-              <div className={styles.book} ref={book}>
-                <ScrollAnchor first={rows[0]?.key} left={left} place={place} onLeave={onLeave}>
-                  <Book chapters={gone > 0 ? chapters.slice(gone) : chapters} sight={sight} />
-                </ScrollAnchor>
-              </div>
-              {!left && (
-                <>
-                  {!loaded && rows.length === 0 && <Loading />}
-                  <Running
-                    session={keyOf(bot.id)}
-                    lines={lines}
-                    above={rows.at(-1)?.line}
-                    look={bot.look}
-                    bots={bots}
-                    waiting={approvals.length > 0}
-                  />
-                  <Needs approvals={approvals} />
-                </>
-              )}
+      <div className={styles.frame} data-left={left || undefined} aria-hidden={left || undefined}>
+        <div className={styles.scroller} ref={scroller} role="log" aria-label="对话" aria-live="off">
+          <div className={styles.content}>
+            <div className={styles.book} ref={book}>
+              <ScrollAnchor first={rows[0]?.key} left={left} place={place} onLeave={onLeave}>
+                <Book chapters={gone > 0 ? chapters.slice(gone) : chapters} sight={sight} />
+              </ScrollAnchor>
             </div>
+            {!left && (
+              <>
+                {!loaded && rows.length === 0 && <Loading />}
+                <Running
+                  session={keyOf(bot.id)}
+                  lines={lines}
+                  above={rows.at(-1)?.line}
+                  look={bot.look}
+                  bots={bots}
+                  waiting={approvals.length > 0}
+                />
+                <Needs approvals={approvals} />
+              </>
+            )}
           </div>
-          {!left && (
-            <>
-              {since !== undefined && <ToEnd rows={rows} since={since} onClick={toEnd} />}
-              <Chosen scroller={scroller} />
-              <Gestures scroller={scroller} />
-              <DayLabel scroller={scroller} book={book} />
-              <OnTheWay />
-              <SidePage busy={busy} />
-              <LiveRegion last={rows.at(-1)} />
-            </>
-          )}
         </div>
-      </Today>
+        {!left && (
+          <>
+            {since !== undefined && <ToEnd rows={rows} since={since} onClick={toEnd} />}
+            <Chosen scroller={scroller} />
+            <Gestures scroller={scroller} />
+            <DayLabel scroller={scroller} book={book} />
+            <OnTheWay />
+            <SidePage busy={busy} />
+            <LiveRegion last={rows.at(-1)} />
+          </>
+        )}
+      </div>
     </InCompany>
   );
 }

@@ -1,6 +1,6 @@
 import { memo, type ReactNode, useState } from "react";
 import type { Asset } from "../../app/model/lines.ts";
-import { localTimes } from "../../app/model/time.ts";
+import { useLocalTimes } from "../kit/today.ts";
 import type { FileAccess } from "./access.ts";
 import styles from "./BotBody.module.css";
 import { FileCard } from "./FileCard.tsx";
@@ -46,7 +46,7 @@ export function BotBody(props: BotBodyProps) {
   const { text, home, assets = noAssets, read, onMedia, tools, badge } = props;
   const [readMessage] = useState(createMessageReader);
   const live = home === undefined;
-  const { pieces, references } = readMessage(localTimes(text), live);
+  const { pieces, references } = readMessage(useLocalTimes(text), live);
   const parts = pieces.map(
     (piece, index): Part => ({
       key: `text ${index}`,

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { localTimes } from "../../app/model/time.ts";
+import { useLocalTimes } from "../kit/today.ts";
 import { Blocks } from "./markdown/Blocks.tsx";
 import { type Block, createReader, type References } from "./markdown/blocks.ts";
 import styles from "./markdown/Markdown.module.css";
@@ -15,7 +15,7 @@ export function Markdown({ text, className }: MarkdownProps) {
   const [read] = useState(createReader);
   return (
     <div className={className} data-notes>
-      <MarkdownText {...read(localTimes(text))} />
+      <MarkdownText {...read(useLocalTimes(text))} />
     </div>
   );
 }

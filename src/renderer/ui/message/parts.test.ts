@@ -59,17 +59,22 @@ test("texts and tables of a message share what one of them defines", () => {
   expect(read("| a |\n| --- |\n\n[l]: https://a.cn", false).pieces).toHaveLength(1);
 });
 
-test("never shows the beginning of a table as text, nor half a table", () => {
-  const cut = createCutter();
-  const text = `上\n\n${table}`;
-  const shown = Array.from(text, (_, end) => cut(text.slice(0, end + 1), true));
-  expect(
-    new Set(shown.flatMap((pieces) => pieces.flatMap((piece) => (piece.kind === "text" ? piece.text : [])))),
-  ).toEqual(new Set(["上"]));
-  const tables = shown.map((pieces) => pieces.filter(({ kind }) => kind === "table").length);
-  expect(tables).toEqual(tables.toSorted());
-  expect(shown.at(-1)).toEqual(segments(text));
-});
+test.each([table, "| 航司 | 价格 |\n|:--|-:|\n| 国航 | 800 |"])(
+  "never shows the beginning of a table as text, nor half a table: %j",
+  (table) => {
+    const cut = createCutter();
+    const text = `上\n\n${table}`;
+    const shown = Array.from(text, (_, end) => cut(text.slice(0, end + 1), true));
+    expect(
+      new Set(
+        shown.flatMap((pieces) => pieces.flatMap((piece) => (piece.kind === "text" ? piece.text : []))),
+      ),
+    ).toEqual(new Set(["上"]));
+    const tables = shown.map((pieces) => pieces.filter(({ kind }) => kind === "table").length);
+    expect(tables).toEqual(tables.toSorted());
+    expect(shown.at(-1)).toEqual(segments(text));
+  },
+);
 
 test("knows a table's columns", () => {
   const cells = tableCells(

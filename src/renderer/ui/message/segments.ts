@@ -7,7 +7,8 @@ export interface Segment {
   text: string;
 }
 
-const divider = /^\s*\|?\s*:?-{3,}:?\s*(?:\|\s*:?-{3,}:?\s*)*\|?\s*$/;
+/** A short one needs a bar or a colon: without them it may begin a list or end a title. */
+const divider = /^(?=.*(?:[|:]|---))\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/;
 /** The marks of the lists that a line stands in. */
 const listMarks = /^\s*(?:(?:[-+*]|\d{1,9}[.)])\s+)+/;
 

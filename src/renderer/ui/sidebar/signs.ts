@@ -5,6 +5,7 @@ import { awaiting, unread } from "../../app/model/status.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { useChat } from "../../app/store/use-chat.ts";
+import { useToday } from "../kit/today.ts";
 import { preview } from "./words.ts";
 
 /** The marks of an entry. They change far less often than its chat, and only then is the entry drawn again. */
@@ -61,8 +62,9 @@ function wordsOf(state: StoreState, id: string, waiting: string | undefined): Wo
 export const useSigns = (id: string): Signs =>
   useChat(id, (state, store) => signsOf(state, id, waitingOf(state, store, id)));
 
-export const useRow = (id: string): Signs & Words =>
-  useChat(id, (state, store) => {
+export function useRow(id: string): Signs & Words {
+  useToday();
+  return useChat(id, (state, store) => {
     const waiting = waitingOf(state, store, id);
     return {
       ...signsOf(state, id, waiting),
@@ -70,3 +72,4 @@ export const useRow = (id: string): Signs & Words =>
       at: state.lines[id]?.findLast(({ at }) => at !== undefined)?.at,
     };
   });
+}

@@ -9,10 +9,15 @@ type Names = ReadonlyMap<string, { name: string }>;
 /** More than two lines of a hover card hold. */
 const longest = 200;
 
-const told = new WeakMap<ChatLine, string>();
+/** What lines say on one day: tomorrow their "明天" is another. */
+let told = new WeakMap<ChatLine, string>();
+let toldOn = 0;
 
 /** A chat's latest words on one line. */
 export function preview(lines: readonly ChatLine[] | undefined, names: Names): string {
+  const today = new Date().setHours(0, 0, 0, 0);
+  if (today !== toldOn) told = new WeakMap();
+  toldOn = today;
   for (let at = (lines?.length ?? 0) - 1; at >= 0; at--) {
     const line = lines![at]!;
     const text = told.get(line) ?? cut(previewOf(line), longest);

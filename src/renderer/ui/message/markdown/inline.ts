@@ -214,8 +214,9 @@ function runAt(text: string, at: number): Found {
   if (mark === "~" && count !== 2) return { piece: text.slice(at, to), to };
   const before = letterBefore(text, at);
   const after = letterAt(text, to);
-  // Between digits they multiply.
-  if (/^\d\d$/.test(before + after)) return { piece: text.slice(at, to), to };
+  // Between digits one multiplies, and more may only end what was begun, as in "**2024**12 月".
+  const digits = /^\d\d$/.test(before + after);
+  if (digits && count === 1) return { piece: text.slice(at, to), to };
   const loose = (letter: string) => isSpace(letter) || isPunctuation(letter) || isWide(letter);
   const left = !isSpace(after) && (!isPunctuation(after) || loose(before));
   const right = !isSpace(before) && (!isPunctuation(before) || loose(after));
@@ -226,7 +227,7 @@ function runAt(text: string, at: number): Found {
       mark,
       length: count,
       count,
-      opens: left && (!word || !right || !isLetter(before)),
+      opens: left && !digits && (!word || !right || !isLetter(before)),
       closes: right && (!word || !left || !isLetter(after)),
     },
     to,

@@ -34,6 +34,10 @@ function decoded(segment: string): string {
   }
 }
 
+/** Two Chinese letters are a word, and so they are with a number; two Latin ones, or a number, say nothing. */
+const isReadable = (segment: string): boolean =>
+  /[^\p{ASCII}]/u.test(segment) || (segment.length > 2 && !/\d/.test(segment));
+
 /** An address in few words: its host, and of its path what can be read. */
 export function shortUrl(address: string): string {
   const url = parsed(address);
@@ -44,7 +48,7 @@ export function shortUrl(address: string): string {
     return /^\w{1,15}$/.test(profile) ? `${url.hostname}/${profile}` : url.hostname;
   }
   // A host of one's own has many sites, told apart by their ports.
-  return [url.host, ...segments.filter((segment) => segment.length > 2 && !/\d/.test(segment))].join("/");
+  return [url.host, ...segments.filter(isReadable)].join("/");
 }
 
 /** The colour of a Bot's name in a text; nothing leaves the text's own. */

@@ -105,6 +105,7 @@ test.each([
   // Prices and ranges are no marks.
   ["$500 到 $20", "$500 到 $20"],
   ["5*3=15，4*2=8，2**10", "5*3=15，4*2=8，2**10"],
+  ["**2024**12 月，2**3**4", "<strong>2024</strong>12 月，2**3**4"],
   ["他说，_对_。snake_case_name", "他说，<em>对</em>。snake_case_name"],
   ["3~5 天，8~10 元，~~删了~~", "3~5 天，8~10 元，<del>删了</del>"],
   ["$$a_b$$ 和 \\(x*y*z\\)", "<math>a_b</math> 和 <math>x*y*z</math>"],
@@ -218,6 +219,7 @@ test("does not stall on texts that are all marks", () => {
 test.each([
   ["https://www.a.com/docs/getting-started/a1/12345?x=1", "www.a.com/docs/getting-started"],
   ["https://a.com/%E6%96%87%E6%A1%A3%E5%BA%93/%zz", "a.com/文档库/%zz"],
+  ["https://a.com/%E6%96%B0%E9%97%BB/2024%E5%B9%B4%E6%8A%A5/en/12", "a.com/新闻/2024年报"],
   ["https://x.com/some_one/status/1", "x.com/some_one"],
   ["https://x.com/much_too_long_for_it", "x.com"],
   ["http://localhost:3000/docs", "localhost:3000/docs"],
