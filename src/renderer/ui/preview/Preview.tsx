@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Look } from "../../app/model/looks.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
+import { useCovered } from "../kit/covered.ts";
 import { composing } from "../kit/keys.ts";
 import { useFocusBack, useLayer } from "../kit/layers.ts";
 import { usePage } from "../kit/page.ts";
@@ -46,6 +47,7 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
   const root = useRef<HTMLElement>(null);
   const takes = useLayer();
   useFocusBack();
+  useCovered(() => [...root.current!.parentElement!.children].filter((one) => one !== root.current));
 
   /** The file is fetched once, unless that failed. */
   const fetchOnce = (from: NonNullable<typeof load>) => {

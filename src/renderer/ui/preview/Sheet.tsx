@@ -1,10 +1,12 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { memo, type PointerEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import { type Cell, copiedText, cornersOf, type Range, referenceOf, sumUp } from "./cells.ts";
-import { widthsOf } from "./columns.ts";
+import { tooWide, widthsOf } from "./columns.ts";
 import styles from "./Sheet.module.css";
 
 const rowHeight = 28;
+/** Columns that come and go together. */
+const group = 6;
 const copiedMs = 1200;
 /** A longer text shows whole as the cell's tip. */
 const short = 30;
@@ -27,25 +29,27 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
   const [range, setRange] = useState<Range>();
   const [copied, setCopied] = useState(false);
 
-  const getScrollElement = () => place.current;
+  // Both hear of each scrolling: one drawing serves the two.
+  const shared = { getScrollElement: () => place.current, useFlushSync: false };
   const lines = useVirtualizer({
     count: rows.length,
-    getScrollElement,
+    ...shared,
     estimateSize: () => rowHeight,
-    overscan: 12,
+    overscan: 8,
   });
   const columns = useVirtualizer({
     horizontal: true,
     count: widths.length,
-    getScrollElement,
+    ...shared,
     estimateSize: (index) => widths[index]!,
     paddingStart: gutter,
     scrollPaddingStart: gutter,
-    overscan: 3,
+    overscan: 1,
   });
   const shownColumns = columns.getVirtualItems();
-  const first = shownColumns[0]?.index ?? 0;
-  const last = shownColumns.at(-1)?.index ?? -1;
+  // Rows are drawn anew only when a whole group of columns comes or goes.
+  const first = Math.floor((shownColumns[0]?.index ?? 0) / group) * group;
+  const last = Math.ceil(((shownColumns.at(-1)?.index ?? -1) + 1) / group) * group - 1;
   const starts = useMemo(() => {
     let at = gutter;
     return widths.map((width) => {
@@ -106,6 +110,7 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
     return () => clearTimeout(timer);
   }, [copied]);
 
+  const shownLines = lines.getVirtualItems();
   const corners = range && cornersOf(range);
   const many = corners && (corners.top !== corners.bottom || corners.left !== corners.right);
   return (
@@ -142,7 +147,18 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
           className={styles.ground}
           style={{ width: columns.getTotalSize(), height: lines.getTotalSize() }}
         >
-          {lines.getVirtualItems().map(({ index, start }) => (
+          <div className={styles.numbers} style={{ width: gutter }} aria-hidden="true">
+            {shownLines.map(({ index, start }) => (
+              <span
+                key={index}
+                data-chosen={(corners && index >= corners.top && index <= corners.bottom) || undefined}
+                style={{ top: start }}
+              >
+                {index + 1}
+              </span>
+            ))}
+          </div>
+          {shownLines.map(({ index, start }) => (
             <Row
               key={index}
               index={index}
@@ -152,8 +168,6 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
               widths={widths}
               first={first}
               last={last}
-              gutter={gutter}
-              chosen={corners !== undefined && index >= corners.top && index <= corners.bottom}
             />
           ))}
           {corners && many && (
@@ -193,21 +207,9 @@ interface RowProps {
   /** The columns that are in view. */
   first: number;
   last: number;
-  gutter: number;
-  chosen: boolean;
 }
 
-const Row = memo(function Row({
-  index,
-  start,
-  cells,
-  starts,
-  widths,
-  first,
-  last,
-  gutter,
-  chosen,
-}: RowProps) {
+const Row = memo(function Row({ index, start, cells, starts, widths, first, last }: RowProps) {
   return (
     // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the grid, which has the focus
     <div
@@ -215,11 +217,8 @@ const Row = memo(function Row({
       role="row"
       aria-rowindex={index + 1}
       data-head={index === 0 || undefined}
-      style={{ transform: `translateY(${start}px)` }}
+      style={{ top: start }}
     >
-      <span className={styles.number} data-chosen={chosen || undefined} style={{ width: gutter }}>
-        {index + 1}
-      </span>
       {starts.slice(first, last + 1).map((left, at) => {
         const column = first + at;
         const text = cells[column] ?? "";
@@ -230,6 +229,7 @@ const Row = memo(function Row({
             className={styles.cell}
             role="gridcell"
             aria-colindex={column + 1}
+            data-cut={tooWide(text) || undefined}
             title={text.length > short ? text : undefined}
             style={{ left, width: widths[column] }}
           >
@@ -243,7 +243,10 @@ const Row = memo(function Row({
 
 /** What is chosen, or how one chooses. */
 const About = memo(function About({ rows, range }: { rows: readonly string[][]; range?: Range }) {
-  if (!range) return <span>点格子选中，方向键移动，按住 Shift 扩大选区，⌘A 全选，⌘C 复制。</span>;
+  if (!range)
+    return (
+      <span className={styles.said}>点格子选中，方向键移动，按住 Shift 扩大选区，⌘A 全选，⌘C 复制。</span>
+    );
   const corners = cornersOf(range);
   const { top, left, bottom, right } = corners;
   const single = top === bottom && left === right;

@@ -1,15 +1,23 @@
 const narrowest = 64;
 const widest = 260;
 const padding = 20;
-/** How wide letters are at most, in a table's type: of Latin, and of the others. */
-const [narrow, full] = [7.6, 13];
+/** How wide letters are, in a table's type: small ones and figures, capitals, and Chinese. */
+const [narrow, capital, full] = [7.6, 9.4, 13];
+
+const letterWidth = (code: number): number => {
+  if (code >= 0x2e80) return full;
+  return code >= 65 && code <= 90 ? capital : narrow;
+};
 
 function widthOf(text: string): number {
   let width = padding;
-  for (let at = 0; at < text.length && width < widest; at++)
-    width += text.charCodeAt(at) < 0x2e80 ? narrow : full;
+  for (let at = 0; at < text.length && width < widest; at++) width += letterWidth(text.charCodeAt(at));
   return width;
 }
+
+/** The text is longer than any column, so its end must be cut off: that costs too much for every cell. */
+export const tooWide = (text: string): boolean =>
+  padding + text.length * full > widest && widthOf(text) >= widest;
 
 /** Columns wide enough for what stands in them, within bounds. */
 export function widthsOf(rows: readonly string[][]): number[] {

@@ -1,6 +1,7 @@
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import type { Look } from "../../app/model/looks.ts";
+import { useCovered } from "../kit/covered.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { toneStyle } from "../message/tone.ts";
 import type { MediaItem } from "../message/visuals.ts";
@@ -13,7 +14,7 @@ import * as markup from "./markup.ts";
 import { Picture } from "./Picture.tsx";
 import { Strip } from "./Strip.tsx";
 import { Around, Tools, TopBar } from "./Tools.tsx";
-import { kindName, useAddresses } from "./useAddresses.ts";
+import { undecoded, useAddresses } from "./useAddresses.ts";
 import { useKeys } from "./useKeys.ts";
 import { useSideEdge, useSize } from "./useSize.ts";
 import { useSketch } from "./useSketch.ts";
@@ -77,6 +78,7 @@ export function MediaViewer(props: MediaViewerProps) {
   const sketch = useSketch(marked, change);
   const edge = useSideEdge();
   useFocusBack();
+  useCovered(behind);
   useLayoutEffect(() => root.current?.focus({ preventScroll: true }), []);
 
   const go = (to: number) => {
@@ -259,7 +261,12 @@ export function MediaViewer(props: MediaViewerProps) {
   );
 }
 
-const undecoded = (item: MediaItem): string => `这个${kindName(item)}在这里显示不了，可以存下来看`;
+/** The list beside the viewer stays in use. */
+function behind(): Iterable<Element> {
+  const list = document.querySelector("[data-list]");
+  const all = list?.parentElement?.children ?? document.querySelectorAll("#root");
+  return [...all].filter((element) => element !== list);
+}
 
 function captionOf({ marks, marking, pen }: markup.Markup, caption: string): string {
   if (!marking)

@@ -8,7 +8,10 @@ export interface Loaded {
   problem?: string;
 }
 
-export const kindName = ({ kind }: MediaItem): string => (kind === "video" ? "视频" : "图片");
+const kindName = ({ kind }: MediaItem): string => (kind === "video" ? "视频" : "图片");
+
+/** What stands in the place of an item whose bytes this page can't show. */
+export const undecoded = (item: MediaItem): string => `这个${kindName(item)}在这里显示不了，可以存下来看`;
 
 /** Brings the item on the screen and those beside it, each once. The answer looks an item up, and notes a failure. */
 export function useAddresses(items: readonly MediaItem[], index: number) {
@@ -26,8 +29,11 @@ export function useAddresses(items: readonly MediaItem[], index: number) {
       item.load().then(
         (src) => note(item, { src }),
         (error) => {
+          if (item.src) return;
           const reason = (error instanceof Error && error.message) || "没取到";
-          if (!item.src) note(item, { problem: `${kindName(item)}没取到：${reason}` });
+          // Pictures are decoded as they come.
+          const unread = error instanceof DOMException && error.name === "EncodingError";
+          note(item, { problem: unread ? undecoded(item) : `${kindName(item)}没取到：${reason}` });
         },
       );
     }

@@ -1,0 +1,60 @@
+import type { Page } from "playwright-core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import { startShell, stopShells } from "./shell.ts";
+
+// Pictures and files of the seeded chats, opened in the real shell.
+let gateway: GatewayServer;
+
+beforeEach(async () => {
+  gateway = await startServer();
+});
+
+afterEach(async () => {
+  await stopShells();
+  await gateway.stop();
+});
+
+async function chatOf(name: string): Promise<Page> {
+  const page = await startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } }).page();
+  await page.locator("nav").getByText(name, { exact: true }).click();
+  return page;
+}
+
+test("a workbook opens as a table that can be added up, and its Bot answers about it", async () => {
+  const page = await chatOf("卡片一览");
+  await page.getByRole("button", { name: /搬家报价\.xlsx/ }).click();
+  const cells = page.getByRole("gridcell");
+  await cells.first().waitFor();
+  await cells.first().click();
+  await page.keyboard.press("Control+a");
+  await page.getByText(/格 · 合计 [\d.]+ · 平均 [\d.]+$/).waitFor();
+
+  const field = page.getByRole("textbox", { name: "关于「搬家报价.xlsx」的消息" });
+  await field.fill("哪家最便宜？");
+  await field.press("Enter");
+  await page.getByRole("dialog").getByText("收到").waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByText("哪家最便宜？", { exact: true }).waitFor();
+});
+
+test("what is marked on a picture goes to the Bot as a picture with numbers, and waits until then", async () => {
+  const page = await chatOf("知夏");
+  const open = () => page.locator("main [data-media]").first().click();
+  await open();
+  await page.getByRole("button", { name: "标注", exact: true }).click();
+  const picture = page.getByRole("dialog").locator("img").first();
+  await picture.click({ position: { x: 40, y: 40 }, force: true });
+  await page.keyboard.type("换成蓝色");
+  await page.keyboard.press("Enter");
+  for (const _ of ["marks", "viewer"]) await page.keyboard.press("Escape");
+  await vi.waitFor(async () => expect(await page.getByRole("dialog").count()).toBe(0));
+
+  await open();
+  await page.getByRole("button", { name: "评论 1：换成蓝色" }).waitFor();
+  await page.getByRole("textbox", { name: /补充说明/ }).press("Enter");
+  await page.getByRole("textbox", { name: /^关于/ }).waitFor();
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Escape");
+  await page.getByText("1.（这个点）换成蓝色").first().waitFor();
+});
