@@ -13,6 +13,7 @@ import { Guard } from "./ui/app/Guard.tsx";
 import { pageOf } from "./ui/app/page.ts";
 import { Solo } from "./ui/app/Solo.tsx";
 import { useDevice } from "./ui/entry/device.ts";
+import { installBeat } from "./ui/kit/beat.ts";
 import { initials } from "./ui/kit/initials.ts";
 import { PageOf } from "./ui/kit/page.ts";
 import { Me } from "./ui/kit/Stack.tsx";
@@ -33,6 +34,7 @@ await kept.ready;
 const store = createStore({ host, quiet: quick || !!solo });
 setStore(store);
 installFollow();
+installBeat();
 installCopying();
 
 const watched = query.get("watch");

@@ -1,0 +1,89 @@
+import { join } from "node:path";
+import { type CDPSession, chromium } from "playwright-core";
+import { build, preview } from "vite";
+import type {} from "./rest/page.tsx";
+
+const seconds = 5;
+
+type Trace = { name: string; ph: string; args?: { frame_reporter?: { state: string } } };
+
+/** What a window costs while nobody does anything in it. */
+async function cost(browser: CDPSession, page: CDPSession) {
+  const spent = async () => {
+    const { processInfo } = await browser.send("SystemInfo.getProcessInfo");
+    return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0);
+  };
+  let frames = 0;
+  const count = ({ value }: { value: object[] }) => {
+    for (const { name, ph, args } of value as Trace[]) {
+      const presented = args?.frame_reporter?.state.startsWith("STATE_PRESENTED");
+      if (name === "PipelineReporter" && ph === "b" && presented) frames++;
+    }
+  };
+  page.on("Tracing.dataCollected", count);
+  const traceConfig = { excludedCategories: ["*"], includedCategories: ["cc", "benchmark"] };
+  await page.send("Tracing.start", { transferMode: "ReportEvents", traceConfig });
+  const before = await spent();
+  await new Promise((done) => setTimeout(done, seconds * 1000));
+  const share = (100 * ((await spent()) - before)) / seconds;
+  const complete = new Promise((done) => page.once("Tracing.tracingComplete", done));
+  await page.send("Tracing.end");
+  await complete;
+  page.off("Tracing.dataCollected", count);
+  return { frames: frames / seconds, share };
+}
+
+async function resting() {
+  const outDir = join(process.cwd(), ".build/bench/rest");
+  const shared = { root: "bench/rest", configFile: false, logLevel: "error" } as const;
+  const built = { outDir, emptyOutDir: true, target: "chrome120", chunkSizeWarningLimit: 9999 };
+  await build({ ...shared, build: built });
+  const server = await preview({ ...shared, build: { outDir }, preview: { host: "127.0.0.1", port: 0 } });
+  const browser = await chromium.launch({
+    executablePath: process.env.HALVEX_BROWSER,
+    args: ["--no-sandbox"],
+  });
+  try {
+    const page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
+    await page.goto(server.resolvedUrls!.local[0]!);
+    const field = page.getByRole("textbox").last();
+    await field.waitFor();
+    const [whole, own] = [await browser.newBrowserCDPSession(), await page.context().newCDPSession(page)];
+    const figures: Record<string, number> = {};
+    const measure = async (name: string, most: string) => {
+      await page.waitForTimeout(6000);
+      // Figures at rest look around for half a minute first.
+      await page.evaluate(() => {
+        for (const one of document.getAnimations())
+          if (Number.isFinite(one.effect?.getComputedTiming().endTime)) one.finish();
+      });
+      const { frames, share } = await cost(whole, own);
+      figures[`${name}, frames a second${most}`] = frames;
+      figures[`${name}, % of a core`] = share;
+    };
+    await measure("nothing written", "");
+    await field.click();
+    await page.keyboard.type("周三出发");
+    await measure("a draft", " (about 2)");
+    await page.evaluate(() => rest.work(3));
+    await measure("three Bots at work", " (under 20)");
+    // The beat lets go of what someone else plays.
+    await page.evaluate(() => {
+      for (const one of document.getAnimations()) one.play();
+    });
+    await measure("the same without the beat", "");
+    await page.evaluate(() => rest.work(0));
+    await page.evaluate(() => rest.work(3));
+    await page.evaluate(() => {
+      document.hasFocus = () => false;
+      dispatchEvent(new Event("blur"));
+    });
+    await measure("the same behind another window", " (about 2)");
+    return figures;
+  } finally {
+    await browser.close();
+    await server.close();
+  }
+}
+
+export const cases = [{ name: "a window in which nobody does anything", run: resting }];
