@@ -1,0 +1,75 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import { standIns } from "../dev/tools/tools.ts";
+import { startShell, stopShells } from "./shell.ts";
+
+let gateway: GatewayServer;
+
+afterEach(async () => {
+  await stopShells();
+  await gateway?.stop();
+});
+
+test("by keyboard a message is spoken and corrected, threads are answered and a routine is looked at", async () => {
+  gateway = await startServer();
+  const data = mkdtempSync(join(tmpdir(), "halvex-"));
+  standIns(join(data, "tools"));
+  const environment = {
+    HALVEX_JOIN: gateway.switches.code(),
+    HALVEX_PLATFORM: "darwin",
+    HALVEX_TOOLS: join(data, "tools"),
+  };
+  const page = await startShell({ data, environment }).page();
+  const { keyboard } = page;
+  const draft = page.getByRole("textbox", { name: "给 知夏 发消息" });
+  const chat = page.getByRole("main").getByRole("log");
+  const pane = page.getByRole("complementary");
+
+  await draft.focus();
+  await keyboard.press("Tab");
+  await keyboard.press("Enter");
+  await draft.getByText("明天").waitFor();
+  await keyboard.press("Shift+Tab");
+  await keyboard.press("Control+Home");
+  await keyboard.type("请");
+  await draft.getByText("请帮我查一下明天东京的天气").waitFor();
+  await keyboard.press("Enter");
+  await chat.getByText("请帮我查一下明天东京的天气", { exact: true }).waitFor();
+  await page.getByRole("button", { name: "听写", exact: true }).waitFor();
+  expect(await draft.textContent()).toBe("");
+
+  await keyboard.type("后台查一下机票");
+  await keyboard.press("Enter");
+  const card = page.getByRole("button", { name: /^打开任务 / });
+  await card.press("Enter");
+  await pane.getByText("任务说明").waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe("TEXTAREA");
+  await keyboard.type("再便宜一点呢");
+  await keyboard.press("Enter");
+  await pane.getByText("「再便宜一点呢」记下了").waitFor();
+  await keyboard.press("Escape");
+  await expect.poll(() => pane.count()).toBe(0);
+  expect(await card.evaluate((element) => element === document.activeElement)).toBe(true);
+
+  await page.locator("nav").getByText("小满", { exact: true }).click();
+  for (const question of ["第一条再说说", "第二条呢"]) {
+    await chat.getByText("今早的行业摘要").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "在线程里回复" }).press("Enter");
+    await page.getByRole("dialog", { name: "在线程里回复" }).waitFor();
+    await keyboard.type(question);
+    await keyboard.press("Enter");
+    await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
+    await page.getByRole("complementary", { name: `${question}的线程` }).waitFor();
+    await keyboard.type("谢谢");
+    await keyboard.press("Enter");
+    await pane.getByText("谢谢", { exact: true }).waitFor();
+  }
+  await page.getByRole("button", { name: "第一条再说说" }).press("Enter");
+  await pane.getByText("第一条再说说").last().waitFor();
+
+  await page.getByTitle("看这个例行任务").press("Enter");
+  await page.getByRole("dialog", { name: "例行任务" }).getByText("早间行业摘要").waitFor();
+});
