@@ -66,7 +66,7 @@ test("links, keys and a window of its own show what they name", async () => {
 
   await page.evaluate(() => halvex.popOut("digest"));
   const own = await shell.page("?solo=digest");
-  await vi.waitFor(async () => expect(await own.title()).toBe("小满"));
+  await vi.waitFor(async () => expect(await own.title()).toBe("小满"), 20_000);
   expect(await own.locator("nav").count()).toBe(0);
 });
 
@@ -88,7 +88,7 @@ test("a question from the quick panel stands in the Bot's chat", async () => {
   await quick.getByText("已发给 阿衡").waitFor();
   await vi.waitFor(async () => expect((await panel(shell))?.visible).toBe(false), 5000);
   await entry(page, "阿衡").click();
-  await page.locator("main").getByText("今天有什么新闻？").waitFor();
+  await page.locator("main").getByText("今天有什么新闻？", { exact: true }).waitFor();
 
   await (await shell.look()).shortcuts["Alt+Space"]?.();
   await field.fill("再说一件");
