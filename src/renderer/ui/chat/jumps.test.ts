@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
-import { quoted } from "./jumps.ts";
+import type { Store } from "../../app/store/ops.ts";
+import { jumpToDay, quoted } from "./jumps.ts";
+import { createView } from "./view.ts";
 
 const lines = (
   [
@@ -21,4 +23,72 @@ test.each([
   ["nothing", "没人说过", undefined],
 ])("a quote leads to %s", (_, words, id) => {
   expect(quoted(lines, "5", words)?.id).toBe(id);
+});
+
+globalThis.requestAnimationFrame = (run) => setTimeout(run) as unknown as number;
+
+/** A chat with a message at noon of each of these days, of which the last is loaded; the others come one by one. */
+function chatOf(...days: string[]) {
+  const all = days.map(
+    (day): ChatLine => ({ id: day, role: "user", text: "", files: [], at: Date.parse(`${day}T12:00`) }),
+  );
+  let loaded = 1;
+  let reachable = true;
+  let pages = 0;
+  const store = {
+    snapshot: () => ({ lines: { a: all.slice(-loaded) } }),
+    hasEarlier: () => loaded < all.length,
+    async loadEarlier() {
+      await Promise.resolve();
+      pages++;
+      if (!reachable) return 0;
+      loaded++;
+      return 1;
+    },
+  } as unknown as Store;
+  const view = createView({ chat: "a", room: false, solo: false, store, onPanel: () => {} });
+  const shown: string[] = [];
+  view.list = { follow() {}, turn() {}, show: (line) => void shown.push(line) };
+  return {
+    view,
+    shown,
+    pages: () => pages,
+    cut() {
+      reachable = false;
+    },
+  };
+}
+
+const days = ["2025-03-01", "2025-03-04", "2025-03-09", "2026-01-02"];
+
+test.each([
+  ["2025-03-04", "2025-03-04", 3],
+  ["2025-03-05", "2025-03-09", 2],
+  ["2026-01-02", "2026-01-02", 1],
+  ["2024-12-31", "2025-03-01", 3],
+])("a jump to %s leads to the message of %s", async (day, line, pages) => {
+  const chat = chatOf(...days);
+  await jumpToDay(chat.view, day);
+  expect(chat.shown).toEqual([line]);
+  expect(chat.pages()).toBe(pages);
+  expect(chat.view.get().journey).toBeUndefined();
+});
+
+test("a jump shows at once that it is on its way, and ends when it is left", async () => {
+  const chat = chatOf(...days);
+  const jump = jumpToDay(chat.view, "2025-03-01");
+  expect(chat.view.get().journey?.to).toBe("2025年3月1日");
+  chat.view.get().journey!.leave();
+  await jump;
+  expect([chat.shown, chat.view.get().problem, chat.view.get().journey]).toEqual([[], "", undefined]);
+});
+
+test("a day that can't be reached is not taken for another", async () => {
+  const chat = chatOf(...days);
+  chat.cut();
+  await jumpToDay(chat.view, "2025-03-04");
+  expect(chat.shown).toEqual([]);
+  expect(chat.view.get().problem).toBe("没翻到那一天，再试一次。");
+  await jumpToDay(chat.view, "2026-02-01");
+  expect(chat.view.get().problem).toBe("那天之后还没有消息。");
 });

@@ -9,7 +9,16 @@ function toggle({ chat, store, get, set }: View, id: string): void {
   set({ selection: selection.includes(id) ? selection.filter((other) => other !== id) : [...selection, id] });
 }
 
-/** While messages are being chosen: presses in the list choose, and reach nothing else. */
+/** The message beside the one that has the focus, or else the last one in view. */
+function neighbour(list: HTMLElement, focused: Element | null, down: boolean): HTMLElement | undefined {
+  const lines = Array.from(list.querySelectorAll<HTMLElement>("[data-line]"));
+  const at = focused instanceof HTMLElement ? lines.indexOf(focused) : -1;
+  if (at >= 0) return lines[at + (down ? 1 : -1)];
+  const { bottom } = list.getBoundingClientRect();
+  return lines.findLast((line) => line.getBoundingClientRect().top < bottom - 24);
+}
+
+/** While messages are being chosen: presses in the list choose, and reach nothing else; so do the arrows and Space. */
 export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
   const view = useView();
   const selection = useViewState("selection");
@@ -41,8 +50,25 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
       const line = (event.target as Element).closest<HTMLElement>("[data-line]");
       if (line) toggle(view, line.dataset.line!);
     };
+    const onKeyDown = (event: KeyboardEvent) => {
+      const { key } = event;
+      const focused = document.activeElement as HTMLElement | null;
+      if (event.defaultPrevented || view.get().over) return;
+      if (key === "ArrowUp" || key === "ArrowDown") {
+        const line = neighbour(list, focused, key === "ArrowDown");
+        if (line) line.tabIndex = -1;
+        line?.focus();
+      } else if (key === " " && focused?.dataset.line) toggle(view, focused.dataset.line);
+      else if (key === "Escape") view.set({ selection: undefined });
+      else return;
+      event.preventDefault();
+    };
     list.addEventListener("click", onClick, true);
-    return () => list.removeEventListener("click", onClick, true);
+    addEventListener("keydown", onKeyDown);
+    return () => {
+      list.removeEventListener("click", onClick, true);
+      removeEventListener("keydown", onKeyDown);
+    };
   }, [choosing, scroller, view]);
   return null;
 }
