@@ -8,6 +8,7 @@ import { useMember, usePage } from "../kit/page.ts";
 import { saveSecret } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import type { CardProps } from "./place.ts";
+import styles from "./Secure.module.css";
 
 const unseen = "已安全保存，Bot 看不到它的值";
 
@@ -51,7 +52,7 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
       {saved ? (
         <p role="status">{saved}</p>
       ) : (
-        <form onSubmit={save}>
+        <form className={styles.form} onSubmit={save}>
           <Field
             type="password"
             aria-label={label}
