@@ -14,6 +14,7 @@ process.env.HALVEX_BROWSER = browser;
 const steps = [
   ["Types", () => run(process.execPath, [join(root, "scripts/types.mjs")])],
   ["Lint", () => tool("@biomejs/biome/bin/biome", ["check", "--error-on-warnings", "."])],
+  ["Rooms", () => run(process.execPath, [join(root, "scripts/rooms.mjs")])],
   ["Build", async () => void (await build()) ?? 0],
   ["Tests", test],
 ];

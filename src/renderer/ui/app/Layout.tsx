@@ -1,13 +1,13 @@
 import { memo, useCallback, useDeferredValue } from "react";
+import type { OnPanel, Panel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Chat } from "../chat/Chat.tsx";
+import { useNarrow } from "../kit/narrow.ts";
 import { opened } from "../kit/opened.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import styles from "./App.module.css";
 import { Guard } from "./Guard.tsx";
-import { useNarrow } from "./narrow.ts";
 import { openThread, ThreadPane } from "./OpenThread.tsx";
-import type { OnPanel, Panel } from "./panel.ts";
 
 const Inspector = opened(async () => (await import("../bots/Inspector.tsx")).Inspector, "beside");
 

@@ -1,7 +1,7 @@
+import type { OnPanel, Panel } from "../../app/panel.ts";
 import { opened } from "../kit/opened.tsx";
 import { Palette } from "../palette/Palette.tsx";
 import { Shortcuts } from "../palette/Shortcuts.tsx";
-import type { OnPanel, Panel } from "./panel.ts";
 
 const Apps = opened(async () => (await import("../apps/Apps.tsx")).Apps);
 const MemoryImport = opened(async () => (await import("../guide/MemoryImport.tsx")).MemoryImport);

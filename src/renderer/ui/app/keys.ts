@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { unread } from "../../app/model/status.ts";
+import type { Panel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
 import { composing } from "../kit/keys.ts";
-import type { Panel } from "./panel.ts";
 
 type SetPanel = (next: (open?: Panel) => Panel | undefined) => void;
 

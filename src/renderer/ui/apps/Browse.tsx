@@ -12,12 +12,12 @@ import {
   ownServers,
   reasonText,
 } from "../../app/connectors.ts";
-import { onMac } from "../chat/mac.ts";
 import { AppTile } from "../kit/AppTile.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { appLogos } from "../kit/logos.ts";
 import { MacIcon } from "../kit/MacIcon.tsx";
+import { onMac } from "../kit/mac.ts";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import styles from "./Apps.module.css";
 

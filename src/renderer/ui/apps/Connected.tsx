@@ -13,11 +13,11 @@ import {
 } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
-import { onMac } from "../chat/mac.ts";
 import { AppTile } from "../kit/AppTile.tsx";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { MacIcon } from "../kit/MacIcon.tsx";
+import { onMac } from "../kit/mac.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Apps.module.css";
 import { isOn, Section, State, Words } from "./Browse.tsx";

@@ -1,8 +1,8 @@
 import { memo, useMemo, useRef } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/model/keys.ts";
+import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
-import type { OnPanel } from "../app/panel.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { Banner } from "../message/Banner.tsx";
 import { toneStyle } from "../message/tone.ts";

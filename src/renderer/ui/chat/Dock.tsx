@@ -3,13 +3,13 @@ import type { Bot } from "../../app/model/bots.ts";
 import { fallbackStarters } from "../../app/model/profile.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Composer } from "../composer/Composer.tsx";
+import { onMac } from "../kit/mac.ts";
 import { MeetingBar } from "../meetings/MeetingBar.tsx";
 import { useStartMeeting } from "../meetings/useStartMeeting.tsx";
 import { Removed } from "./choosing/Removed.tsx";
 import { SelectionBar } from "./choosing/SelectionBar.tsx";
 import { useCommands } from "./commands.ts";
 import styles from "./Dock.module.css";
-import { onMac } from "./mac.ts";
 import { useView, useViewState } from "./view.ts";
 
 /** The foot of the chat: ways to begin, and where the next message is written. */

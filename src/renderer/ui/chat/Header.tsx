@@ -2,15 +2,15 @@ import { useEffect, useMemo, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import { unread } from "../../app/model/status.ts";
 import { useCue } from "../../app/page/cues.ts";
+import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
-import type { OnPanel } from "../app/panel.ts";
 import { Face } from "../entry/Face.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { onMac } from "../kit/mac.ts";
 import { ThreadList } from "../threads/ThreadList.tsx";
 import { FindBar } from "./finding/FindBar.tsx";
 import styles from "./Header.module.css";
-import { onMac } from "./mac.ts";
 import { useView, useViewState } from "./view.ts";
 
 export interface HeaderProps {

@@ -2,8 +2,8 @@ import { useMemo } from "react";
 import { keyOf } from "../../app/model/keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { SlashCommand } from "../composer/Composer.tsx";
+import { onMac } from "../kit/mac.ts";
 import { exportChat, regenerate, rewrite } from "./actions.ts";
-import { onMac } from "./mac.ts";
 import { useView, type View } from "./view.ts";
 
 /** What can be typed after "/" in a Bot's chat, beside its skills. */

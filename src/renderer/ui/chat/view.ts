@@ -3,8 +3,8 @@ import { messageOf } from "../../../shared/scrub.ts";
 import type { Asset, BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { createSignal } from "../../app/page/page.ts";
+import type { OnPanel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
-import type { OnPanel } from "../app/panel.ts";
 import type { Journey } from "./finding/journey.ts";
 import type { Over } from "./over/over.ts";
 

@@ -2,20 +2,20 @@ import { type MouseEvent, memo, type Ref, useEffect, useLayoutEffect, useRef, us
 import type { Bot } from "../../app/model/bots.ts";
 import { hearPage } from "../../app/page/events.ts";
 import { useStore } from "../../app/store/store.ts";
+import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { composing } from "../kit/keys.ts";
+import { isWriting } from "../kit/written.ts";
 import { Attached } from "./Attached.tsx";
 import { More, RoundButton } from "./Buttons.tsx";
 import styles from "./Composer.module.css";
 import { useChoices } from "./choices.tsx";
 import type { SlashCommand } from "./commands.ts";
-import { DictateBar, DictateButton } from "./dictation.tsx";
 import { Editor, type EditorHandle, type EditorProps } from "./Editor.tsx";
 import { HintChip, Replying, Rewriting } from "./Notes.tsx";
 import { Options } from "./Options.tsx";
 import { usePending } from "./pending.ts";
 import { read, remembered, widthOf } from "./reading.ts";
 import { useSpeaking } from "./speaking.ts";
-import { isWriting } from "./written.ts";
 
 export type { SlashCommand };
 

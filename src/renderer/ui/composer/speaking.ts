@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useStore } from "../../app/store/store.ts";
-import { type Dictation, useDictation } from "./dictation.tsx";
+import { type Dictation, useDictation } from "../dictation/Dictation.tsx";
 
 export interface SpeakingOptions {
   /** The composer is out of sight. */

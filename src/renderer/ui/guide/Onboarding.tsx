@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState } from "react";
 import { brandLook } from "../../app/model/looks.ts";
 import { useStore } from "../../app/store/store.ts";
-import { markOnboarded, primaryOf } from "../app/first-run.ts";
+import { markOnboarded, primaryOf } from "../entry/first-run.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button, WordButton } from "../kit/Button.tsx";
 import { Connectors } from "./Connectors.tsx";

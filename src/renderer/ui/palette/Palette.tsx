@@ -12,8 +12,8 @@ import {
 import { cut } from "../../../shared/read.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import { plain } from "../../app/model/text.ts";
+import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
-import type { OnPanel } from "../app/panel.ts";
 import { Face } from "../entry/Face.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { composing } from "../kit/keys.ts";

@@ -1,7 +1,7 @@
 import type { Bot, Roster } from "../../app/model/bots.ts";
+import type { Panel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
-import type { Panel } from "../app/panel.ts";
 import type { IconName } from "../kit/Icon.tsx";
 import type { SearchHit } from "./hits.ts";
 import type { LoadedHit } from "./loaded.ts";

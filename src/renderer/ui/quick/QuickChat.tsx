@@ -17,7 +17,7 @@ import type { Bot } from "../../app/model/bots.ts";
 import { unsent as unsentBefore } from "../../app/model/lines.ts";
 import { captureFile } from "../../app/page/attach.ts";
 import { useStore } from "../../app/store/store.ts";
-import { DictateBar, DictateButton, useDictation } from "../composer/dictation.tsx";
+import { DictateBar, DictateButton, useDictation } from "../dictation/Dictation.tsx";
 import { useMood } from "../entry/mood.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { classes } from "../kit/classes.ts";

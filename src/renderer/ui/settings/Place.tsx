@@ -3,7 +3,7 @@ import { record } from "../../../shared/read.ts";
 import type { Place as PlaceName, PlaceStatus } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
-import { onMac } from "../chat/mac.ts";
+import { onMac } from "../kit/mac.ts";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
 
 interface PlaceProps {

@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
 import { useUpdate } from "../../app/page/update.ts";
+import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
-import type { OnPanel } from "../app/panel.ts";
 import { useDevice } from "../entry/device.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { classes } from "../kit/classes.ts";

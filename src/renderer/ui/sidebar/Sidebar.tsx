@@ -2,11 +2,11 @@ import { useCallback, useDeferredValue, useLayoutEffect, useMemo, useRef, useSta
 import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { rosterOf } from "../../app/model/bots.ts";
+import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
-import { useNarrow } from "../app/narrow.ts";
-import type { OnPanel } from "../app/panel.ts";
 import { RemoveEntry } from "../entry/RemoveEntry.tsx";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
+import { useNarrow } from "../kit/narrow.ts";
 import { type Arrangement, arrange, beginningOf, withSlots } from "./arrange.ts";
 import { Foot, NarrowFoot, NarrowTop, RailFoot, TopBar } from "./Bars.tsx";
 import { ChoosePrimary } from "./ChoosePrimary.tsx";

@@ -1,7 +1,7 @@
 import type { Bot } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/model/keys.ts";
+import type { Panel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
-import type { Panel } from "../app/panel.ts";
 import type { MenuItem } from "../kit/Menu.tsx";
 import type { Form } from "./Entry.tsx";
 

@@ -1,7 +1,7 @@
 import { keyOf } from "../../../app/model/keys.ts";
 import type { MenuItem } from "../../kit/Menu.tsx";
+import { onMac } from "../../kit/mac.ts";
 import { exportChat } from "../actions.ts";
-import { onMac } from "../mac.ts";
 import type { View } from "../view.ts";
 
 /** What can be done with the whole chat, in groups. */

@@ -2,8 +2,8 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "re
 import { createPortal } from "react-dom";
 import { prepareQuote } from "../../../app/model/draft.ts";
 import { tellPage } from "../../../app/page/events.ts";
+import { onMac } from "../../kit/mac.ts";
 import { copyOf } from "../../message/copying.ts";
-import { onMac } from "../mac.ts";
 import styles from "./QuoteSelection.module.css";
 import { rangeNow, type Selected, sameRange, selectedIn } from "./selected.ts";
 

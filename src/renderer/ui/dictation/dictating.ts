@@ -2,8 +2,8 @@ import type { Host } from "../../../shared/channels.ts";
 import type { DictationEvent } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { createSignal, type Signal } from "../../app/page/page.ts";
+import { whenWritten } from "../kit/written.ts";
 import { createHeard } from "./heard.ts";
-import { whenWritten } from "./written.ts";
 
 export interface DictationOptions {
   /** A dictation begins. */

@@ -1,0 +1,104 @@
+// Which part of the code may look at which: a line in the wrong room fails here.
+import { readdirSync, readFileSync } from "node:fs";
+import { dirname, join, normalize, relative, sep } from "node:path";
+import { fileURLToPath } from "node:url";
+import { give, root, say } from "./run.mjs";
+
+const model = ["src/shared", "src/renderer/app/model"];
+const page = [...model, "src/renderer/app/page"];
+const parts = [...page, "src/renderer/app", "src/renderer/ui/kit"];
+const drawn = [...parts, "src/renderer/ui/message", "src/renderer/ui/cards"];
+
+const shell = /^(node:|ws$|undici$|electron)/;
+const web = /^(react|@base-ui|@dnd-kit|@tanstack)/;
+const toolkit = /^electron/;
+
+/** A file belongs to the longest folder that holds it; it may look at its own room and at those named. */
+const rooms = [
+  { at: "src/shared", sees: [], never: [shell, web] },
+  { at: "src/gateway", sees: ["src/shared"], never: [shell, web] },
+  { at: "src/preload", sees: ["src/shared"], never: [web] },
+  { at: "src/main", sees: ["src/shared", "src/gateway", "src/main/desktop/electron"], never: [web, toolkit] },
+  { at: "src/main/desktop/electron", sees: ["src/shared", "src/main"], never: [web] },
+  { at: "src/renderer", sees: ["src/shared", "src/renderer/*"], never: [shell] },
+  { at: "src/renderer/app/model", sees: ["src/shared"], never: [shell, web] },
+  { at: "src/renderer/app/page", sees: model, never: [shell] },
+  { at: "src/renderer/app/store", sees: [...page, "src/renderer/app"], never: [shell] },
+  { at: "src/renderer/app", sees: page, never: [shell] },
+  { at: "src/renderer/demo", sees: [...page, "src/renderer/demo/world"], never: [shell] },
+  { at: "src/renderer/demo/world", sees: model, never: [shell, web] },
+  { at: "src/renderer/ui/kit", sees: [...page, "src/renderer/app"], never: [shell] },
+  { at: "src/renderer/ui/message", sees: parts, never: [shell] },
+  { at: "src/renderer/ui/cards", sees: drawn, never: [shell] },
+  { at: "src/renderer/ui/entry", sees: [...drawn, "src/renderer/app/store"], never: [shell] },
+  ...screens(),
+];
+
+/** Every other folder of `ui` is a screen: it sees the store from the front, and of another screen what it shows. */
+function screens() {
+  const shared = ["kit", "message", "cards", "entry"];
+  return readdirSync(join(root, "src/renderer/ui"))
+    .filter((name) => !shared.includes(name))
+    .map((name) => ({
+      at: `src/renderer/ui/${name}`,
+      sees: [...drawn, "src/renderer/app/store", "src/renderer/ui/entry"],
+      never: [shell],
+      screen: true,
+    }));
+}
+
+const front = /^src\/renderer\/app\/store\/(store|use-chat|ops|state)\.ts$/;
+const shown = /^src\/renderer\/ui\/\w+\/([A-Z]|use[A-Z])\w*\.tsx?$/;
+
+const within = (folder, file) => file.startsWith(`${folder}/`);
+
+const roomOf = (file) =>
+  rooms.filter(({ at }) => within(at, file)).sort((one, other) => other.at.length - one.at.length)[0];
+
+function allowed(room, target) {
+  const there = roomOf(target);
+  if (!there || there === room) return there !== undefined;
+  if (room.screen && there.screen) return shown.test(target);
+  if (
+    !room.sees.some(
+      (folder) => folder === there.at || (folder.endsWith("/*") && within(folder.slice(0, -2), target)),
+    )
+  )
+    return false;
+  return there.at !== "src/renderer/app/store" || room.at === "src/renderer" || front.test(target);
+}
+
+const imports = /(?:\bfrom|\bimport|\bimport\()\s*"([^"]+)"/g;
+const skipped = /\.test\.tsx?$|\/specimen|\/testing\.ts$/;
+
+function* files(folder) {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) yield* files(path);
+    else if (/\.tsx?$/.test(path)) yield relative(root, path).split(sep).join("/");
+  }
+}
+
+export function strays() {
+  const found = [];
+  for (const file of files(join(root, "src"))) {
+    const room = roomOf(file);
+    if (!room || skipped.test(file)) continue;
+    for (const [, name] of readFileSync(join(root, file), "utf8").matchAll(imports)) {
+      const target =
+        name.startsWith(".") &&
+        normalize(join(dirname(file), name))
+          .split(sep)
+          .join("/");
+      if (target ? !allowed(room, target) : room.never.some((kind) => kind.test(name)))
+        found.push(`${file} may not look at ${target || name}`);
+    }
+  }
+  return found;
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const found = strays();
+  for (const line of found) say(line);
+  if (found.length > 0) give("See the table in ARCHITECTURE.md.");
+}
