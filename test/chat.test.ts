@@ -221,6 +221,36 @@ test("files that wait to be sent stay while messages are being chosen", async ()
   await expect.poll(() => file.isVisible()).toBe(true);
 });
 
+test("files fall into the draft, however many, and Enter sends them", async () => {
+  const input = await page.context().newCDPSession(page);
+  const data = { items: [], files: Array(40).fill(import.meta.filename), dragOperationsMask: 1 };
+  const drag = (type: "dragEnter" | "dragOver" | "dragCancel" | "drop", x: number) =>
+    input.send("Input.dispatchDragEvent", { type, x, y: 300, data });
+  const cover = page.getByText("松开即可附加");
+
+  // What the pointer was over goes away, as a reply does when it is done.
+  await page.evaluate(() => {
+    const reply = Object.assign(document.createElement("p"), { id: "reply" });
+    reply.style.cssText = "position: absolute; inset: 0";
+    document.querySelector("main")!.append(reply);
+  });
+  await drag("dragEnter", 450);
+  await drag("dragOver", 450);
+  await expect.poll(() => cover.count()).toBe(1);
+  await page.evaluate(() => document.querySelector("#reply")!.remove());
+  await drag("dragCancel", 450);
+  await page.mouse.move(460, 300);
+  await expect.poll(() => cover.count()).toBe(0);
+
+  await page.getByRole("button", { name: "更多" }).last().focus();
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) await drag(type, 450);
+  await expect.poll(() => page.getByRole("button", { name: /^去掉/ }).count()).toBe(40);
+  const { y, height } = (await page.getByRole("button", { name: "发送", exact: true }).boundingBox())!;
+  expect(y + height).toBeLessThan(700);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.getByRole("button", { name: /^去掉/ }).count()).toBe(0);
+});
+
 test("a chat is found as it was left, unless something waits at its end", async () => {
   const go = async (selection: string) => {
     await page.evaluate((selection) => chat.store.select(selection), selection);

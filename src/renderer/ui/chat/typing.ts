@@ -28,8 +28,11 @@ export function useTyping(view: View | undefined) {
       getSelection()?.modify("move", "forward", "documentboundary");
     };
     const onClick = (event: MouseEvent) => {
+      const pressed = event.target as Element;
       const byMouse = event instanceof PointerEvent && event.pointerType === "mouse";
-      if (byMouse && screen.current?.contains(event.target as Node) && getSelection()?.isCollapsed) write();
+      const inside = byMouse && screen.current?.contains(pressed) && getSelection()?.isCollapsed;
+      // Whoever opens the chat that is open wants to write there, as in any other.
+      if (inside || pressed.closest("[data-list] [aria-current]")) write();
     };
     const onKeyDown = (event: KeyboardEvent) => {
       if (writes(event)) return write();

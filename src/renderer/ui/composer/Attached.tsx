@@ -1,4 +1,4 @@
-import { memo, useState } from "react";
+import { memo, useLayoutEffect, useRef, useState } from "react";
 import type { Attachment } from "../../app/model/attachments.ts";
 import { sizeText } from "../../app/model/attachments.ts";
 import { classes } from "../kit/classes.ts";
@@ -16,8 +16,17 @@ export interface AttachedProps {
 
 /** What goes with the message. */
 export function Attached({ files, coming, onRemove }: AttachedProps) {
+  const list = useRef<HTMLUListElement>(null);
+  /** Grows when a file comes, and once more when it has been read. */
+  const size = 2 * files.length + coming;
+  const before = useRef(0);
+  // What was added last is to be seen.
+  useLayoutEffect(() => {
+    if (size > before.current) list.current!.scrollTop = list.current!.scrollHeight;
+    before.current = size;
+  }, [size]);
   return (
-    <ul className={styles.files}>
+    <ul className={styles.files} ref={list}>
       {files.map((file) => (
         <li key={file.id} className={styles.file}>
           <Tile file={file} />

@@ -70,7 +70,11 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   useEffect(() => {
     const ends = [
       hearPage("halvex:quote", ({ bot, text }) => bot === chat && editor.current?.quote(text)),
-      hearPage("halvex:drop-files", ({ bot, files }) => bot === chat && add(chat, files, "file")),
+      hearPage("halvex:drop-files", ({ bot, files }) => {
+        if (bot !== chat) return;
+        add(chat, files, "file");
+        editor.current?.focus();
+      }),
     ];
     return () => {
       for (const end of ends) end();
@@ -142,7 +146,10 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         <div className={styles.row}>
           <More
             commands={commands}
-            onFiles={(chosen) => add(chat, chosen, "file")}
+            onFiles={(chosen) => {
+              add(chat, chosen, "file");
+              editor.current?.focus();
+            }}
             onCapture={() => capture(chat, store.host).then((added) => added && editor.current?.focus())}
             onTeach={() => store.watch(chat, true)}
           />
