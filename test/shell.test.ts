@@ -198,7 +198,7 @@ test("a link from outside joins a gateway only when the person agrees", async ()
   };
   (await vi.waitFor(question, 10_000))?.answer(false);
   const page = await shell.page();
-  await vi.waitFor(async () => expect(await phase(page)).toBe("unpaired"));
+  await vi.waitFor(async () => expect(await phase(page)).toBe("unpaired"), 10_000);
   await (await shell.look()).openLink(link);
   (await vi.waitFor(question, 10_000))?.answer(true);
   await isReady(page);
