@@ -7,7 +7,7 @@ import { give, root, say } from "./run.mjs";
 const model = ["src/shared", "src/renderer/app/model"];
 const page = [...model, "src/renderer/app/page"];
 const parts = [...page, "src/renderer/app", "src/renderer/ui/kit"];
-const drawn = [...parts, "src/renderer/ui/message", "src/renderer/ui/cards"];
+const drawn = [...parts, "src/renderer/ui/message", "src/renderer/ui/cards", "src/renderer/ui/editor"];
 
 const shell = /^(node:|ws$|undici$|electron)/;
 const web = /^(react|@base-ui|@dnd-kit|@tanstack)/;
@@ -30,13 +30,14 @@ const rooms = [
   { at: "src/renderer/ui/kit", sees: [...page, "src/renderer/app"], never: [shell] },
   { at: "src/renderer/ui/message", sees: parts, never: [shell] },
   { at: "src/renderer/ui/cards", sees: drawn, never: [shell] },
+  { at: "src/renderer/ui/editor", sees: parts, never: [shell] },
   { at: "src/renderer/ui/entry", sees: [...drawn, "src/renderer/app/store"], never: [shell] },
   ...screens(),
 ];
 
 /** Every other folder of `ui` is a screen: it sees the store from the front, and of another screen what it shows. */
 function screens() {
-  const shared = ["kit", "message", "cards", "entry"];
+  const shared = ["kit", "message", "cards", "editor", "entry"];
   return readdirSync(join(root, "src/renderer/ui"))
     .filter((name) => !shared.includes(name))
     .map((name) => ({
