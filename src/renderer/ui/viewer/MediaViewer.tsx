@@ -21,7 +21,7 @@ import { useSketch } from "./useSketch.ts";
 import { useView } from "./useView.ts";
 import { useWheel } from "./useWheel.ts";
 import { ViewerVideo } from "./ViewerVideo.tsx";
-import { wrap } from "./zoom.ts";
+import { isNarrow, wrap } from "./zoom.ts";
 
 /** The original with the marks drawn into it, as PNG. */
 export type MarkedPicture = File;
@@ -146,6 +146,8 @@ export function MediaViewer(props: MediaViewerProps) {
     if (ground && !event.altKey && !moved.current) onClose();
   };
 
+  /** The ways aside lie on the picture, where they would be in the way of marks. */
+  const cramped = room !== undefined && isNarrow(room.width);
   const caption = several ? `${item.name} · ${index + 1} / ${items.length}` : item.name;
   const asks = ask !== undefined || (marking && annotate !== undefined);
   return createPortal(
@@ -220,7 +222,7 @@ export function MediaViewer(props: MediaViewerProps) {
             )}
           </Picture>
         )}
-        {several && <Around onGo={(step) => go(index + step)} />}
+        {several && !(marking && cramped) && <Around onGo={(step) => go(index + step)} />}
       </div>
       <p
         className={styles.caption}

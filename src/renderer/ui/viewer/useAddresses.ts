@@ -11,7 +11,8 @@ export interface Loaded {
 const kindName = ({ kind }: MediaItem): string => (kind === "video" ? "视频" : "图片");
 
 /** What stands in the place of an item whose bytes this page can't show. */
-export const undecoded = (item: MediaItem): string => `这个${kindName(item)}在这里显示不了，可以存下来看`;
+export const undecoded = (item: MediaItem): string =>
+  `${item.kind === "video" ? "这个视频" : "这张图片"}在这里显示不了，可以存下来看`;
 
 /** Brings the item on the screen and those beside it, each once. The answer looks an item up, and notes a failure. */
 export function useAddresses(items: readonly MediaItem[], index: number) {

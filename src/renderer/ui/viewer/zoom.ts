@@ -18,8 +18,10 @@ export const MAX = 5;
 
 export const still: ViewState = { scale: MIN, x: 0, y: 0, phase: "idle" };
 
+export const isNarrow = (width: number): boolean => width < 600;
+
 /** The room that an item leaves at either side; a narrow stage has none to give away. */
-export const aside = (width: number): number => (width < 600 ? 12 : 56);
+export const aside = (width: number): number => (isNarrow(width) ? 12 : 56);
 
 export const clampTo = (value: number, low: number, high: number): number =>
   Math.min(high, Math.max(low, value));
