@@ -328,3 +328,77 @@ test("a message's first reaction arrives and its last one leaves before the read
   expect(await phase()).toBe("exit");
   await expect.poll(phase).toBe(undefined);
 });
+
+/** Begins a command of the chat. */
+const command = async (name: string) => {
+  await page.getByRole("textbox").last().click();
+  await page.keyboard.type(`/${name}`);
+  await page.keyboard.press("Enter");
+};
+const line = (id: string) => page.locator(`${list} [data-line=${id}]`);
+
+test("forty chosen messages go to another Bot with their picture, and what is deleted can come back", async () => {
+  await page.evaluate(() => chat.add("a", chat.picture("picture")));
+  await command("select");
+  await line("picture").click();
+  for (let press = 0; press < 39; press++) {
+    await page.keyboard.press("ArrowUp");
+    await page.keyboard.press("Space");
+  }
+  await expect.poll(() => page.getByText("已选 40 条").count()).toBe(1);
+  await page.getByRole("button", { name: "转给…" }).click();
+  await page.getByRole("menuitem", { name: "B" }).click();
+  await expect.poll(() => page.evaluate(() => chat.files.length)).toBeGreaterThan(0);
+  await page.evaluate(() => chat.files.forEach((answer) => void answer()));
+  await expect.poll(() => page.getByRole("button", { name: "去掉 图.png" }).count()).toBe(1);
+  const draft = await page.evaluate(() => chat.store.snapshot().drafts.b!);
+  expect(draft.match(/^(?:A|我（对「A」说）)：$/gm)).toHaveLength(40);
+  expect(draft).toMatch(/^A：\n> 第 1161 条。/);
+
+  const last = () => line("line59").count();
+  await line("line59").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "删除" }).click();
+  await expect.poll(last).toBe(0);
+  await page.getByRole("button", { name: "撤销" }).click();
+  await expect.poll(last).toBe(1);
+});
+
+test("words are found as they are typed, the newest first", async () => {
+  await command("find");
+  await page.keyboard.type("第 10");
+  const bar = page.getByRole("search");
+  const marked = () => page.locator(`${list} [data-match]`).getAttribute("data-line");
+  await expect.poll(() => bar.innerText()).toContain("100/100");
+  await expect.poll(marked).toBe("line1099");
+  await page.keyboard.press("Enter");
+  await expect.poll(marked).toBe("line1098");
+  await page.keyboard.press("Shift+Enter");
+  await page.keyboard.press("Shift+Enter");
+  await expect.poll(marked).toBe("line1000");
+  await expect.poll(() => middle().then(({ top }) => top > 0)).toBe(true);
+  await page.keyboard.press("Escape");
+  await expect.poll(() => bar.count()).toBe(0);
+  expect(await page.locator("[data-match]").count()).toBe(0);
+});
+
+test("a message that is pulled aside is answered, and selected words are quoted", async () => {
+  const pull = (by: number) =>
+    line("line1199").evaluate(async (row, by) => {
+      for (const deltaX of [by / 2, by / 2])
+        row.dispatchEvent(new WheelEvent("wheel", { deltaX, bubbles: true }));
+    }, by);
+  const answered = () => page.evaluate(() => chat.store.snapshot().replying.a?.id);
+  await pull(-54);
+  await page.waitForTimeout(300);
+  expect(await answered()).toBe(undefined);
+  await pull(-56);
+  await expect.poll(answered).toBe("line1199");
+
+  await line("line1199")
+    .locator("p")
+    .first()
+    .dblclick({ position: { x: 20, y: 8 } });
+  await expect.poll(() => page.getByRole("button", { name: "添加到聊天" }).isVisible()).toBe(true);
+  await page.keyboard.press("Control+l");
+  await expect.poll(() => page.evaluate(() => chat.store.snapshot().drafts.a)).toMatch(/^> \S+\n\n$/);
+});

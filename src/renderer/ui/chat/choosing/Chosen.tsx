@@ -9,6 +9,12 @@ function toggle({ chat, store, get, set }: View, id: string): void {
   set({ selection: selection.includes(id) ? selection.filter((other) => other !== id) : [...selection, id] });
 }
 
+/** The arrows go on from there. */
+function focus(line: HTMLElement): void {
+  line.tabIndex = -1;
+  line.focus();
+}
+
 /** The message beside the one that has the focus, or else the last one in view. */
 function neighbour(list: HTMLElement, focused: Element | null, down: boolean): HTMLElement | undefined {
   const lines = Array.from(list.querySelectorAll<HTMLElement>("[data-line]"));
@@ -48,7 +54,9 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
       event.preventDefault();
       event.stopPropagation();
       const line = (event.target as Element).closest<HTMLElement>("[data-line]");
-      if (line) toggle(view, line.dataset.line!);
+      if (!line) return;
+      focus(line);
+      toggle(view, line.dataset.line!);
     };
     const onKeyDown = (event: KeyboardEvent) => {
       const { key } = event;
@@ -56,8 +64,7 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
       if (event.defaultPrevented || view.get().over) return;
       if (key === "ArrowUp" || key === "ArrowDown") {
         const line = neighbour(list, focused, key === "ArrowDown");
-        if (line) line.tabIndex = -1;
-        line?.focus();
+        if (line) focus(line);
       } else if (key === " " && focused?.dataset.line) toggle(view, focused.dataset.line);
       else if (key === "Escape") view.set({ selection: undefined });
       else return;
