@@ -1,6 +1,6 @@
 import { Agent, request } from "undici";
 import type { Clock } from "../../shared/clock.ts";
-import { isLoopback } from "../../shared/setup.ts";
+import { onOrigin } from "../../shared/origins.ts";
 import { type Dial, targetOf } from "./dial.ts";
 
 export interface Ask {
@@ -24,16 +24,6 @@ export interface Answer {
 export type Http = (url: URL, ask: Ask) => Promise<Answer>;
 
 export class TooLarge extends Error {}
-
-/** Where credentials may travel: encrypted, or within this computer. */
-export const guarded = ({ protocol, hostname }: URL): boolean =>
-  protocol === "https:" || (protocol === "http:" && isLoopback(hostname));
-
-/** Where a path leads on an origin; null when it leads off it, as "//elsewhere" does. */
-export function onOrigin(origin: string, path: string): URL | null {
-  const url = URL.canParse(path, origin) ? new URL(path, origin) : null;
-  return url?.origin === new URL(origin).origin ? url : null;
-}
 
 const redirects = 5;
 

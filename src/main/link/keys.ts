@@ -1,7 +1,7 @@
 import type { DeviceAuthToken, DeviceIdentity } from "../../gateway/connect.ts";
+import { readDescriptor, type SessionDescriptor } from "../../gateway/descriptor.ts";
 import { isRecord, list, record, string } from "../../shared/read.ts";
 import type { Place } from "../../shared/records.ts";
-import { readDescriptor, type SessionDescriptor } from "./descriptor.ts";
 import { readIdentity } from "./identity.ts";
 
 /** Who this computer is to one gateway. */

@@ -1,9 +1,10 @@
+import { readDescriptor, type SessionDescriptor } from "../../gateway/descriptor.ts";
 import type { Clock } from "../../shared/clock.ts";
+import { addressOf, guarded, httpOrigin, onOrigin, toSocket } from "../../shared/origins.ts";
 import { isTooDeep } from "../../shared/read.ts";
 import type { SessionInit } from "../../shared/records.ts";
 import { canonical } from "../../shared/setup.ts";
-import { readDescriptor, type SessionDescriptor } from "./descriptor.ts";
-import { type Answer, type Ask, guarded, type Http, onOrigin } from "./http.ts";
+import type { Answer, Ask, Http } from "./http.ts";
 import type { KeyStore } from "./keys.ts";
 import { messageOf } from "./words.ts";
 
@@ -31,23 +32,6 @@ export const channelHeader = "x-halvex-channel";
 
 const limit = 90_000;
 const expiring = 5 * 60_000;
-
-const address = (text: string | undefined): URL | null =>
-  text !== undefined && URL.canParse(canonical(text)) ? new URL(canonical(text)) : null;
-
-/** An HTTP address in WebSocket form. */
-function toSocket(text: string | undefined): string | null {
-  const url = address(text);
-  if (!url) return null;
-  const plain = url.protocol === "http:" || url.protocol === "ws:";
-  return url.href.replace(/^[^:]+:/, plain ? "ws:" : "wss:").replace(/\/$/, "");
-}
-
-/** The HTTP side of a gateway. */
-export function httpOrigin(gateway: string): string {
-  const { protocol, host } = new URL(canonical(gateway));
-  return `${protocol === "ws:" ? "http" : "https"}://${host}`;
-}
 
 /** The cloud session of one gateway. Its descriptor lives among the keys for as long as the session is the link's. */
 export class Session {
@@ -164,7 +148,7 @@ export class Session {
 
   /** Where requests to the cloud service go, one after another. */
   #controls(): string[] {
-    const control = address(this.descriptor?.controlUrl);
+    const control = addressOf(this.descriptor?.controlUrl);
     const own = new URL(this.origin);
     const trusted = control && (control.protocol === "https:" || control.host === own.host);
     return [...new Set([...(trusted ? [control.origin] : []), this.origin])];

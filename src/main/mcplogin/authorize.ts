@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from "node:crypto";
+import { guarded } from "../../shared/origins.ts";
 import { jsonRecord, list, type Raw, record, string } from "../../shared/read.ts";
-import { guarded, type Http } from "../link/http.ts";
+import type { Http } from "../link/http.ts";
 
 const limit = 60_000;
 

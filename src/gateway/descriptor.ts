@@ -1,4 +1,4 @@
-import { record } from "../../shared/read.ts";
+import { record } from "../shared/read.ts";
 
 /** What the cloud service hands out for a grant: where the gateway stands and what opens its door. */
 export interface SessionDescriptor {

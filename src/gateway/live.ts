@@ -1,5 +1,5 @@
-import { mergeChatStreamMessage, type StreamedMessage } from "../../gateway/stream.ts";
-import type { GatewayEvent } from "../../shared/records.ts";
+import type { GatewayEvent } from "../shared/records.ts";
+import { mergeChatStreamMessage, type StreamedMessage } from "./stream.ts";
 
 const most = 64;
 
