@@ -17,6 +17,7 @@ import { createReleases, type Releases } from "./releases.ts";
 import { createSignIn } from "./signin.ts";
 import { createTroubles, type Switch, type Switches } from "./switchboard.ts";
 import { createSwitches } from "./switches.ts";
+import { createToolServers } from "./tool-servers.ts";
 import { type InboundFiles, uploadMethods } from "./uploads.ts";
 
 export interface ServerOptions {
@@ -117,13 +118,15 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     },
   });
 
+  const toolServers = createToolServers(() => listening.addresses()[0] ?? "");
   const cloud = createCloud({
     door,
     addresses: listening.addresses,
     rest,
     changed,
     async world(path, init) {
-      const answer = await world.cloud(path, init);
+      const answer =
+        toolServers.cloud(`${init.method} ${path}`, init.body) ?? (await world.cloud(path, init));
       remember();
       if (path.startsWith("/session/restart")) gateway.cut();
       return answer;
@@ -183,6 +186,10 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     }
     if (/^\/connect(\/(google|apple)\/start)?$/.test(path))
       return reply(response, 200, signIn.ask(address.searchParams), "text/html; charset=utf-8");
+
+    const page = toolServers.serve(method, address, body);
+    if (page?.location) return void response.writeHead(page.status, { location: page.location }).end();
+    if (page) return reply(response, page.status, page.body, page.type);
 
     const file = method === "GET" ? fileAt(path) : null;
     if (file && !mayDownload(request)) return reply(response, 403, "");

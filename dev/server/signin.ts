@@ -26,6 +26,17 @@ const page = (title: string, body: string) => `<!doctype html>
 <main>${body}</main>
 </html>`;
 
+/** Asks whether something may go on, and hands back what it was asked with. */
+export const askPage = (title: string, asked: URLSearchParams): string =>
+  page(
+    "登录",
+    `<h1>${escaped(title)}</h1>
+<form method="post">${[...asked]
+      .map(([name, value]) => `<input type="hidden" name="${escaped(name)}" value="${escaped(value)}">`)
+      .join("")}
+<button name="allow" value="1">允许</button> <button>拒绝</button></form>`,
+  );
+
 export interface SignInPages {
   /** The page that shows the check code and asks. */
   ask(query: URLSearchParams): string;

@@ -12,8 +12,9 @@ import { branchMethods } from "./methods/branches.ts";
 import { chatMethods } from "./methods/chat.ts";
 import { configMethods } from "./methods/config.ts";
 import { deviceMethods } from "./methods/devices.ts";
-import { fileMethods } from "./methods/files.ts";
+import { fileMethods, workspaceFile } from "./methods/files.ts";
 import { memoryMethods } from "./methods/memory.ts";
+import { permissionMethods } from "./methods/permissions.ts";
 import { reactionMethods } from "./methods/reactions.ts";
 import { routineMethods } from "./methods/routines.ts";
 import { searchMethods } from "./methods/search.ts";
@@ -76,6 +77,7 @@ export function createWorld(options: WorldOptions): World {
     ...uploadMethods(realm),
     ...usageMethods(realm),
     ...configMethods(realm),
+    ...permissionMethods(),
     ...deviceMethods(realm),
   };
 
@@ -103,7 +105,7 @@ export function createWorld(options: WorldOptions): World {
     file: (path) =>
       (path.startsWith(inboundPath) &&
         inboundFile(realm, decodeURIComponent(path.slice(inboundPath.length)))) ||
-      null,
+      workspaceFile(path),
 
     remember() {
       const { bots, sessions, inbound, marks, layout } = realm;

@@ -1,3 +1,4 @@
+import { cloudService } from "../../../../shared/defaults.ts";
 import { record, worded } from "../../../../shared/read.ts";
 import type { Realm } from "../realm.ts";
 import { type Connection, catalog, connected } from "../seeds/connectors.ts";
@@ -14,9 +15,9 @@ export function connectorRoutes(realm: Realm): Routes {
     return connection;
   };
 
-  function keep(more: Omit<Connection, "name" | "state" | "checkedAt">): void {
+  function keep(more: Omit<Connection, "name" | "state" | "checkedAt"> & { name?: string }): void {
     const before = connections.find((one) => one.id === more.id);
-    const name = connectorNames.get(more.app) ?? more.app;
+    const name = connectorNames.get(more.app) ?? more.name ?? more.app;
     const next: Connection = {
       ...more,
       ...before,
@@ -57,6 +58,14 @@ export function connectorRoutes(realm: Realm): Routes {
       return { id, state: "connected", env, restarting: !id.includes("-halvex-") };
     },
 
+    /** The application has signed in at a server of the person's own, and hands its tokens over. */
+    "POST /session/connectors/:id/adopt"({ id, body }) {
+      if (!worded(record(body.tokens).access_token)) throw new Refusal(400, "没有令牌");
+      const account = "linxia@tools.example";
+      keep({ id, app: id, slot: 1, account, name: worded(body.name), url: worded(body.url) });
+      return { tools: 4, account };
+    },
+
     "PATCH /session/connectors/:id"({ id, body }) {
       const { label: _, ...rest } = connectionOf(id);
       const label = worded(body.label).trim();
@@ -73,6 +82,14 @@ export function connectorRoutes(realm: Realm): Routes {
     "GET /session/mcp": () => [
       { id: "tasks", name: "tasks", state: "ready", transport: "stdio", toolCount: 3 },
       { id: "review", name: "review", state: "ready", transport: "stdio", toolCount: 2 },
+      ...connections.map(({ id, name }) => ({
+        id,
+        name,
+        state: "ready",
+        transport: "streamable-http",
+        url: `${cloudService}/session/connectors/mcp/${id}`,
+        toolCount: 4,
+      })),
       ...Object.entries(record(record(realm.config.mcp).servers)).map(([id, server]) => {
         const { url, enabled } = record(server);
         return {

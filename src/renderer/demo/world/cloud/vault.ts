@@ -3,6 +3,9 @@ import type { Realm } from "../realm.ts";
 import { type CloudVaultItem, demoGrants, demoVault, type PurchaseGrant } from "../seeds/vault.ts";
 import { Refusal, type Routes } from "./routes.ts";
 
+/** What is worth a question before it happens. */
+const risky = /删|发送|付款|公开|delete|remove|send|publish|\brm\b/i;
+
 const kinds = new Set<unknown>(["login", "card", "contact"]);
 
 /** What may be shown of the values that a person put in; the rest is forgotten at once. */
@@ -75,6 +78,11 @@ export function vaultRoutes({ clock, began }: Realm): Routes {
       page: "github.com",
       ...(body.save !== undefined && body.save !== false && { saved: { id: "v1" } }),
     }),
+
+    "POST /session/review": ({ body: { title, command, params } }) =>
+      risky.test(`${title} ${command} ${params}`)
+        ? { verdict: "ask", reason: "这一步做了就收不回来" }
+        : { verdict: "allow" },
 
     "GET /session/vault/grants": () => ({ grants }),
 

@@ -15,6 +15,15 @@ interface Entry {
   updatedAtMs: number;
 }
 
+const downloads = "/halvex/workspace/";
+
+/** What the address of a Bot's file leads to. */
+export function workspaceFile(address: string): { type: string; bytes: Uint8Array } | null {
+  if (!address.startsWith(downloads)) return null;
+  const content = demoWorkspace.get(decodeURIComponent(address.slice(downloads.length)));
+  return content === undefined ? null : { type: "application/octet-stream", bytes: utf8(content) };
+}
+
 const nameOf = (path: string) => path.slice(path.lastIndexOf("/") + 1);
 
 const typeOf = (mimeType = "", label: string) =>
@@ -69,6 +78,11 @@ export function fileMethods(realm: Realm): Methods {
           entries: wanted ? filesNamed(wanted) : entriesIn(folder),
         },
       };
+    },
+
+    "sessions.files.download"({ path }) {
+      if (!demoWorkspace.has(worded(path))) throw new Error("没有这个文件");
+      return { url: downloads + encodeURIComponent(worded(path)) };
     },
 
     "sessions.files.get"({ path }) {

@@ -21,6 +21,8 @@ export interface Connection {
   account: string;
   label?: string;
   kind?: "oauth";
+  /** Of a server of the person's own. */
+  url?: string;
   checkedAt: number;
 }
 
