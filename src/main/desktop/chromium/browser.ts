@@ -13,6 +13,7 @@ export interface BrowserOptions {
   /** The folder where the browser keeps what the pages store. */
   profile: string;
   headless: boolean;
+  asMac: boolean;
   /** The origin of the window pages. */
   origin: string;
   /** A server on this computer that makes the pages during development: the one address that is fetched directly. */
@@ -231,7 +232,7 @@ export class Browser {
   async #launch(): Promise<string> {
     await this.#pipe?.ended;
     if (this.#stopped) throw new Error("The application is ending");
-    const { program, profile, headless, origin, direct } = this.#options;
+    const { program, profile, headless, asMac, origin, direct } = this.#options;
     this.#launched = Date.now();
     prepare(profile);
     dropForeignLock(profile, profile);
@@ -244,6 +245,7 @@ export class Browser {
         `--user-data-dir=${profile}`,
         "--app=data:text/html,",
         ...(headless ? ["--headless=new", "--screen-info={1600x1000}", withMouse] : []),
+        ...(asMac ? ["--user-agent=Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)"] : []),
         ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
       ],
       (message) => this.#hear(message),

@@ -35,6 +35,8 @@ export interface ChromiumSetting extends Setting {
   /** The path of Chrome or Chromium. */
   program: string;
   headless: boolean;
+  /** Pages take this computer for a Mac. */
+  asMac: boolean;
   /** Somebody plays the person: dialogs wait for their answer, and nothing leaves the application. */
   staged: boolean;
 }
@@ -84,6 +86,7 @@ export class ChromiumDesktop implements Desktop {
       program: setting.program,
       profile: join(setting.data, "browser"),
       headless: setting.headless,
+      asMac: setting.asMac,
       origin: direct ?? "https://halvex.bot.internal",
       direct,
       request: async (channel, args) => this.#requests.get(channel)?.(...args),
@@ -318,6 +321,7 @@ export function startChromium(setting: Setting, environment: NodeJS.ProcessEnv):
     ...setting,
     program: environment.HALVEX_BROWSER || "chromium",
     headless: environment.HALVEX_HEADLESS === "1",
+    asMac: environment.HALVEX_PLATFORM === "darwin",
     staged,
   });
   if (staged) {

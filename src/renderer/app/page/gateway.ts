@@ -1,5 +1,8 @@
 // What this page remembers of its gateway beside the store. All of it goes when that gateway is left.
 
+/** Where a page keeps how the person's rules stand at the gateway. */
+export const rulesKey = "halvex.rules";
+
 const caches: (() => void)[] = [];
 
 /** `forget` runs each time the page's gateway is left. */

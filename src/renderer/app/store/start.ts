@@ -1,6 +1,6 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
 import { equal } from "../model/same.ts";
-import { forgetGateway } from "../page/gateway.ts";
+import { forgetGateway, rulesKey } from "../page/gateway.ts";
 import type { Whole } from "./concerns.ts";
 import { unheard } from "./first-state.ts";
 import { sharedUnder } from "./saved.ts";
@@ -46,6 +46,7 @@ export function start(store: Whole, from?: Place): void {
     keeping?.();
     dropSnapshot({ storage: cache });
     forgetGateway();
+    storage.removeItem(rulesKey);
     saved = undefined;
     work.gateway = Symbol();
     work.rooms.clear();

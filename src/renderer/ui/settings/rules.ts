@@ -1,6 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
 import { list, record } from "../../../shared/read.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
+import { rulesKey } from "../../app/page/gateway.ts";
 
 export type Rules = LocalSettings["rules"];
 
@@ -9,8 +10,6 @@ interface Memory {
   getItem(key: string): string | null;
   setItem(key: string, value: string): void;
 }
-
-export const rulesKey = "halvex.rules";
 
 /** "unsent": the gateway lacks the last change. "shared": it had the person's rules once. */
 type Standing = "unsent" | "shared" | null;

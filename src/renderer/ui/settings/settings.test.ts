@@ -1,9 +1,10 @@
 import { describe, expect, test } from "vitest";
 import type { UpdateState } from "../../../shared/records.ts";
+import { rulesKey } from "../../app/page/gateway.ts";
 import { backupLabel } from "./backups.ts";
 import { readGrants } from "./Grants.tsx";
 import { describePlan, readPlan } from "./plan.ts";
-import { type Rules, rulesKey, sendRules, settleRules } from "./rules.ts";
+import { type Rules, sendRules, settleRules } from "./rules.ts";
 import { homeOf } from "./sections.ts";
 import { updateLine } from "./update-words.ts";
 import { costText, fmt, parse } from "./usage.ts";
