@@ -21,7 +21,7 @@ const clock = {
 /** A gateway of which each answer is said by hand. */
 function setUp(more: Partial<GatewayClientOptions> = {}) {
   const log: string[] = [];
-  const sockets: { events: SocketEvents; sent: { id: string; method: string }[]; alive: () => void }[] = [];
+  const sockets: { events: SocketEvents; sent: { id: string; method: string }[]; pings: number }[] = [];
   const hostDeps = {
     loadOrCreateDeviceIdentity: () => ({ deviceId: "d", publicKeyPem: "p", privateKeyPem: "s" }),
     signDevicePayload: (_: string, payload: string) => payload,
@@ -56,13 +56,13 @@ function setUp(more: Partial<GatewayClientOptions> = {}) {
       clock,
       random: () => 1,
       openSocket(_url, _headers, events) {
-        const socket = { events, sent: [] as { id: string; method: string }[], alive: () => {} };
+        const socket = { events, sent: [] as { id: string; method: string }[], pings: 0 };
         sockets.push(socket);
         return {
           send: (text) => socket.sent.push(JSON.parse(text)),
           close: () => {},
-          ping: (alive) => {
-            socket.alive = alive;
+          ping: () => {
+            socket.pings++;
           },
         };
       },
@@ -131,24 +131,33 @@ test("gives up a line that shows no sign of life, and only such a one", async ()
   const { client, log, latest, greet } = setUp();
   client.start();
   await greet();
-  await vi.advanceTimersByTimeAsync(25_000);
-  latest().alive();
-  await vi.advanceTimersByTimeAsync(30_000);
+  for (let second = 1; second < 60; second++) {
+    await vi.advanceTimersByTimeAsync(1_000);
+    if (second % 8 === 0) latest().events.alive();
+  }
   expect(log).toEqual(["hello"]);
-  await vi.advanceTimersByTimeAsync(15_000);
+  expect(latest().pings).toBeGreaterThan(6);
+  await vi.advanceTimersByTimeAsync(7_000);
   expect(log).toEqual(["hello", "close 4000 silent"]);
   client.stop();
 });
 
-test("notices soon after a sleep that the line is dead", async () => {
-  const { client, log, greet } = setUp();
-  client.start();
-  await greet();
-  vi.setSystemTime(Date.now() + 3_600_000);
-  await vi.advanceTimersByTimeAsync(15_000);
-  expect(log).toEqual(["hello", "close 4000 silent"]);
-  client.stop();
-});
+test.each([0, 6_000])(
+  "notices soon after a sleep that the line is dead, and not before it was asked: %i",
+  async (awake) => {
+    const { client, log, latest, greet } = setUp();
+    client.start();
+    await greet();
+    await vi.advanceTimersByTimeAsync(awake);
+    const { pings } = latest();
+    vi.setSystemTime(Date.now() + 3_600_000);
+    await vi.advanceTimersByTimeAsync(4_900);
+    expect([log.length, latest().pings]).toEqual([1, pings + 1]);
+    await vi.advanceTimersByTimeAsync(5_100);
+    expect(log).toEqual(["hello", "close 4000 silent"]);
+    client.stop();
+  },
+);
 
 test.each([
   ["no challenge", {}, 30_000, ["error 网关没有回应", "close 1008 connect challenge timeout"]],

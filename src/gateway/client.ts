@@ -48,11 +48,11 @@ const limits = {
   greeting: 15_000,
   request: 90_000,
   /** Without any frame for so long, the other end is asked for a sign of life … */
-  quiet: 25_000,
-  /** … and given up when none comes in this time. */
-  alive: 10_000,
-  /** While a computer sleeps time passes for the clock, but not for timers: so often one looks at the other. */
-  look: 5_000,
+  quiet: 4_000,
+  /** … and given up when none comes in this time: nobody waits ten seconds for a dead line. */
+  alive: 5_000,
+  /** A timer that is so late comes from a computer that slept or was busy, and says nothing of the line. */
+  late: 2_000,
   stop: 1_000,
 };
 
@@ -173,6 +173,9 @@ export class GatewayClient {
     try {
       connection.socket = openSocket(this.#options.url, this.#options.edgeAuthHeaders, {
         open: () => {},
+        alive: () => {
+          connection.heardAt = clock.now();
+        },
         message: (text) => {
           if (current()) this.#hear(connection, text);
         },
@@ -285,18 +288,16 @@ export class GatewayClient {
     const ping = connection.socket?.ping?.bind(connection.socket);
     if (!ping) return;
     if (quietFor < limits.quiet) {
-      const pause = Math.min(limits.quiet - quietFor, limits.look);
-      connection.unwatch = clock.after(pause, () => this.#watch(connection));
+      connection.unwatch = clock.after(limits.quiet - quietFor, () => this.#watch(connection));
       return;
     }
     const askedAt = clock.now();
     connection.unwatch = clock.after(limits.alive, () => {
-      if (connection.heardAt < askedAt) this.#lose(connection, 4000, "silent");
+      const late = clock.now() - askedAt > limits.alive + limits.late;
+      if (connection.heardAt < askedAt && !late) this.#lose(connection, 4000, "silent");
       else this.#watch(connection);
     });
-    ping(() => {
-      connection.heardAt = clock.now();
-    });
+    ping();
   }
 
   #send(
@@ -313,10 +314,16 @@ export class GatewayClient {
       reject(new GatewayError("内容太大，网关收不下"));
       return;
     }
-    const cancel = this.#platform.clock.after(timeoutMs, () => {
-      connection.requests.delete(id);
-      reject(new GatewayError(`等了 ${Math.round(timeoutMs / 1000)} 秒，网关没有回答`));
-    });
+    let cancel = () => {};
+    const wait = () => {
+      cancel = this.#platform.clock.after(timeoutMs, () => {
+        // Nobody answers what has not arrived.
+        if (connection.socket?.busy?.()) return wait();
+        connection.requests.delete(id);
+        reject(new GatewayError(`等了 ${Math.round(timeoutMs / 1000)} 秒，网关没有回答`));
+      });
+    };
+    wait();
     const forget = () => {
       cancel();
       connection.requests.delete(id);

@@ -54,6 +54,7 @@ test("requests and sockets go through the system's proxy, what stays here doesn'
   const said = await new Promise((done) => {
     const socket = gatewaySockets(dial)("ws://gate.example:81/y", undefined, {
       open() {},
+      alive() {},
       error: done,
       close() {},
       message(text) {
