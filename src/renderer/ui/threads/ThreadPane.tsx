@@ -3,6 +3,7 @@ import { rosterOf } from "../../app/model/bots.ts";
 import { newTurn } from "../../app/model/live.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Activity } from "../chat/Activity.tsx";
+import { onMac } from "../chat/mac.ts";
 import { Running } from "../chat/Running.tsx";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Hint } from "../kit/Hint.tsx";
@@ -69,7 +70,7 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
 
   return (
     <>
-      <header className={styles.header} data-drag>
+      <header className={styles.header} data-drag data-lights={onMac || undefined}>
         <div className={styles.what}>
           <p>
             {reply ? "线程" : "异步任务"}
