@@ -72,4 +72,14 @@ test("by keyboard a message is spoken and corrected, threads are answered and a 
 
   await page.getByTitle("看这个例行任务").press("Enter");
   await page.getByRole("dialog", { name: "例行任务" }).getByText("早间行业摘要").waitFor();
+  await keyboard.press("Escape");
+
+  await page.locator("nav").getByText("知夏", { exact: true }).click();
+  await card.press("Enter");
+  await pane.getByText("任务说明").click();
+  await keyboard.type("好");
+  expect(await pane.getByRole("textbox").inputValue()).toBe("好");
+  await pane.getByRole("button", { name: "关闭线程" }).click();
+  await expect.poll(() => card.count()).toBe(0);
+  expect(await page.getByRole("button", { name: /^异步任务/ }).isDisabled()).toBe(true);
 });

@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import type { View } from "./view.ts";
 
 /** Letters, and what is pasted. */
-const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+export const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1 && key !== " " && !altKey;
 
 /** Neither a field nor anything in a layer above the page; buttons and links have no use for letters. */

@@ -1,10 +1,11 @@
-import { type CSSProperties, type KeyboardEvent, useMemo } from "react";
+import { type CSSProperties, type KeyboardEvent, type MouseEvent, useMemo } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
 import { newTurn } from "../../app/model/live.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Activity } from "../chat/Activity.tsx";
 import { onMac } from "../chat/mac.ts";
 import { Running } from "../chat/Running.tsx";
+import { writes } from "../chat/typing.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Hint } from "../kit/Hint.tsx";
 import { composing } from "../kit/keys.ts";
@@ -35,9 +36,18 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
     label: "调整线程大小",
   });
   useFocusBack();
+  const write = (pane: HTMLElement) => pane.querySelector("textarea")?.focus({ preventScroll: true });
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    const here = event.currentTarget.contains(event.target as Node);
-    if (event.key === "Escape" && here && !event.defaultPrevented && !composing(event)) store.openThread();
+    const pane = event.currentTarget;
+    if (!pane.contains(event.target as Node) || event.defaultPrevented || composing(event)) return;
+    if (event.key === "Escape") store.openThread();
+    else if (writes(event.nativeEvent)) write(pane);
+  };
+  /** As in the chat, what is typed after a press on the words is written. */
+  const onClick = ({ currentTarget, target }: MouseEvent<HTMLElement>) => {
+    const pressed = target as Element;
+    const idle = currentTarget.contains(pressed) && !pressed.closest("a, button, textarea, summary");
+    if (idle && getSelection()?.isCollapsed) write(currentTarget);
   };
   return (
     <aside
@@ -45,6 +55,7 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
       style={{ "--width": `${width}px` } as CSSProperties}
       aria-label={`${title}的线程`}
       onKeyDown={onKeyDown}
+      onClick={onClick}
     >
       {handle}
       <Thread key={threadKey} threadKey={threadKey} title={title} />
