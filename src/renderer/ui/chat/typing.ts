@@ -1,9 +1,6 @@
 import { useEffect, useRef } from "react";
+import { writes } from "../kit/keys.ts";
 import type { View } from "./view.ts";
-
-/** Letters, and what is pasted. */
-export const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
-  ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1 && key !== " " && !altKey;
 
 /** Neither a field nor anything in a layer above the page; buttons and links have no use for letters. */
 const idle = (focused: Element | null): boolean =>
