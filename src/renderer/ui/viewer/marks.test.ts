@@ -53,6 +53,9 @@ test("what was not sent waits for its picture, and what came while sending stays
   const since = markup.addMark(marked, pin("b", "二"), false);
   expect(markup.discard(since, marked.marks)).toMatchObject({ marking: true, marks: [{ id: "b" }] });
   expect(markup.discard(marked, marked.marks)).toMatchObject({ marking: false, marks: [] });
+  markup.keepDraft("chat|a", { ...marked, note: "后来写的" });
+  markup.restoreNote("chat|a", "没发出去的");
+  expect(markup.draftOf("chat|a")?.note).toBe("没发出去的\n后来写的");
   markup.discardDraft("chat|a", marked.marks);
   expect(markup.draftOf("chat|a")).toBeUndefined();
 });
