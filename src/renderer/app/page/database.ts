@@ -22,11 +22,19 @@ const answer = <T>(request: IDBRequest<T>): Promise<T> =>
 
 const written = (transaction: IDBTransaction): Promise<void> =>
   new Promise((done, fail) => {
-    transaction.oncomplete = () => done();
-    transaction.onabort = () => fail(transaction.error);
+    const end = (then: () => void) => () => {
+      ends.delete(closed);
+      then();
+    };
+    const closed = end(() => fail(new Error("the database was closed")));
+    ends.add(closed);
+    transaction.oncomplete = end(done);
+    transaction.onabort = end(() => fail(transaction.error));
   });
 
 let opened: Promise<IDBDatabase> | undefined;
+/** Of transactions that end with their connection not all are told. */
+const ends = new Set<() => void>();
 
 function open(): Promise<IDBDatabase> {
   /** A full disk ends the connection, and may have room again later. */
@@ -39,7 +47,10 @@ function open(): Promise<IDBDatabase> {
       for (const table of tables) request.result.createObjectStore(table);
     };
     const connection = await answer(request);
-    connection.onclose = lost;
+    connection.onclose = () => {
+      lost();
+      for (const end of ends) end();
+    };
     return connection;
   };
   if (!opened) {

@@ -18,8 +18,8 @@ export interface Kept extends PageStorage {
 
 const firstRetry = 2000;
 const lastRetry = 30_000;
-/** No window waits any longer for a database that doesn't answer. */
-const patience = 3000;
+/** So long a database may take to answer. */
+const patience = 5000;
 
 /** `earlier` is the local storage in which former versions kept all this. */
 export function createKept(table: Table<string>, clock: Clock, earlier: PageStorage): Kept {
@@ -32,11 +32,15 @@ export function createKept(table: Table<string>, clock: Clock, earlier: PageStor
   let writing: Promise<unknown> = Promise.resolve();
   let rests = firstRetry;
 
+  let soon = false;
+
   function write(): void {
+    soon = false;
     if (unsaved.size === 0) return;
     const news = new Map([...unsaved].map((key) => [key, values.getItem(key) ?? undefined]));
     unsaved.clear();
-    const written = table.write(news).then(
+    const late = wait(clock, patience).then(() => Promise.reject(new Error("no answer")));
+    const written = Promise.race([table.write(news), late]).then(
       () => {
         rests = firstRetry;
       },
@@ -53,9 +57,11 @@ export function createKept(table: Table<string>, clock: Clock, earlier: PageStor
     if ((values.getItem(key) ?? undefined) === value) return;
     set(key, value);
     changes.set(key, ++count);
-    // What changes in one go is written in one step.
-    if (unsaved.size === 0) queueMicrotask(write);
     unsaved.add(key);
+    // What changes in one go is written in one step.
+    if (soon) return;
+    soon = true;
+    queueMicrotask(write);
   }
 
   const set = (key: string, value?: string) =>

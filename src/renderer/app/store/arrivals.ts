@@ -23,11 +23,14 @@ export function arrivedIn(chat: readonly ChatLine[], items: readonly OutboxItem[
   return new Set(arrived.map(({ nonce }) => nonce));
 }
 
+const nobody: ReadonlySet<string> = new Set();
+
 /** The transcript's lines with what is still on its way, and the messages of which they show that it has arrived. */
 export function withOutbox(
   chat: ChatLine[],
   items: readonly OutboxItem[],
 ): { lines: ChatLine[]; arrived: ReadonlySet<string> } {
+  if (items.length === 0) return { lines: chat, arrived: nobody };
   const arrived = arrivedIn(chat, items);
   const onWay = items.filter(({ nonce }) => !arrived.has(nonce));
   return { lines: onWay.length > 0 ? withLines(chat, onWay) : chat, arrived };

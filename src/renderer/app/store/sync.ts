@@ -76,9 +76,15 @@ export function createSync(store: Core & Sync): Sync {
     const subject = subjectOf(change);
     if (changes.get(subject)?.change !== change) {
       changes.set(subject, { change, at });
-      write(storage, untoldUnder(chat, subject), JSON.stringify({ change, at }));
+      // A draft is kept as often as its text, not at each key.
+      if (subject !== "draft") keepUntold(chat, subject);
     }
     return changes;
+  }
+
+  function keepUntold(chat: string, subject: string): void {
+    const known = untold.get(chat)?.get(subject);
+    if (known) write(storage, untoldUnder(chat, subject), JSON.stringify(known));
   }
 
   function settle(chat: string, subject: string): void {
@@ -138,7 +144,7 @@ export function createSync(store: Core & Sync): Sync {
   function findSeen(chat: string): void {
     const { lines, seen } = store.snapshot();
     const [all, last] = [lines[chat] ?? [], seen[chat]];
-    if (last === undefined || all.length === 0 || all.some(({ id }) => id === last)) return;
+    if (last === undefined || all.length === 0 || all.findLastIndex(({ id }) => id === last) >= 0) return;
     const { at } = seenIn(storage, chat) ?? {};
     const next = at === undefined ? last : seenLine(all, at);
     if (next !== last) setSeen(chat, next, at);
@@ -222,13 +228,13 @@ export function createSync(store: Core & Sync): Sync {
     queueDraft(chat) {
       const draft = draftOf(chat);
       resting.get(chat)?.();
+      note(chat, { draft });
       if (draft.text === "") store.keepDraft(chat);
       else if (!unkept.has(chat))
         unkept.set(
           chat,
           clock.after(keptAfter, () => store.keepDraft(chat)),
         );
-      note(chat, { draft });
       resting.set(
         chat,
         clock.after(draftRests, () => {
@@ -242,6 +248,7 @@ export function createSync(store: Core & Sync): Sync {
       unkept.get(chat)?.();
       unkept.delete(chat);
       keepDraft(storage, chat, { ...draftOf(chat), t: clock.now() });
+      keepUntold(chat, "draft");
     },
 
     reply(chat, quote) {
