@@ -150,6 +150,34 @@ const key =
     return middle(await type(150));
   };
 
+/** Main-thread work for each key of a person who writes as soon as the chat is there. */
+async function firstKeys(): Promise<Figures> {
+  const figures: Figures = {};
+  for (const count of [200, 3000]) {
+    const { page, cdp } = await open();
+    await page.evaluate(([messages, words]) => measure.open("bench", messages, words), [
+      conversation(count),
+      lastWords,
+    ] as const);
+    await page.evaluate(() => bench.type("字"));
+    const times: number[] = [];
+    for (let key = 0; key < 60; key++) {
+      times.push(
+        await work(cdp, async () => {
+          await page.keyboard.press("a");
+          await page.waitForTimeout(60);
+        }),
+      );
+    }
+    times.sort((one, other) => one - other);
+    figures[`${count} messages, ms`] = times[30]!;
+    figures[`${count} messages, 95th percentile, ms`] = times[57]!;
+    await page.close();
+  }
+  figures["long / short (about 1)"] = figures["3000 messages, ms"]! / figures["200 messages, ms"]!;
+  return figures;
+}
+
 interface Frame {
   frame_sequence: number;
   state: string;
@@ -158,10 +186,11 @@ interface Frame {
 type Trace = { name: string; ph: string; args?: { frame_reporter?: Frame; snapshot?: string } };
 
 /** Drags the scrollbar from the end to the start, and looks at every frame that was due. */
-async function drag(count: number): Promise<{ dropped: number; empty: number }> {
+async function drag(count: number, atOnce = false): Promise<{ dropped: number; empty: number }> {
   const tab = await open();
   const { page, cdp } = tab;
-  await mount(tab, "bench", count);
+  if (atOnce) await page.evaluate((messages) => bench.mount(messages), conversation(count));
+  else await mount(tab, "bench", count);
   const { x, from, to } = await page.evaluate(() => measure.scrollbar());
   const frames = new Map<number, boolean>();
   const pictures: number[] = [];
@@ -211,6 +240,8 @@ async function dragging(): Promise<Figures> {
     figures[`${count} messages, % of frames dropped (under 10)`] = dropped;
     figures[`${count} messages, % of frames without text (under 2)`] = empty;
   }
+  const { empty } = await drag(3000, true);
+  figures["3000 messages, just opened, % of frames without text (under 2)"] = empty;
   return figures;
 }
 
@@ -236,6 +267,7 @@ export const cases = [
   { name: "a streamed delta, main thread", run: () => compared(delta(100), 1.2) },
   { name: "a streamed delta behind 20,000 characters", run: () => compared(delta(20_000), 1.2) },
   { name: "a key, to the end of its frame", run: () => compared(key(""), 1) },
+  { name: "a key in a chat that was just opened, main thread", run: firstKeys },
   { name: "a key while a reply streams", run: () => compared(key("机票比周五便宜三成"), 1) },
   { name: "dragging the scrollbar from end to start", run: dragging },
 ];

@@ -18,6 +18,10 @@ export interface Sight {
 
 /** In heights of the list, beyond each of its edges. */
 const nearby = 1.5;
+/** A chapter is empty in the frame in which it wakes: it does so before a fast drag gets there. */
+const wakes = 12;
+/** Whoever writes has the page to themselves for so long after each key. */
+const afterKeyMs = 500;
 
 /** Lets chapters cost nothing while they are out of sight; they keep their height. */
 function rest(chapters: readonly HTMLElement[]): void {
@@ -31,14 +35,17 @@ function rest(chapters: readonly HTMLElement[]): void {
 export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
   const waiting = new Map<HTMLElement, () => void>();
   let near = new Set<HTMLElement>();
+  let awake = new Set<HTMLElement>();
   /** Chapters in which something was drawn, and laid out in a frame since, or went out of sight. */
   let settled = new Set<HTMLElement>();
   /** One section at a time, so that none grows into a long task. */
   let underway: HTMLElement | undefined;
   let idle: number | undefined;
+  let pause: ReturnType<typeof setTimeout> | undefined;
 
-  const mayRest = ({ children }: HTMLElement) =>
-    Array.from(children).every(
+  const mayRest = (chapter: HTMLElement) =>
+    !awake.has(chapter) &&
+    Array.from(chapter.children).every(
       (section) => section.hasAttribute("data-far") && !waiting.has(section as HTMLElement),
     );
 
@@ -52,8 +59,21 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
     startTransition(next[1]);
   };
   const soon = () => {
-    idle ??= requestIdleCallback(work, { timeout: 1000 });
+    if (pause === undefined) idle ??= requestIdleCallback(work, { timeout: 1000 });
   };
+  const stop = () => {
+    clearTimeout(pause);
+    if (idle !== undefined) cancelIdleCallback(idle);
+    idle = undefined;
+  };
+  const giveWay = () => {
+    stop();
+    pause = setTimeout(() => {
+      pause = undefined;
+      soon();
+    }, afterKeyMs);
+  };
+  addEventListener("keydown", giveWay, true);
 
   const restSoon = ({ parentElement }: HTMLElement) => {
     if (parentElement) settled.add(parentElement);
@@ -81,10 +101,16 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
 
     look() {
       const { top, bottom, height } = scroller.getBoundingClientRect();
+      const awakeNow = new Set(within(chapters, top - wakes * height, bottom + wakes * height));
+      for (const chapter of awake) {
+        if (awakeNow.has(chapter)) continue;
+        settled.add(chapter);
+        soon();
+      }
+      for (const chapter of awakeNow) chapter.removeAttribute("data-rests");
+      awake = awakeNow;
       const [from, to] = [top - nearby * height, bottom + nearby * height];
-      const chaptersNow = within(chapters, from, to);
-      for (const chapter of chaptersNow) chapter.removeAttribute("data-rests");
-      const now = new Set(chaptersNow.flatMap((chapter) => within(chapter, from, to)));
+      const now = new Set(within(chapters, from, to).flatMap((chapter) => within(chapter, from, to)));
 
       for (const section of near) {
         if (now.has(section)) continue;
@@ -102,7 +128,8 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
     },
 
     end() {
-      if (idle !== undefined) cancelIdleCallback(idle);
+      removeEventListener("keydown", giveWay, true);
+      stop();
       waiting.clear();
     },
   };
