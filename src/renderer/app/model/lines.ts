@@ -40,6 +40,8 @@ export interface SendState {
   since: number;
   /** When the message was written while the link was down. */
   offlineAt?: number;
+  /** How much of its large files the gateway has, up to 1. */
+  uploaded?: number;
   error?: string;
 }
 

@@ -5,6 +5,7 @@ import { quoteOf } from "../model/text.ts";
 import { remember } from "../page/sent.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
+import { uploadFile } from "./upload.ts";
 
 // What the roads of a message have in common: the one to a Bot and the one to a room.
 
@@ -55,6 +56,21 @@ export const redraw = (core: Core, chat: string, id: string, line?: ChatLine): v
     if (place < 0) return {};
     return { lines: { ...lines, [chat]: line ? before.with(place, line) : before.toSpliced(place, 1) } };
   });
+
+/** Uploads a large file of a message, whose line shows how far they all have come. */
+export function upload(core: Core, chat: string, nonce: string, file: Attachment, signal?: AbortSignal) {
+  const find = () => core.work.outbox.of(chat).find((item) => item.nonce === nonce);
+  const large = find()?.attachments.filter(({ blob }) => blob) ?? [];
+  const sizeOf = (files: readonly Attachment[]) => files.reduce((sum, { size }) => sum + size, 0);
+  const before = sizeOf(large.slice(0, large.indexOf(file)));
+  const tell = (bytes: number) => {
+    const line = find()?.line;
+    if (line?.send?.state !== "sending") return;
+    const uploaded = (before + bytes) / sizeOf(large);
+    redraw(core, chat, nonce, { ...line, send: { ...line.send, uploaded } });
+  };
+  return uploadFile(core.host, file, tell, signal);
+}
 
 /** Errors that another attempt can't change. */
 export const hopeless =

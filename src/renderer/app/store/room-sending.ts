@@ -11,10 +11,9 @@ import { ask, type Core } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import { wakeLink } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
-import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
+import { change, hopeless, mediaLine, paragraphs, post, redraw, take, upload } from "./post.ts";
 import { followReply } from "./replies.ts";
 import { loadDraft } from "./saved.ts";
-import { uploadFile } from "./upload.ts";
 
 const everyone = "@所有人";
 const mostHandOvers = 3;
@@ -206,14 +205,14 @@ export function createRoomSending(
   }
 
   /** The lines that name the uploaded files, and the files that did not get there. */
-  async function upload(files: readonly Attachment[], goesOn: RoomMessage["goesOn"]) {
+  async function uploads(chat: string, { nonce, attachments }: OutboxItem, goesOn: RoomMessage["goesOn"]) {
     const references: string[] = [];
     const lost: Attachment[] = [];
-    for (const file of files) {
+    for (const file of attachments) {
       if (file.ref) references.push(mediaLine(file.ref, file));
       if (!file.blob) continue;
       try {
-        references.push(mediaLine(await throughBreaks(goesOn, () => uploadFile(store.host, file)), file));
+        references.push(mediaLine(await throughBreaks(goesOn, () => upload(store, chat, nonce, file)), file));
       } catch {
         lost.push(file);
       }
@@ -221,18 +220,14 @@ export function createRoomSending(
     return { references, lost };
   }
 
-  async function carry(
-    chat: string,
-    room: Room,
-    { line, attachments }: OutboxItem,
-    extra: SendExtra,
-  ): Promise<Fate> {
+  async function carry(chat: string, room: Room, item: OutboxItem, extra: SendExtra): Promise<Fate> {
+    const { line, attachments } = item;
     const { gateway } = work;
     const stop = stops.get(chat);
     const goesOn = () => stops.get(chat) === stop && work.gateway === gateway;
     const { address, members } = addressees(chat, room, line.text, extra);
     await wakeLink(store);
-    const { references, lost } = await upload(attachments, goesOn);
+    const { references, lost } = await uploads(chat, item, goesOn);
     const files = attachments.filter((file) => !lost.includes(file));
     if (lost.length > 0) {
       const names = lost.map(({ name }) => `「${name}」`).join("");

@@ -275,6 +275,8 @@ test("what is stopped before the gateway has it is not sent until told to", asyn
   await store.stop("main");
   expect([store.busy("main"), asked("chat.abort").length]).toEqual([false, 1]);
   store.resend("main", nonce);
+  await pass(1500);
+  expect(note("文件")?.uploaded).toBe(0.4);
   await pass(10_000);
   expect(asked("chat.send").map(({ message }) => message)).toEqual([
     "忙的时候",

@@ -10,9 +10,8 @@ import type { Core } from "./core.ts";
 import { keyOf } from "./keys.ts";
 import type { OutboxItem } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
-import { change, hopeless, mediaLine, paragraphs, post, redraw, take } from "./post.ts";
+import { change, hopeless, mediaLine, paragraphs, post, redraw, take, upload } from "./post.ts";
 import { singleFlight } from "./single-flight.ts";
-import { uploadFile } from "./upload.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 /** By then the transcript shows a message that the gateway has accepted. */
@@ -203,7 +202,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       let reference = find(id, nonce)?.uploaded?.[file.id] ?? file.ref;
       if (!reference && !file.blob) continue;
       if (!reference) {
-        reference = await uploadFile(host, file, signal);
+        reference = await upload(store, id, nonce, file, signal);
         const uploaded = { ...find(id, nonce)?.uploaded, [file.id]: reference };
         change(store, id, nonce, { uploaded });
       }

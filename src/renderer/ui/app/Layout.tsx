@@ -57,7 +57,8 @@ export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps)
       <div className={styles.list} data-list>
         <Bots onPanel={onPanel} onOpen={toChat} />
       </div>
-      <div className={styles.chat}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a window that becomes narrow keeps the chat in which one writes */}
+      <div className={styles.chat} onFocus={narrow ? undefined : toChat}>
         {painted && (
           <Guard
             title="这个对话没能显示出来"

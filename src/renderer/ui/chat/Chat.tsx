@@ -12,6 +12,7 @@ import { useFileDrop } from "./drop.ts";
 import { PinBar } from "./finding/PinBar.tsx";
 import { Header } from "./Header.tsx";
 import { Lists } from "./Lists.tsx";
+import { Loading } from "./Loading.tsx";
 import { OverChat } from "./over/Over.tsx";
 import { QuoteSelection } from "./quoting/QuoteSelection.tsx";
 import { useTyping } from "./typing.ts";
@@ -51,7 +52,13 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
       <main className={styles.chat}>
         <div className={styles.strip} data-drag />
         <Banner />
-        {listed && <p className={styles.empty}>还没有 Bot，点左下角新建一个</p>}
+        {listed ? (
+          <p className={styles.empty}>还没有 Bot，点左下角新建一个</p>
+        ) : (
+          <div className={styles.waiting}>
+            <Loading />
+          </div>
+        )}
       </main>
     );
   }

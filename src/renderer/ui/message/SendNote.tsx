@@ -22,7 +22,7 @@ const time = (at: number): string =>
 
 /** How far a message has come. */
 export function SendNote({ send, onResend, onDiscard }: SendNoteProps) {
-  const { state, since, offlineAt, error } = send;
+  const { state, since, offlineAt, uploaded, error } = send;
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const rest = state === "sending" && offlineAt === undefined ? since + quietMs - Date.now() : 0;
   useEffect(() => {
@@ -39,6 +39,9 @@ export function SendNote({ send, onResend, onDiscard }: SendNoteProps) {
         <WordButton onClick={onDiscard}>删除</WordButton>
       </p>
     );
+  }
+  if (state === "sending" && uploaded !== undefined && uploaded < 1) {
+    return <p className={styles.note}>正在上传 {Math.floor(100 * uploaded)}%</p>;
   }
   const written = offlineAt === undefined ? "" : `离线时发送 · ${time(offlineAt)}`;
   if (state === "queued") {
