@@ -1,8 +1,8 @@
+import { keyOf } from "../model/keys.ts";
 import { artifactsOf } from "../model/routines.ts";
 import { remember } from "../page/remote.ts";
 import type { Artifacts } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
-import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
 
 export function createArtifacts(store: Core & Artifacts): Artifacts {

@@ -3,6 +3,7 @@ import { list, number, type Raw, record, records, worded } from "../../../shared
 import { messageOf } from "../../../shared/scrub.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { parseHistory } from "../model/history.ts";
+import { keyOf } from "../model/keys.ts";
 import type { ChatLine, Mention, UserLine } from "../model/lines.ts";
 import { handoverMessage } from "../model/notices.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -12,7 +13,6 @@ import { withOutbox } from "./arrivals.ts";
 import type { Branches, History, Rooms, Sending, Sync, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { messageKey } from "./feed.ts";
-import { keyOf } from "./keys.ts";
 import { staying } from "./link-ready.ts";
 import type { Branch, Rewound } from "./ops.ts";
 import { post } from "./post.ts";

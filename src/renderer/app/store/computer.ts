@@ -1,9 +1,9 @@
 import { record, text } from "../../../shared/read.ts";
 import type { PlaceStatus } from "../../../shared/records.ts";
+import { keyOf } from "../model/keys.ts";
 import { kickoffMessage } from "../model/notices.ts";
 import type { Computer, Listing, Runs } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { keyOf } from "./keys.ts";
 import { linkReady, wakeLink } from "./link-ready.ts";
 import { post } from "./post.ts";
 import type { CloudStatus } from "./state.ts";

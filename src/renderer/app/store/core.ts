@@ -1,11 +1,11 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
 import type { Answer, Method, Params } from "../../../shared/methods.ts";
+import { keyOf } from "../model/keys.ts";
 import type { Room } from "../model/rooms.ts";
 import { kept } from "../page/kept.ts";
 import type { PageStorage } from "../page/page.ts";
 import { thisView, type View } from "../page/view.ts";
-import { keyOf } from "./keys.ts";
 import { createOutbox, type Locks, type Outbox, pageLocks } from "./outbox.ts";
 import { type StoreState, tables } from "./state.ts";
 

@@ -1,12 +1,12 @@
 import { record, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { readFile, setFile } from "../bot-files.ts";
+import { keyOf } from "../model/keys.ts";
 import { greeting, lookToAvatar } from "../model/looks.ts";
 import { type Profile, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { isRoom } from "../model/rooms.ts";
 import type { Creation, Listing, Navigation } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { keyOf } from "./keys.ts";
 import { applyBlueprint, buildBlueprint, parseBlueprint } from "./templates.ts";
 
 /** The gateway makes an id of its own from such a name. */

@@ -1,6 +1,7 @@
 import { list, type Raw, record, string } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
 import type { Bot } from "../model/bots.ts";
+import { idOf, isThreadKey, keyOf } from "../model/keys.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import {
   mergeSummaries,
@@ -12,7 +13,6 @@ import {
 } from "../page/reactions.ts";
 import type { Events, History, Listing, Runs, Threads, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
-import { idOf, isThreadKey, keyOf } from "./keys.ts";
 import { replyEnded } from "./replies.ts";
 import { changesRoom, faultOf } from "./runs.ts";
 

@@ -1,6 +1,7 @@
 import { record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
+import { keyOf } from "../model/keys.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
@@ -9,7 +10,6 @@ import { withOutbox } from "./arrivals.ts";
 import type { History, Rendered } from "./concerns.ts";
 import { ask, type Core, isBusy } from "./core.ts";
 import { continued, type Feed, opened, preceded, renewed, trimmed } from "./feed.ts";
-import { keyOf } from "./keys.ts";
 import { singleFlight } from "./single-flight.ts";
 import { askHistory, isIdle } from "./transcript-pages.ts";
 

@@ -1,5 +1,6 @@
 import { record } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { keyOf } from "../model/keys.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { reactionMessage } from "../model/notices.ts";
 import { gidOf, isRoom, roomKey } from "../model/rooms.ts";
@@ -15,7 +16,6 @@ import {
 } from "../page/reactions.ts";
 import type { History, Reacting, Rooms, Runs, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
-import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
 import { post } from "./post.ts";
 import { followReply } from "./replies.ts";

@@ -1,4 +1,5 @@
 import { number, type Raw, record } from "../../../shared/read.ts";
+import { keyOf } from "../model/keys.ts";
 import {
   checkInExpr,
   checkInKey,
@@ -11,7 +12,6 @@ import {
 import { remember } from "../page/remote.ts";
 import type { Routines } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
-import { keyOf } from "./keys.ts";
 import { createNewest } from "./newest.ts";
 
 const all = { includeDisabled: true } as const;

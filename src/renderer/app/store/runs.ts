@@ -1,9 +1,9 @@
 import { type Raw, record, text } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
+import { idOf, isThreadKey, keyOf } from "../model/keys.ts";
 import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
 import type { History, Runs } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
-import { idOf, isThreadKey, keyOf } from "./keys.ts";
 import { isOpen } from "./outbox.ts";
 import { allSessions } from "./sessions.ts";
 import type { StoreState } from "./state.ts";

@@ -1,5 +1,6 @@
 import { messageOf } from "../../../shared/scrub.ts";
 import { mentionFinder } from "../model/draft.ts";
+import { keyOf } from "../model/keys.ts";
 import type { SendState } from "../model/lines.ts";
 import { unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -7,7 +8,6 @@ import { cue } from "../page/cues.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { keyOf } from "./keys.ts";
 import type { OutboxItem } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
 import { change, hopeless, mediaLine, paragraphs, post, redraw, take, upload } from "./post.ts";

@@ -1,6 +1,7 @@
 import { cut, number, type Raw, record, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
+import { chatOf, idOf, isThreadKey, keyOf } from "../model/keys.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
@@ -10,7 +11,6 @@ import { clockText } from "../model/time.ts";
 import { withLines } from "./arrivals.ts";
 import type { Runs, Threads } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
-import { chatOf, idOf, isThreadKey, keyOf } from "./keys.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import { post } from "./post.ts";

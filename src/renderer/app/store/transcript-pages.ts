@@ -1,7 +1,7 @@
 import type { HistoryLimits, HistoryPage, TranscriptMessage } from "../../../shared/methods/chats.ts";
 import { type Fields, list, type Outside, record, string } from "../../../shared/read.ts";
+import { chatOf } from "../model/keys.ts";
 import type { Core } from "./core.ts";
-import { chatOf } from "./keys.ts";
 
 /** What the gateway says of a transcript; no messages when it says nothing. */
 export type HistoryAnswer = Fields<HistoryPage> & { messages?: readonly Outside<TranscriptMessage>[] };

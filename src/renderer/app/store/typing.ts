@@ -1,7 +1,7 @@
+import { keyOf } from "../model/keys.ts";
 import { cue } from "../page/cues.ts";
 import type { Sync, Typing } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
-import { keyOf } from "./keys.ts";
 
 const warmFor = 60_000;
 
