@@ -13,7 +13,8 @@ afterEach(async () => {
   await gateway?.stop();
 });
 
-test("by keyboard a message is spoken and corrected, threads are answered and a routine is looked at", async () => {
+/** The window of somebody who has just come to their Bots, on a Mac. */
+async function begin() {
   gateway = await startServer();
   const data = mkdtempSync(join(tmpdir(), "halvex-"));
   standIns(join(data, "tools"));
@@ -23,12 +24,13 @@ test("by keyboard a message is spoken and corrected, threads are answered and a 
     HALVEX_TOOLS: join(data, "tools"),
   };
   const page = await startShell({ data, environment }).page();
-  const { keyboard } = page;
   const draft = page.getByRole("textbox", { name: "给 知夏 发消息" });
-  const chat = page.getByRole("main").getByRole("log");
-  const pane = page.getByRole("complementary");
-
   await draft.focus();
+  return { page, keyboard: page.keyboard, draft, chat: page.getByRole("main").getByRole("log") };
+}
+
+test("by keyboard a message is spoken, and corrected meanwhile", async () => {
+  const { page, keyboard, draft, chat } = await begin();
   await keyboard.press("Tab");
   await keyboard.press("Enter");
   await draft.getByText("明天").waitFor();
@@ -40,7 +42,11 @@ test("by keyboard a message is spoken and corrected, threads are answered and a 
   await chat.getByText("请帮我查一下明天东京的天气", { exact: true }).waitFor();
   await page.getByRole("button", { name: "听写", exact: true }).waitFor();
   expect(await draft.textContent()).toBe("");
+});
 
+test("by keyboard threads are opened and answered, and a routine is looked at", async () => {
+  const { page, keyboard, chat } = await begin();
+  const pane = page.getByRole("complementary");
   await keyboard.type("后台查一下机票");
   await keyboard.press("Enter");
   const card = page.getByRole("button", { name: /^打开任务 / });
@@ -82,4 +88,4 @@ test("by keyboard a message is spoken and corrected, threads are answered and a 
   await pane.getByRole("button", { name: "关闭线程" }).click();
   await expect.poll(() => card.count()).toBe(0);
   expect(await page.getByRole("button", { name: /^异步任务/ }).isDisabled()).toBe(true);
-});
+}, 120_000);
