@@ -22,6 +22,12 @@ const bundles = [
     file: "shell/workbook.js",
   },
   {
+    name: "checks",
+    from: ["src/main", "src/shared", "src/renderer/app/model"],
+    input: "src/main/checks/checks.ts",
+    file: "shell/checks.js",
+  },
+  {
     name: "preload",
     from: ["src/preload", "src/shared"],
     input: "src/preload/index.ts",

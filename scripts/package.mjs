@@ -28,6 +28,7 @@ mkdirSync(app, { recursive: true });
 for (const [input, file] of [
   ["src/main/index.ts", "main.js"],
   ["src/main/convert/reader.ts", "workbook.js"],
+  ["src/main/checks/checks.ts", "checks.js"],
 ])
   await bundle({ input, file: `mac/app/.build/shell/${file}`, external: ["electron"] });
 cpSync(join(root, ".build/shell/preload.cjs"), join(app, ".build/shell/preload.cjs"));

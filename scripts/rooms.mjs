@@ -18,7 +18,12 @@ const rooms = [
   { at: "src/shared", sees: [], never: [shell, web] },
   { at: "src/gateway", sees: ["src/shared"], never: [shell, web] },
   { at: "src/preload", sees: ["src/shared"], never: [web] },
-  { at: "src/main", sees: ["src/shared", "src/gateway", "src/main/desktop/electron"], never: [web, toolkit] },
+  {
+    at: "src/main",
+    sees: ["src/shared", "src/gateway", "src/main/desktop/electron", "src/main/checks"],
+    never: [web, toolkit],
+  },
+  { at: "src/main/checks", sees: [...model, "src/main"], never: [web, toolkit] },
   { at: "src/main/desktop/electron", sees: ["src/shared", "src/main"], never: [web] },
   { at: "src/renderer", sees: ["src/shared", "src/renderer/*"], never: [shell] },
   { at: "src/renderer/app/model", sees: ["src/shared"], never: [shell, web] },

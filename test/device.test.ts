@@ -23,7 +23,7 @@ afterEach(async () => {
 });
 
 /** A Mac that has joined, with a Bot that may do nothing yet. */
-async function joined(local: LocalChange = {}) {
+async function joined(local: LocalChange = {}, more = {}) {
   home = mkdtempSync(join(tmpdir(), "halvex-home-"));
   gateway = await startServer();
   const tools = standIns(join(home, "tools"));
@@ -32,6 +32,7 @@ async function joined(local: LocalChange = {}) {
     HALVEX_PLATFORM: "darwin",
     HALVEX_TOOLS: join(home, "tools"),
     HOME: home,
+    ...more,
   };
   const shell = startShell({ environment });
   const page = await shell.page();
@@ -250,4 +251,28 @@ test("what one gateway's Bots were allowed is nothing to another's", async () =>
   } finally {
     await other.stop();
   }
+});
+
+test.each([
+  [
+    "1",
+    /^\[selftest\] final$/m,
+    ["[selftest] send to main", "[selftest] tool start nodes", "[selftest] tool result nodes", "CHANNEL_OFF"],
+  ],
+  [
+    "watch",
+    /^\[watchcheck\] (?:control give|failed) .*/m,
+    [
+      '[watchcheck] event {"type":"phase","phase":"live"}',
+      '"url":"https://example.com/","css":[1280,800]',
+      '[watchcheck] control take {"controlled":true,"byYou":true}',
+      "[watchcheck] url after https://example.com/orders",
+      '[watchcheck] control give {"controlled":false,"byYou":false}',
+    ],
+  ],
+])("the self-check %s tells the developer what it saw", async (name, end, told) => {
+  const { shell } = await joined({}, { HALVEX_SELFTEST: name });
+  await vi.waitFor(() => expect(shell.output).toMatch(end), 50_000);
+  for (const line of told) expect(shell.output).toContain(line);
+  expect(shell.output).not.toContain("failed");
 });

@@ -23,6 +23,8 @@ interface Cast {
 }
 
 const castPath = "/browser/cast/";
+/** The address that stands for any page is the shop's too: nothing here comes from outside. */
+const ownPages = /^https:\/\/(?:shop\.example|example\.com)\//;
 const view = { width: 1280, height: 800 };
 
 /** What is read of an element within the page. */
@@ -77,7 +79,7 @@ export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotB
       tabs.delete(id);
       if (front === page) front = [...tabs.values()].at(-1);
     });
-    await page.route(`${shop}/**`, (route) => {
+    await page.route(ownPages, (route) => {
       const body = shopPage(route.request().url());
       return body ? route.fulfill({ body, contentType: "text/html; charset=utf-8" }) : route.abort();
     });

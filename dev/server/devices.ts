@@ -41,6 +41,9 @@ interface Setting {
   publish(event: GatewayEvent): void;
 }
 
+/** "shell.run {…}" alone, or as a Bot is asked for it in a sentence. */
+const invocation = /^(?:.*执行命令 )?([a-z]+\.[a-z]+)(?:，参数 )?\s*(\{[\s\S]*\})?(?:，然后.*)?$/;
+
 const failure = (code: string, message: string): DeviceAnswer => ({ ok: false, error: { code, message } });
 
 export function createDevices({ clients, publish }: Setting): Devices {
@@ -124,7 +127,7 @@ export function createDevices({ clients, publish }: Setting): Devices {
     call,
     hold: (held) => hold(held).answered,
     script(message) {
-      const [, command = "", text = ""] = /^([a-z]+\.[a-z]+)\s*(\{[\s\S]*\})?$/.exec(message.trim()) ?? [];
+      const [, command = "", text = ""] = invocation.exec(message.trim()) ?? [];
       if (!bridgeCommands.some((one) => one === command)) return undefined;
       return (reply) => {
         const { key: sessionKey } = reply.session;

@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { createDevice } from "./bridge/device.ts";
 import { captureRegion } from "./capture/region.ts";
+import { createSelfCheck } from "./checks/selfcheck.ts";
 import { systemClock } from "./clock.ts";
 import { createConvert } from "./convert/convert.ts";
 import { startDesktop } from "./desktop/start.ts";
@@ -81,6 +82,7 @@ const connection = openConnection(desktop, {
   event(event) {
     broadcast(desktop, "event", event);
     device.hearEvent(event);
+    selfCheck.hear(event);
   },
 });
 const { link, signIn, vault } = connection;
@@ -142,6 +144,7 @@ const device = createDevice({
   clock: systemClock,
   version,
   platform,
+  online: () => selfCheck.online(),
 });
 const links = new DeepLinks(desktop, main, {
   accept: (text) => signIn.accept(text),
@@ -151,6 +154,15 @@ const links = new DeepLinks(desktop, main, {
 });
 const quick = createQuick(desktop, main, data);
 const hop = hopper(desktop, systemClock);
+const selfCheck = createSelfCheck({
+  environment: process.env,
+  clock: systemClock,
+  call: (method, ...[params]) => link.call(method, { ...params }) as never,
+  log: console.log,
+  watch: (emit) => createWatch(connection, host, emit),
+  showQuick: quick.showQuick,
+  checks: () => import(new URL("checks.js", import.meta.url).href),
+});
 
 handle(desktop, {
   ...shellHandlers({ desktop, connection, version, updates, join: (code) => links.joinByCode(code) }),

@@ -31,6 +31,8 @@ export interface DeviceSetting {
   version: string;
   /** Only a Mac lets the Bots at anything. */
   platform: string;
+  /** Hears each time that the Bots can reach this computer. */
+  online(): void;
 }
 
 export interface Device {
@@ -113,6 +115,7 @@ export function createDevice(setting: DeviceSetting): Device {
     state(status) {
       if (process.env.HALVEX_DEBUG) console.log("[node]", status);
       board.setNode(status);
+      if (status === "online") setting.online();
     },
   });
 

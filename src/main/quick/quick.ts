@@ -21,6 +21,8 @@ export interface Quick {
   startQuick(): void;
   /** The system opened the application at login, and the person wants no window then. */
   startedHidden(): boolean;
+  /** Shows the panel, or hides it where it shows. */
+  showQuick(): void;
   /** Hides the panel while the work runs, as for a picture of the screen. */
   hideQuickFor<T>(work: () => Promise<T>): Promise<T>;
 }
@@ -88,6 +90,7 @@ export function createQuick(
     },
     startedHidden: () =>
       platform === "darwin" && desktop.packaged && desktop.loginItem.opened && readPrefs(data).background,
+    showQuick,
     hideQuickFor: (work) => panel.hideFor(work),
   };
 }

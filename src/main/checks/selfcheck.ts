@@ -1,0 +1,107 @@
+import { randomUUID } from "node:crypto";
+import type { Clock } from "../../shared/clock.ts";
+import type { CallGateway } from "../../shared/methods.ts";
+import { cut, record, string } from "../../shared/read.ts";
+import type { GatewayEvent, WatchEvent } from "../../shared/records.ts";
+import type { Watch } from "../watch/watch.ts";
+
+/** What a check works with. */
+export interface Tools {
+  call: CallGateway;
+  clock: Clock;
+  environment: Readonly<Record<string, string | undefined>>;
+  log(line: string): void;
+  /** A watch of the check's own, beside that of the windows. */
+  watch(emit: (event: WatchEvent) => void): Pick<Watch, "start" | "stop">;
+  /** When the session's run is over, or that much time. */
+  ended(sessionKey: string, most: number): Promise<void>;
+}
+
+export interface SelfCheckSetting extends Omit<Tools, "ended"> {
+  showQuick(): void;
+  /** Loads the checks that take more than a message. */
+  checks(): Promise<typeof import("./checks.ts")>;
+}
+
+export interface SelfCheck {
+  /** This computer is within the Bots' reach. */
+  online(): void;
+  hear(event: GatewayEvent): void;
+}
+
+const settling = 3000;
+
+const connectionCheck =
+  '这是一次连接自检。请调用 nodes 工具，在用户的 Mac 上执行命令 shell.wait，参数 {"jobId": "selftest-none"}，然后把返回的原话告诉我。不要做别的。';
+
+/** Writes a line: texts as they are, anything else as JSON of at most that length. */
+export const logger =
+  (log: (line: string) => void, area: string, most = 400) =>
+  (...parts: unknown[]): void =>
+    log(
+      [`[${area}]`, ...parts.map((part) => (typeof part === "string" ? part : json(part, most)))].join(" "),
+    );
+
+export const json = (value: unknown, most: number): string => cut(JSON.stringify(value) ?? "", most);
+
+export const defaultBot = async (call: CallGateway): Promise<string> =>
+  string(record(await call("agents.list")).defaultId) || "main";
+
+/**
+ * For whoever develops this: HALVEX_SELFTEST names one check that runs once against the gateway that is joined, and
+ * tells on the console what it saw. Any other text than a check's name goes to the first Bot as a message.
+ */
+export function createSelfCheck({ checks, showQuick, ...given }: SelfCheckSetting): SelfCheck {
+  const { call, clock, environment } = given;
+  const wanted = environment.HALVEX_SELFTEST;
+  const say = logger(given.log, "selftest");
+  const waiting = new Map<string, () => void>();
+  let begun = false;
+
+  const tools: Tools = {
+    ...given,
+    ended: (sessionKey, most) =>
+      new Promise((done) => {
+        const cancel = clock.after(most, done);
+        waiting.set(sessionKey, () => {
+          cancel();
+          done();
+        });
+      }),
+  };
+
+  async function run(): Promise<void> {
+    if (!wanted || begun) return;
+    begun = true;
+    if (wanted === "quick") return showQuick();
+    if (/^(watch|group|room|react|card)$/.test(wanted))
+      return (await checks())[wanted as "watch" | "group" | "room" | "react" | "card"](tools);
+    const agentId = await defaultBot(call);
+    say("send to", agentId);
+    await call("chat.send", {
+      sessionKey: `agent:${agentId}:main`,
+      agentId,
+      message: wanted === "1" ? connectionCheck : wanted,
+      idempotencyKey: randomUUID(),
+    });
+  }
+
+  return {
+    online() {
+      if (wanted) clock.after(settling, () => void run().catch((error) => say("failed", String(error))));
+    },
+    hear({ event, payload }) {
+      if (!wanted) return;
+      const { state, sessionKey, stream, data } = record(payload);
+      if (event === "agent" && stream === "tool") {
+        const { phase, name, args, result } = record(data);
+        say("tool", phase, name, json(args ?? result ?? "", 300));
+      }
+      if (event !== "chat") return;
+      if (state === "final") say("final");
+      if (state !== "final" && state !== "error" && state !== "aborted") return;
+      waiting.get(string(sessionKey))?.();
+      waiting.delete(string(sessionKey));
+    },
+  };
+}
