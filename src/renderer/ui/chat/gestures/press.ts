@@ -4,9 +4,9 @@ const longMs = 450;
 /** A finger that moves further, in pixels, presses nothing. */
 const slack = 8;
 
-/** Has a menu of its own, or needs none. */
-const busyWith = (target: Element): boolean =>
-  target.closest("a, input, textarea, button:not([data-media])") !== null;
+/** Has the system's menu, or needs none; the buttons beside a message are a part of it. */
+const apart = (target: Element): boolean =>
+  target.closest("a, input, textarea, button:not([data-media], [role=toolbar] *)") !== null;
 
 /**
  * Hears where a message's menu is asked for: by a right click, by the menu key on one of its buttons, or by a finger
@@ -19,8 +19,7 @@ export function hearPresses(scroller: HTMLElement, open: (at: Point, line: strin
 
   const onMenu = (event: MouseEvent) => {
     const line = lineOf(event.target);
-    const byKey = event instanceof PointerEvent && event.pointerType === "";
-    if (line === undefined || (!byKey && busyWith(event.target as Element))) return;
+    if (line === undefined || apart(event.target as Element)) return;
     event.preventDefault();
     open({ x: event.clientX, y: event.clientY }, line);
   };
