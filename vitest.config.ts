@@ -6,7 +6,7 @@ export default defineConfig({
       {
         test: {
           name: "unit",
-          include: ["{src,dev,scripts}/**/*.test.{ts,tsx}"],
+          include: ["{src,dev,phone,scripts}/**/*.test.{ts,tsx}"],
           environment: "node",
         },
       },

@@ -17,6 +17,8 @@ const toolkit = /^electron/;
 const rooms = [
   { at: "src/shared", sees: [], never: [shell, web] },
   { at: "src/gateway", sees: ["src/shared"], never: [shell, web] },
+  { at: "phone/host", sees: ["src/shared", "src/gateway"], never: [shell, web] },
+  { at: "phone", sees: ["src/shared", "src/renderer/*", "phone/host"], never: [shell] },
   { at: "src/preload", sees: ["src/shared"], never: [web] },
   {
     at: "src/main",
@@ -71,7 +73,7 @@ function allowed(room, target) {
     )
   )
     return false;
-  return there.at !== "src/renderer/app/store" || room.at === "src/renderer" || front.test(target);
+  return there.at !== "src/renderer/app/store" || /^(src\/renderer|phone)$/.test(room.at) || front.test(target);
 }
 
 const imports = /(?:\bfrom|\bimport|\bimport\()\s*"([^"]+)"/g;
@@ -87,7 +89,7 @@ function* files(folder) {
 
 export function strays() {
   const found = [];
-  for (const file of files(join(root, "src"))) {
+  for (const file of [...files(join(root, "src")), ...files(join(root, "phone"))]) {
     const room = roomOf(file);
     if (!room || skipped.test(file)) continue;
     for (const [, name] of readFileSync(join(root, file), "utf8").matchAll(imports)) {

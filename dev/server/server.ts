@@ -164,6 +164,8 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     const { pathname: path } = address;
     const { method = "GET" } = request;
     if (!fromHere(request)) return reply(response, 403, "");
+    admitPage(request, response);
+    if (method === "OPTIONS") return reply(response, 204, "");
     const body = await readBody(request);
 
     if (path.startsWith("/switchboard/")) {
@@ -222,6 +224,15 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
 /** A name that leads here from elsewhere is no way in. */
 const fromHere = (request: IncomingMessage) =>
   /^(127\.0\.0\.1|localhost)(:\d+)?$/.test(request.headers.host ?? "");
+
+/** The phone's page has no shell that asks for it; here it comes from another port of this computer. */
+function admitPage({ headers }: IncomingMessage, response: ServerResponse): void {
+  if (!/^http:\/\/(127\.0\.0\.1|localhost)(:\d+)?$/.test(headers.origin ?? "")) return;
+  response.setHeader("access-control-allow-origin", headers.origin!);
+  response.setHeader("access-control-allow-headers", "*");
+  response.setHeader("access-control-allow-methods", "*");
+  response.setHeader("vary", "origin");
+}
 
 function reply(response: ServerResponse, status: number, body: unknown, type?: string): void {
   const plain = typeof body === "string" || body instanceof Uint8Array;

@@ -3,6 +3,9 @@ import type { LocalSettings } from "./records.ts";
 /** Where the cloud service lives until a setup code or an address names another place. */
 export const cloudService = "https://halvex.example";
 
+/** Further addresses of the same service, for when the first one can't be reached. */
+export const cloudMirrors: readonly string[] = [];
+
 /** The product's own pages, such as its terms. */
 export const productSite = "https://halvex.example";
 

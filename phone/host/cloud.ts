@@ -1,0 +1,130 @@
+import { readDescriptor, type SessionDescriptor } from "../../src/gateway/descriptor.ts";
+import type { Clock } from "../../src/shared/clock.ts";
+import { addressOf, guarded, httpOrigin, onOrigin } from "../../src/shared/origins.ts";
+import type { SessionInit } from "../../src/shared/records.ts";
+import type { Edges } from "./edges.ts";
+import type { RecordKeeper } from "./record.ts";
+
+interface CloudTools {
+  keeper: RecordKeeper;
+  edges: Edges;
+  clock: Clock;
+}
+
+const expiringMs = 300_000;
+
+function refusalOf(status: number, text: string): string {
+  if (status === 404) return "云端还不支持这个操作";
+  if (status !== 403) return text || `云端返回 ${status}`;
+  return text.includes("member") ? "你在这台云电脑上是成员，这件事要让主人来做" : "没有权限";
+}
+
+/** The phone's requests to the cloud service, with the credentials of its session. */
+export function createCloud({ keeper, edges, clock }: CloudTools) {
+  let renewing: Promise<boolean> | undefined;
+
+  /** Exchanges a grant, or an old session, for a session. */
+  async function exchange(
+    origin: string,
+    body: { grant: string } | { refresh: string },
+  ): Promise<SessionDescriptor> {
+    if (!guarded(new URL(origin))) throw new Error("这个地址没有加密，不能用来连接");
+    const answer = await edges.fetch(`${origin}/session`, {
+      method: "POST",
+      headers: { "content-type": "application/json" },
+      body: JSON.stringify(body),
+    });
+    const text = await answer.text();
+    const descriptor = answer.ok ? readDescriptor(parsed(text), clock.now()) : null;
+    if (!descriptor) throw new Error((!answer.ok && text) || `云端返回 ${answer.status}`);
+    return descriptor;
+  }
+
+  async function renewOnce(): Promise<boolean> {
+    const { descriptor, gateway } = keeper.read();
+    if (!descriptor?.refresh || !gateway) return false;
+    try {
+      const next = await exchange(httpOrigin(gateway), { refresh: descriptor.refresh });
+      // Another gateway may have been joined meanwhile.
+      if (keeper.read().gateway !== gateway) return false;
+      keeper.write((record) => ({ ...record, descriptor: next }));
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  /** Callers at the same time share one renewal. */
+  function renew(): Promise<boolean> {
+    renewing ??= renewOnce().finally(() => {
+      renewing = undefined;
+    });
+    return renewing;
+  }
+
+  /** Credentials that still hold. */
+  async function headers(): Promise<Record<string, string>> {
+    const { descriptor } = keeper.read();
+    if (!descriptor) return {};
+    const { expiresAt, receivedAt, credentialsRefreshAfterSeconds: seconds } = descriptor;
+    const now = clock.now();
+    if ((expiresAt && expiresAt - now < expiringMs) || (seconds && now >= receivedAt + seconds * 1000))
+      await renew();
+    return keeper.read().descriptor?.headers ?? {};
+  }
+
+  /** Where requests go, one after another. */
+  function bases(): string[] {
+    const { descriptor, gateway } = keeper.read();
+    const control = addressOf(descriptor?.controlUrl);
+    const own = gateway ? [httpOrigin(gateway)] : [];
+    return [...new Set([...(control ? [control.origin] : []), ...own])].filter((base) =>
+      guarded(new URL(base)),
+    );
+  }
+
+  /** The first answer of any status counts; only without one the next address is asked. */
+  async function deliver(path: string, { method = "GET", body }: SessionInit): Promise<Response> {
+    const sent = {
+      method,
+      headers: { ...(await headers()), ...(body !== undefined && { "content-type": "application/json" }) },
+      ...(body !== undefined && { body: JSON.stringify(body) }),
+    };
+    for (const base of bases()) {
+      const url = onOrigin(base, path);
+      if (!url) break;
+      try {
+        return await edges.fetch(url.href, sent);
+      } catch {
+        // Nobody answered there.
+      }
+    }
+    throw new Error("连不上云端");
+  }
+
+  return {
+    exchange,
+    headers,
+    /** The answer's JSON; null when it is empty. */
+    async call(path: string, init: SessionInit = {}): Promise<unknown> {
+      let answer = await deliver(path, init);
+      if (answer.status === 401 && (await renew())) answer = await deliver(path, init);
+      const text = await answer.text();
+      if (!answer.ok) throw new Error(refusalOf(answer.status, text));
+      if (!text) return null;
+      const value = parsed(text);
+      if (value === undefined) throw new Error("云端的回答读不懂");
+      return value;
+    },
+  };
+}
+
+export type Cloud = ReturnType<typeof createCloud>;
+
+export function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,127 @@
+import { GatewayClient } from "../../src/gateway/client.ts";
+import type { DeviceHooks } from "../../src/gateway/connect.ts";
+import {
+  type EventFrame,
+  GatewayError,
+  readConnectErrorDetailCode,
+  refusal,
+} from "../../src/gateway/protocol.ts";
+import type { OpenSocket } from "../../src/gateway/socket.ts";
+import type { Clock } from "../../src/shared/clock.ts";
+import type { Edges } from "./edges.ts";
+
+const socketMs = 10_000;
+const attemptMs = 45_000;
+
+const ownerScopes = ["operator.admin", "operator.read", "operator.write", "operator.approvals"];
+const memberScopes = ["operator.read", "operator.write", "operator.approvals", "operator.questions"];
+
+/** What the phone says about itself. */
+export interface DeviceFacts {
+  device: string;
+  system: string;
+}
+
+export interface GatewayTools {
+  edges: Edges;
+  clock: Clock;
+  hooks: DeviceHooks;
+  facts(): Promise<DeviceFacts>;
+  WebSocket: typeof WebSocket;
+  userAgent: string;
+}
+
+export interface Attempt {
+  url: string;
+  bootstrapToken?: string;
+  /** A member of somebody else's cloud computer asks for less. */
+  member: boolean;
+  onReady(): void;
+  onLost(): void;
+  onEvent(event: EventFrame): void;
+}
+
+/** How an attempt ended: let in, unknown there, or refused. */
+export type Outcome = "ok" | "pairing" | Error;
+
+/** A page's socket; one that does not open in time makes the next one try another host. */
+function pageSocket({ edges, clock, WebSocket }: GatewayTools): OpenSocket {
+  return (url, _, events) => {
+    const socket = new WebSocket(edges.toNow(url));
+    let open = false;
+    const unreached = () => {
+      edges.drop();
+      void edges.to(url);
+    };
+    const late = clock.after(socketMs, () => socket.close());
+    socket.onopen = () => {
+      open = true;
+      late();
+      events.open();
+    };
+    socket.onmessage = ({ data }) => events.message(String(data));
+    socket.onerror = () => events.error(new GatewayError("连接断了"));
+    socket.onclose = ({ code, reason }) => {
+      late();
+      if (!open) unreached();
+      events.close(code, reason);
+    };
+    return {
+      send: (text) => socket.send(text),
+      // Pages may close with these codes alone.
+      close: (code, reason) => socket.close(code === 1000 || code >= 3000 ? code : 4000, reason),
+    };
+  };
+}
+
+/** Opens a connection and keeps it up; `outcome` says once how it went. */
+export async function openGateway(
+  tools: GatewayTools,
+  { url, bootstrapToken, member, onReady, onLost, onEvent }: Attempt,
+): Promise<{ client: GatewayClient; outcome: Promise<Outcome> }> {
+  const { clock, hooks, userAgent } = tools;
+  const { system } = await tools.facts();
+  let decide = (_: Outcome) => {};
+  const outcome = new Promise<Outcome>((done) => {
+    decide = done;
+  });
+  const client = new GatewayClient(
+    {
+      url,
+      bootstrapToken,
+      preferBootstrapToken: true,
+      preferStoredScopes: true,
+      clientName: "vezuzido-ios",
+      clientDisplayName: "Halvex Bot",
+      clientVersion: "0.1.0",
+      platform: system,
+      deviceFamily: /iPad/.test(userAgent) ? "iPad" : "iPhone",
+      mode: "ui",
+      role: "operator",
+      scopes: member ? memberScopes : ownerScopes,
+      caps: ["tool-events"],
+      userAgent,
+      minProtocol: 4,
+      maxProtocol: 4,
+      hostDeps: hooks,
+      pauseOn: [refusal.pairingRequired],
+      onHelloOk() {
+        decide("ok");
+        onReady();
+      },
+      onConnectError(error) {
+        const { details } = error as GatewayError;
+        if (readConnectErrorDetailCode(details) === refusal.pairingRequired) decide("pairing");
+        else if (details !== undefined) decide(error);
+      },
+      onClose: onLost,
+      onReconnectPaused: onLost,
+      onEvent,
+    },
+    { openSocket: pageSocket(tools), clock, random: Math.random },
+  );
+  client.start();
+  const late = clock.after(attemptMs, () => decide(new Error("连接超时")));
+  void outcome.then(late);
+  return { client, outcome };
+}

@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
+import { hurried } from "../../dev/server/probe.ts";
+import { type GatewayServer, startServer } from "../../dev/server/server.ts";
+import { systemClock } from "../../src/main/clock.ts";
+import { memoryStorage } from "../../src/renderer/app/page/page.ts";
+import type { GatewayEvent, LinkState } from "../../src/shared/records.ts";
+import { createPhoneHost, type PhoneHost } from "./host.ts";
+import { openRecord, type SecureStore } from "./record.ts";
+import { matchCode } from "./sign-in.ts";
+
+const main = { sessionKey: "agent:main:main", agentId: "main" };
+
+function memoryStore(): SecureStore {
+  const texts = new Map<string, string>();
+  return { get: async (key) => texts.get(key) ?? null, set: async (key, text) => void texts.set(key, text) };
+}
+
+let server: GatewayServer;
+let store: SecureStore;
+const asked: string[] = [];
+
+beforeEach(async () => {
+  server = await startServer({ clock: hurried(20) });
+  store = memoryStore();
+  asked.length = 0;
+});
+afterEach(() => server.stop());
+
+/** A page that has just opened, with what the phone kept. */
+async function open(answer = true) {
+  const storage = memoryStorage();
+  const states: LinkState[] = [];
+  const events: GatewayEvent[] = [];
+  const host = createPhoneHost({
+    keeper: await openRecord(store, storage),
+    clock: systemClock,
+    storage,
+    fetch,
+    WebSocket: WebSocket as unknown as typeof globalThis.WebSocket,
+    userAgent: "Mozilla/5.0 (iPhone; CPU iPhone OS 18_2 like Mac OS X)",
+    browse: async () => undefined,
+    copy: async () => {},
+    route: (link) => asked.push(link) > 0,
+    confirm: async (name) => asked.push(name) > 0 && answer,
+  });
+  host.onState((state) => states.push(state));
+  host.onEvent((event) => events.push(event));
+  return { host, states, events };
+}
+
+const phase = async (host: PhoneHost, wanted: string) =>
+  vi.waitFor(async () => expect(await host.state()).toMatchObject({ phase: wanted }), { timeout: 10_000 });
+
+test("a phone joins with a code, talks, and comes back by itself", async () => {
+  const { host, states, events } = await open();
+  expect(await host.state()).toEqual({ phase: "unpaired" });
+  await expect(host.call("agents.list")).rejects.toThrow("还没连上云电脑");
+  await host.pair(server.switches.code());
+  await phase(host, "ready");
+  expect(states[0]).toEqual({ phase: "connecting", pairing: true });
+  await host.call("chat.send", { ...main, message: "你好", idempotencyKey: "k1" });
+  const texts = () =>
+    events.flatMap(({ payload }) => {
+      const { state, message } = payload as { state?: string; message?: { content?: string } };
+      return state === "delta" ? [message?.content ?? ""] : [];
+    });
+  await vi.waitFor(() => expect(texts().length).toBeGreaterThan(2), { timeout: 10_000 });
+  // Each delta brings all that was said so far.
+  expect(texts().at(-1)!.startsWith(texts()[0]!)).toBe(true);
+
+  const { host: later } = await open();
+  expect(await later.state()).toMatchObject({ phase: "connecting" });
+  await phase(later, "ready");
+  await host.unpair();
+  await later.unpair();
+  expect(await later.state()).toEqual({ phase: "unpaired" });
+});
+
+test("a joined phone goes nowhere else by a bad, a foreign or an unwanted link", async () => {
+  const { host } = await open(false);
+  await host.pair(server.switches.code());
+  await phase(host, "ready");
+  await host.arrive("halvexbot://setup?code=nonsense");
+  await host.arrive("halvexbot://setup?code=nonsense&challenge=foreign");
+  await host.arrive("halvexbot://settings?id=usage");
+  expect(asked).toEqual(["halvexbot://settings?id=usage"]);
+  const other = await startServer();
+  await host.arrive(`halvexbot://setup?code=${encodeURIComponent(other.switches.code())}`);
+  await other.stop();
+  expect(asked[1]).toBe(new URL(other.url).host);
+  expect(await host.state()).toEqual({ phase: "ready" });
+});
+
+test("a join that fails says why, and leads back to the gateway before", async () => {
+  const { host } = await open();
+  await host.pair("hx1::grant");
+  expect(await host.state()).toEqual({ phase: "unpaired", reason: "连接码不对，请回到连接页重新点一次" });
+  await host.pair(server.switches.code());
+  await phase(host, "ready");
+  const used = server.switches.code();
+  const [, setup] = used.split(":");
+  await host.pair(`hx1:${setup}:spent`);
+  await phase(host, "offline");
+  expect((await host.state()).reason).toBe("连接码已经用过或过期了");
+  await host.reconnect();
+  await phase(host, "ready");
+});
+
+test("the check code is the same as on the sign-in page", async () => {
+  expect(await matchCode("abc")).toBe("432 319");
+});

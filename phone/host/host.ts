@@ -1,0 +1,141 @@
+import { channels, type Handlers, type Host, listeners, type Pushes } from "../../src/shared/channels.ts";
+import type { Clock } from "../../src/shared/clock.ts";
+import { defaultLocal } from "../../src/shared/defaults.ts";
+import { createHost } from "../../src/shared/host.ts";
+import { parseSetup, unwrap } from "../../src/shared/setup.ts";
+import { createCloud } from "./cloud.ts";
+import { createEdges } from "./edges.ts";
+import type { DeviceFacts } from "./gateway.ts";
+import { deviceHooks, deviceKeys } from "./keys.ts";
+import { createLink } from "./pairing.ts";
+import { isPaired, type RecordKeeper } from "./record.ts";
+import { createSignIn, type SignInTools } from "./sign-in.ts";
+
+export interface PhoneParts extends Pick<SignInTools, "browse" | "closeBrowse" | "apple"> {
+  keeper: RecordKeeper;
+  clock: Clock;
+  storage: Pick<Storage, "getItem" | "setItem">;
+  fetch: typeof fetch;
+  WebSocket: typeof WebSocket;
+  userAgent: string;
+  /** The device's own name and system, where the application around the page tells. */
+  about?(): Promise<DeviceFacts>;
+  copy(text: string): Promise<void>;
+  /** Follows a link within the application. */
+  route(link: string): boolean;
+  /** Asks the person before a link takes the phone to another gateway. */
+  confirm(host: string): Promise<boolean>;
+}
+
+export interface PhoneHost extends Host {
+  /** Takes a link or a code that reached the application. */
+  arrive(link: string): Promise<void>;
+  appleSignIn?(): Promise<void>;
+}
+
+const foreign = "这个登录不是这台手机刚发起的，没有用它。请在这里重新点「连接」";
+
+const system = (userAgent: string): string => {
+  const [, major, minor] = /OS (\d+)_(\d+)/.exec(userAgent) ?? [];
+  return major ? `iOS ${major}.${minor}` : "iOS";
+};
+
+const hostOf = (url: string | undefined): string => (url && URL.canParse(url) ? new URL(url).host : "");
+
+/** The host interface within the page itself: no shell stands behind a phone. */
+export function createPhoneHost(parts: PhoneParts): PhoneHost {
+  const { keeper, clock, userAgent, about } = parts;
+  const heard = new Map<string, Set<(value: unknown) => void>>();
+  const tell = <K extends keyof Pushes>(key: K, value: Pushes[K]) => {
+    for (const listener of [...(heard.get(channels[key]) ?? [])]) listener(value);
+  };
+
+  const guessed = { device: /iPad/.test(userAgent) ? "iPad" : "iPhone", system: system(userAgent) };
+  const told = about?.().catch(() => guessed) ?? Promise.resolve(guessed);
+  const facts = () => told;
+
+  const edges = createEdges(parts);
+  const cloud = createCloud({ keeper, edges, clock });
+  const key = deviceKeys(keeper);
+  const link = createLink({
+    ...parts,
+    edges,
+    cloud,
+    key,
+    facts,
+    hooks: deviceHooks(keeper, key),
+    onState: (state) => tell("stateChanged", state),
+    onEvent: (event) => tell("event", event),
+  });
+  const signIn = createSignIn({ ...parts, edges, facts, arrive: (end) => void arrive(end) });
+
+  /** A link that would take a joined phone elsewhere asks first. */
+  async function join(code: string): Promise<void> {
+    const { url } = parseSetup(unwrap(code).setup, clock.now()) ?? {};
+    const { gateway } = keeper.read();
+    const elsewhere = isPaired(keeper.read()) && hostOf(url) !== hostOf(gateway);
+    if (url && elsewhere && !(await parts.confirm(hostOf(url)))) return;
+    await link.pair(code);
+  }
+
+  async function arrive(text: string): Promise<void> {
+    if (!URL.canParse(text)) return join(text);
+    const { protocol, host, searchParams } = new URL(text);
+    if (protocol === "halvexbot:" && /^(template|settings|apps|bot)$/.test(host)) {
+      parts.route(text);
+      return;
+    }
+    const code = searchParams.get("code");
+    if (code === null) return join(text);
+    if (!signIn.matches(searchParams.get("challenge"))) return link.refuse(foreign);
+    await join(code);
+  }
+
+  const unable = async () => {
+    throw new Error("这台设备上用不了这个");
+  };
+
+  const handlers: Partial<Handlers> = {
+    state: link.get,
+    pair: (code) => void link.pair(code),
+    peek: () => null,
+    signIn: signIn.begin,
+    reopen: signIn.reopen,
+    cancelSignIn: signIn.cancel,
+    copy: (text) => parts.copy(text).catch(() => {}),
+    unpair: link.unpair,
+    reconnect: link.resume,
+    call: link.call,
+    session: cloud.call,
+    save: async () => {
+      throw new Error("手机上还存不了文件，到电脑上存");
+    },
+    info: () => ({ version: "0.1.0", platform: "ios", shellVersion: "", packaged: true, device: "" }),
+    local: () => defaultLocal,
+    setLocal: () => defaultLocal,
+    vaultList: () => [],
+    decide: () => {},
+    watch: () => {},
+  };
+  const answers = new Map(
+    Object.entries(handlers).map(([name, answer]) => [
+      channels[name as keyof Handlers] as string,
+      answer as (...args: unknown[]) => unknown,
+    ]),
+  );
+
+  const host = createHost("mobile", channels, listeners, {
+    invoke: async (channel, args) => (answers.get(channel) ?? unable)(...args),
+    subscribe(channel, listener) {
+      const all = heard.get(channel) ?? new Set();
+      heard.set(channel, all.add(listener));
+      return () => all.delete(listener);
+    },
+  });
+  if (link.get().phase === "connecting") queueMicrotask(link.resume);
+  return {
+    ...host,
+    arrive,
+    ...(parts.apple && { appleSignIn: async () => link.pair(await signIn.apple()) }),
+  };
+}

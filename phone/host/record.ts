@@ -1,0 +1,117 @@
+import type { DeviceAuthToken } from "../../src/gateway/connect.ts";
+import { readDescriptor, type SessionDescriptor } from "../../src/gateway/descriptor.ts";
+import { isRecord, list, record, string } from "../../src/shared/read.ts";
+
+/** Who this phone is, to every gateway: an Ed25519 key pair in base64url. */
+export interface PhoneKey {
+  /** The SHA-256 of the raw public key, in lower-case hex. */
+  deviceId: string;
+  publicKey: string;
+  /** PKCS #8. */
+  privateKey: string;
+}
+
+/** What lasts of the phone's connection. */
+export interface PairingRecord {
+  key?: PhoneKey;
+  /** The joined gateway's WebSocket address, as its code gave it. */
+  gateway?: string;
+  /** The origin of the cloud service. */
+  cloud?: string;
+  descriptor?: SessionDescriptor;
+  /** What gateways issued, by "<device>:<role>". */
+  tokens?: Record<string, DeviceAuthToken>;
+}
+
+/** Texts that only this application reads. */
+export interface SecureStore {
+  get(key: string): Promise<string | null>;
+  set(key: string, text: string): Promise<void>;
+}
+
+export interface RecordKeeper {
+  read(): Readonly<PairingRecord>;
+  /** Changes what is there by then, and keeps it whole. */
+  write(change: (record: Readonly<PairingRecord>) => PairingRecord): void;
+  /** What is written from here on counts only once the trial is settled. */
+  trial(): void;
+  /** Keeps what the trial brought, or goes back to what was there before it; the phone's key stays. */
+  settle(worked: boolean): void;
+}
+
+const name = "halvex.web";
+
+export const isPaired = ({ gateway, descriptor, tokens }: Readonly<PairingRecord>): boolean =>
+  gateway !== undefined && (descriptor !== undefined || Object.keys(tokens ?? {}).length > 0);
+
+const address = (value: unknown, scheme: RegExp) =>
+  typeof value === "string" && URL.canParse(value) && scheme.test(value) ? value : undefined;
+
+function readKey(value: unknown): PhoneKey | undefined {
+  const { deviceId, publicKey, privateKey } = record(value);
+  const key = { deviceId: string(deviceId), publicKey: string(publicKey), privateKey: string(privateKey) };
+  return Object.values(key).every(Boolean) ? key : undefined;
+}
+
+function readRecord(text: string | null): PairingRecord {
+  let stored: Record<string, unknown> = {};
+  try {
+    stored = record(JSON.parse(text ?? ""));
+  } catch {
+    // A phone that knows nothing yet, or nothing that can be read any more.
+  }
+  const { receivedAt } = record(stored.descriptor);
+  return {
+    key: readKey(stored.key),
+    gateway: address(stored.gateway, /^wss?:/i),
+    cloud: address(stored.cloud, /^https?:/i),
+    descriptor: isRecord(stored.descriptor)
+      ? (readDescriptor(stored.descriptor, typeof receivedAt === "number" ? receivedAt : 0) ?? undefined)
+      : undefined,
+    tokens: Object.fromEntries(
+      Object.entries(record(stored.tokens)).flatMap(([key, entry]) => {
+        const { token, scopes } = record(entry);
+        return string(token)
+          ? [[key, { token: string(token), scopes: list(scopes).map(string).filter(Boolean) }]]
+          : [];
+      }),
+    ),
+  };
+}
+
+/** Opens the record; one that an earlier version left in the page's plain storage moves to the secure one. */
+export async function openRecord(
+  store: SecureStore,
+  plain: Pick<Storage, "getItem" | "removeItem">,
+): Promise<RecordKeeper> {
+  const old = plain.getItem(name);
+  let current = readRecord((await store.get(name)) ?? old);
+  let writing: Promise<unknown> = Promise.resolve();
+  const keep = () => {
+    const text = JSON.stringify(current);
+    // A write that fails leaves what was there; the next one brings everything again.
+    writing = writing.then(() => store.set(name, text)).catch(() => {});
+    return writing;
+  };
+  if (old !== null) {
+    await keep();
+    if ((await store.get(name)) !== null) plain.removeItem(name);
+  }
+  let before: PairingRecord | undefined;
+  return {
+    read: () => current,
+    write(change) {
+      current = change(current);
+      if (!before) void keep();
+    },
+    trial() {
+      before ??= current;
+    },
+    settle(worked) {
+      if (!before) return;
+      if (!worked) current = { ...before, key: current.key };
+      before = undefined;
+      void keep();
+    },
+  };
+}
