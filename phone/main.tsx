@@ -1,34 +1,43 @@
 import "../src/renderer/ui/kit/tokens.css";
 import "../src/renderer/ui/kit/base.css";
-import { createRoot } from "react-dom/client";
-import { kept } from "../src/renderer/app/page/kept.ts";
+import "./phone.css";
 import { thisPage } from "../src/renderer/app/page/page.ts";
 import { route } from "../src/renderer/app/route.ts";
-import { createStore, setStore } from "../src/renderer/app/store/store.ts";
 import { App } from "../src/renderer/ui/app/App.tsx";
-import { pageOf } from "../src/renderer/ui/app/page.ts";
-import { PageOf } from "../src/renderer/ui/kit/page.ts";
+import { startPage } from "../src/renderer/ui/app/start.tsx";
 import { createPhoneHost } from "./host/host.ts";
 import { openRecord } from "./host/record.ts";
-import { sealedStore } from "./host/web.ts";
+import { sealedStore } from "./host/sealed.ts";
+import { nativeParts, onNative } from "./native.ts";
 
+// The desktop's screens on the phone's own host: in a narrow window they show a list or a chat, and sheets from below.
 const host = createPhoneHost({
   keeper: await openRecord(sealedStore(), localStorage),
   clock: thisPage.clock,
   storage: localStorage,
-  fetch: globalThis.fetch.bind(globalThis),
+  fetch: fetch.bind(globalThis),
   WebSocket,
   userAgent: navigator.userAgent,
-  browse: async (url) => void window.open(url, "_blank", "noopener"),
+  browse: async (url) => {
+    window.open(url, "_blank", "noopener");
+    return undefined;
+  },
   copy: (text) => navigator.clipboard.writeText(text),
   route,
   confirm: async (name) => window.confirm(`要连到 ${name} 吗？这台手机会离开现在的云电脑。`),
+  ...nativeParts(),
 });
-await kept.ready;
-const store = createStore({ host });
-setStore(store);
-createRoot(document.getElementById("root")!).render(
-  <PageOf value={pageOf(store)}>
-    <App />
-  </PageOf>,
-);
+
+onNative({
+  link: (link) => void host.arrive(link),
+  async foreground() {
+    if ((await host.state()).phase === "offline") await host.reconnect();
+  },
+});
+// Only while the page is being developed: an address must not join a gateway on its own.
+if (import.meta.env.DEV && location.hash.length > 1 && (await host.state()).phase === "unpaired") {
+  void host.arrive(decodeURIComponent(location.hash.slice(1)));
+}
+
+const { draw } = await startPage(host);
+draw(<App />);

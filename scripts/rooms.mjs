@@ -73,7 +73,9 @@ function allowed(room, target) {
     )
   )
     return false;
-  return there.at !== "src/renderer/app/store" || /^(src\/renderer|phone)$/.test(room.at) || front.test(target);
+  return (
+    there.at !== "src/renderer/app/store" || /^(src\/renderer|phone)$/.test(room.at) || front.test(target)
+  );
 }
 
 const imports = /(?:\bfrom|\bimport|\bimport\()\s*"([^"]+)"/g;

@@ -1,6 +1,7 @@
 import { type MouseEvent, useRef, useState } from "react";
 import { IconButton, type IconButtonProps } from "../kit/Button.tsx";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
+import { usePhone } from "../kit/page.ts";
 import styles from "./Buttons.module.css";
 import type { SlashCommand } from "./commands.ts";
 
@@ -15,6 +16,7 @@ export interface MoreProps {
 
 /** What else can go with a message, and what else can be done in the chat. */
 export function More({ commands, onFiles, onCapture, onTeach }: MoreProps) {
+  const phone = usePhone();
   const [menu, setMenu] = useState<Point>();
   const picker = useRef<HTMLInputElement>(null);
   /** The press on the button that closes the menu must not open it again. */
@@ -26,7 +28,7 @@ export function More({ commands, onFiles, onCapture, onTeach }: MoreProps) {
   };
   const items: MenuItem[] = [
     { icon: "attach", label: "添加文件或图片", run: () => picker.current?.click() },
-    { icon: "capture", label: "框选屏幕上的一块", run: onCapture },
+    ...(phone ? [] : [{ icon: "capture", label: "框选屏幕上的一块", run: onCapture } as const]),
     { icon: "teach", label: "教它做一件事", run: onTeach },
     ...(commands.length > 0 ? (["divider"] as const) : []),
     ...commands.map(({ name, label, icon, run }) => ({ icon, label, hint: `/${name}`, run })),

@@ -101,7 +101,11 @@ export function Connect() {
       <div className={styles.strip} data-drag />
       <div className={styles.middle}>
         <h1 className={styles.title}>Halvex Bot</h1>
-        <p className={styles.line}>住在你电脑里的 Bot 团队，替你把事情做完</p>
+        <p className={styles.line}>
+          {host.kind === "mobile"
+            ? "住在云电脑里的 Bot 团队，一直开着，替你把事情做完"
+            : "住在你电脑里的 Bot 团队，替你把事情做完"}
+        </p>
         <div className={styles.ways}>
           {code ? (
             <Way mark={<KeyMark />} main onClick={() => pair(code)}>

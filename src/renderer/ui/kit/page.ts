@@ -76,6 +76,9 @@ export const useReady = (): boolean => useSource(usePage().link, ({ phase }) => 
 /** Whether this is somebody else's cloud computer: its owner decides about Bots, the vault and purchases. */
 export const useMember = (): boolean => useSource(usePage().link, ({ access }) => access === "limited");
 
+/** A phone has no shell beside the page: nothing there speaks, records or takes pictures of the screen. */
+export const usePhone = (): boolean => usePage().host.kind === "mobile";
+
 /** A Bot or a room by its id. */
 export const useBot = (id: string): Bot | undefined =>
   useSource(usePage().bots, (bots) => bots.find((bot) => bot.id === id));

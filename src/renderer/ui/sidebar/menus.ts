@@ -37,7 +37,11 @@ export function botMenu(store: Store, bot: Bot, form: Form, choices: BotChoices)
       disabled: !lines[id]?.some(({ role }) => role === "bot"),
       run: () => store.markUnread(id),
     },
-    { icon: "window", label: "新窗口", run: () => choices.attempt("没开成", store.host.popOut(id)) },
+    store.host.kind !== "mobile" && {
+      icon: "window",
+      label: "新窗口",
+      run: () => choices.attempt("没开成", store.host.popOut(id)),
+    },
     "divider",
     form === "row" &&
       !primary && {
