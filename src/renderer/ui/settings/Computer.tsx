@@ -6,6 +6,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { onMac } from "../kit/mac.ts";
+import { usePhone } from "../kit/page.ts";
 import { Choice, Group, Row, Switch, when } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import { type Backup, backupLabel, type Machine, readBackups, readMachines } from "./backups.ts";
@@ -84,30 +85,33 @@ export function Computer() {
   const onHost = (action: HostAction) =>
     void act(action, async () => setStatus(await host.hostAction(action)));
 
+  const phone = usePhone();
   const outdated = Boolean(cloud.image && cloud.latest && cloud.image !== cloud.latest);
 
   return (
     <>
       <Place status={status} onStatus={setStatus} />
-      <Group title="你的电脑" id="this-mac" note={!onMac && "目前只有 Mac 能让 Bot 用这台电脑上的东西。"}>
-        <Row
-          title="在这台电脑上执行"
-          note="Bot 要在这台电脑上打开文件、运行命令时怎么办。能用哪些在「权限」里开关。"
-        >
-          {settings && (
-            <Choice
-              label="在这台电脑上执行"
-              value={settings.execution}
-              options={executions}
-              onChange={(execution) =>
-                void host
-                  .setLocal({ execution: execution as LocalSettings["execution"] })
-                  .then(setSettings, (error) => setNote(messageOf(error)))
-              }
-            />
-          )}
-        </Row>
-      </Group>
+      {!phone && (
+        <Group title="你的电脑" id="this-mac" note={!onMac && "目前只有 Mac 能让 Bot 用这台电脑上的东西。"}>
+          <Row
+            title="在这台电脑上执行"
+            note="Bot 要在这台电脑上打开文件、运行命令时怎么办。能用哪些在「权限」里开关。"
+          >
+            {settings && (
+              <Choice
+                label="在这台电脑上执行"
+                value={settings.execution}
+                options={executions}
+                onChange={(execution) =>
+                  void host
+                    .setLocal({ execution: execution as LocalSettings["execution"] })
+                    .then(setSettings, (error) => setNote(messageOf(error)))
+                }
+              />
+            )}
+          </Row>
+        </Group>
+      )}
       <Devices
         machines={machines}
         owner={!limited}

@@ -6,6 +6,7 @@ import { useDevice } from "../entry/device.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { initials } from "../kit/initials.ts";
+import { usePhone } from "../kit/page.ts";
 import { Choice, Group, Row, Switch } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
 import { Timezone } from "./Timezone.tsx";
@@ -95,6 +96,7 @@ function Account() {
   }));
   const device = useDevice();
   const [leaving, setLeaving] = useState(false);
+  const here = usePhone() ? "这台手机" : "这台电脑";
   return (
     <Group title="账户" id="account">
       <div className={styles.account}>
@@ -102,7 +104,7 @@ function Account() {
           {initials(device)}
         </span>
         <div>
-          <b>{device || "这台电脑"}</b>
+          <b>{device || here}</b>
           <p>
             {ready
               ? `${limited ? "成员 · " : ""}已连上${local ? "这台 Mac 上的 Bot" : "云电脑"}`
@@ -124,7 +126,7 @@ function Account() {
             void host.unpair();
           }}
         >
-          这台电脑要重新登录一次。Bot 和对话都还在。
+          {here}要重新登录一次。Bot 和对话都还在。
         </Confirm>
       )}
     </Group>

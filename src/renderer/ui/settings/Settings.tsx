@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { usePhone } from "../kit/page.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { About } from "./About.tsx";
 import { Computer } from "./Computer.tsx";
@@ -29,6 +30,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
   const [limited] = useStore(({ link }) => link.access === "limited");
   const [target, setTarget] = useState(focus);
   const [shown, setShown] = useState<PageId>(homeOf(focus) ?? "general");
+  const here = usePhone();
   const [phone, setPhone] = useState(false);
   const area = useRef<HTMLDivElement>(null);
 
@@ -79,7 +81,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
             </button>
           ))}
           <span className={styles.gap} />
-          {!limited && (
+          {!limited && !here && (
             <button type="button" onClick={() => setPhone(true)}>
               <Icon name="phone" size={14} />
               连接手机

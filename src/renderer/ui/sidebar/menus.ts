@@ -127,7 +127,12 @@ export function accountMenu(store: Store, onPanel: (panel: Panel) => void): Menu
   const member = isMember(store);
   const items: (MenuItem | false)[] = [
     { icon: "gauge", label: "用量", run: () => onPanel({ kind: "settings", focus: "usage" }) },
-    !member && { icon: "phone", label: "连接手机", run: () => onPanel({ kind: "phone" }) },
+    !member &&
+      store.host.kind !== "mobile" && {
+        icon: "phone",
+        label: "连接手机",
+        run: () => onPanel({ kind: "phone" }),
+      },
     "divider",
     { icon: "settings", label: "设置", hint: "⌘,", run: () => onPanel({ kind: "settings" }) },
     { icon: "info", label: "新手引导", run: () => onPanel({ kind: "guide" }) },
