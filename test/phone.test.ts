@@ -1,0 +1,60 @@
+import { chromium, devices } from "playwright-core";
+import { createServer } from "vite";
+import { expect, test } from "vitest";
+import { startServer } from "../dev/server/server.ts";
+import { said } from "../src/renderer/demo/world/runs.ts";
+import { card } from "../src/renderer/demo/world/seeds/build.ts";
+
+const question = { question: "周会改到哪天？", options: [{ label: "周三" }, { label: "周五" }] };
+
+const own = (path: string): string => new URL(path, import.meta.url).pathname;
+
+test("a person joins with a code, talks by touch, answers a card and comes back", {
+  timeout: 240_000,
+}, async () => {
+  const heard: string[] = [];
+  const gateway = await startServer({
+    answer: (message) => (reply) => {
+      heard.push(message);
+      reply.write(
+        ...(message === "问我" ? card("ask", Date.now(), "好", question, "ui__ask") : [said("好")]),
+      );
+      reply.end(0);
+    },
+  });
+  const pages = await createServer({
+    root: own("../phone"),
+    logLevel: "error",
+    cacheDir: own("../.build/vite-phone"),
+    server: { port: 0, hmr: false, watch: null, fs: { strict: false } },
+  });
+  await pages.listen();
+  const browser = await chromium.launch({
+    executablePath: process.env.HALVEX_BROWSER ?? "/usr/bin/chromium",
+    args: ["--no-sandbox"],
+  });
+  try {
+    const phone = await browser.newContext({ ...devices["iPhone 15"] });
+    phone.setDefaultTimeout(60_000);
+    const page = await phone.newPage();
+    await page.goto(pages.resolvedUrls!.local[0]!);
+    await page.getByRole("button", { name: "输入地址或连接码" }).tap();
+    await page.getByPlaceholder("云电脑的地址，或者连接码").fill(gateway.switches.code());
+    await page.getByRole("button", { name: "继续" }).tap();
+
+    await page.getByRole("button", { name: /小满/ }).first().tap();
+    const field = page.getByRole("textbox", { name: /小满/ });
+    await field.fill("问我");
+    await page.getByRole("button", { name: "发送" }).tap();
+    await page.getByRole("radio").first().tap();
+    await expect.poll(() => heard, { timeout: 60_000 }).toEqual(["问我", "周三"]);
+
+    await page.reload();
+    await page.getByRole("button", { name: /小满/ }).first().tap();
+    await page.getByText("问我", { exact: true }).last().waitFor();
+  } finally {
+    await browser.close();
+    await pages.close();
+    await gateway.stop();
+  }
+});
