@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { Button } from "../kit/Button.tsx";
+import { systemKeys } from "../kit/keys.ts";
 import { usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
 import type { ApprovalCardProps } from "./Approval.tsx";
@@ -73,7 +74,7 @@ export function AccessCard({ approval, access, left, bot, onDecide }: AccessCard
           拒绝 <kbd>Esc</kbd>
         </Button>
         <Button size={28} tone="main" disabled={!can} onClick={() => onDecide({ decision: "once" })}>
-          {left > 0 ? "允许" : "已经过期了"} <kbd>⌘</kbd>
+          {left > 0 ? "允许" : "已经过期了"} <kbd>{systemKeys("⌘")}</kbd>
           <kbd>↵</kbd>
         </Button>
       </footer>

@@ -2,6 +2,7 @@ import { memo, useLayoutEffect, useRef, useState } from "react";
 import type { Attachment } from "../../app/model/attachments.ts";
 import { sizeText } from "../../app/model/attachments.ts";
 import { classes } from "../kit/classes.ts";
+import { FileName } from "../kit/FileName.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { shimmer } from "../kit/Skeleton.tsx";
 import { DocIcon } from "../message/FileCard.tsx";
@@ -67,7 +68,7 @@ const Tile = memo(function Tile({ file: { name, type, mimeType, content, size } 
     <span className={styles.card}>
       <DocIcon name={name} small />
       <span className={styles.name} title={name}>
-        {name}
+        <FileName name={name} />
       </span>
       <small>{sizeText(size)}</small>
     </span>

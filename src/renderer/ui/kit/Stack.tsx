@@ -33,7 +33,10 @@ const corners = [
 /** The face of a room: the person and up to three of its Bots. */
 export function Stack({ looks, size = 32 }: StackProps) {
   const shown = looks.slice(0, 3);
-  const tile = Math.round(0.54 * size);
+  const me = use(Me);
+  /** Small tiles would hide each other's faces if they overlapped. */
+  const small = size < 32;
+  const tile = small ? Math.floor((size - 1) / 2) : Math.round(0.54 * size);
   const places = spots[shown.length + 1] ?? corners;
   const at = (place: number) => {
     const [x, y] = places[place]!;
@@ -43,7 +46,7 @@ export function Stack({ looks, size = 32 }: StackProps) {
   return (
     <span className={styles.stack} style={{ width: size, height: size }} aria-hidden="true">
       <span className={styles.me} style={{ ...at(0), ...letters }}>
-        {use(Me)}
+        {small ? Array.from(me)[0] : me}
       </span>
       {shown.map((look, index) => (
         <span key={index} className={styles.member} style={at(index + 1)}>

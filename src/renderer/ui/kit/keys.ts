@@ -10,3 +10,14 @@ export function composing(event: {
 /** Letters, and what is pasted. */
 export const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1 && key !== " " && !altKey;
+
+const mac = /mac/i.test(globalThis.navigator?.platform ?? "");
+const names: Record<string, string> = { "⌘": "Ctrl", "⌃": "Ctrl", "⇧": "Shift", "⌥": "Alt", "↩": "Enter" };
+
+/** A text in which the keys of a Mac stand, with the names that they have on the system in use. */
+export const systemKeys = (text: string, asOnMac = mac): string =>
+  asOnMac
+    ? text
+    : text
+        .replace(/([⌘⌃⇧⌥])(?: ?(?=空格)|(?=\S))/g, (_, key: string) => `${names[key]}+`)
+        .replace(/[⌘⌃⇧⌥↩]/g, (key) => names[key]!);

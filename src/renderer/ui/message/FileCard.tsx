@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { SaveOutcome } from "../../../shared/records.ts";
 import { sizeText } from "../../app/model/attachments.ts";
+import { FileName } from "../kit/FileName.tsx";
 import { Glyph } from "../kit/Icon.tsx";
 import styles from "./FileCard.module.css";
 import { bandOf, isSheet, kindOf } from "./names.ts";
@@ -58,7 +59,9 @@ export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
     <>
       <DocIcon name={name} />
       <span className={styles.words}>
-        <span className={styles.name}>{name}</span>
+        <span className={styles.name}>
+          <FileName name={name} />
+        </span>
         <span className={styles.state} aria-live="polite">
           {words[state]}
         </span>

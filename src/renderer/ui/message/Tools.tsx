@@ -86,7 +86,7 @@ export function Tools({ side, text, id, reaction, onReact, onReply, shifted = 0 
           label="更多"
           items={[
             { icon: "copy", label: "复制", run: () => copy(text) },
-            { icon: "copy", label: "复制消息 ID", run: () => copy(id) },
+            { icon: "id", label: "复制消息 ID", run: () => copy(id) },
           ]}
           onClose={() => setMenu(undefined)}
         />

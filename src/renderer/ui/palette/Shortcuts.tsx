@@ -1,5 +1,6 @@
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
+import { systemKeys } from "../kit/keys.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./Shortcuts.module.css";
 
@@ -12,7 +13,6 @@ interface Shortcut {
 const sending = { label: "发送", note: "⇧↩ 换行", keys: ["↩"] };
 const sendingOnMod = { label: "发送", note: "↩ 换行", keys: ["⌘", "↩"] };
 
-/** As on a Mac, wherever the window runs. */
 const keys: readonly { group: string; rows: readonly Shortcut[] }[] = [
   {
     group: "常用",
@@ -56,10 +56,10 @@ export function Shortcuts({ onClose }: { onClose(): void }) {
                 return (
                   <li key={label}>
                     {label}
-                    {note && <small>{note}</small>}
+                    {note && <small>{systemKeys(note)}</small>}
                     <span className={styles.caps}>
                       {caps.map((cap) => (
-                        <kbd key={cap}>{cap}</kbd>
+                        <kbd key={cap}>{systemKeys(cap)}</kbd>
                       ))}
                     </span>
                   </li>

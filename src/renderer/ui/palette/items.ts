@@ -107,7 +107,7 @@ export function fixedItems(
       title: "连接应用",
       text: "连接应用 应用 技能",
       sub: "在应用和技能中搜索",
-      icon: "apps",
+      icon: "plug",
       run: () => onPanel({ kind: "apps" }),
     },
   ];

@@ -3,7 +3,7 @@ import type { Look } from "../../app/model/looks.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { useCovered } from "../kit/covered.ts";
-import { composing } from "../kit/keys.ts";
+import { composing, systemKeys } from "../kit/keys.ts";
 import { useFocusBack, useLayer } from "../kit/layers.ts";
 import { usePage } from "../kit/page.ts";
 import { Markdown } from "../message/Markdown.tsx";
@@ -131,7 +131,7 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
           <IconButton
             name="eye"
             label="快速查看"
-            hint="快速查看（⌘Y）"
+            hint={systemKeys("快速查看（⌘Y）")}
             disabled={looking}
             onClick={() => void quickLook()}
           />
@@ -150,7 +150,7 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
           这种文件在这里看不了。
           {canLook && (
             <Button disabled={looking} onClick={() => void quickLook()}>
-              {looking ? "正在打开…" : "用快速查看打开（⌘Y）"}
+              {looking ? "正在打开…" : systemKeys("用快速查看打开（⌘Y）")}
             </Button>
           )}
         </Shown>

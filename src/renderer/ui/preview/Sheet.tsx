@@ -1,5 +1,6 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { memo, type PointerEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
+import { systemKeys } from "../kit/keys.ts";
 import { type Cell, copiedText, cornersOf, type Range, referenceOf, sumUp } from "./cells.ts";
 import { tooWide, widthsOf } from "./columns.ts";
 import styles from "./Sheet.module.css";
@@ -117,7 +118,7 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
     <div className={styles.sheet}>
       <div className={styles.strip}>
         <About rows={rows} range={useDeferredValue(range)} />
-        {range && <span className={styles.copy}>{copied ? "已复制" : "⌘C 复制"}</span>}
+        {range && <span className={styles.copy}>{copied ? "已复制" : systemKeys("⌘C 复制")}</span>}
       </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a table element lays out all its rows */}
       <div
@@ -245,7 +246,9 @@ const Row = memo(function Row({ index, start, cells, starts, widths, first, last
 const About = memo(function About({ rows, range }: { rows: readonly string[][]; range?: Range }) {
   if (!range)
     return (
-      <span className={styles.said}>点格子选中，方向键移动，按住 Shift 扩大选区，⌘A 全选，⌘C 复制。</span>
+      <span className={styles.said}>
+        {systemKeys("点格子选中，方向键移动，按住 Shift 扩大选区，⌘A 全选，⌘C 复制。")}
+      </span>
     );
   const corners = cornersOf(range);
   const { top, left, bottom, right } = corners;

@@ -22,7 +22,7 @@ import { useMood } from "../entry/mood.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing, systemKeys } from "../kit/keys.ts";
 import { askable } from "./bots.ts";
 import { Chips } from "./Chips.tsx";
 import { Choices } from "./Choices.tsx";
@@ -258,7 +258,7 @@ export function QuickChat() {
               : bot && `${bot.name}${bots.length > 1 ? " · Tab 换 Bot" : ""}`}
           </span>
         )}
-        <span className={styles.keys}>↩ 发送 · ⌘↩ 发送并打开 · esc 收起</span>
+        <span className={styles.keys}>{systemKeys("↩ 发送 · ⌘↩ 发送并打开 · esc 收起")}</span>
       </footer>
     </main>
   );

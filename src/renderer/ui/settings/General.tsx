@@ -6,6 +6,7 @@ import { useDevice } from "../entry/device.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { initials } from "../kit/initials.ts";
+import { systemKeys } from "../kit/keys.ts";
 import { usePhone } from "../kit/page.ts";
 import { Choice, Group, Row, Switch } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
@@ -18,11 +19,11 @@ const themes = [
 ];
 
 const shortcuts = [
-  { value: "Alt+Space", label: "⌥ 空格" },
-  { value: "CommandOrControl+Shift+Space", label: "⌘⇧ 空格" },
-  { value: "Control+Alt+Space", label: "⌃⌥ 空格" },
-  { value: "CommandOrControl+Shift+K", label: "⌘⇧K" },
-  { value: "CommandOrControl+Alt+G", label: "⌘⌥G" },
+  { value: "Alt+Space", label: systemKeys("⌥ 空格") },
+  { value: "CommandOrControl+Shift+Space", label: systemKeys("⌘⇧ 空格") },
+  { value: "Control+Alt+Space", label: systemKeys("⌃⌥ 空格") },
+  { value: "CommandOrControl+Shift+K", label: systemKeys("⌘⇧K") },
+  { value: "CommandOrControl+Alt+G", label: systemKeys("⌘⌥G") },
 ];
 
 export interface GeneralProps {
@@ -45,11 +46,11 @@ export function General({ onGuide, onMemory }: GeneralProps) {
           />
         </Row>
         <Row
-          title="使用 ⌘↩ 发送"
-          note={sendOnMod ? "按 ⌘↩ 发送消息，按 ↩ 换行。" : "按 ↩ 发送消息，按 ⇧↩ 换行。"}
+          title={systemKeys("使用 ⌘↩ 发送")}
+          note={systemKeys(sendOnMod ? "按 ⌘↩ 发送消息，按 ↩ 换行。" : "按 ↩ 发送消息，按 ⇧↩ 换行。")}
         >
           <Switch
-            label="使用 ⌘↩ 发送"
+            label={systemKeys("使用 ⌘↩ 发送")}
             checked={sendOnMod}
             onChange={(on) => store.setPrefs({ sendOnMod: on })}
           />

@@ -8,6 +8,7 @@ import { classes } from "../kit/classes.ts";
 import { Hint } from "../kit/Hint.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { initials } from "../kit/initials.ts";
+import { systemKeys } from "../kit/keys.ts";
 import styles from "./Bars.module.css";
 
 interface BarProps {
@@ -51,14 +52,19 @@ export function TopBar({ onPanel }: Pick<BarProps, "onPanel">) {
       <IconButton
         name="sidebar"
         label="收起侧栏"
-        hint="收起侧栏（⌘\）"
+        hint={systemKeys("收起侧栏（⌘\\）")}
         onClick={() => store.setPrefs({ compact: true })}
       />
-      <IconButton name="search" label="搜索" hint="搜索（⌘K）" onClick={() => onPanel({ kind: "palette" })} />
+      <IconButton
+        name="search"
+        label="搜索"
+        hint={systemKeys("搜索（⌘K）")}
+        onClick={() => onPanel({ kind: "palette" })}
+      />
       <IconButton
         name="plus"
         label="新建 Bot"
-        hint="新建 Bot（⌘N）"
+        hint={systemKeys("新建 Bot（⌘N）")}
         disabled={!may.create}
         onClick={() => onPanel({ kind: "new" })}
       />
@@ -169,7 +175,7 @@ export function RailFoot({ onPanel, onAccount }: BarProps) {
         onClick={() => onPanel({ kind: "new" })}
       />
       <IconButton
-        name="apps"
+        name="plug"
         label="连接应用"
         side="top"
         size={32}

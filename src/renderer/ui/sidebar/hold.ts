@@ -2,8 +2,8 @@ import { useEffect, useRef, useState } from "react";
 
 const mac = /mac/i.test(navigator.platform);
 
-/** The platform's own modifier, as it stands on a key. */
-export const modifierSign = mac ? "⌘" : "⌃";
+/** What stands before the digits on a key; elsewhere the modifier has a name too long for that, and is held anyway. */
+export const modifierSign = mac ? "⌘" : "";
 
 const modifier = mac ? "Meta" : "Control";
 const holdMs = 500;

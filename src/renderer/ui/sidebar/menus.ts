@@ -2,6 +2,7 @@ import type { Bot } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/model/keys.ts";
 import type { Panel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
+import { systemKeys } from "../kit/keys.ts";
 import type { MenuItem } from "../kit/Menu.tsx";
 import type { Form } from "./Entry.tsx";
 
@@ -52,7 +53,7 @@ export function botMenu(store: Store, bot: Bot, form: Form, choices: BotChoices)
       },
     form === "row" && !primary && "divider",
     {
-      icon: "copy",
+      icon: "id",
       label: "复制对话 ID",
       run: () => choices.attempt("没复制成", store.host.copy(room ? id : keyOf(id))),
     },
@@ -134,7 +135,7 @@ export function accountMenu(store: Store, onPanel: (panel: Panel) => void): Menu
         run: () => onPanel({ kind: "phone" }),
       },
     "divider",
-    { icon: "settings", label: "设置", hint: "⌘,", run: () => onPanel({ kind: "settings" }) },
+    { icon: "settings", label: "设置", hint: systemKeys("⌘,"), run: () => onPanel({ kind: "settings" }) },
     { icon: "info", label: "新手引导", run: () => onPanel({ kind: "guide" }) },
     !member && { icon: "teach", label: "从别的 AI 导入记忆", run: () => onPanel({ kind: "memory" }) },
     "divider",

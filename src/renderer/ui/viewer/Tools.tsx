@@ -1,5 +1,6 @@
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Hint } from "../kit/Hint.tsx";
+import { systemKeys } from "../kit/keys.ts";
 import type { MediaItem } from "../message/visuals.ts";
 import { chooseTool, clearMarks, type Markup, undo } from "./markup.ts";
 import styles from "./Tools.module.css";
@@ -111,7 +112,7 @@ export const Tools = ({ marked: { marks, pen }, change }: ToolsProps) => (
     {marks.length > 0 && (
       <>
         <hr />
-        <Hint label="撤销上一处（⌘Z）">
+        <Hint label={systemKeys("撤销上一处（⌘Z）")}>
           <Button size={28} tone="bare" onClick={() => change(undo)}>
             撤销
           </Button>

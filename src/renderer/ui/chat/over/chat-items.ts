@@ -41,7 +41,7 @@ export function chatItems(view: View): MenuItem[][] {
     [
       own && !room && { icon: "share", label: "分享为模板", run: open({ kind: "share" }) },
       {
-        icon: "copy",
+        icon: "id",
         label: "复制 ID",
         run: () => view.attempt(store.host.copy(room ? chat : keyOf(chat)), "没复制成"),
       },

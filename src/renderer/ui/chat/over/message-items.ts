@@ -34,7 +34,7 @@ export function messageItems(view: View, page: Page, over: Extract<Over, { kind:
         },
       { icon: "copy", label: "复制", run: () => copy(text) },
       marked && { icon: "copy", label: "复制为 Markdown", run: () => copy(line.text) },
-      { icon: "copy", label: "复制消息 ID", run: () => copy(id) },
+      { icon: "id", label: "复制消息 ID", run: () => copy(id) },
     ],
     fileItems(view, filesOf(view, page, line)),
     [
