@@ -49,9 +49,9 @@ export function cut(text: string, length: number): string {
   return text.slice(0, last >= 0xd800 && last < 0xdc00 ? length - 1 : length);
 }
 
-/** A text, trimmed and then cut; empty for anything else. */
+/** A text, trimmed and then cut, without half characters, which no address can hold; empty for anything else. */
 export const text = (value: unknown, length = 400): string =>
-  typeof value === "string" ? cut(value.trim(), length) : "";
+  typeof value === "string" ? cut(value.trim().toWellFormed(), length) : "";
 
 /** A text as it stands; empty for anything else. */
 export const string = (value: unknown): string => (typeof value === "string" ? value : "");

@@ -31,6 +31,11 @@ test.each([
   [{ outbound: 1 }, { outbound: ["1"] }],
   [{ outbound: [0, "2", -1, 1.5, "x", "", null] }, { outbound: ["0", "2"] }],
   [{ slots: "x", images: {}, outbound: [] }, {}],
+  [
+    { lat: -90, lon: 180 },
+    { lat: -90, lon: 180 },
+  ],
+  [{ lat: 90.1, lon: 1e20 }, {}],
 ])("an item with %j", (members, kept) => {
   expect(item(members)).toStrictEqual({ name: "x", ...kept });
 });

@@ -176,7 +176,15 @@ const picture: Member = (value) => viaEdge(pictureAddress(value));
 
 const some = (texts: string[]): string[] | undefined => (texts.length > 0 ? texts : undefined);
 
+/** A position off the earth is none: the way to it on a map would never end. */
+const degrees =
+  (most: number): Member =>
+  (value) =>
+    Math.abs(number(value) ?? Number.NaN) <= most ? number(value) : undefined;
+
 const members = new Map<string, Member>([
+  ["lat", degrees(90)],
+  ["lon", degrees(180)],
   ["image", picture],
   ["logo", picture],
   ["url", wholeAddress],

@@ -11,6 +11,7 @@ test.each([
   [99_999_999, "", "10000万"],
   [123_456_789, "", "1.23亿"],
   [-45_678, "¥", "¥-4.6万"],
+  [1e38, "", "1e+30亿"],
 ])("%d in few characters, with the unit %j", (value, unit, text) => {
   expect(tidy(value, unit)).toBe(text);
 });

@@ -19,10 +19,7 @@ export function dayText(ms: number): string {
   return `${date.getMonth() + 1}月${date.getDate()}日`;
 }
 
-const short = (value: number, decimals: number): string => {
-  const text = value.toFixed(decimals);
-  return decimals > 0 ? text.replace(/\.?0+$/, "") : text;
-};
+const short = (value: number, decimals: number): string => String(Number(value.toFixed(decimals)));
 
 function compact(size: number): string {
   if (size >= 1e8) return `${short(size / 1e8, 2)}亿`;

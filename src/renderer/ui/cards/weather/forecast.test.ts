@@ -35,6 +35,7 @@ test("a chosen day has its own hours, as far as they are known", () => {
   expect(labels(hoursFor(weather, "c", 1)).at(-1)).toBe("15时");
   expect(hoursFor({ ...weather, hours: { temp: [1] } }, "c")).toEqual([]);
   expect(hoursFor({ ...weather, local: undefined }, "c")[0]!.label).toBe("现在");
+  expect(hoursFor({ ...weather, days: [{ date: "2026-11-28T06:29" }] }, "c")).toHaveLength(24);
 });
 
 test("temperatures, their colours, days and skies", () => {

@@ -106,9 +106,9 @@ export function hoursFor({ hours, days, local }: Weather, unit: Unit, selected?:
       pop: likely(pop[index]),
     });
     const event = sun.find((event) => event.time > time && event.time < Math.min(end, time + hourMs));
-    if (event) {
+    if (event?.written) {
       const { written, text, picture } = event;
-      strip.push({ label: written!.replace(/^0/, ""), picture, text, sun: true });
+      strip.push({ label: written.replace(/^0/, ""), picture, text, sun: true });
     }
   }
   return strip;
