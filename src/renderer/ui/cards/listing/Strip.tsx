@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, useMemo, useRef, useState } from "react";
 import type { Listing, ListingItem } from "../../../app/model/listings.ts";
 import { Button, IconButton } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
@@ -131,14 +131,15 @@ interface HotelMapProps {
 function HotelMap({ listing, pins, onOpen }: HotelMapProps) {
   const [picked, setPicked] = useState<number>();
   const row = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (picked !== undefined) center(row.current, picked);
-  }, [picked]);
   return (
     <PriceMap
       pins={pins}
       selected={picked}
-      onSelect={setPicked}
+      onSelect={(id) => {
+        setPicked(id);
+        // A card under the pointer stays where it is: moved away, it would put the next one there, and so on.
+        center(row.current, id);
+      }}
       height={330}
       count={`${countOf(listing)} 家酒店`}
       onExpand={() => onOpen(-1)}
