@@ -69,7 +69,7 @@ function TicketRow({ ticket }: { ticket: Ticket }) {
         <b title={name}>{name}</b>
         <small title={joined(when, venue, seat)}>{joined(when, venue, seat)}</small>
         {code && (
-          <Copy className={styles.code} size={28} text={code}>
+          <Copy className={styles.code} size={28} text={code} copied="已复制">
             票码 {code}
           </Copy>
         )}
