@@ -1,7 +1,8 @@
 import { type ReactNode, useState } from "react";
+import type { Host } from "../../../shared/channels.ts";
 import { record, records, string } from "../../../shared/read.ts";
 import { abilityOf, type DeviceUse, paramLines } from "../../app/model/steps.ts";
-import { useRemote } from "../../app/page/remote.ts";
+import { cached, useRemote } from "../../app/page/remote.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Icon, type IconName } from "../kit/Icon.tsx";
 import { usePage } from "../kit/page.ts";
@@ -22,20 +23,25 @@ const tones: Record<DeviceUse["state"], { text: string; icon: IconName }> = {
 
 const rawId = /^[\da-f]{32,}$/i;
 
+interface Node {
+  id: string;
+  name: string;
+}
+
+/** The gateway is asked once, however many cards come into view. */
+const nodesOf = async (host: Pick<Host, "call">): Promise<readonly Node[]> =>
+  cached<readonly Node[]>("nodes") ??
+  records(record(await host.call("node.list")).nodes).map(({ nodeId, displayName }) => ({
+    id: string(nodeId),
+    name: string(displayName),
+  }));
+
 /** What a Bot did with something that a device of the person's can do. */
 export function DeviceCard({ use, onSettings }: DeviceCardProps): ReactNode {
   const { command, node, params, state, note } = use;
   const { host } = usePage();
   const [open, setOpen] = useState(false);
-  const { data: nodes = [] } = useRemote(
-    "nodes",
-    async () =>
-      records(record(await host.call("node.list")).nodes).map(({ nodeId, displayName }) => ({
-        id: string(nodeId),
-        name: string(displayName),
-      })),
-    { persist: false },
-  );
+  const { data: nodes = [] } = useRemote("nodes", () => nodesOf(host), { persist: false });
   const { data: mine } = useRemote("device", async () => (await host.info()).device);
   const known = nodes.find(({ id, name }) => id === node || name === node);
   const name = known?.name || (rawId.test(node) ? "你的设备" : node);
