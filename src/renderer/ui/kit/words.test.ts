@@ -14,6 +14,14 @@ test.each([
   expect(initials(name)).toBe(letters);
 });
 
+test("a single word gives two letters where there is room for them", () => {
+  expect(["MacBook", "MacBook Pro", "工作室"].map((name) => initials(name, true))).toEqual([
+    "MA",
+    "MP",
+    "工",
+  ]);
+});
+
 test("a time's age is told in its nearest unit", () => {
   const minute = 60_000;
   const told = [-5, 0.3, 0.5, 59.4, 59 + 2 / 3, 90, 23.4 * 60, 36 * 60].map((age) => ago(0, age * minute));

@@ -49,7 +49,7 @@ export function About() {
       <Group title="版本">
         <Row
           title="这个 App"
-          note={platform && `${platform}${info?.shellVersion ? ` · ${info.shellVersion}` : ""}`}
+          note={platform && `${platform}${info?.shellVersion ? ` · Electron ${info.shellVersion}` : ""}`}
         >
           {version && <CopyVersion version={version} />}
         </Row>

@@ -102,7 +102,7 @@ function Account() {
     <Group title="账户" id="account">
       <div className={styles.account}>
         <span className={styles.badge} aria-hidden="true">
-          {initials(device)}
+          {initials(device, true)}
         </span>
         <div>
           <b>{device || here}</b>
