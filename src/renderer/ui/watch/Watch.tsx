@@ -47,7 +47,10 @@ export function Watch({ botId, teach, onClose }: WatchProps) {
   const bar = useRef<HTMLInputElement>(null);
   const mine = control === "mine";
 
-  const open = () => session.open().catch((error) => setWrong(plainReason(error)));
+  const open = () => {
+    setWrong("");
+    return session.open().catch((error) => setWrong(plainReason(error)));
+  };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the screen opens
   useEffect(() => {
     if (!teach) void open();
