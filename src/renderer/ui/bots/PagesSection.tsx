@@ -1,5 +1,5 @@
 import { ageText, openPage, type Page, share, usePages } from "../cards/pages.ts";
-import { IconButton } from "../kit/Button.tsx";
+import { Copy } from "../cards/parts/Copy.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { usePage } from "../kit/page.ts";
 import styles from "./Panel.module.css";
@@ -10,10 +10,10 @@ export function PagesSection({ pages }: { pages: readonly Page[] }) {
   const { host } = usePage();
   const { put, fresh } = usePages();
   if (pages.length === 0) return null;
-  const copy = async (page: Page) => {
-    const shared = page.shared ? page : await share(host, page.id, true);
-    put(shared);
-    await host.copy(shared.shareUrl ?? "");
+  const shared = async (page: Page) => {
+    const changed = await share(host, page.id, true);
+    put(changed);
+    return changed.shareUrl ?? "";
   };
   return (
     <Section title="网页">
@@ -32,12 +32,13 @@ export function PagesSection({ pages }: { pages: readonly Page[] }) {
               {page.shared && " · 已分享"}
             </span>
           </button>
-          <IconButton
+          <Copy
+            size={28}
             className={styles.shy}
-            name={page.shared ? "copy" : "share"}
-            label={page.shared ? "拷贝链接" : "分享"}
-            onClick={() => void copy(page).catch(() => {})}
-          />
+            text={page.shared ? (page.shareUrl ?? "") : () => shared(page)}
+          >
+            {page.shared ? "拷贝链接" : "分享"}
+          </Copy>
         </div>
       ))}
     </Section>

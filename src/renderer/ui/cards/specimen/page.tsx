@@ -10,7 +10,6 @@ import { Gallery } from "./gallery.tsx";
 import { ListingParts } from "./listings.tsx";
 import { MapParts } from "./maps.tsx";
 import styles from "./page.module.css";
-import { PagesOf } from "./pages.tsx";
 import { ResultParts } from "./results.tsx";
 
 const query = new URLSearchParams(location.search);
@@ -24,7 +23,6 @@ const sections = {
   结果: ResultParts,
   列表: ListingParts,
   地图: MapParts,
-  网页: PagesOf,
   极端: Extremes,
 };
 
