@@ -3,6 +3,7 @@ import { keyOf } from "../../app/model/keys.ts";
 import { sizeText, whenText } from "../../app/model/routines.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
+import { IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
@@ -69,13 +70,16 @@ export function Workspace({ id }: { id: string }) {
   return (
     <>
       <div className={styles.find}>
+        <Icon name="search" size={14} />
         <Field
-          type="search"
           value={words}
           placeholder="在它的文件里找"
           aria-label="在它的文件里找"
           onChange={({ target }) => setWords(target.value)}
         />
+        {words && (
+          <IconButton name="close" label="清除" size={24} iconSize={13} onClick={() => setWords("")} />
+        )}
       </div>
       {!listing && error && (
         <p className={styles.alone}>
