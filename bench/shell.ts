@@ -55,7 +55,28 @@ async function calls() {
   return { "median, ms": sorted[500]!, "99th percentile, ms": sorted[990]! };
 }
 
+/** The tasks of a page that hands the shell a file of 20 MB, in the pieces in which files are sent. */
+async function file() {
+  const page = await startShell().page();
+  const longest = await page.evaluate(async () => {
+    const texts = [8, 8, 4].map((megabytes) => btoa("x".repeat(megabytes * 2 ** 20)));
+    const pause = () => new Promise((done) => setTimeout(done, 500));
+    await pause();
+    const tasks: number[] = [0];
+    new PerformanceObserver((found) => {
+      tasks.push(...found.getEntries().map(({ duration }) => duration));
+    }).observe({ type: "longtask" });
+    const ask = halvex.state as (padding: string) => Promise<unknown>;
+    for (const text of texts) await ask(text);
+    await pause();
+    return Math.max(...tasks);
+  });
+  await stopShells();
+  return { "the page's longest task, ms (0 when none is over 50)": longest };
+}
+
 export const cases = [
   { name: "start to first paint", run: starts },
+  { name: "a file of 20 MB on its way to the shell", run: file },
   { name: "host call of 1 KB, there and back", run: calls },
 ];

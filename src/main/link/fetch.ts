@@ -1,6 +1,5 @@
-import { fetch } from "undici";
 import type { Dial } from "./dial.ts";
-import { agentFor } from "./http.ts";
+import { clientFor } from "./http.ts";
 
 export interface Fetched {
   /** Where the redirects have led. */
@@ -32,8 +31,9 @@ export async function bytesWithin({ body }: Pick<Fetched, "body">, most: number)
 
 /** For what is public and may be large or come from anywhere: it carries no credentials and follows redirects. */
 export function createFetch(dial: Dial): Fetch {
-  const dispatcher = agentFor(dial);
+  const client = clientFor(dial);
   return async (url, init) => {
+    const { fetch, dispatcher } = await client();
     try {
       return await fetch(url, { ...init, dispatcher });
     } catch (error) {

@@ -1,4 +1,3 @@
-import { Agent, request } from "undici";
 import type { Clock } from "../../shared/clock.ts";
 import { onOrigin } from "../../shared/origins.ts";
 import { type Dial, targetOf } from "./dial.ts";
@@ -27,22 +26,34 @@ export class TooLarge extends Error {}
 
 const redirects = 5;
 
-export const agentFor = (dial: Dial): Agent =>
-  new Agent({
-    connect(address, done) {
-      dial(targetOf(address)).then(
-        (socket) => done(null, socket),
-        (error: Error) => done(error, null),
-      );
-    },
-  });
+/** What asks over the web. It is large, and loads when something is first asked, for the windows come before. */
+export function clientFor(dial: Dial) {
+  const load = async () => {
+    const { Agent, fetch, request } = await import("undici");
+    const dispatcher = new Agent({
+      connect(address, done) {
+        dial(targetOf(address)).then(
+          (socket) => done(null, socket),
+          (error: Error) => done(error, null),
+        );
+      },
+    });
+    return { fetch, request, dispatcher };
+  };
+  let client: ReturnType<typeof load> | undefined;
+  return () => {
+    client ??= load();
+    return client;
+  };
+}
 
 export function createHttp(dial: Dial, clock: Clock): Http {
-  const agent = agentFor(dial);
+  const client = clientFor(dial);
 
   async function follow(url: URL, ask: Ask, signal: AbortSignal, left = redirects): Promise<Answer> {
     const { method = "GET", headers, body, most = 2 ** 30 } = ask;
-    const answer = await request(url.href, { method, headers, body, signal, dispatcher: agent });
+    const { request, dispatcher } = await client();
+    const answer = await request(url.href, { method, headers, body, signal, dispatcher });
     const { statusCode: status } = answer;
     const location = answer.headers.location?.toString();
     if (method === "GET" && status >= 300 && status < 400 && location && left > 0) {

@@ -411,7 +411,7 @@ export class Browser {
       return;
     }
     // Texts of JSON know no undefined: what was left out comes as null.
-    const args = told.args.map((value) => value ?? undefined);
+    const args = window.whole(told).map((value) => value ?? undefined);
     const reply = await this.#options.request(told.channel, args);
     if (target.world === world) window.give({ id: told.id, reply }); // a reloaded page no longer waits
   }

@@ -10,7 +10,21 @@ export type Told =
   | { kind: "bounds" }
   | { kind: "focus"; on: boolean }
   | { kind: "away"; url: string }
-  | { kind: "request"; id: number; channel: string; args: unknown[] };
+  | Request
+  | { kind: "piece"; id: number; name: string; text: string };
+
+export interface Request {
+  kind: "request";
+  id: number;
+  channel: string;
+  args: unknown[];
+}
+
+/**
+ * A longer text goes before its request, in pieces of so many characters, so that the page can draw and hear meanwhile.
+ * In the request stands its name.
+ */
+const pieceLength = 2 ** 18;
 
 export const binding = "__tell";
 
@@ -50,11 +64,32 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
     if (waiting && !reply.ok) waiting.fail(new Error(reply.message));
     else waiting?.done(reply.json ? JSON.parse(reply.json) : reply.value);
   });
+  const tell = (detail) => dispatchEvent(new CustomEvent("${secret}>", { detail }));
+  const pause = () => new Promise((done) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => { port1.close(); done(); };
+    port2.postMessage(0);
+  });
+  const request = async (id, channel, args) => {
+    const long = new Map();
+    const detail = JSON.stringify({ kind: "request", id, channel, args }, (_, value) => {
+      if (typeof value !== "string" || value.length <= ${pieceLength}) return value;
+      const name = "${secret}" + long.size;
+      long.set(name, value);
+      return name;
+    });
+    for (const [name, text] of long) {
+      for (let at = 0; at < text.length; at += ${pieceLength}) {
+        tell(JSON.stringify({ kind: "piece", id, name, text: text.slice(at, at + ${pieceLength}) }));
+        await pause();
+      }
+    }
+    tell(detail);
+  };
   globalThis.halvex = (${createHost})("desktop", ${JSON.stringify(channels)}, ${JSON.stringify(listeners)}, {
     invoke: (channel, args) => new Promise((done, fail) => {
       asked.set(++last, { done, fail });
-      const detail = JSON.stringify({ kind: "request", id: last, channel, args });
-      dispatchEvent(new CustomEvent("${secret}>", { detail }));
+      request(last, channel, args).catch(fail);
     }),
     subscribe: (channel, listener) => {
       const one = { listener };

@@ -1,6 +1,6 @@
 import type { Bounds, Size, Window, WindowEvents, WindowOptions } from "../desktop.ts";
 import { Listeners } from "../listeners.ts";
-import type { Told } from "./scripts.ts";
+import type { Request, Told } from "./scripts.ts";
 
 /** The browser's page that shows a window. */
 export interface Target {
@@ -37,6 +37,8 @@ export class ChromiumWindow implements Window {
   started: () => void = () => {};
   #listeners = new Listeners<WindowEvents>();
   #stowed = false;
+  /** By request and name, as far as they have come. */
+  #texts = new Map<number, Map<string, string>>();
   #show: (window: ChromiumWindow) => void;
 
   constructor(
@@ -59,13 +61,28 @@ export class ChromiumWindow implements Window {
 
   /** Takes what the window reports of itself; a request is none of its business. */
   hear(told: Told): void {
+    if (told.kind === "piece") {
+      const texts = this.#texts.get(told.id) ?? new Map<string, string>();
+      this.#texts.set(told.id, texts.set(told.name, (texts.get(told.name) ?? "") + told.text));
+    }
     if (told.kind === "away") this.tell("away", told.url);
     if (told.kind === "bounds") void this.#measure();
-    if (told.kind === "started") this.focused = told.focused;
+    if (told.kind === "started") {
+      this.focused = told.focused;
+      this.#texts.clear();
+    }
     if (told.kind === "focus" && told.on !== this.focused) {
       this.focused = told.on;
       this.tell(told.on ? "focus" : "blur");
     }
+  }
+
+  /** The arguments of a request, with the long texts that came before it. */
+  whole({ id, args }: Request): unknown[] {
+    const texts = this.#texts.get(id);
+    if (!texts) return args;
+    this.#texts.delete(id);
+    return JSON.parse(JSON.stringify(args), (_, value) => texts.get(value) ?? value);
   }
 
   load(query: Record<string, string> = {}): void {
