@@ -18,7 +18,7 @@ function transcript(bot: string, count: number, first = 0): Record<string, unkno
 /** A window on a gateway with that many Bots and messages in each chat, whose answers take 50 ms. */
 async function crowd(bots: number, messages: number) {
   const { clock, pass, open } = simulate({ start });
-  const flights = { now: 0, most: 0 };
+  const flights = { now: 0, most: 0, bytes: 0 };
   const arrivals: string[] = [];
   const news = new Map<string, Record<string, unknown>[]>();
 
@@ -26,12 +26,14 @@ async function crowd(bots: number, messages: number) {
     flights.most = Math.max(flights.most, ++flights.now);
     await wait(clock, 50);
     flights.now--;
-    return answer();
+    const answered = answer();
+    flights.bytes += JSON.stringify(answered).length;
+    return answered;
   }
   const nothing = () => flight(() => ({}));
 
   const began = performance.now();
-  const { store, calls, storage } = await open({
+  const { store, calls, storage, setLink } = await open({
     answers: {
       "agents.list": () =>
         flight(() => ({
@@ -43,7 +45,12 @@ async function crowd(bots: number, messages: number) {
         if (!cursor) arrivals.push(bot);
         return flight(() =>
           cursor
-            ? { kind: "delta", messages: news.get(bot) ?? [], deltaCursor: "next" }
+            ? {
+                kind: "delta",
+                messages: news.get(bot) ?? [],
+                deltaCursor: "next",
+                sessionInfo: { hasActiveRun: false },
+              }
             : { messages: transcript(bot, messages), deltaCursor: "first", hasMore: false },
         );
       },
@@ -58,7 +65,18 @@ async function crowd(bots: number, messages: number) {
   });
   const all = () => Object.keys(store.snapshot().loaded).length >= bots;
   while (!all() && clock.now() < start + 600_000) await pass(50);
-  return { store, storage, clock, pass, calls, flights, arrivals, news, took: performance.now() - began };
+  return {
+    store,
+    storage,
+    setLink,
+    clock,
+    pass,
+    calls,
+    flights,
+    arrivals,
+    news,
+    took: performance.now() - began,
+  };
 }
 
 const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
@@ -71,6 +89,24 @@ async function starting() {
     "requests in all": calls.length,
     "until every chat is there, at 50 ms an answer, ms": clock.now() - start,
     "work of the page in that time, ms": took,
+  };
+}
+
+/** The link was gone for a moment, and nothing changed meanwhile. */
+async function returning() {
+  const { store, pass, calls, flights, setLink } = await crowd(100, 200);
+  await pass(5000);
+  const started = { bytes: flights.bytes, calls: calls.length };
+  await setLink({ phase: "connecting" });
+  await setLink({ phase: "ready" });
+  await pass(5000);
+  const asked = calls.slice(started.calls);
+  const chats = asked.filter(({ name }) => name === "chat.history").map(({ params }) => params.agentId);
+  return {
+    "requests in all": asked.length,
+    "place of the open chat among them": chats.indexOf(store.snapshot().selection) + 1,
+    "answers, KB (under 1000)": (flights.bytes - started.bytes) / 1024,
+    "answers / those of the start (at most 0.05)": (flights.bytes - started.bytes) / started.bytes,
   };
 }
 
@@ -150,6 +186,7 @@ async function snapshots() {
 
 export const cases = [
   { name: "start with 100 Bots", run: starting },
+  { name: "the link comes back with 100 Bots", run: returning },
   { name: "one event in one chat", run: oneEvent },
   { name: "snapshot of 100 chats", run: snapshots },
 ];

@@ -38,7 +38,7 @@ export interface History extends Ops.History {
   nudge(id: string): void;
   /** Drops what is known of the chat's transcript, or of all, because it is no longer that one. */
   forget(id?: string): void;
-  /** The link has gone: the next pull of each chat reads it anew. */
+  /** The link has gone: the next pull of each chat also asks for what else it may have missed. */
   lapse(): void;
   /** Lets go of whole older pages once the chat is off the screen. */
   trim(id: string): void;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../model/lines.ts";
+import { groups } from "../page/reactions.ts";
 import { simulate } from "./testing.ts";
 
 const main = { sessionKey: "agent:main:main", agentId: "main" };
@@ -19,9 +20,9 @@ const texts = (lines: readonly ChatLine[] = []) =>
 const upTo = (last: number, first = 1) =>
   Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
-test("older messages stay when the chat is read anew, without a gap", async () => {
-  const { open, pass, say } = await chatOf(450);
-  const { store, setLink, asked } = await open();
+test("older messages stay when the link comes back, without a gap", async () => {
+  const { open, pass, say, world } = await chatOf(450);
+  const { store, setLink, asked, answers } = await open();
   await pass(1000);
   const shown = () => texts(store.snapshot().lines.main);
   expect(shown()).toEqual(upTo(450, 251));
@@ -29,15 +30,23 @@ test("older messages stay when the chat is read anew, without a gap", async () =
   await setLink({ phase: "connecting" });
   for (let number = 451; number <= 500; number++) await say(`第 ${number} 句`);
   const before = store.snapshot().lines.main![0];
+  const line = store.snapshot().lines.main!.at(-1)!.id;
+  await world.request("session.reactions.set", { ...main, messageId: line, emoji: "👍" });
+  const known = asked("chat.history").length;
   await setLink({ phase: "ready" });
   await pass(1000);
+  const caughtUp = asked("chat.history").slice(known);
+  expect(caughtUp.filter(({ sessionKey, cursor }) => sessionKey === main.sessionKey && !cursor)).toEqual([]);
+  expect(groups(`main|${line}`).map(({ emoji }) => emoji)).toEqual(["👍"]);
   expect(shown()).toEqual(upTo(500, 51));
   expect(store.snapshot().lines.main![0]).toBe(before);
   expect(await store.loadEarlier("main")).toBe(50);
   expect(shown()).toEqual(upTo(500));
   expect(store.hasEarlier("main")).toBe(false);
 
-  // So much came meanwhile that the last page no longer reaches what is held.
+  // The gateway can't say what is new, and the last page no longer reaches what is held.
+  answers["chat.history"] = ({ cursor, ...params }, real) =>
+    real(String(cursor).startsWith("older:") ? { ...params, cursor } : params);
   await setLink({ phase: "connecting" });
   for (let number = 501; number <= 750; number++) await say(`第 ${number} 句`);
   await setLink({ phase: "ready" });

@@ -36,6 +36,8 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   const paging = new Map<string, Promise<number>>();
   /** How long chats that could not be read are left alone the next time. */
   const retries = new Map<string, number>();
+  /** Chats of which something may have been missed while there was no link, reactions too. */
+  const missed = new Set<string>();
   /** What is asked of one transcript is no answer for the next. */
   const transcripts = new Map<string, symbol>();
 
@@ -96,11 +98,13 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   async function readAnew(id: string): Promise<readonly unknown[] | undefined> {
     const current = transcriptOf(id);
     const began = clock.now();
+    missed.delete(id);
     const [answer, reactions] = await Promise.all([
       page(id, { limit: pageSize }),
       reactionsOf(keyOf(id), id),
     ]);
     const { messages: latest, inFlightRun: run } = answer;
+    if (!latest) missed.add(id);
     if (!latest || !current()) return undefined;
     if (reactions) putChat(id, reactions);
     core.tell("read", { chat: id, idle: isIdle(answer), run, asked: began });
@@ -131,15 +135,20 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     const cursor = feeds.get(id)?.cursor;
     if (!cursor) return readAnew(id);
     const began = clock.now();
+    const behind = missed.delete(id);
+    const reacted = behind && reactionsOf(keyOf(id), id);
     const answer = await page(id, { cursor });
+    const reactions = reacted && (await reacted);
     const feed = feeds.get(id);
     if (!feed || feed.cursor !== cursor) return feed?.messages;
-    const news = answer.messages;
-    if (!news || answer.kind !== "delta") return readAnew(id);
+    const { messages: news, kind } = answer;
+    // What a run has said so far comes with the whole page alone.
+    if (!news || kind !== "delta" || (behind && !isIdle(answer))) return readAnew(id);
+    if (reactions) putChat(id, reactions);
     feeds.set(id, continued(feed, answer, news));
     const onWay = work.outbox.of(id);
     core.tell("read", { chat: id, idle: isIdle(answer), asked: began });
-    if (news.length > 0 || work.outbox.of(id) !== onWay) show(id);
+    if (behind || news.length > 0 || work.outbox.of(id) !== onWay) show(id);
     return feeds.get(id)?.messages;
   }
 
@@ -203,7 +212,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
 
     forget(id) {
       if (id === undefined) {
-        for (const table of [feeds, readers, transcripts]) table.clear();
+        for (const table of [feeds, readers, transcripts, missed]) table.clear();
         return;
       }
       feeds.delete(id);
@@ -211,7 +220,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     },
 
     lapse() {
-      for (const id of feeds.keys()) expire(id);
+      for (const id of feeds.keys()) missed.add(id);
     },
 
     trim(id) {
