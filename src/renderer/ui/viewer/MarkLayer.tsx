@@ -1,6 +1,7 @@
 import { type MouseEvent, useEffect, useRef } from "react";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { composing } from "../kit/keys.ts";
+import type { Size } from "../kit/size.ts";
 import styles from "./MarkLayer.module.css";
 import {
   anchorOf,
@@ -13,7 +14,6 @@ import {
   type Spot,
   strokePath,
 } from "./marks.ts";
-import type { Size } from "./zoom.ts";
 
 export interface MarkLayerProps {
   marks: readonly Mark[];

@@ -1,6 +1,7 @@
 import { type PointerEvent, type ReactNode, useLayoutEffect, useRef } from "react";
+import type { Size } from "../kit/size.ts";
 import styles from "./MediaViewer.module.css";
-import type { Size, ViewState } from "./zoom.ts";
+import type { ViewState } from "./zoom.ts";
 
 /** How long a changed view holds the picture as it was drawn; then it is drawn sharp. */
 const settles = 180;

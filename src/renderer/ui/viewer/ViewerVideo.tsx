@@ -1,8 +1,9 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { IconButton } from "../kit/Button.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
+import type { Size } from "../kit/size.ts";
 import styles from "./ViewerVideo.module.css";
-import { aside, type Size } from "./zoom.ts";
+import { aside } from "./zoom.ts";
 
 export interface ViewerVideoProps {
   src: string;

@@ -1,5 +1,6 @@
 import { type MouseEvent, type PointerEvent, type RefObject, useRef, useState } from "react";
-import { aside, bound, MAX, type Size, still, type ViewState, zoomTo } from "./zoom.ts";
+import type { Size } from "../kit/size.ts";
+import { aside, bound, MAX, still, type ViewState, zoomTo } from "./zoom.ts";
 
 const clickZoom = 2.5;
 /** A press that travels further is a drag. */

@@ -1,9 +1,5 @@
+import type { Size } from "../kit/size.ts";
 // How a picture lies on its stage: moved from the middle in pixels, and enlarged about its own.
-
-export interface Size {
-  readonly width: number;
-  readonly height: number;
-}
 
 export interface ViewState {
   readonly scale: number;

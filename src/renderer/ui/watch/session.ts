@@ -4,6 +4,7 @@ import type { BrowserParams, BrowserReply } from "../../../shared/methods/settin
 import { type Fields, record } from "../../../shared/read.ts";
 import type { WatchEvent } from "../../../shared/records.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
+import type { Size } from "../kit/size.ts";
 import { type Annotation, describe, hit, type PageKey, readAnnotations } from "./elements.ts";
 import { plainReason } from "./reasons.ts";
 import {
@@ -17,11 +18,6 @@ import {
   type Page,
   type TeachStep,
 } from "./steps.ts";
-
-export interface Size {
-  width: number;
-  height: number;
-}
 
 export interface WatchState {
   phase: "idle" | "opening" | "live" | "ended";

@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo, useRef, useState } from "react";
 import { Icon } from "../../kit/Icon.tsx";
+import type { Size } from "../../kit/size.ts";
 import { useSize } from "../../kit/size.ts";
 import { groupsOf, type PinGroup } from "./groups.ts";
 import styles from "./PriceMap.module.css";
@@ -11,7 +12,6 @@ import {
   type Point,
   type PricePin,
   project,
-  type Size,
   unproject,
   widest,
 } from "./projection.ts";

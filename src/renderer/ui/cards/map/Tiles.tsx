@@ -1,4 +1,5 @@
-import { cornerOf, type MapView, type Size, tilesOf } from "./projection.ts";
+import type { Size } from "../../kit/size.ts";
+import { cornerOf, type MapView, tilesOf } from "./projection.ts";
 import styles from "./Tiles.module.css";
 
 /** The ground of a map; what stands on it goes over it. A tile that is not to be had leaves the ground bare. */

@@ -1,5 +1,6 @@
 import { tileService } from "../../../../shared/defaults.ts";
 import type { ListingItem } from "../../../app/model/listings.ts";
+import type { Size } from "../../kit/size.ts";
 import { said } from "../listing/words.ts";
 
 /** A position on earth, in degrees. */
@@ -16,11 +17,6 @@ export interface Point {
 
 export interface MapView extends Spot {
   zoom: number;
-}
-
-export interface Size {
-  width: number;
-  height: number;
 }
 
 export interface PricePin extends Spot {

@@ -1,20 +1,4 @@
-import { type RefObject, useLayoutEffect, useState } from "react";
-import type { Size } from "./zoom.ts";
-
-/** How large an element is, once it has been measured. */
-export function useSize(element: RefObject<HTMLElement | null>): Size | undefined {
-  const [size, setSize] = useState<Size>();
-  useLayoutEffect(() => {
-    const { current } = element;
-    if (!current) return;
-    const measure = () => setSize({ width: current.clientWidth, height: current.clientHeight });
-    measure();
-    const observer = new ResizeObserver(measure);
-    observer.observe(current);
-    return () => observer.disconnect();
-  }, [element]);
-  return size;
-}
+import { useLayoutEffect, useState } from "react";
 
 /** Where the list beside the chat ends; 0 where there is none, or it takes turns with the chat. */
 export function useSideEdge(): number {
