@@ -24,7 +24,8 @@ const host = createPhoneHost({
   },
   copy: (text) => navigator.clipboard.writeText(text),
   route,
-  confirm: async (name) => window.confirm(`要连到 ${name} 吗？这台手机会离开现在的云电脑。`),
+  confirm: async (name) =>
+    window.confirm(`要连到 ${name} 吗？一个链接带来了它的连接码。如果你刚才没有点过「连接」，请不要接受。`),
   ...nativeParts(),
 });
 
@@ -36,7 +37,7 @@ onNative({
 });
 // Only while the page is being developed: an address must not join a gateway on its own.
 if (import.meta.env.DEV && location.hash.length > 1 && (await host.state()).phase === "unpaired") {
-  void host.arrive(decodeURIComponent(location.hash.slice(1)));
+  void host.pair(decodeURIComponent(location.hash.slice(1)));
 }
 
 const { draw } = await startPage(host);

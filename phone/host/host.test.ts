@@ -77,18 +77,23 @@ test("a phone joins with a code, talks, and comes back by itself", async () => {
   expect(await later.state()).toEqual({ phase: "unpaired" });
 });
 
-test("a joined phone goes nowhere else by a bad, a foreign or an unwanted link", async () => {
+const linkTo = ({ switches }: GatewayServer) =>
+  `halvexbot://setup?code=${encodeURIComponent(switches.code())}`;
+
+test("a phone goes nowhere by a bad, a foreign or an unwanted link", async () => {
   const { host } = await open(false);
+  await host.arrive(linkTo(server));
+  expect(await host.state()).toEqual({ phase: "unpaired" });
+  expect(asked.splice(0)).toEqual([new URL(server.url).host]);
   await host.pair(server.switches.code());
   await phase(host, "ready");
   await host.arrive("halvexbot://setup?code=nonsense");
   await host.arrive("halvexbot://setup?code=nonsense&challenge=foreign");
   await host.arrive("halvexbot://settings?id=usage");
   expect(asked).toEqual(["halvexbot://settings?id=usage"]);
-  const other = await startServer();
-  await host.arrive(`halvexbot://setup?code=${encodeURIComponent(other.switches.code())}`);
-  await other.stop();
-  expect(asked[1]).toBe(new URL(other.url).host);
+  // The same gateway may hold a stranger's account.
+  await host.arrive(linkTo(server));
+  expect(asked[1]).toBe(new URL(server.url).host);
   expect(await host.state()).toEqual({ phase: "ready" });
 });
 

@@ -8,7 +8,7 @@ import { createEdges } from "./edges.ts";
 import type { DeviceFacts } from "./gateway.ts";
 import { deviceHooks, deviceKeys } from "./keys.ts";
 import { createLink } from "./pairing.ts";
-import { isPaired, type RecordKeeper } from "./record.ts";
+import type { RecordKeeper } from "./record.ts";
 import { createSignIn, type SignInTools } from "./sign-in.ts";
 
 export interface PhoneParts extends Pick<SignInTools, "browse" | "closeBrowse" | "apple"> {
@@ -23,7 +23,7 @@ export interface PhoneParts extends Pick<SignInTools, "browse" | "closeBrowse" |
   copy(text: string): Promise<void>;
   /** Follows a link within the application. */
   route(link: string): boolean;
-  /** Asks the person before a link takes the phone to another gateway. */
+  /** Asks the person before a link joins a gateway. */
   confirm(host: string): Promise<boolean>;
 }
 
@@ -40,7 +40,7 @@ const system = (userAgent: string): string => {
   return major ? `iOS ${major}.${minor}` : "iOS";
 };
 
-const hostOf = (url: string | undefined): string => (url && URL.canParse(url) ? new URL(url).host : "");
+const hostOf = (url: string): string => (URL.canParse(url) ? new URL(url).host : url);
 
 /** The host interface within the page itself: no shell stands behind a phone. */
 export function createPhoneHost(parts: PhoneParts): PhoneHost {
@@ -69,13 +69,10 @@ export function createPhoneHost(parts: PhoneParts): PhoneHost {
   });
   const signIn = createSignIn({ ...parts, edges, facts, arrive: (end) => void arrive(end) });
 
-  /** A link that would take a joined phone elsewhere asks first. */
+  /** Any web page can make a link to a stranger's gateway, or to a stranger's account at the same one. */
   async function join(code: string): Promise<void> {
     const { url } = parseSetup(unwrap(code).setup, clock.now()) ?? {};
-    const { gateway } = keeper.read();
-    const elsewhere = isPaired(keeper.read()) && hostOf(url) !== hostOf(gateway);
-    if (url && elsewhere && !(await parts.confirm(hostOf(url)))) return;
-    await link.pair(code);
+    if (!url || (await parts.confirm(hostOf(url)))) await link.pair(code);
   }
 
   async function arrive(text: string): Promise<void> {
@@ -86,9 +83,10 @@ export function createPhoneHost(parts: PhoneParts): PhoneHost {
       return;
     }
     const code = searchParams.get("code");
-    if (code === null) return join(text);
-    if (!signIn.matches(searchParams.get("challenge"))) return link.refuse(foreign);
-    await join(code);
+    const challenge = searchParams.get("challenge");
+    if (code === null || challenge === null) return join(code ?? text);
+    if (signIn.matches(challenge)) await link.pair(code);
+    else link.refuse(foreign);
   }
 
   const unable = async () => {

@@ -84,8 +84,8 @@ export function createSignIn(tools: SignInTools) {
     },
 
     /** Whether an answer belongs to the sign-in that was begun here; each does so once. */
-    matches(challenge: string | null): boolean {
-      if (challenge !== null && challenge !== pending) return false;
+    matches(challenge: string): boolean {
+      if (challenge !== pending) return false;
       pending = undefined;
       return true;
     },
