@@ -166,7 +166,10 @@ export function readable(text: string): string {
     .replace(/^> ?/gm, "")
     .replace(/\*\*(.+?)\*\*/g, "$1")
     .replace(/__(.+?)__/g, "$1")
+    .replace(/~~(.+?)~~/g, "$1")
+    .replace(/<br\s*\/?>/gi, "\n")
     .replace(/(^|[^*\w])\*(?!\s)([^*\n]+)\*/gm, "$1$2")
+    .replace(/\\([!-/:-@[-`{-~])/g, "$1")
     .replace(/\n{3,}/g, "\n\n")
     .replace(/\uE000(\d+)\uE000/g, (mark, place: string) => code[Number(place)] ?? mark)
     .trim();

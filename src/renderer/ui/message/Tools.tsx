@@ -1,4 +1,5 @@
 import { type CSSProperties, type MouseEvent, useState } from "react";
+import { readable } from "../../app/model/text.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { ReactPicker } from "./ReactPicker.tsx";
@@ -25,6 +26,9 @@ const overlap = 7.7;
 /** What the picker and the menu need below their buttons. */
 const pickerHeight = 140;
 const menuHeight = 96;
+
+/** As it reads on screen; a person's own words have no marks. */
+const shown = (side: ToolsProps["side"], text: string): string => (side === "bot" ? readable(text) : text);
 
 const copy = (text: string) => navigator.clipboard.writeText(text).catch(() => {});
 
@@ -85,7 +89,7 @@ export function Tools({ side, text, id, reaction, onReact, onReply, shifted = 0 
           align={bot ? "start" : "end"}
           label="更多"
           items={[
-            { icon: "copy", label: "复制", run: () => copy(text) },
+            { icon: "copy", label: "复制", run: () => copy(shown(side, text)) },
             { icon: "id", label: "复制消息 ID", run: () => copy(id) },
           ]}
           onClose={() => setMenu(undefined)}

@@ -46,6 +46,8 @@ const heightOf = (line: Line | undefined): number => {
 
 /** Finds Bots, actions, settings and messages. */
 export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
+  const [written, write] = useState("");
+  /** What is searched for: not what an input method is still composing. */
   const [text, setText] = useState("");
   const [picked, setPicked] = useState(0);
   const query = text.trim();
@@ -71,6 +73,12 @@ export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
     initialRect: { width: 612, height: 656 },
     paddingEnd: 8,
   });
+
+  const search = (wanted: string) => {
+    setText(wanted);
+    setPicked(0);
+    list.current?.scrollTo(0, 0);
+  };
 
   const choose = useCallback(
     (item: PaletteItem | undefined) => {
@@ -119,12 +127,12 @@ export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
               aria-activedescendant={items.length > 0 ? `${id}${picked}` : undefined}
               autoComplete="off"
               spellCheck={false}
-              value={text}
-              onChange={(event) => {
-                setText(event.target.value);
-                setPicked(0);
-                list.current?.scrollTo(0, 0);
+              value={written}
+              onChange={({ target, nativeEvent }) => {
+                write(target.value);
+                if (!(nativeEvent as InputEvent).isComposing) search(target.value);
               }}
+              onCompositionEnd={({ currentTarget }) => search(currentTarget.value)}
               onKeyDown={onKeyDown}
             />
           </label>

@@ -50,7 +50,11 @@ test("what a person wrote in a room counts once, whichever member's session hold
   expect(find(said, said)).toHaveLength(2);
 });
 
-test("a snippet loses its marks and what was cut in half", () => {
-  const [hit] = find({ snippet: "… 见 **周会** [纪要](https://a.b/c), 找 [阿衡](halvexbot://b…" });
-  expect(hit?.snippet).toBe("见 周会 纪要, 找 阿衡");
+test.each([
+  ["… 见 **周会** [纪要](https://a.b/c), 找 [阿衡](halvexbot://b…", "见 周会 纪要, 找 阿衡"],
+  ["…纪要](https://a.b/c) 和 [周会安…", "纪要 和 周会安"],
+  ["…b/c?d=1) 周会改到 3/4，见 https://a.b/…", "周会改到 3/4，见"],
+  ["周会 [1] 好", "周会 [1] 好"],
+])("a snippet loses its marks and what was cut in half: %s", (snippet, words) => {
+  expect(find({ snippet })[0]?.snippet).toBe(words);
 });

@@ -64,12 +64,14 @@ function placeOf(key: string, threads: Readonly<Record<string, ThreadInfo>>) {
     : undefined;
 }
 
+/** Of links that were cut in half their words are left, and of addresses nothing. */
+const whole = (snippet: string): string =>
+  snippet
+    .replace(/^…\s*(?:([^[\]\n]*)\]\([^()\s]*\)|[!-~]*\/[!-~]*)?/, "$1")
+    .replace(/(?:https?:\/\/[!-~]*)?\s*…$/, "")
+    .replace(/!?\[([^[\]\n]*)(?:\]\([^()\s]*)?$/, "$1");
+
 function wordsIn(snippet: string, user: boolean): string {
-  const text = snippet
-    .replace(/^…\s*/, "")
-    .replace(/\s*…$/, "")
-    // A link whose address was cut off.
-    .replace(/\[([^[\]\n]*)\]\([^()\s]*$/, "$1")
-    .replace(/^[^\S\n]*MEDIA:.*$/gm, "");
+  const text = whole(snippet).replace(/^[^\S\n]*MEDIA:.*$/gm, "");
   return plain(user ? cleanUser(text).text : text);
 }
