@@ -107,11 +107,16 @@ test("a repository runs nothing of its own while it is only read", async () => {
   git("init", "-q");
   const hook = join(home, "hook");
   writeFileSync(hook, `#!/bin/sh\ntouch ${home}/ran\n`, { mode: 0o755 });
-  for (const key of ["core.fsmonitor", "diff.external"]) git("config", key, hook);
+  for (const key of ["core.fsmonitor", "core.alternateRefsCommand", "diff.external"])
+    git("config", key, hook);
+  git("init", "-q", "other");
+  writeFileSync(join(home, ".git/objects/info/alternates"), join(home, "other/.git/objects"));
   writeFileSync(join(home, "a"), "1");
   git("-c", "core.fsmonitor=false", "add", "a");
   writeFileSync(join(home, "a"), "2");
-  expect((await run({ command: "git status --short; git diff" })).output).toContain("AM a");
+  expect((await run({ command: "git log --alternate-refs; git status --short; git diff" })).output).toContain(
+    "AM a",
+  );
   expect(existsSync(join(home, "ran"))).toBe(false);
   await run({ command: "git status > /dev/null" });
   expect(existsSync(join(home, "ran"))).toBe(true);

@@ -59,6 +59,7 @@ function loginShell({ SHELL = "" }: NodeJS.ProcessEnv): [program: string, wrappe
 
 /** A repository may name programs that git runs while it only reads. Commands that nobody was asked about do without. */
 const readingGit = Object.entries({
+  "core.alternateRefsCommand": "true",
   "core.fsmonitor": "false",
   "core.hooksPath": "/dev/null",
   "diff.external": "",

@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
@@ -20,7 +21,10 @@ beforeAll(() => {
     mkdirSync(dirname(join(home, file)), { recursive: true });
     writeFileSync(join(home, file), "");
   }
-  writeFileSync(join(home, "unpacked/.git/config"), '[core]\n\tbare = false\n[Filter "x"]\n\tclean = x\n');
+  writeFileSync(
+    join(home, "unpacked/.git/config"),
+    '[core]\n\tbare = false\n[gc] [Filter "x"]\n\tclean = x\n',
+  );
   symlinkSync(join(home, ".ssh"), join(home, "notes/harmless"));
 });
 afterAll(() => rmSync(home, { recursive: true }));
@@ -35,6 +39,7 @@ test.each([
   "sort -rn -k2,2 a.txt | uniq -c | head -5",
   "git log --oneline -5 HEAD~3..; git branch -vv; git diff src",
   "grep -rn TODO src",
+  "diff src/a.ts src/b.ts",
   "rg TODO",
   "cat ~/notes/a.md '~/notes/a.md'",
   "date +%F; env; uniq a.txt; rg --pre-glob '*.gz' x",
@@ -105,6 +110,13 @@ test.each([
 test("a repository that brings its own programs is not only read", () => {
   expect(risk("git status", "unpacked/sub")).toBe(unlisted);
   expect(risk("ls; git status", "notes")).toBeUndefined();
+
+  const git = (...args: string[]) => execFileSync("git", ["-C", join(home, "notes"), ...args]);
+  git("init", "-q");
+  git("add", "a.md");
+  expect(risk("git status", "notes")).toBeUndefined();
+  git("update-index", "--add", "--cacheinfo", `160000,${"1".repeat(40)},other`);
+  expect(risk("git status", "notes")).toBe(unlisted);
 });
 
 test.each<[string, string?]>([
@@ -129,6 +141,7 @@ test.each<[string, string?]>([
   ["rg -uu x"],
   ["rg x -g '*nv'"],
   ["diff -r a ~"],
+  ["diff src ."],
 ])("%s in %s reaches secrets", (command, folder) =>
   expect(risk(command, folder)).toBe("会读密钥、凭据或历史记录"),
 );

@@ -40,7 +40,7 @@ const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
 /** When a command prints what stands in all files of a folder. */
 const deep: Readonly<Record<string, (args: string[]) => boolean>> = {
   grep: some(/^-[^-]*[rRd]|^--[rd]/),
-  diff: some(/^-[^-]*r|^--r/),
+  diff: () => true,
   rg: () => true,
   git: ([command]) => command === "diff",
 };
@@ -53,7 +53,8 @@ function reachesSecrets([name = "", ...args]: string[], around: Surroundings): b
   if (paths.some((path) => isSecret(path, around))) return true;
   if (!Object.hasOwn(deep, name) || !deep[name]!(args)) return false;
   const folders = paths.filter(isFolder);
-  const roots = folders.length > 0 || name === "git" ? folders : [around.folder];
+  const here = folders.length === 0 && (name === "grep" || name === "rg");
+  const roots = here ? [around.folder] : folders;
   return roots.some((root) => holdsSecrets(root, around, name !== "rg" || hiddenToo(args)));
 }
 

@@ -69,7 +69,7 @@ export function holdsSecrets(root: string, around: Surroundings, hidden: boolean
   return false;
 }
 
-function list(folder: string) {
+export function list(folder: string) {
   try {
     return readdirSync(folder, { withFileTypes: true });
   } catch {
