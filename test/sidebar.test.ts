@@ -122,7 +122,7 @@ test("the keys alone reach an entry, move it and change its name, which an input
   await expect.poll(() => page.evaluate(() => sidebar.store.snapshot().selection)).toBe("c");
 });
 
-test("among a hundred Bots a change in one chat draws its own row alone", async () => {
+test("among a hundred Bots a change in one chat draws its own row alone, and the open chat is in sight", async () => {
   await page.evaluate(() => {
     const look = { shape: "hex", color: "mint" } as const;
     const bots = Array.from({ length: 100 }, (_, index) => ({ id: `b${index}`, name: `${index}`, look }));
@@ -154,6 +154,12 @@ test("among a hundred Bots a change in one chat draws its own row alone", async 
   };
   expect(await drawn(word)).toEqual([1, 0]);
   expect(await drawn(word)).toEqual([0, 0]);
+
+  for (const id of ["b90", "b1"]) {
+    await page.evaluate((id) => sidebar.store.select(id), id);
+    const box = () => page.locator(entry(id)).evaluate((row) => row.getBoundingClientRect());
+    await expect.poll(async () => (await box()).top >= 0 && (await box()).bottom <= 900).toBe(true);
+  }
 });
 
 test("the palette finds what was said, also without the gateway, and leads there", async () => {

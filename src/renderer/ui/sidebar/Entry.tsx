@@ -1,4 +1,4 @@
-import { type ComponentProps, memo, type ReactNode, useId } from "react";
+import { type ComponentProps, memo, type ReactNode, useEffect, useId, useRef } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -43,6 +43,11 @@ interface PressProps
 
 /** The button that an entry is; while its name is being changed it is none, for a button holds no field. */
 function Press({ bot, form, acts, current, renaming, menuOpen, children, ...rest }: PressProps) {
+  const button = useRef<HTMLButtonElement>(null);
+  // A chat that was opened from elsewhere may stand far down the list.
+  useEffect(() => {
+    if (current) button.current?.scrollIntoView({ block: "nearest" });
+  }, [current]);
   const marks = { "data-flip": `${form}:${bot.id}`, "data-current": current || undefined };
   if (renaming) {
     return (
@@ -53,6 +58,7 @@ function Press({ bot, form, acts, current, renaming, menuOpen, children, ...rest
   }
   return (
     <button
+      ref={button}
       type="button"
       aria-label={bot.name}
       aria-current={current || undefined}
