@@ -58,6 +58,10 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
       focus(line);
       toggle(view, line.dataset.line!);
     };
+    // A press with Shift, or a second one, would mark text all over the list.
+    const onMouseDown = (event: MouseEvent) => {
+      if ((event.target as Element).closest("[data-line]")) event.preventDefault();
+    };
     const onKeyDown = (event: KeyboardEvent) => {
       const { key } = event;
       const focused = document.activeElement as HTMLElement | null;
@@ -71,9 +75,11 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
       event.preventDefault();
     };
     list.addEventListener("click", onClick, true);
+    list.addEventListener("mousedown", onMouseDown);
     addEventListener("keydown", onKeyDown);
     return () => {
       list.removeEventListener("click", onClick, true);
+      list.removeEventListener("mousedown", onMouseDown);
       removeEventListener("keydown", onKeyDown);
     };
   }, [choosing, scroller, view]);
