@@ -11,12 +11,19 @@ import {
   uploadLimit,
 } from "../model/attachments.ts";
 import { toJpeg } from "./pictures.ts";
+import { expectFile } from "./sent.ts";
 
 const longest = 2560;
 const quality = 0.86;
 
 /** Makes a file ready to go with a message; fails with a message for the person. */
-export async function prepare(
+export async function prepare(...given: Parameters<typeof read>): Promise<Attachment> {
+  const attachment = await read(...given);
+  await expectFile(attachment);
+  return attachment;
+}
+
+async function read(
   file: File,
   origin: string,
   encode = toJpeg,

@@ -41,6 +41,19 @@ test("a message's pictures and short texts are kept for the next page", async ()
   ]);
 });
 
+test("files that were looked at before are there as soon as their message is", async () => {
+  const table = sharedTable<unknown>();
+  const sent = createSent(table.open(), undefined, shrink);
+  const picture = file("a.png", "x", 9, "image");
+  await sent.expect(picture);
+  for (let at = 0; at < 201; at++) {
+    const kept = sent.remember(`${at}`, { bot: "a", text: "", at }, [picture]);
+    expect(sent.sentFor("a", { id: `${at}`, text: "" })?.[0]?.width).toBe(800);
+    await kept;
+  }
+  expect(table.values.size).toBe(200);
+});
+
 test("a message is known by its id, and only without one by its words and time", async () => {
   const former = [{ bot: "a", text: "好", at: 0, items: [{ name: "former" }] }, null];
   const sent = createSent(sharedTable<unknown>().open(), (keep) => keep(former));

@@ -63,6 +63,8 @@ export function createSent(
   /** By the id that a message has from its beginning, in the order in which they were sent. */
   let sent: ReadonlyMap<string, SentRecord> = new Map();
   let reading: Promise<void> | undefined;
+  /** What is known of files before they are sent. */
+  const ready = new WeakMap<Attachment, SentItem>();
 
   function add(entries: Iterable<readonly [string, unknown]>): void {
     const known = [...entries].filter((entry): entry is [string, SentRecord] => isSent(entry[1]));
@@ -100,18 +102,26 @@ export function createSent(
       return signal.subscribe(listener);
     },
 
+    /** Looks at a file that may be sent: its message then shows it from the first moment. */
+    async expect(file: Attachment): Promise<void> {
+      ready.set(file, await itemOf(file, shrink));
+    },
+
     async remember(
       id: string,
       message: Omit<SentRecord, "items">,
       files: readonly Attachment[],
     ): Promise<void> {
       if (files.length === 0) return;
+      const before = new Set(sent.keys());
+      const known = files.flatMap((file) => ready.get(file) ?? []);
+      if (known.length === files.length) add([[id, { ...message, items: known }]]);
       await start();
-      const items = await Promise.all(files.map((file) => itemOf(file, shrink)));
+      const items = await Promise.all(files.map((file) => ready.get(file) ?? itemOf(file, shrink)));
       const record = { ...message, items };
-      const before = [...sent.keys()];
+      for (const key of sent.keys()) before.add(key);
       add([[id, record]]);
-      const dropped = before.filter((key) => !sent.has(key));
+      const dropped = [...before].filter((key) => !sent.has(key));
       const changes = new Map<string, unknown>([
         [id, record],
         ...dropped.map((key) => [key, undefined] as const),
@@ -142,7 +152,7 @@ const page = globalThis.indexedDB
     )
   : createSent();
 
-export const { remember, sentFor } = page;
+export const { expect: expectFile, remember, sentFor } = page;
 
 /** The records, for whoever draws messages. */
 export const sentFiles = { get: page.list, subscribe: page.subscribe, of: page.sentFor };

@@ -15,11 +15,14 @@ export function FadeImg({ thumb, className, onLoad, ...rest }: FadeImgProps) {
   const image = useRef<HTMLImageElement>(null);
   const shown = `${thumb} ${rest.src}`;
   const [ready, setReady] = useState<string>();
+  /** Nothing had to be waited for. */
+  const [there, setThere] = useState<string>();
+  const own = rest.src?.startsWith("data:");
 
   useLayoutEffect(() => {
     const picture = image.current;
     if (!picture?.complete || picture.naturalWidth === 0) return;
-    setReady(shown);
+    setThere(shown);
     if (thumb) keepThumb(thumb, picture);
   }, [shown, thumb, keepThumb]);
 
@@ -29,7 +32,7 @@ export function FadeImg({ thumb, className, onLoad, ...rest }: FadeImgProps) {
       {...rest}
       ref={image}
       className={classes(styles.fade, className)}
-      data-ready={ready === shown || undefined}
+      data-ready={own || there === shown ? "at-once" : ready === shown || undefined}
       onLoad={(event) => {
         setReady(shown);
         if (thumb) keepThumb(thumb, event.currentTarget);
