@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type Artifact, sizeText } from "../../app/model/routines.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -6,6 +6,7 @@ import { usePages } from "../cards/pages.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
+import { byDay } from "./days.ts";
 import { PagesSection } from "./PagesSection.tsx";
 import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
@@ -30,11 +31,12 @@ export function Files({ id }: { id: string }) {
 }
 
 function Sent({ id }: { id: string }) {
-  const [{ files, ready }] = useStore(({ artifacts, link }) => ({
+  const [{ files, ready }, store] = useStore(({ artifacts, link }) => ({
     files: artifacts[id],
     ready: link.phase === "ready",
   }));
   const { pages, problem } = usePages();
+  const days = useMemo(() => byDay(files ?? [], store.snapshot().lines[id] ?? []), [files, store, id]);
   const mine = pages?.filter(({ bot }) => bot === undefined || bot === id) ?? [];
   if (!files || (!pages && !problem && ready))
     return (
@@ -51,13 +53,13 @@ function Sent({ id }: { id: string }) {
   return (
     <>
       <PagesSection pages={mine} />
-      {files.length > 0 && (
-        <Section title="文件">
+      {days.map(({ title, files }, index) => (
+        <Section key={index} title={title}>
           {files.map((file) => (
             <FileRow key={file.id} bot={id} file={file} />
           ))}
         </Section>
-      )}
+      ))}
     </>
   );
 }

@@ -1,3 +1,5 @@
+import type { ChatLine } from "../../app/model/lines.ts";
+import type { Artifact } from "../../app/model/routines.ts";
 import { daysAhead } from "../../app/model/time.ts";
 
 /** The day of a time, as one would say it today. */
@@ -7,6 +9,24 @@ export function day(at: number, now = Date.now()): string {
   if (ago === 1) return "昨天";
   const date = new Date(at);
   return ago < 7 ? `${ago} 天前` : `${date.getMonth() + 1}月${date.getDate()}日`;
+}
+
+/** A Bot's files under the day on which it sent them, as far as the lines of its chat tell that. */
+export function byDay(files: readonly Artifact[], lines: readonly ChatLine[], now = Date.now()) {
+  const sent = new Map<string, number>();
+  for (const line of lines)
+    if (line.role === "bot" && line.at !== undefined)
+      for (const { artifactId, name } of line.assets ?? []) sent.set(artifactId ?? name, line.at);
+  const sections: { title: string; files: Artifact[] }[] = [];
+  for (const file of files) {
+    const last = sections.at(-1);
+    const at = sent.get(file.id) ?? sent.get(file.name);
+    const untold = last && last.title !== "文件" ? "更早" : "文件";
+    const title = at === undefined ? untold : day(at, now);
+    if (last?.title === title) last.files.push(file);
+    else sections.push({ title, files: [file] });
+  }
+  return sections;
 }
 
 const side = 256;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { day } from "./days.ts";
+import type { BotLine } from "../../app/model/lines.ts";
+import { byDay, day } from "./days.ts";
 import { roleBlueprint, roles } from "./roles.ts";
 import { collect } from "./SkillList.tsx";
 import { readListing } from "./workspace.ts";
@@ -59,4 +60,27 @@ test("days are called as one would today", () => {
     "6 天前",
     "3月3日",
   ]);
+});
+
+test("files stand under the day on which they came, as far as the chat tells it", () => {
+  const now = new Date(2026, 2, 10, 12).getTime();
+  const files = ["d", "c", "b", "a"].map((id, at) => ({
+    id,
+    name: `${id}.md`,
+    kind: "file",
+    at,
+    saveable: true,
+  }));
+  const sent = (name: string, date: number): BotLine => ({
+    id: name,
+    role: "bot",
+    text: "",
+    files: [name],
+    assets: [{ name, image: false }],
+    at: new Date(2026, 2, date).getTime(),
+  });
+  const titles = (...lines: BotLine[]) =>
+    byDay(files, lines, now).map(({ title, files }) => `${title} ${files.map(({ id }) => id).join("")}`);
+  expect(titles(sent("d.md", 10), sent("c.md", 10))).toEqual(["今天 dc", "更早 ba"]);
+  expect(titles()).toEqual(["文件 dcba"]);
 });
