@@ -245,6 +245,23 @@ async function dragging(): Promise<Figures> {
   return figures;
 }
 
+/** What the largest page of the browser holds once everything is drawn, from Linux's own record of it. */
+async function memory(): Promise<Figures> {
+  const figures: Figures = {};
+  for (const count of [200, 3000]) {
+    const tab = await open();
+    await mount(tab, "bench", count);
+    await tab.cdp.send("HeapProfiler.collectGarbage");
+    const { processInfo } = await (await browser!.newBrowserCDPSession()).send("SystemInfo.getProcessInfo");
+    const held = processInfo
+      .filter(({ type }) => type === "renderer")
+      .map(({ id }) => Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${id}/status`, "utf8"))?.[1]));
+    figures[`${count} messages, MB${count === 3000 ? " (under 400)" : ""}`] = Math.max(...held) / 1024;
+    await tab.page.close();
+  }
+  return figures;
+}
+
 /** What a page loads before anything asks for more, in kilobytes. */
 function scriptsOf(pages: string, name: string): number {
   const html = readFileSync(join(pages, name), "utf8");
@@ -269,5 +286,6 @@ export const cases = [
   { name: "a key, to the end of its frame", run: () => compared(key(""), 1) },
   { name: "a key in a chat that was just opened, main thread", run: firstKeys },
   { name: "a key while a reply streams", run: () => compared(key("机票比周五便宜三成"), 1) },
+  { name: "memory with a chat open", run: memory },
   { name: "dragging the scrollbar from end to start", run: dragging },
 ];
