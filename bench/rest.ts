@@ -67,18 +67,23 @@ async function resting() {
     await measure("a draft", " (about 2)");
     await page.evaluate(() => rest.work(3));
     await measure("three Bots at work", " (under 20)");
+    const focus = (on: boolean) =>
+      page.evaluate((on) => {
+        document.hasFocus = () => on;
+        dispatchEvent(new Event(on ? "focus" : "blur"));
+      }, on);
+    await focus(false);
+    await measure("the same behind another window", " (about 2)");
+    await focus(true);
     // The beat lets go of what someone else plays.
     await page.evaluate(() => {
       for (const one of document.getAnimations()) one.play();
     });
     await measure("the same without the beat", "");
-    await page.evaluate(() => rest.work(0));
-    await page.evaluate(() => rest.work(3));
-    await page.evaluate(() => {
-      document.hasFocus = () => false;
-      dispatchEvent(new Event("blur"));
-    });
-    await measure("the same behind another window", " (about 2)");
+    const [beat, plain] = ["three Bots at work", "the same without the beat"].map(
+      (name) => figures[`${name}, % of a core`]!,
+    );
+    figures["with the beat / without it (at most 0.25)"] = beat! / plain!;
     return figures;
   } finally {
     await browser.close();
