@@ -4,6 +4,7 @@ import { systemClock } from "../../src/main/clock.ts";
 import type { WorldOptions } from "../../src/renderer/demo/world/contract.ts";
 import { createWorld } from "../../src/renderer/demo/world/world.ts";
 import type { Clock } from "../../src/shared/clock.ts";
+import { record } from "../../src/shared/read.ts";
 import type { Door } from "./admission.ts";
 import { createBrowser } from "./browser.ts";
 import { createCloud, portTicketHeader, type Rest, socketAddress, ticketHeader } from "./cloud.ts";
@@ -128,7 +129,8 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
       const answer =
         toolServers.cloud(`${init.method} ${path}`, init.body) ?? (await world.cloud(path, init));
       remember();
-      if (path.startsWith("/session/restart")) gateway.cut();
+      const restarts = path.startsWith("/session/restart") || record(answer.body).restarting === true;
+      if (restarts) setImmediate(() => gateway.cut());
       return answer;
     },
   });

@@ -1,7 +1,7 @@
 import type { Host } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { record, string } from "../../shared/read.ts";
-import { changeConfig, readConfig } from "./configuration.ts";
+import { changeConfig, gatewayReturns, readConfig } from "./configuration.ts";
 import { ownServers, readServers } from "./connectors.ts";
 
 interface Tools {
@@ -60,5 +60,7 @@ export async function addWithToken(
   );
   const env = string(answer.env);
   if (!/^[A-Za-z_]\w*$/.test(env)) throw new Error("密钥没存上");
+  if (answer.restarting === true && !(await gatewayReturns(tools)))
+    throw new Error("密钥存好了，但 Bot 的电脑还没重启完。等它连回来后再点一次「添加」");
   await writeServer(tools, { id, url, env });
 }

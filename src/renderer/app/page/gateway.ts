@@ -1,5 +1,10 @@
 // What this page remembers of its gateway beside the store. All of it goes when that gateway is left.
 
+import { createSignal } from "./page.ts";
+
+/** Told each time the gateway is there again: what could not be read may be asked for anew. */
+export const gatewayBack = createSignal();
+
 /** Where a page keeps how the person's rules stand at the gateway. */
 export const rulesKey = "halvex.rules";
 

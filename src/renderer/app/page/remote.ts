@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { isRecord } from "../../../shared/read.ts";
-import { ofGateway } from "./gateway.ts";
+import { gatewayBack, ofGateway } from "./gateway.ts";
 import { createSignal, type Page, readJson, type Signal, thisPage, write } from "./page.ts";
 
 const prefix = "halvex.cache.";
@@ -168,6 +168,9 @@ export function useRemote<T>(
     const timer = setInterval(reload, every);
     return () => clearInterval(timer);
   }, [reload, every]);
+
+  const failed = status.error !== "";
+  useEffect(() => (failed ? gatewayBack.subscribe(() => void reload()) : undefined), [failed, reload]);
 
   const update = useCallback(
     (next: T | ((data: T | undefined) => T)) => {

@@ -1,6 +1,6 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
 import { equal } from "../model/same.ts";
-import { forgetGateway, rulesKey } from "../page/gateway.ts";
+import { forgetGateway, gatewayBack, rulesKey } from "../page/gateway.ts";
 import type { Whole } from "./concerns.ts";
 import { unheard } from "./first-state.ts";
 import { sharedUnder } from "./saved.ts";
@@ -63,6 +63,7 @@ export function start(store: Whole, from?: Place): void {
     work.chatRev = -1;
     store.syncChats();
     store.flushOutbox();
+    gatewayBack.tell();
     await listed;
     store.syncLayout();
     store.checkLive(true);
