@@ -150,10 +150,19 @@ export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotB
   async function send(socket: WebSocket, { maxWidth, maxHeight, quality }: Cast): Promise<void> {
     let shown: Page | undefined;
     let session: CDPSession | undefined;
+    let told = "";
+    /** Says which page is shown, once for each. */
+    async function tell(now: Page, type: "ready" | "meta"): Promise<void> {
+      const about = { url: now.url(), title: await now.title(), targetId: idOf(now) };
+      const text = JSON.stringify(about);
+      if (text !== told) socket.send(JSON.stringify({ type, ...about }));
+      told = text;
+    }
     /** Follows the tab in front. */
     async function follow(): Promise<void> {
       const now = await page();
-      if (now === shown || socket.readyState !== socket.OPEN) return;
+      if (socket.readyState !== socket.OPEN) return;
+      if (now === shown) return tell(now, "meta");
       shown = now;
       await session?.detach().catch(() => {});
       session = await now.context().newCDPSession(now);
@@ -170,8 +179,7 @@ export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotB
         socket.send(Buffer.concat([length, meta, Buffer.from(data, "base64")]));
         void session?.send("Page.screencastFrameAck", { sessionId }).catch(() => {});
       });
-      const title = await now.title();
-      socket.send(JSON.stringify({ type: "ready", url: now.url(), title, targetId: idOf(now) }));
+      await tell(now, "ready");
       await session.send("Page.startScreencast", { format: "jpeg", quality, maxWidth, maxHeight });
     }
     const watching = setInterval(() => void follow().catch(() => socket.close(4004)), 500);

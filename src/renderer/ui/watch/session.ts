@@ -118,13 +118,22 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     for (const listener of [...listeners]) listener();
   }
 
+  /** The picture of a new page comes before its title. */
+  function titled(url: string, title: string): readonly TeachStep[] {
+    const { steps, recording } = state;
+    const opened = recording ? steps.findLast(({ kind }) => kind === "open") : undefined;
+    if (opened?.detail !== url || opened.title === title) return steps;
+    return steps.map((step) => (step === opened ? { ...step, title } : step));
+  }
+
   const stopListening = host.onWatch((event: WatchEvent) => {
     if (event.type === "phase")
       return set({ phase: event.phase, reason: event.reason ? plainReason(event.reason) : "" });
     const { url = state.page.url } = event;
     if (event.type === "meta") {
       tab = event.targetId ?? tab;
-      return set({ page: { url, title: event.title ?? state.page.title } });
+      const title = event.title ?? state.page.title;
+      return set({ page: { url, title }, steps: titled(url, title) });
     }
     const { cssWidth: width, cssHeight: height } = event;
     set({
