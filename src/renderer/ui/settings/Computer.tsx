@@ -28,6 +28,8 @@ const cloudText: Record<CloudStatus["state"], string> = {
   unknown: "看不到状态",
 };
 
+const wakingEvery = 3000;
+
 type Asked = { kind: "reset" } | { kind: "rollback"; backup: Backup } | { kind: "remove"; machine: Machine };
 
 /** Where the Bots run, and on which machines the person is. */
@@ -65,6 +67,14 @@ export function Computer() {
       open.current = false;
     };
   }, [local]);
+
+  // It was started anew, or wakes: that takes half a minute.
+  const waking = cloud.state === "preparing";
+  useEffect(() => {
+    if (!waking) return;
+    const timer = setInterval(() => void store.loadCloud(), wakingEvery);
+    return () => clearInterval(timer);
+  }, [waking, store]);
 
   /** One thing at a time; what came of it stands under the page. */
   const act = async (name: string, work: () => Promise<unknown>, done = ""): Promise<boolean> => {

@@ -45,6 +45,7 @@ export function Devices({ machines, owner, onRename, onRemove }: DevicesProps) {
                     autoFocus
                     aria-label="设备的名字"
                     value={edited.label}
+                    onFocus={(event) => event.currentTarget.select()}
                     onChange={({ target }) => setRenaming({ id: machineId, label: target.value })}
                     onEnter={() => void rename(machine, edited.label)}
                     onKeyDown={(event) => {
