@@ -1,0 +1,207 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Locator, Page } from "playwright-core";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import { standIns } from "../dev/tools/tools.ts";
+import type { Host } from "../src/shared/channels.ts";
+import { startShell, stopShells } from "./shell.ts";
+
+declare const halvex: Host;
+
+// The main path of each larger screen, on the real shell and over the real wire.
+
+const long = { timeout: 60_000 };
+
+let gateway: GatewayServer;
+let shell: ReturnType<typeof startShell>;
+let page: Page;
+
+beforeEach(async () => {
+  const data = mkdtempSync(join(tmpdir(), "halvex-"));
+  standIns(join(data, "tools"));
+  gateway = await startServer();
+  shell = startShell({
+    data,
+    environment: {
+      HALVEX_JOIN: gateway.switches.code(),
+      HALVEX_PLATFORM: "darwin",
+      HALVEX_TOOLS: join(data, "tools"),
+    },
+  });
+  page = await shell.page();
+  page.setDefaultTimeout(long.timeout);
+  await page.getByRole("textbox", { name: "给 知夏 发消息" }).waitFor();
+}, 120_000);
+
+afterEach(async () => {
+  await stopShells();
+  await gateway.stop();
+}, 60_000);
+
+const press = (within: Page | Locator, name: string | RegExp) =>
+  within.getByRole("button", { name, exact: true }).first().click();
+
+/** What the gateway answers now, as text. */
+const ask = (method: "config.get" | "cron.list" | "halvex.rules.list") =>
+  page.evaluate(async (name) => {
+    const call = halvex.call as unknown as (method: string) => Promise<unknown>;
+    return JSON.stringify(await call(name));
+  }, method);
+
+async function menu(button: Locator, item: string | RegExp): Promise<void> {
+  await button.click();
+  await page.getByRole("menuitem", { name: item }).click();
+}
+
+test("a person takes over a Bot's browser, signs in, and the Bot learns the steps without the password", async () => {
+  await menu(page.getByRole("button", { name: "更多" }).last(), "教它做一件事");
+  const watch = page.getByRole("dialog", { name: "知夏 的电脑" });
+  await watch.getByLabel("从哪个网址开始").fill("shop.example/login");
+  await press(watch, "开始");
+
+  const picture = watch.getByRole("img", { name: "它的浏览器画面" });
+  await watch.getByText("正在记步骤").waitFor();
+  await picture.waitFor();
+  // The mail field, in the middle of a picture of 1280 by 800.
+  const { x, y, width, height } = (await picture.boundingBox())!;
+  const scale = Math.min(width / 1280, height / 800);
+  await page.mouse.click(x + width / 2 + (200 - 640) * scale, y + height / 2 + (216 - 400) * scale);
+  const field = watch.getByLabel("在页面上输入");
+  for (const [text, key] of [
+    ["me@a.example", "Tab"],
+    ["hunter2", "Enter"],
+  ] as const) {
+    await field.fill(text);
+    await field.press(key);
+  }
+  await watch.getByText(/打开 https:\/\/shop\.example\/orders.*订单 · 示例商店/).waitFor();
+  gateway.switches.cut();
+
+  await press(watch, /^录完了/);
+  await watch.getByLabel("叫什么").fill("看订单");
+  await press(watch, "发给 知夏");
+  const told = page.getByRole("log").getByText("「看订单」").first();
+  await told.waitFor();
+  expect(await told.innerText()).toContain("输入了一段文字（内容没发给你，用的时候问我）");
+  expect(await page.content()).not.toContain("hunter2");
+}, 240_000);
+
+test("a person connects an app and a server of their own, though the gateway starts anew meanwhile", async () => {
+  await press(page, "连接应用");
+  const apps = page.getByRole("dialog", { name: "连接应用" });
+  await press(apps, /^Notion/);
+  await apps.getByLabel("内部集成密钥").fill("ntn-1");
+  await press(apps, "连接");
+  await apps.getByRole("combobox", { name: "查看和搜索" }).waitFor();
+
+  const add = async (address: string, token = "") => {
+    await press(apps, "返回");
+    await press(apps, /^MCP 服务器/);
+    await apps.getByLabel("名字").fill(new URL(address).hostname);
+    await apps.getByLabel("地址").fill(address);
+    await apps.getByLabel("Bearer 令牌").fill(token);
+    await press(apps, "添加");
+  };
+  await add("https://fixed.example/mcp", "token-1");
+  await apps.getByText("https://fixed.example/mcp").waitFor();
+  const written = await ask("config.get");
+  expect(written).toContain("fixed-example");
+  expect(written).not.toContain("token-1");
+
+  await press(apps, "连接应用");
+  await press(apps, /^Notion/);
+  await add("https://tools.example/mcp");
+  await expect.poll(async () => (await shell.look()).browsed.length, long).toBe(1);
+  const [address = ""] = (await shell.look()).browsed;
+  // The person's own browser shows this page, and they agree.
+  const form = new URL(address).searchParams;
+  form.set("allow", "1");
+  const back = await fetch(new URL("/tools/authorize", address), { method: "POST", body: form });
+  expect(await back.text()).toContain("连上了");
+  await apps.getByRole("button", { name: /^tools\.example .*已连接/ }).waitFor();
+}, 240_000);
+
+test("a person makes a Bot and a room, and gives the Bot a skill, updates and less to remember", async () => {
+  await press(page, "新建 Bot");
+  const making = page.getByRole("dialog", { name: "创建新 Bot" });
+  await press(making, /^研究员/);
+  await press(making, "创建");
+  await page.getByRole("heading", { name: "研究员" }).getByRole("button").click();
+
+  const panel = page.getByRole("complementary", { name: "研究员 的资料" });
+  await panel.getByRole("combobox", { name: "向我发送更新" }).click();
+  await page.getByRole("option", { name: "每天" }).click();
+  await panel.getByText("每天 9:00 左右").waitFor();
+  expect(await ask("cron.list")).toContain("主动汇报");
+
+  await panel.getByRole("tab", { name: "技能" }).click();
+  await press(panel, "写一个新技能");
+  const skill = page.getByRole("dialog", { name: "写一个新技能" });
+  await skill.getByLabel(/^名字/).fill("order-report");
+  await skill.getByLabel(/^什么时候用/).fill("要看订单时用");
+  await press(skill, "存成技能");
+  await panel.getByRole("button", { name: /^order-report 要看订单时用/ }).waitFor();
+
+  await panel.getByRole("tab", { name: "记忆" }).click();
+  const memory = panel.getByText("回复先说结论，再说原因。");
+  await memory.waitFor();
+  await panel.getByRole("button", { name: "忘掉这条" }).nth(1).click();
+  await memory.waitFor({ state: "detached" });
+
+  await press(page, "搜索");
+  await page.keyboard.type("新建群聊");
+  await page.getByRole("option", { name: /新建群聊/ }).click();
+  const room = page.getByRole("dialog", { name: "新建群聊" });
+  await room.getByText("研究员", { exact: true }).click();
+  await room.getByLabel("群的名字").fill("小队");
+  await press(room, "建群");
+  await page.getByRole("heading", { name: "小队" }).waitFor();
+  await page.reload();
+  await page.getByRole("navigation", { name: "对话" }).getByRole("button", { name: "小队" }).waitFor();
+}, 240_000);
+
+test("a person sets a rule, keeps a login and removes it, removes a device, and signs out", async () => {
+  await menu(page.getByRole("button", { name: "账户和设置" }), /^设置/);
+  const settings = page.getByRole("dialog", { name: "设置" });
+  const open = (name: string) => press(settings.getByRole("navigation"), name);
+  const agree = (name: string) => press(page.getByRole("alertdialog"), name);
+
+  await open("权限");
+  gateway.switches.trouble({ at: "halvex.rules.set", refuse: "断了", times: 1 });
+  await settings.getByRole("button", { name: "添加" }).nth(1).click();
+  await settings.getByRole("textbox", { name: "始终询问" }).fill("付钱之前");
+  await page.keyboard.press("Enter");
+  await settings.getByText("付钱之前").waitFor();
+
+  await open("保险库");
+  await menu(settings.getByRole("button", { name: "新项目" }), /登录信息/);
+  for (const [label, text] of [
+    ["名字", "示例商店"],
+    ["网站", "shop.example"],
+    ["用户名或邮箱", "me@a.example"],
+    ["密码", "hunter2"],
+  ] as const)
+    await settings.getByLabel(label).fill(text);
+  await press(settings, "保存");
+  await settings.getByText("示例商店").waitFor();
+  await press(settings, "删除");
+  await agree("删除");
+  await settings.getByText("示例商店").waitFor({ state: "detached" });
+
+  await open("电脑");
+  const phone = settings.getByText("iPhone · 上次在线", { exact: false });
+  await phone.waitFor();
+  await settings.getByRole("button", { name: "移除" }).last().click();
+  await agree("移除");
+  await phone.waitFor({ state: "detached" });
+
+  // The rule that was not sent goes out when the page is opened again.
+  await open("权限");
+  await expect.poll(() => ask("halvex.rules.list"), long).toContain("付钱之前");
+  await open("通用");
+  await press(settings, "退出登录");
+  await agree("退出登录");
+  await page.getByText("输入地址或连接码").waitFor();
+}, 240_000);
