@@ -1,6 +1,6 @@
 import { keyOf } from "../model/keys.ts";
 import { artifactsOf } from "../model/routines.ts";
-import { remember } from "../page/remote.ts";
+import { cached, remember } from "../page/remote.ts";
 import type { Artifacts } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
 import { createNewest } from "./newest.ts";
@@ -17,7 +17,9 @@ export function createArtifacts(store: Core & Artifacts): Artifacts {
       if (!newest()) return;
       const found = answer === undefined ? undefined : artifactsOf(answer);
       if (found) remember(`artifacts:${bot}`, found);
-      store.patch(({ artifacts }) => ({ artifacts: { ...artifacts, [bot]: found ?? artifacts[bot] ?? [] } }));
+      store.patch(({ artifacts }) => ({
+        artifacts: { ...artifacts, [bot]: found ?? artifacts[bot] ?? cached(`artifacts:${bot}`) ?? [] },
+      }));
     },
 
     async artifactNamed(bot, name) {

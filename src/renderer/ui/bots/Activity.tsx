@@ -10,6 +10,7 @@ import { SkeletonRows } from "../kit/Skeleton.tsx";
 import { Switch } from "../kit/Switch.tsx";
 import { RoutineSheet } from "../routines/RoutineSheet.tsx";
 import { InletSection } from "./InletSection.tsx";
+import { known } from "./known.ts";
 import styles from "./Panel.module.css";
 import { PendingSection } from "./PendingSection.tsx";
 import { Notices } from "./PhonePush.tsx";
@@ -70,7 +71,7 @@ function CheckInRow({
   member,
   onProblem,
 }: Pick<ActivityProps, "member" | "onProblem"> & { bot: string }) {
-  const [checkIn, store] = useStore(({ checkIns }) => checkIns[bot]);
+  const [checkIn, store] = useStore(({ checkIns }) => known(checkIns[bot], `checkin:${bot}`));
   const [saving, setSaving] = useState<Cadence>();
   const choose = async (cadence: Cadence) => {
     setSaving(cadence);
@@ -101,7 +102,7 @@ function CheckInRow({
 }
 
 function Routines({ bot, member, onAsk }: Omit<ActivityProps, "onProblem">) {
-  const [routines, store] = useStore((state) => state.routines[bot.id]);
+  const [routines, store] = useStore((state) => known(state.routines[bot.id], `routines:${bot.id}`));
   const [open, setOpen] = useState<string>();
   return (
     <Section title="例行任务">

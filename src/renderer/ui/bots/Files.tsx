@@ -7,6 +7,7 @@ import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import { byDay } from "./days.ts";
+import { known } from "./known.ts";
 import { PagesSection } from "./PagesSection.tsx";
 import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
@@ -32,7 +33,7 @@ export function Files({ id }: { id: string }) {
 
 function Sent({ id }: { id: string }) {
   const [{ files, ready }, store] = useStore(({ artifacts, link }) => ({
-    files: artifacts[id],
+    files: known(artifacts[id], `artifacts:${id}`),
     ready: link.phase === "ready",
   }));
   const { pages, problem } = usePages();
