@@ -1,3 +1,4 @@
+import type { Host } from "../../shared/channels.ts";
 import { number, type Raw, record, records, string, webAddress } from "../../shared/read.ts";
 
 /** An outside app that the Bots can be connected to. */
@@ -93,6 +94,10 @@ export function readDirectory(answer: unknown): ConnectorDirectory {
   const { catalog, connections } = record(answer);
   return { catalog: records(catalog).map(readEntry), connections: records(connections).map(readAccount) };
 }
+
+/** What screens keep under "connectors", all in this one shape. */
+export const loadDirectory = async (host: Pick<Host, "session">): Promise<ConnectorDirectory> =>
+  readDirectory(await host.session("/session/connectors"));
 
 export const readServers = (answer: unknown): McpServer[] =>
   records(Array.isArray(answer) ? answer : record(answer).servers).map((server) => ({

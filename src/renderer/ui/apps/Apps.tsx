@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { LocalSettings } from "../../../shared/records.ts";
-import { appOf, readDirectory, readServers } from "../../app/connectors.ts";
+import { appOf, loadDirectory, readServers } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
@@ -30,9 +30,7 @@ export function Apps({ start, onClose }: AppsProps) {
   const [query, setQuery] = useState("");
   const [category, setCategory] = useState("全部");
   const [local, setLocal] = useState<LocalSettings>();
-  const directory = useRemote("connectors", async () =>
-    readDirectory(await host.session("/session/connectors")),
-  );
+  const directory = useRemote("connectors", () => loadDirectory(host));
   const mcp = useRemote("mcp", async () =>
     readServers(await host.session("/session/mcp").catch(() => undefined)),
   );

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
-import { type ConnectorAccount, connected, readDirectory } from "../../app/connectors.ts";
+import { type ConnectorAccount, connected, loadDirectory } from "../../app/connectors.ts";
 import { type McpCard as Mcp, mcpSlug } from "../../app/model/cards.ts";
 import { thisPage } from "../../app/page/page.ts";
 import { useRemote } from "../../app/page/remote.ts";
@@ -33,11 +33,11 @@ export function McpCard({ card }: CardProps<"mcp">) {
   const [phase, setPhase] = useState<"idle" | "busy" | "waiting" | "done">("idle");
   const [note, setNote] = useState("");
   const waiting = phase === "waiting";
-  const { data, reload } = useRemote("connectors", () => host.session("/session/connectors"), {
+  const { data, reload } = useRemote("connectors", () => loadDirectory(host), {
     every: waiting ? lookMs : undefined,
   });
-  const { connections } = readDirectory(data);
-  const known = phase === "busy" || phase === "done" ? undefined : connectionFor(card, connections);
+  const known =
+    phase === "busy" || phase === "done" ? undefined : connectionFor(card, data?.connections ?? []);
 
   useEffect(() => {
     if (!known) return;

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
-import { readDirectory } from "../../app/connectors.ts";
+import { loadDirectory } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
@@ -16,8 +16,8 @@ const unseen = "已安全保存，Bot 看不到它的值";
 export function SecretCard({ card: { name, label, reason }, place: { live } }: CardProps<"secret">) {
   const { host } = usePage();
   const member = useMember();
-  const { data } = useRemote("connectors", () => host.session("/session/connectors"));
-  const known = readDirectory(data).connections.some(({ id }) => id === `secret-${name}`);
+  const { data } = useRemote("connectors", () => loadDirectory(host));
+  const known = data?.connections.some(({ id }) => id === `secret-${name}`);
   const [value, setValue] = useState("");
   const [busy, setBusy] = useState(false);
   const [done, setDone] = useState("");

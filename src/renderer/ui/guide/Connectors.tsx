@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { awaitSignIn, beginSignIn } from "../../app/app-sign-in.ts";
-import { connected, readDirectory } from "../../app/connectors.ts";
+import { connected, loadDirectory } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
 import { AppTile } from "../kit/AppTile.tsx";
@@ -20,9 +20,7 @@ interface ConnectorsProps {
 /** A few apps to connect at once. */
 export function Connectors({ wanted, onLinked }: ConnectorsProps) {
   const [, { host }] = useStore(() => undefined);
-  const { data, error, reload } = useRemote("connectors", async () =>
-    readDirectory(await host.session("/session/connectors")),
-  );
+  const { data, error, reload } = useRemote("connectors", () => loadDirectory(host));
   const [waited, setWaited] = useState<{ app: string; id: string; since: number }>();
   const [problem, setProblem] = useState("");
   const directory = data ?? (error ? { catalog: [], connections: [] } : undefined);
