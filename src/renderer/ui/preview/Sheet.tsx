@@ -27,7 +27,15 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
   const gutter = 20 + 8 * Math.max(2, String(rows.length).length);
   const place = useRef<HTMLDivElement>(null);
   const ground = useRef<HTMLDivElement>(null);
-  const [range, setRange] = useState<Range>();
+  const [chosen, setRange] = useState<Range>();
+  // Another sheet of the workbook may be smaller.
+  const range = useMemo(() => {
+    const inside = ({ row, column }: Cell): Cell => ({
+      row: within(row, rows.length),
+      column: within(column, widths.length),
+    });
+    return chosen && rows.length > 0 ? { anchor: inside(chosen.anchor), end: inside(chosen.end) } : undefined;
+  }, [chosen, rows, widths]);
   const [copied, setCopied] = useState(false);
 
   // Both hear of each scrolling: one drawing serves the two.
