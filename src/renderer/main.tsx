@@ -7,6 +7,7 @@ import { newTurn } from "./app/model/live.ts";
 import { App } from "./ui/app/App.tsx";
 import { Solo } from "./ui/app/Solo.tsx";
 import { startPage } from "./ui/app/start.tsx";
+import { playMac } from "./ui/kit/mac.ts";
 
 declare global {
   /** What the shell hands its windows. */
@@ -18,8 +19,13 @@ const scene = query.get("demo");
 const quick = query.get("quick") === "1";
 const solo = query.get("solo");
 
-const host = (!scene && globalThis.halvex) || (await import("./demo/host.ts")).demoHost(scene || "chat");
+const host = (!scene && globalThis.halvex) || (await demo());
 const { store, draw } = await startPage(host, quick || !!solo);
+
+async function demo(): Promise<Host> {
+  playMac();
+  return (await import("./demo/host.ts")).demoHost(scene || "chat");
+}
 
 const watched = query.get("watch");
 if (scene && watched) setTimeout(showAtWork, 800, watched, query.get("watchState") === "busy");

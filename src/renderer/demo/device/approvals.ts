@@ -77,9 +77,10 @@ export function createApprovals({ scene, clock, push }: Desk, vault: () => Vault
       const asked = waiting.get(id);
       if (!asked) return;
       waiting.delete(id);
-      const { sessionKey, command, category, title } = asked.card;
+      const { sessionKey, command, category, title, exec } = asked.card;
       const outcome = outcomes[decision] ?? "denied";
-      push("trail", { id, sessionKey, command, category, outcome, title, at: clock.now() });
+      // What the gateway asked, each window writes down itself.
+      if (!exec) push("trail", { id, sessionKey, command, category, outcome, title, at: clock.now() });
       asked.decided(outcome === "allowed" || outcome === "turn");
     },
   };

@@ -4,7 +4,7 @@ import { appOf, loadDirectory, readServers } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
-import { onMac } from "../kit/mac.ts";
+import { macAbilities } from "../kit/mac.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./Apps.module.css";
 import { Browse } from "./Browse.tsx";
@@ -36,7 +36,7 @@ export function Apps({ start, onClose }: AppsProps) {
   );
 
   useEffect(() => {
-    if (onMac) host.local().then(setLocal, () => {});
+    if (macAbilities) host.local().then(setLocal, () => {});
   }, [host]);
 
   const known = directory.data ?? (directory.error ? { catalog: [], connections: [] } : undefined);

@@ -17,7 +17,7 @@ import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { appLogos } from "../kit/logos.ts";
 import { MacIcon } from "../kit/MacIcon.tsx";
-import { onMac } from "../kit/mac.ts";
+import { macAbilities } from "../kit/mac.ts";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import styles from "./Apps.module.css";
 
@@ -45,7 +45,7 @@ export const isOn = (local: LocalSettings | undefined, id: string): boolean => l
 /** Everything that can be connected. */
 export function Browse(props: BrowseProps) {
   const { directory, problem, local, query, category, onCategory, onAbility, onCustom } = props;
-  const ready = directory !== undefined && (!onMac || local !== undefined);
+  const ready = directory !== undefined && (!macAbilities || local !== undefined);
   const connections = directory?.connections ?? [];
   const all = directory ? offered(directory) : [];
   const categories = [...new Set(all.map((entry) => entry.category))];
@@ -54,7 +54,7 @@ export function Browse(props: BrowseProps) {
   const shown = all.filter(
     (entry) => (everything || entry.category === category) && matches(query, entry.name, entry.summary),
   );
-  const abilities = onMac ? channelInfo.filter(({ name, note }) => matches(query, name, note)) : [];
+  const abilities = macAbilities ? channelInfo.filter(({ name, note }) => matches(query, name, note)) : [];
 
   const entries = (list: readonly CatalogEntry[]) =>
     list.map((entry) => (
@@ -80,7 +80,7 @@ export function Browse(props: BrowseProps) {
       />
       <div className={styles.chips} role="toolbar" aria-label="种类">
         {ready
-          ? ["全部", ...(onMac ? ["Mac"] : []), ...categories, "自定义"].map((one) => (
+          ? ["全部", ...(macAbilities ? ["Mac"] : []), ...categories, "自定义"].map((one) => (
               <button key={one} type="button" aria-pressed={one === category} onClick={() => onCategory(one)}>
                 {one}
               </button>
@@ -163,7 +163,7 @@ function ConnectedButton({
   onConnected,
 }: BrowseProps & { ready: boolean }) {
   const live = directory?.connections.filter(connected) ?? [];
-  const abilities = onMac ? channelInfo.filter(({ id }) => isOn(local, id)) : [];
+  const abilities = macAbilities ? channelInfo.filter(({ id }) => isOn(local, id)) : [];
   const count =
     live.length + ownServers(servers).filter(({ state }) => state === "ready").length + abilities.length;
   const logos = live.filter(({ id }) => Object.hasOwn(appLogos, id)).slice(0, 4);

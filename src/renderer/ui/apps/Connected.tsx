@@ -17,7 +17,7 @@ import { AppTile } from "../kit/AppTile.tsx";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { MacIcon } from "../kit/MacIcon.tsx";
-import { onMac } from "../kit/mac.ts";
+import { macAbilities } from "../kit/mac.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Apps.module.css";
 import { isOn, Section, State, Words } from "./Browse.tsx";
@@ -34,7 +34,7 @@ const ownSources = /workspace|workshop|managed|personal|agent/;
 
 /** All that the Bots can use now. */
 export function Connected({ connections, servers, local, onBack, onOpen }: ConnectedProps) {
-  const abilities = onMac && local ? channelInfo.filter(({ id }) => isOn(local, id)) : [];
+  const abilities = macAbilities && local ? channelInfo.filter(({ id }) => isOn(local, id)) : [];
   const own = ownServers(servers);
   return (
     <>

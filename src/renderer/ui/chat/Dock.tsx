@@ -3,7 +3,7 @@ import type { Bot } from "../../app/model/bots.ts";
 import { fallbackStarters } from "../../app/model/profile.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Composer } from "../composer/Composer.tsx";
-import { onMac } from "../kit/mac.ts";
+import { macAbilities } from "../kit/mac.ts";
 import { MeetingBar } from "../meetings/MeetingBar.tsx";
 import { useStartMeeting } from "../meetings/useStartMeeting.tsx";
 import { Removed } from "./choosing/Removed.tsx";
@@ -20,12 +20,12 @@ export function Dock({ bot, busy }: { bot: Bot; busy: boolean }) {
   const tell = useCallback((problem: string) => view.set({ problem }), [view]);
   const { begin, dialog } = useStartMeeting(view.chat, tell);
   useEffect(() => {
-    view.record = onMac ? begin : undefined;
+    view.record = macAbilities ? begin : undefined;
   }, [view, begin]);
   return (
     <div className={styles.dock}>
       <Starters busy={busy} />
-      {onMac && <MeetingBar bot={bot.id} onProblem={tell} />}
+      {macAbilities && <MeetingBar bot={bot.id} onProblem={tell} />}
       {selection ? <SelectionBar selection={selection} /> : <Removed />}
       <Composer bot={bot} busy={busy} commands={commands} hidden={selection !== undefined} />
       {dialog}

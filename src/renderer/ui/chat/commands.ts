@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import { keyOf } from "../../app/model/keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { SlashCommand } from "../composer/Composer.tsx";
-import { onMac } from "../kit/mac.ts";
+import { macAbilities } from "../kit/mac.ts";
 import { exportChat, regenerate, rewrite } from "./actions.ts";
 import { useView, type View } from "./view.ts";
 
@@ -51,7 +51,7 @@ function commandsOf(view: View, own: boolean, asked?: string): SlashCommand[] {
     { name: "date", label: "跳到某一天", icon: "calendar", run: () => set({ over: { kind: "days" } }) },
     { name: "select", label: "选择消息", icon: "check", run: () => set({ selection: [] }) },
     { name: "export", label: "导出对话", icon: "download", run: () => exportChat(view, "save") },
-    onMac && { name: "meeting", label: "记会议", icon: "record", run: () => view.record?.() },
+    macAbilities && { name: "meeting", label: "记会议", icon: "record", run: () => view.record?.() },
   ];
   return commands.filter((command) => command !== false);
 }

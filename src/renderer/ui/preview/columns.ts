@@ -1,6 +1,8 @@
 const narrowest = 64;
 const widest = 260;
 const padding = 20;
+/** As many as table programs know; a line that is no row of a table may seem to have millions. */
+const mostColumns = 16_384;
 /** How wide letters are, in a table's type: small ones and figures, capitals, and Chinese. */
 const [narrow, capital, full] = [7.6, 9.4, 13];
 
@@ -23,7 +25,7 @@ export const tooWide = (text: string): boolean =>
 export function widthsOf(rows: readonly string[][]): number[] {
   const widths: number[] = [];
   for (const row of rows)
-    for (let column = 0; column < row.length; column++) {
+    for (let column = 0; column < row.length && column < mostColumns; column++) {
       const known = widths[column] ?? narrowest;
       const text = row[column]!;
       // Most cells are shorter than the longest so far, whatever their letters.

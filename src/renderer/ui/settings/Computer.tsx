@@ -5,7 +5,7 @@ import type { CloudStatus } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
-import { onMac } from "../kit/mac.ts";
+import { macAbilities } from "../kit/mac.ts";
 import { usePhone } from "../kit/page.ts";
 import { Choice, Group, Row, Switch, when } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
@@ -102,7 +102,11 @@ export function Computer() {
     <>
       <Place status={status} onStatus={setStatus} />
       {!phone && (
-        <Group title="你的电脑" id="this-mac" note={!onMac && "目前只有 Mac 能让 Bot 用这台电脑上的东西。"}>
+        <Group
+          title="你的电脑"
+          id="this-mac"
+          note={!macAbilities && "目前只有 Mac 能让 Bot 用这台电脑上的东西。"}
+        >
           <Row
             title="在这台电脑上执行"
             note="Bot 要在这台电脑上打开文件、运行命令时怎么办。能用哪些在「权限」里开关。"

@@ -3,7 +3,7 @@ import { record } from "../../../shared/read.ts";
 import type { Place as PlaceName, PlaceStatus } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
-import { onMac } from "../kit/mac.ts";
+import { macAbilities } from "../kit/mac.ts";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
 
 interface PlaceProps {
@@ -27,7 +27,7 @@ export function Place({ status, onStatus }: PlaceProps) {
     );
   }, [host]);
 
-  if (!status || !onMac || (!cloud.offered && status.place === "local")) return null;
+  if (!status || !macAbilities || (!cloud.offered && status.place === "local")) return null;
 
   const move = async (place: PlaceName) => {
     if (place === status.place) return;

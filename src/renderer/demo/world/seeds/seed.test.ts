@@ -36,13 +36,13 @@ test("the main Bot's chat shows what a conversation can hold", () => {
   expect(users.at(-1)?.reaction).toBe("❤️");
 });
 
-test("the gallery shows a card of every kind, but no tickets", () => {
+test("the gallery shows a card of every kind", () => {
   const lines = linesOf("gallery");
   const kinds = new Set(only(lines, "card").map(({ card }) => card.kind));
   expect([...kinds].sort()).toEqual(
     (
       "bot buy chart connect draft event finance link listing mcp order page portfolio posts publish quotes " +
-      "reservation routine secret secure shipment skill suggest takeover task weather"
+      "reservation routine secret secure shipment skill suggest takeover task tickets weather"
     ).split(" "),
   );
   expect(only(lines, "ask").map(({ answer }) => answer)).toEqual(["周三 16:00", "天气、日程"]);

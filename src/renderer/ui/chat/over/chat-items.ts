@@ -1,6 +1,6 @@
 import { keyOf } from "../../../app/model/keys.ts";
 import type { MenuItem } from "../../kit/Menu.tsx";
-import { onMac } from "../../kit/mac.ts";
+import { macAbilities } from "../../kit/mac.ts";
 import { exportChat } from "../actions.ts";
 import type { View } from "../view.ts";
 
@@ -26,7 +26,7 @@ export function chatItems(view: View): MenuItem[][] {
         run: () => onPanel({ kind: "profile", id: chat, page: "files" }),
       },
     ],
-    onMac
+    macAbilities
       ? [
           { icon: "record", label: "记会议", run: () => view.record?.() },
           { icon: "note", label: "记过的会议…", run: open({ kind: "meetings" }) },
