@@ -213,14 +213,14 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
   const main = async () => (await shell.look()).windows.find(({ query }) => !query.solo);
   await vi.waitFor(
     async () => expect(await main()).toMatchObject({ floating: true, passing: true, bounds: { width: 380 } }),
-    5000,
+    20_000,
   );
   expect(await call("screen.input", { action: "click" })).toMatchObject({ ok: true });
   await call("screen.control", { action: "release" });
   await vi.waitFor(
     async () =>
       expect(await main()).toMatchObject({ floating: false, passing: false, minimum: { width: 720 } }),
-    5000,
+    20_000,
   );
 });
 

@@ -18,7 +18,7 @@ const script = join(folder, "place.mjs");
 
 beforeAll(async () => {
   const made = await rolldown({ input: join(import.meta.dirname, "fixtures/place.ts"), platform: "node" });
-  await made.write({ file: script });
+  await made.write({ file: script, codeSplitting: false });
 });
 const ends: (() => void)[] = [];
 afterAll(() => {

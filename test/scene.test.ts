@@ -110,7 +110,7 @@ test("a whole conversation: written, answered, cut off, looked back on and gone 
   const path = join(shell.data, "报价.bin");
   writeFileSync(path, offer);
   const choosing = page.waitForEvent("filechooser");
-  await button("更多").click();
+  await button("更多").last().click();
   await page.getByRole("menuitem", { name: "添加文件或图片" }).click();
   await (await choosing).setFiles(path);
   await button("去掉 报价.bin").waitFor();
