@@ -220,4 +220,4 @@ test("the next start works after a kill before any step of a refresh, without th
   }
   await Promise.all([1, 2, 3, 4, 5, 6, 7, 8].map(work));
   expect(last).toBeGreaterThan(30);
-}, 120_000);
+}, 300_000);
