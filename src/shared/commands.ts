@@ -1,5 +1,6 @@
 import { cut, list, numeric, type Raw, record, string } from "./read.ts";
 import { host } from "./site.ts";
+import { when } from "./times.ts";
 
 export type Category =
   "shell" | "calendar" | "reminders" | "notes" | "obsidian" | "meeting" | "screen" | "vault";
@@ -15,12 +16,9 @@ export interface CommandMeta {
   detail?(params: Raw): string | undefined;
 }
 
-const two = (value: number): string => String(value).padStart(2, "0");
-
 function timeWords(value: unknown): string {
-  const time = new Date(string(value));
-  if (Number.isNaN(time.getTime())) return "";
-  return `${time.getMonth() + 1}月${time.getDate()}日 ${two(time.getHours())}:${two(time.getMinutes())}`;
+  const time = Date.parse(string(value));
+  return Number.isNaN(time) ? "" : when(time);
 }
 
 const joined = (...parts: string[]): string | undefined => parts.filter(Boolean).join(" · ") || undefined;

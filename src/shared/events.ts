@@ -65,5 +65,3 @@ export interface GatewayEvents {
   /** The application's own: the main window became a small panel while this Bot holds the screen, or was put back. */
   "host.compact": { on: boolean; agentId: string };
 }
-
-export type EventName = keyof GatewayEvents;

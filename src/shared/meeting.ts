@@ -1,7 +1,6 @@
 import { cut } from "./read.ts";
 import type { MeetingRecord, MeetingSummary } from "./records.ts";
-
-const two = (value: number): string => String(value).padStart(2, "0");
+import { two, when } from "./times.ts";
 
 /** How long something has lasted, as a clock shows it. */
 export function meetingClock(ms: number): string {
@@ -40,8 +39,7 @@ export function meetingMarkdown({ title, startedAt, endedAt, lines }: MeetingRec
     if (last?.who === who && at - last.at < pause) paragraphs[paragraphs.length - 1] += text;
     else paragraphs.push(`**${speakerOf(who)}** [${meetingClock(at)}] ${text}`);
   }
-  const start = new Date(startedAt);
-  const day = `${start.getFullYear()}年${start.getMonth() + 1}月${start.getDate()}日 ${two(start.getHours())}:${two(start.getMinutes())}`;
+  const day = `${new Date(startedAt).getFullYear()}年${when(startedAt)}`;
   const about = `${day} · ${minutesOf({ startedAt, endedAt })} 分钟 · 「我」是麦克风录到的，「对方」是电脑里播放的声音（会上其他人）。文字是语音识别出来的，可能有错字。`;
   const body = paragraphs.length > 0 ? paragraphs : ["（没有识别出说话的内容）"];
   return `${[`# ${title}`, about, ...body].join("\n\n")}\n`;

@@ -4,6 +4,7 @@ import { readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ScreenCapture } from "../../shared/records.ts";
+import { two } from "../../shared/times.ts";
 
 export interface CaptureSetting {
   /** The system lets this application record the screen. */
@@ -11,8 +12,6 @@ export interface CaptureSetting {
   platform?: string;
   tool?: string;
 }
-
-const two = (value: number): string => String(value).padStart(2, "0");
 
 /** Lets the person frame a part of the screen; nothing when they cancel. */
 export async function captureRegion({

@@ -5,6 +5,7 @@ import type { Handlers } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { number, type Raw, string, text } from "../../shared/read.ts";
 import type { MeetingRecord, MeetingState } from "../../shared/records.ts";
+import { when } from "../../shared/times.ts";
 import { hearLines } from "../lines.ts";
 import { lineOf, type MeetingRecords, openRecords } from "./records.ts";
 
@@ -51,13 +52,6 @@ interface Recording {
   over: boolean;
   /** What became of it, once nothing is left to save. */
   record?: MeetingRecord | null;
-}
-
-const two = (value: number): string => String(value).padStart(2, "0");
-
-function titleAt(time: number): string {
-  const start = new Date(time);
-  return `会议 ${start.getMonth() + 1}月${start.getDate()}日 ${two(start.getHours())}:${two(start.getMinutes())}`;
 }
 
 /** What an event of the recorder changes, and whether the person should see it at once. */
@@ -170,7 +164,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
       closed: new Promise((done) => recorder.once("close", () => done())),
       state: {
         id: randomUUID(),
-        title: text(title, 80) || titleAt(startedAt),
+        title: text(title, 80) || `会议 ${when(startedAt)}`,
         ...(string(bot) && { bot: string(bot) }),
         startedAt,
         status: "starting",

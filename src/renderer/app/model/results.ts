@@ -12,6 +12,7 @@ import {
   webAddress,
   worded,
 } from "../../../shared/read.ts";
+import { dayKey } from "./time.ts";
 
 export interface ChartCard {
   kind: "chart";
@@ -388,7 +389,7 @@ const builders: Builders = {
   },
 
   tickets(input, now) {
-    const today = dayOf(now);
+    const today = dayKey(now);
     const items = records(input.items, 40)
       .map((item) => ticketOf(item, today))
       .filter(({ name, date }) => name !== "" && date !== "");
@@ -497,12 +498,6 @@ const day = (value: unknown): string => {
   const written = text(value);
   return /^\d{4}-\d{2}-\d{2}$/.test(written) ? written : "";
 };
-
-function dayOf(time: number): string {
-  const date = new Date(time);
-  const two = (part: number) => String(part).padStart(2, "0");
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
-}
 
 const whole = (value: unknown): number => Math.max(0, Math.round(numeric(value) ?? 0));
 

@@ -1,6 +1,7 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
 import { equal } from "../model/same.ts";
 import { forgetGateway, gatewayBack, rulesKey } from "../page/gateway.ts";
+import { hear } from "../page/hear.ts";
 import type { Whole } from "./concerns.ts";
 import { unheard } from "./first-state.ts";
 import { sharedUnder } from "./saved.ts";
@@ -91,19 +92,11 @@ export function start(store: Whole, from?: Place): void {
     if (listed && changed) keep();
   });
 
-  let told = false;
-  host.onState((link) => {
-    told = true;
-    adopt(link);
-  });
   host.onEvent(({ event, payload }) => store.handle(event, payload));
   host.onApproval(store.raise);
   host.onTrail(store.addTrail);
   host.onNode((node) => store.patch({ node }));
-  host.state().then(
-    (link) => told || adopt(link),
-    () => {},
-  );
+  hear(host.state, host.onState, adopt);
 
   view.onStored((key) => {
     const state = store.snapshot();

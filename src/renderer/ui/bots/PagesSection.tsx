@@ -1,5 +1,5 @@
 import { ageText, openPage, type Page, share, usePages } from "../cards/pages.ts";
-import { Copy } from "../cards/parts/Copy.tsx";
+import { Copy } from "../kit/Copy.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { usePage } from "../kit/page.ts";
 import styles from "./Panel.module.css";

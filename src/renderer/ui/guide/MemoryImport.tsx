@@ -1,6 +1,7 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
+import { Copy } from "../kit/Copy.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./MemoryImport.module.css";
 
@@ -22,12 +23,6 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
     ({ bots, defaultId }) => bots.find(({ id }) => id === defaultId) ?? bots.find(({ room }) => !room),
   );
   const [text, setText] = useState("");
-  const [copied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!copied) return;
-    const end = setTimeout(() => setCopied(false), 1600);
-    return () => clearTimeout(end);
-  }, [copied]);
   const name = target?.name ?? "主 Bot";
 
   const hand = () => {
@@ -45,9 +40,9 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
         <p>把 ChatGPT、Claude 这类助手记得的关于你的事带过来，{name} 会分好类记下，密码、卡号这类不会存。</p>
         <h2>1. 在那个助手里发这段话</h2>
         <p className={styles.prompt}>{memoryPrompt}</p>
-        <Button size={28} onClick={() => void store.host.copy(memoryPrompt).then(() => setCopied(true))}>
-          {copied ? "已拷贝" : "拷贝这段话"}
-        </Button>
+        <Copy size={28} text={memoryPrompt}>
+          拷贝这段话
+        </Copy>
         <h2>2. 把它的回答整段粘贴到下面</h2>
         <textarea
           rows={7}

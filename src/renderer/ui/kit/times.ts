@@ -1,3 +1,5 @@
+export { when } from "../../../shared/times.ts";
+
 /** How long ago a time was, in words. */
 export function ago(time: number, now = Date.now()): string {
   const minutes = Math.round((now - time) / 60_000);
@@ -5,11 +7,4 @@ export function ago(time: number, now = Date.now()): string {
   if (minutes < 60) return `${minutes} 分钟前`;
   const hours = Math.round(minutes / 60);
   return hours < 24 ? `${hours} 小时前` : `${Math.round(hours / 24)} 天前`;
-}
-
-/** A day and minute in local time, as in 3月5日 09:07. */
-export function when(time: number): string {
-  const date = new Date(time);
-  const two = (part: number) => String(part).padStart(2, "0");
-  return `${date.getMonth() + 1}月${date.getDate()}日 ${two(date.getHours())}:${two(date.getMinutes())}`;
 }

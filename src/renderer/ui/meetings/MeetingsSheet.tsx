@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import { meetingClock, meetingMarkdown, minutesOf, speakerOf } from "../../../shared/meeting.ts";
 import type { MeetingRecord, MeetingSummary } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { when } from "../../../shared/times.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
@@ -69,7 +70,7 @@ export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) 
                   >
                     <b>{meeting.title}</b>
                     <span>
-                      {[dateOf(meeting.startedAt), `${minutesOf(meeting)} 分钟`, `${meeting.count} 句`]
+                      {[when(meeting.startedAt), `${minutesOf(meeting)} 分钟`, `${meeting.count} 句`]
                         .concat(meeting.preview || [])
                         .join(" · ")}
                     </span>
@@ -97,12 +98,6 @@ export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) 
       )}
     </Sheet>
   );
-}
-
-function dateOf(at: number): string {
-  const date = new Date(at);
-  const clock = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":");
-  return `${date.getMonth() + 1}月${date.getDate()}日 ${clock}`;
 }
 
 interface RecordViewProps extends MeetingsSheetProps {

@@ -5,6 +5,7 @@ import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
+import { Copy } from "../kit/Copy.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { SkeletonBar, SkeletonRows } from "../kit/Skeleton.tsx";
 import { Markdown } from "../message/Markdown.tsx";
@@ -103,13 +104,7 @@ function Actions({ bot, routine, onClose }: { bot: string; routine: Routine; onC
   const [busy, setBusy] = useState<"run" | "remove">();
   const [begun, setBegun] = useState(false);
   const [asking, setAsking] = useState(false);
-  const [copied, setCopied] = useState(false);
   const [problem, setProblem] = useState("");
-  useEffect(() => {
-    if (!copied) return;
-    const end = setTimeout(() => setCopied(false), 1600);
-    return () => clearTimeout(end);
-  }, [copied]);
   if (limited) return null;
 
   const act = async (name: "run" | "remove", work: Promise<void>, failed: string) => {
@@ -149,13 +144,9 @@ function Actions({ bot, routine, onClose }: { bot: string; routine: Routine; onC
       <Button size={28} onClick={change}>
         让它改
       </Button>
-      <Button
-        size={28}
-        tone="bare"
-        onClick={() => void store.host.copy(routine.id).then(() => setCopied(true))}
-      >
-        {copied ? "已拷贝" : "拷贝 ID"}
-      </Button>
+      <Copy size={28} tone="bare" text={routine.id}>
+        拷贝 ID
+      </Copy>
       <span className={styles.gap} />
       <Button size={28} tone="danger" disabled={busy !== undefined} onClick={() => setAsking(true)}>
         删除

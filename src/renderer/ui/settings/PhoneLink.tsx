@@ -4,6 +4,7 @@ import { brandLook } from "../../app/model/looks.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button, IconButton } from "../kit/Button.tsx";
+import { Copy } from "../kit/Copy.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { shimmer } from "../kit/Skeleton.tsx";
 import { makeInvite, type PairingInvite } from "./invite.ts";
@@ -19,7 +20,6 @@ export function PhoneLink({ onClose }: { onClose(): void }) {
   const [busy, setBusy] = useState(true);
   const [problem, setProblem] = useState("");
   const [now, setNow] = useState(Date.now);
-  const [copied, setCopied] = useState(0);
 
   const make = useCallback(async () => {
     setBusy(true);
@@ -38,11 +38,6 @@ export function PhoneLink({ onClose }: { onClose(): void }) {
     const timer = setInterval(() => setNow(Date.now()), 1000);
     return () => clearInterval(timer);
   }, [invite]);
-  useEffect(() => {
-    if (copied === 0) return;
-    const end = setTimeout(() => setCopied(0), 1600);
-    return () => clearTimeout(end);
-  }, [copied]);
 
   const ends = invite?.expiresAt;
   const live = invite !== undefined && (ends === undefined || ends > now);
@@ -67,12 +62,9 @@ export function PhoneLink({ onClose }: { onClose(): void }) {
         <p>手机设置里点「扫码连接电脑」</p>
         <p>{invite && ends === undefined ? "" : `${minutes} 分钟内有效 · `}只给自己的手机扫</p>
         <footer>
-          <Button
-            disabled={!live}
-            onClick={() => invite && void host.copy(invite.code).then(() => setCopied((count) => count + 1))}
-          >
-            {copied > 0 ? "已拷贝" : "拷贝连接码"}
-          </Button>
+          <Copy disabled={!live} text={invite?.code ?? ""}>
+            拷贝连接码
+          </Copy>
           <Button tone="main" onClick={onClose}>
             完成
           </Button>

@@ -1,24 +1,11 @@
 import { useEffect, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import type { PlaceStatus } from "../../../shared/records.ts";
+import { hear } from "../../app/page/hear.ts";
 
 /** Where the Bots run, as the shell tells it. */
 export function useHost(host: Host): [PlaceStatus | undefined, (status: PlaceStatus) => void] {
   const [status, setStatus] = useState<PlaceStatus>();
-  useEffect(() => {
-    let silent = true;
-    const end = host.onPlace((next) => {
-      silent = false;
-      setStatus(next);
-    });
-    host.place().then(
-      (first) => silent && setStatus(first),
-      () => {},
-    );
-    return () => {
-      silent = false;
-      end();
-    };
-  }, [host]);
+  useEffect(() => hear(host.place, host.onPlace, setStatus), [host]);
   return [status, setStatus];
 }

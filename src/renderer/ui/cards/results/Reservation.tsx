@@ -1,5 +1,5 @@
+import { Copy } from "../../kit/Copy.tsx";
 import type { IconName } from "../../kit/Icon.tsx";
-import { Copy } from "../parts/Copy.tsx";
 import { Actions, Frame, Note } from "../parts/Frame.tsx";
 import { joined } from "../parts/words.ts";
 import type { CardProps } from "../place.ts";

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { Ticket } from "../../../app/model/results.ts";
-import { Copy } from "../parts/Copy.tsx";
+import { Copy } from "../../kit/Copy.tsx";
 import { Cover } from "../parts/Cover.tsx";
 import { Frame, Note } from "../parts/Frame.tsx";
 import { joined } from "../parts/words.ts";

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
-import { Button, type ButtonProps } from "../../kit/Button.tsx";
-import { usePage } from "../../kit/page.ts";
+import { Button, type ButtonProps } from "./Button.tsx";
+import { usePage } from "./page.ts";
 
 const shownMs = 1600;
 
