@@ -14,6 +14,8 @@ import { singleFlight } from "./single-flight.ts";
 import { askHistory, isIdle } from "./transcript-pages.ts";
 
 const pageSize = 200;
+/** Whoever looks for something far back reads on in longer strides. */
+const strideSize = 600;
 const longestMessage = 20_000;
 const longestFeed = 3000;
 /** A chat opens with something to read, even when its last messages were tool work alone. */
@@ -26,6 +28,13 @@ const pagesAtOnce = 5;
 const readable = ({ role }: ChatLine): boolean => role !== "steps";
 
 const firstReadable = (lines: readonly ChatLine[] = []): string | undefined => lines.find(readable)?.id;
+
+interface Search {
+  /** Of the pages to come, each in messages. */
+  sizes: readonly number[];
+  enough(lines: readonly ChatLine[]): boolean;
+  signal?: AbortSignal;
+}
 
 /** `readRoom` is false when the room could not be read. */
 export function createHistory(core: Core, readRoom: (id: string) => Promise<boolean>): History {
@@ -170,24 +179,29 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     if (feed) feeds.set(id, { ...feed, cursor: undefined });
   }
 
-  async function pageBack(id: string): Promise<number> {
+  /** Pages back until the lines will do; they come on the screen all at once. Answers how many messages came. */
+  async function pageBack(id: string, { sizes, enough, signal }: Search): Promise<number> {
     const current = transcriptOf(id);
-    const top = firstReadable(core.snapshot().lines[id]);
     let added = 0;
-    for (let pages = 0; pages < pagesAtOnce; pages++) {
+    for (const limit of sizes) {
       const cursor = feeds.get(id)?.earlier;
-      const answer = cursor ? await page(id, { limit: pageSize, cursor }) : {};
+      const answer = cursor && !signal?.aborted ? await page(id, { limit, cursor }) : {};
       const feed = feeds.get(id);
       const older = answer.messages;
       if (!current() || !feed || !older || feed.earlier !== cursor) break;
       const longer = preceded(feed, answer, older);
       feeds.set(id, longer);
       added += longer.messages.length - feed.messages.length;
-      if (longer.messages === feed.messages) continue;
-      show(id);
-      if (firstReadable(core.snapshot().lines[id]) !== top) break;
+      if (enough(parse(id, longer))) break;
     }
+    if (added > 0) show(id);
     return added;
+  }
+
+  function startPaging(id: string, search: Search): Promise<number> {
+    const going = pageBack(id, search).finally(() => paging.delete(id));
+    paging.set(id, going);
+    return going;
   }
 
   return {
@@ -205,9 +219,21 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     hasEarlier: (id) => feeds.get(id)?.earlier !== undefined,
 
     loadEarlier(id) {
-      const going = paging.get(id) ?? pageBack(id).finally(() => paging.delete(id));
-      paging.set(id, going);
-      return going;
+      const top = firstReadable(core.snapshot().lines[id]);
+      const enough = (lines: readonly ChatLine[]) => firstReadable(lines) !== top;
+      return paging.get(id) ?? startPaging(id, { sizes: Array(pagesAtOnce).fill(pageSize), enough });
+    },
+
+    async findEarlier(id, find, { strides, signal }) {
+      while (paging.has(id)) await paging.get(id);
+      let found = find(core.snapshot().lines[id] ?? []);
+      const enough = (lines: readonly ChatLine[]) => {
+        found = find(lines);
+        return found !== undefined;
+      };
+      const sizes = [pageSize, ...Array(strides).fill(strideSize)];
+      if (found === undefined) await startPaging(id, { sizes, enough, signal });
+      return found;
     },
 
     forget(id) {

@@ -1,18 +1,15 @@
 import { wait } from "../../../shared/clock.ts";
-import { isRoom } from "../model/rooms.ts";
+import type { ChatLine } from "../model/lines.ts";
 import type { Arranging, History, Navigation, Sync, Threads, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 
 const loading = { every: 150, times: 40 };
-const mostPages = 30;
+const mostStrides = 10;
 
 export function createNavigation(
   store: Core & Arranging & Typing & Sync & History & Threads & Navigation,
 ): Navigation {
   const { clock } = store;
-
-  const stands = (chat: string, line: string): boolean =>
-    store.snapshot().lines[chat]?.some(({ id }) => id === line) ?? false;
 
   return {
     busy: (id) => isBusy(store, id),
@@ -32,11 +29,8 @@ export function createNavigation(
       for (let time = 0; time < loading.times && !store.snapshot().loaded[chat]; time++) {
         await wait(clock, loading.every);
       }
-      for (let page = 0; page < mostPages && !signal?.aborted && !stands(chat, line); page++) {
-        if (isRoom(chat) || !store.hasEarlier(chat)) break;
-        await store.loadEarlier(chat);
-      }
-      return stands(chat, line);
+      const find = (lines: readonly ChatLine[]) => lines.find(({ id }) => id === line);
+      return (await store.findEarlier(chat, find, { strides: mostStrides, signal })) !== undefined;
     },
 
     reveal(chat, line, thread) {

@@ -49,6 +49,12 @@ export interface History {
   load(id: string): Promise<readonly unknown[] | undefined>;
   /** The number of messages that came. */
   loadEarlier(id: string): Promise<number>;
+  /** Looks through the lines, and reads back until something is found or the search is called off. */
+  findEarlier<T>(
+    id: string,
+    find: (lines: readonly ChatLine[]) => T | undefined,
+    limits: { strides: number; signal?: AbortSignal },
+  ): Promise<T | undefined>;
   hasEarlier(id: string): boolean;
 }
 

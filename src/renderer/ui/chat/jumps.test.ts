@@ -38,12 +38,15 @@ function chatOf(...days: string[]) {
   const store = {
     snapshot: () => ({ lines: { a: all.slice(-loaded) } }),
     hasEarlier: () => loaded < all.length,
-    async loadEarlier() {
-      await Promise.resolve();
-      pages++;
-      if (!reachable) return 0;
-      loaded++;
-      return 1;
+    async findEarlier(_: string, find: (lines: readonly ChatLine[]) => unknown) {
+      let found = find(all.slice(-loaded));
+      for (; found === undefined && loaded < all.length; found = find(all.slice(-loaded))) {
+        await Promise.resolve();
+        pages++;
+        if (!reachable) break;
+        loaded++;
+      }
+      return found;
     },
   } as unknown as Store;
   const view = createView({ chat: "a", room: false, solo: false, store, onPanel: () => {} });

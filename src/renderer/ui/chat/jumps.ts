@@ -6,7 +6,7 @@ import { travel } from "./finding/journey.ts";
 import { isMessage, writtenIn } from "./message-text.ts";
 import type { ShowOptions, View } from "./view.ts";
 
-const mostPages = { quote: 10, day: 200 };
+const strides = { quote: 3, day: 66 };
 
 /** Lines that have just come are drawn by then. */
 const drawn = () => new Promise(requestAnimationFrame);
@@ -47,17 +47,13 @@ export async function jumpTo(view: View, line: string): Promise<void> {
 export async function jumpToDay(view: View, day: string): Promise<void> {
   const { chat, store } = view;
   const start = new Date(`${day}T00:00`).getTime();
-  const reached = () => {
-    const first = linesOf(view).find(({ role, at }) => role !== "steps" && at);
-    return (first !== undefined && first.at! < start) || !store.hasEarlier(chat);
+  const reached = (lines: readonly ChatLine[]) => {
+    const first = lines.find(({ role, at }) => role !== "steps" && at);
+    return (first !== undefined && first.at! < start) || undefined;
   };
-  const pageBack = async (signal: AbortSignal) => {
-    for (let page = 0; page < mostPages.day && !signal.aborted && !reached(); page++) {
-      if ((await store.loadEarlier(chat)) === 0) break;
-    }
-    return reached();
-  };
-  const there = reached() || (await travel(view, dayWords(start), pageBack));
+  const pageBack = async (signal: AbortSignal) =>
+    (await store.findEarlier(chat, reached, { strides: strides.day, signal })) ?? !store.hasEarlier(chat);
+  const there = reached(linesOf(view)) ?? (await travel(view, dayWords(start), pageBack));
   if (there === undefined) return;
   if (!there) return view.set({ problem: "没翻到那一天，再试一次。" });
   const line = linesOf(view).find((line) => isMessage(line) && line.at !== undefined && line.at >= start);
@@ -76,16 +72,10 @@ export async function showQuoted(
   const { chat, store } = view;
   const words = letters(quote).replace(/…$/, "");
   if (!words) return;
-  const find = () => quoted(linesOf(view), id, words) ?? null;
-  const pageBack = async (signal: AbortSignal) => {
-    let line = find();
-    for (let page = 0; page < mostPages.quote && !line && !signal.aborted && store.hasEarlier(chat); page++) {
-      await store.loadEarlier(chat);
-      line = find();
-    }
-    return line;
-  };
-  const line = find() ?? (await travel(view, "原消息", pageBack));
+  const find = (lines: readonly ChatLine[]) => quoted(lines, id, words);
+  const pageBack = async (signal: AbortSignal) =>
+    (await store.findEarlier(chat, find, { strides: strides.quote, signal })) ?? null;
+  const line = find(linesOf(view)) ?? (await travel(view, "原消息", pageBack));
   if (line) await show(view, line.id, { smooth: true, back: true });
   else if (line === null) view.set({ problem: "原消息太早了，没翻到。" });
 }
