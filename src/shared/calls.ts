@@ -13,6 +13,9 @@ export interface InvokeRequest {
   sessionKey?: string;
 }
 
+/** The Bot that a session belongs to; empty when it has none. */
+export const botOf = (sessionKey = ""): string => /^agent:([^:]*):/.exec(sessionKey)?.[1] ?? "";
+
 export type InvokeResult = { ok: true; payload: unknown } | { ok: false; code: string; message: string };
 
 /** Ends a call. The Bot gets the code and the sentence. */
@@ -61,10 +64,15 @@ export interface ScreenHelper {
 
 /** What the shell's jobs know about a command before it runs. */
 export interface ShellRules {
-  /** The folder that a command would run in: the one given, else where the last command ended. */
-  shellFolder(cwd?: string): string;
+  /**
+   * The parameters of a command as it will run, in the folder given or else where this Bot's last command ended. Fails
+   * for what is no command.
+   */
+  shellCall(params: Raw, sessionKey: string): Raw & { command: string; cwd: string };
   /** What is risky about a command in this folder; nothing when it only reads. */
-  shellRisk(command: string, folder?: string): string | undefined;
+  shellRisk(command: string, folder: string): string | undefined;
+  /** Forgets what the Bots ran: others of the same name are not to read it. */
+  leaveShells(): void;
 }
 
 /** Everything that the bridge runs calls with. */

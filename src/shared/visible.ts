@@ -1,5 +1,15 @@
+import { cut } from "./read.ts";
+
 /** Writes out the characters that would hide or reorder what follows them, so that a command shows whole. */
 export const visible = (text: string): string =>
   text.replace(/[\p{Cc}\p{Cf}\u2028\u2029]/gu, (mark) =>
     mark === "\n" || mark === "\t" ? mark : `\\u{${mark.codePointAt(0)?.toString(16)}}`,
   );
+
+const most = 300;
+
+/** What a Bot calls something, as one line to take in at a glance, which breaks or reorders nothing around it. */
+export function oneLine(text: string): string {
+  const line = cut(text, most + 1).replace(/[\p{Cc}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/gu, " ");
+  return line.length > most ? `${cut(line, most)}…` : line;
+}

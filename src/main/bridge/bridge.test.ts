@@ -15,10 +15,12 @@ interface Around {
   /** The page that the Bot's browser shows. */
   page?: string;
   finger?: boolean;
+  /** How long the review and the person's finger take. */
+  takes?: number;
 }
 
 /** A bridge whose commands only say that they ran. */
-function open({ local = {}, review = null, entries = [], page = "", finger = true }: Around = {}) {
+function open({ local = {}, review = null, entries = [], page = "", finger = true, takes = 0 }: Around = {}) {
   const clock = heldClock(1_000_000);
   const cards: Approval[] = [];
   const trail: TrailEntry[] = [];
@@ -45,7 +47,12 @@ function open({ local = {}, review = null, entries = [], page = "", finger = tru
         values: { username: "lin", password: "hunter2", number: "4242" },
       }),
     } as Partial<Secrets> as Secrets,
-    desktop: { touchId: async () => finger },
+    desktop: {
+      async touchId() {
+        clock.pass(takes);
+        return finger;
+      },
+    },
     async call(_, params) {
       asked.push(params);
       return { tabs: [{ targetId: "t1", url: page }] };
@@ -58,7 +65,8 @@ function open({ local = {}, review = null, entries = [], page = "", finger = tru
         ]),
       ),
       shell: {
-        shellFolder: (cwd) => cwd || "/home/lin",
+        shellCall: ({ command }) => ({ command: String(command), cwd: "/home/lin" }),
+        leaveShells: () => {},
         shellRisk: (command) => (/rm|>/.test(command) ? "会删除文件" : undefined),
       },
       screen: { screenAvailable: () => false } as Partial<ScreenHelper> as ScreenHelper,
@@ -71,6 +79,7 @@ function open({ local = {}, review = null, entries = [], page = "", finger = tru
       name: async () => "",
       trail: (entry) => trail.push(entry),
       review: async () => {
+        clock.pass(takes);
         if (!review) throw new Error("offline");
         return review;
       },
@@ -223,6 +232,22 @@ test("a question ends with its time, and a consent that comes too late runs noth
   clock.pass(9000);
   expect(() => bridge.decide(cards[0]!.id, { decision: "once" })).toThrow("这个请求已经过期了");
   expect([await short, ran]).toEqual([expect.objectContaining({ code: "TIMEOUT" }), []]);
+});
+
+test("what took too long before the question or after it neither asks nor runs", async () => {
+  const reviewed = open({ local: allowed, review: { verdict: "ask" }, takes: 30_000 });
+  expect(await reviewed.invoke("calendar.add")).toMatchObject({ code: "TIMEOUT" });
+  expect([reviewed.cards, reviewed.ran]).toEqual([[], []]);
+  const touched = open({ entries: [login], page: shop, takes: 30_000 });
+  expect(await touched.answered("vault.use", fill, { choice: "a" })).toMatchObject({ code: "TIMEOUT" });
+  expect(touched.asked).toEqual([]);
+});
+
+test("what a Bot calls something neither fills the card nor reorders it", async () => {
+  const { invoke, cards } = open();
+  void invoke("calendar.add", { title: `a\n\u202e${"长".repeat(100_000)}` });
+  await vi.waitFor(() => expect(cards).toHaveLength(1));
+  expect(cards[0]?.title).toMatch(/^在日历里新建「a {2}长+…$/);
 });
 
 const fill = { site: "shop.example", target: "cloud", refs: { username: "e1", password: "e2", cvc: "e3" } };

@@ -10,9 +10,10 @@ import type { Clock } from "../../shared/clock.ts";
 import { metaOf } from "../../shared/commands.ts";
 import { type Raw, string } from "../../shared/read.ts";
 import type { Approval, Decision, Permission, TrailEntry } from "../../shared/records.ts";
+import { oneLine, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local/local.ts";
-import { type CardHooks, Cards, type Timed } from "./cards.ts";
-import { appEntry, createGate } from "./gate.ts";
+import { type CardHooks, Cards, checkTime, type Timed } from "./cards.ts";
+import { appEntries, createGate } from "./gate.ts";
 import { Grants } from "./grants.ts";
 import { type Call, isQuiet, planOf, type Review } from "./plan.ts";
 import { type ScreenHooks, ScreenRunner } from "./screen.ts";
@@ -86,6 +87,8 @@ export class Bridge {
   leave(): void {
     this.#cards.lapseAll();
     this.grants.clear();
+    this.#tools.executors.shell.leaveShells();
+    this.#screen.leave();
   }
 
   /** What macOS does not let the screen helper do, of what the command needs. */
@@ -120,8 +123,8 @@ export class Bridge {
         "CHANNEL_OFF",
         `用户在这台电脑的 Halvex Bot 里关掉了「${channel}」，所以没有执行。关着的时候不要重试，也不要让用户去开系统权限。这件事要用到它的话，告诉用户可以在 [设置 › 权限](${permissionsLink}) 里打开「${channel}」，或者把要做的事写给他、让他自己动手`,
       );
-    const request = { ...given, params: this.#plain(command, given.params) };
-    const title = info.title(request.params);
+    const request = { ...given, params: this.#plain(given) };
+    const title = oneLine(info.title(request.params));
     const mode = modeOf(local, command);
     if (mode === "never")
       throw new Failure(
@@ -134,7 +137,8 @@ export class Bridge {
       const { apps, result } = await this.#gate.gate(call, local);
       if (command === "screen.access") return result;
       if (mode !== "ask" && mode !== "review") {
-        const payload = (await this.#run(request)) as Raw;
+        checkTime(call, clock);
+        const payload = (await this.#run(call)) as Raw;
         if (command === "screen.observe" || command === "screen.find")
           this.#gate.remember(payload.snapshotId, apps);
         return payload;
@@ -148,21 +152,20 @@ export class Bridge {
       ? { kind: "auto", quiet: true }
       : await planOf(call, executors.shell, hooks.review);
     if (plan.kind === "deny") throw new Failure(plan.code, plan.message);
-    if (plan.kind === "ask") return this.#run(request, await this.#askFirst(call, plan, lacking));
+    if (plan.kind === "ask") return this.#run(call, await this.#askFirst(call, plan, lacking));
     if (lacking.length > 0) {
       const ask: Ask = { kind: "ask", mustAsk: false, pause: systemPause(lacking) };
-      return this.#run(request, await this.#askFirst(call, ask, lacking, true));
+      return this.#run(call, await this.#askFirst(call, ask, lacking, true));
     }
-    this.#inTime(call);
+    checkTime(call, clock);
     if (!plan.quiet) this.#note(call, plan.lease ? "lease" : "auto");
-    return this.#run(request);
+    return this.#run(call);
   }
 
   /** The parameters as everything after sees them: what is asked about is what will run. */
-  #plain(command: string, { step: _, ...params }: Raw): Raw {
+  #plain({ command, sessionKey = "", params: { step: _, ...params } }: InvokeRequest): Raw {
     if (command === "vault.use") return vaultParams(params);
-    if (command === "shell.run")
-      return { ...params, cwd: this.#tools.executors.shell.shellFolder(string(params.cwd)) };
+    if (command === "shell.run") return this.#tools.executors.shell.shellCall(params, sessionKey);
     if (!command.startsWith("screen.") || string(params.app) || !string(params.bundleId)) return params;
     const { bundleId, ...rest } = params;
     return { ...rest, app: bundleId };
@@ -175,7 +178,7 @@ export class Bridge {
     lacking: Permission[],
     systemOnly = false,
   ): Promise<Decision> {
-    const { settings } = this.#tools;
+    const { settings, clock } = this.#tools;
     const { request } = call;
     const decision = await this.#cards.ask(call, await this.#question(call, plan, lacking, systemOnly));
     if (decision.decision === "deny") {
@@ -192,15 +195,9 @@ export class Bridge {
       this.#note(call, "failed");
       throw new Failure("PERMISSION_MISSING", stillText(still));
     }
-    this.#inTime(call);
+    checkTime(call, clock);
     this.#note(call, decision.decision === "turn" ? "turn" : "allowed");
     return decision;
-  }
-
-  /** The Bot was told by now that nothing came of a call whose time is over. */
-  #inTime({ endsAt }: Timed): void {
-    if (this.#tools.clock.now() >= endsAt)
-      throw new Failure("TIMEOUT", "等得太久，这次调用已经过时了，没有执行");
   }
 
   async #question(
@@ -212,13 +209,14 @@ export class Bridge {
     const { command, params, sessionKey } = request;
     const { executors } = this.#tools;
     const app = info.category === "screen" ? string(params.app) : "";
-    const named = app.includes(".") ? (await appEntry(executors.screen, app)).name : "";
-    const detail = command === "shell.run" ? `在 ${string(params.cwd)}` : info.detail?.(params);
+    const [named] = app.includes(".") ? await appEntries(executors.screen, [app]) : [];
+    const detail =
+      command === "shell.run" ? visible(`在 ${string(params.cwd)}`) : oneLine(info.detail?.(params) ?? "");
     return {
       ...(sessionKey !== undefined && { sessionKey }),
       command,
       category: info.category,
-      title: named ? info.title({ ...params, app: named }) : title,
+      title: named ? oneLine(info.title({ ...params, app: named.name })) : title,
       ...(detail && { detail }),
       ...(code && { code }),
       ...(reason && { reason }),
@@ -246,9 +244,11 @@ export class Bridge {
     hooks.trail({ ...known, ...entry, at: clock.now() });
   }
 
-  async #run({ command, params, sessionKey = "" }: InvokeRequest, decision: Partial<Decision> = {}) {
-    const { commands } = this.#tools.executors;
-    if (command === "vault.use") return useVault(this.#tools, params, decision);
+  async #run(call: Call & Timed, decision: Partial<Decision> = {}) {
+    const { executors, clock } = this.#tools;
+    const { commands } = executors;
+    const { command, params, sessionKey = "" } = call.request;
+    if (command === "vault.use") return useVault(this.#tools, params, decision, () => checkTime(call, clock));
     if (command.startsWith("screen.")) return this.#screen.run(command, params, sessionKey);
     const run = Object.hasOwn(commands, command) ? commands[command] : undefined;
     if (!run) throw new Failure("UNKNOWN_TOOL", command);

@@ -17,6 +17,11 @@ export interface Timed {
   endsAt: number;
 }
 
+/** The Bot was told by now that nothing came of a call whose time is over. */
+export function checkTime({ endsAt }: Pick<Timed, "endsAt">, clock: Clock): void {
+  if (clock.now() >= endsAt) throw new Failure("TIMEOUT", "等得太久，这次调用已经过时了，没有执行");
+}
+
 const budget = { margin: 5_000, least: 15_000, most: 170_000 };
 
 export const expired = "这个请求已经过期了";
@@ -46,6 +51,7 @@ export class Cards {
 
   /** Shows a card and waits for the person. */
   async ask({ request, endsAt }: Timed, about: Omit<Approval, "id" | "expiresAt">): Promise<Decision> {
+    checkTime({ endsAt }, this.#clock);
     const id = this.#newId();
     const now = this.#clock.now();
     const lasts = Math.min(Math.max(endsAt - now - budget.margin, budget.least), budget.most);

@@ -1,10 +1,11 @@
-import { Failure, type InvokeRequest, type ScreenHelper } from "../../shared/calls.ts";
+import { botOf, Failure, type InvokeRequest, type ScreenHelper } from "../../shared/calls.ts";
 import { list, type Raw, records, string } from "../../shared/read.ts";
 import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "../../shared/records.ts";
+import { oneLine } from "../../shared/visible.ts";
 import type { Timed } from "./cards.ts";
 import { type App, type Grants, grantMinutes } from "./grants.ts";
 import { targetsOf } from "./targets.ts";
-import { appList, botOf, stillText, unattended, unattendedText } from "./words.ts";
+import { appList, stillText, unattended, unattendedText } from "./words.ts";
 
 export interface GateTools {
   helper: ScreenHelper;
@@ -30,6 +31,8 @@ const deniedNext =
 const frontmost: App = { id: "", name: "最前面的 App" };
 
 const mostSnapshots = 200;
+/** More than that nobody reads on a card. */
+const mostApps = 20;
 
 const names = (apps: readonly App[]) => apps.map(({ name }) => name);
 
@@ -47,19 +50,22 @@ function alwaysOpen({ readApps }: LocalSettings, { id }: App): boolean {
   return wanted !== "" && readApps.some(fits);
 }
 
-/** The application that a name or an identifier stands for, as the screen helper knows it. */
-export async function appEntry(helper: ScreenHelper, app: string): Promise<App> {
-  const wanted = app.trim().toLowerCase();
+/** The applications that names or identifiers stand for, as the screen helper knows them. */
+export async function appEntries(helper: ScreenHelper, wanted: readonly string[]): Promise<App[]> {
+  if (wanted.length === 0) return [];
   const answer = await helper.screenCall("screen.apps", {}, 8000).catch((): Raw => ({}));
   const apps = records(answer.apps).map(({ bundleId, name }) => ({
     id: string(bundleId),
     name: string(name),
   }));
-  const match =
-    apps.find(({ id }) => id.toLowerCase() === wanted) ??
-    apps.find(({ name }) => name.toLowerCase() === wanted) ??
-    apps.find(({ id }) => id.toLowerCase().endsWith(`.${wanted}`));
-  return { id: match?.id || app, name: match?.name || app };
+  return wanted.map((app) => {
+    const key = app.trim().toLowerCase();
+    const match =
+      apps.find(({ id }) => id.toLowerCase() === key) ??
+      apps.find(({ name }) => name.toLowerCase() === key) ??
+      apps.find(({ id }) => id.toLowerCase().endsWith(`.${key}`));
+    return { id: match?.id || app, name: oneLine(match?.name || app) };
+  });
 }
 
 /** Lets a Bot at an application only after the person allowed it. */
@@ -74,6 +80,7 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
         .map((app) => string(app).trim())
         .filter(Boolean);
       if (apps.length === 0) throw new Failure("INVALID", 'apps 里要列出这次要用的 App，比如 ["钉钉"]');
+      if (apps.length > mostApps) throw new Failure("INVALID", `apps 一次最多列 ${mostApps} 个`);
       return { apps, front: false };
     }
     const { apps, snapshots: shown, loose } = targetsOf(params);
@@ -91,7 +98,7 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
     const bot = botOf(sessionKey);
     const access = command === "screen.access";
     const wanted = wantedBy(request);
-    const apps = distinct(await Promise.all(wanted.apps.map((app) => appEntry(helper, app))));
+    const apps = distinct(await appEntries(helper, wanted.apps));
     const closed = apps.filter((app) => !grants.renew(bot, app) && !alwaysOpen(local, app));
     if (wanted.front) closed.push(frontmost);
     const lacking = await missing(command);
@@ -123,7 +130,7 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
       ...(lacking.length > 0 && { system: lacking }),
       access: {
         apps: shown,
-        ...(string(params.reason) && { reason: string(params.reason) }),
+        ...(string(params.reason) && { reason: oneLine(string(params.reason)) }),
         history: command === "screen.history",
       },
     });

@@ -1,7 +1,6 @@
-import { Failure, ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
+import { botOf, Failure, ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { numeric, type Raw } from "../../shared/read.ts";
-import { botOf } from "./words.ts";
 
 export interface ScreenHooks {
   /** A Bot began or ended to hold the screen. */
@@ -72,6 +71,12 @@ export class ScreenRunner {
       default:
         return this.#ask(command, params, limits[command] ?? 30_000);
     }
+  }
+
+  /** Nobody is left who was allowed to hold the screen. */
+  leave(): void {
+    if (this.#lease) void this.#control({ action: "release" }, "").catch(() => {});
+    this.#lease = null;
   }
 
   #leaseOf(agentId: string): Lease | null {

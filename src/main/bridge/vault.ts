@@ -76,13 +76,14 @@ async function tabOf({ call }: VaultTools, targetId: string): Promise<{ id: stri
   return { id: string(tab.targetId) || string(tab.id), url };
 }
 
-async function fill(tools: VaultTools, params: Raw, choice: string | undefined) {
+async function fill(tools: VaultTools, params: Raw, choice: string | undefined, checkTime: () => void) {
   const { secrets, desktop, call } = tools;
   const { kind, hint, target, targetId, refs } = params;
   const site = string(params.site);
   const entry = chosen(secrets.candidates(site, kindOf(kind), string(hint)), choice);
   if (desktop.touchId && !(await desktop.touchId(`填入「${entry.label}」`)))
     throw new Failure("locked", "没有通过 Touch ID");
+  checkTime();
   if (target !== "cloud")
     throw new Failure(
       "no_field",
@@ -118,9 +119,11 @@ export async function useVault(
   tools: VaultTools,
   params: Raw,
   { choice, values }: Partial<Decision>,
+  /** Ends a call for whose answer the Bot no longer waits. */
+  checkTime: () => void,
 ): Promise<unknown> {
   if (params.action === "save") return save(tools, params, values);
-  if (params.action === "fill") return fill(tools, params, choice);
+  if (params.action === "fill") return fill(tools, params, choice, checkTime);
   const entries = tools.secrets.candidates(host(string(params.site)), kindOf(params.kind));
   return {
     entries: entries.map(({ label, kind, site, hint }) => ({ label, kind, ...(site && { site }), hint })),

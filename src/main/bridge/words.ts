@@ -98,6 +98,3 @@ export const appList = (apps: readonly { name: string }[]): string =>
 
 /** A routine's or a hook's own run: nobody is there to answer a card. */
 export const unattended = (sessionKey = ""): boolean => /:(cron|hook):/.test(sessionKey);
-
-/** The Bot that a session belongs to; empty when it has none. */
-export const botOf = (sessionKey = ""): string => /^agent:([^:]*):/.exec(sessionKey)?.[1] ?? "";

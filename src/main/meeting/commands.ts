@@ -1,4 +1,4 @@
-import { type Executor, Failure } from "../../shared/calls.ts";
+import { botOf, type Executor, Failure } from "../../shared/calls.ts";
 import { meetingClock, minutesOf, speakerOf } from "../../shared/meeting.ts";
 import { filled, worded } from "../../shared/read.ts";
 import type { MeetingLine, MeetingState } from "../../shared/records.ts";
@@ -99,7 +99,7 @@ export function meetingCommands(
     "meeting.start": where(async ({ title }, sessionKey) => {
       const running = meetingState();
       if (running) return { recording: true, already: true, id: running.id, title: running.title };
-      const [, bot] = /^agent:([^:]+):/.exec(sessionKey) ?? [];
+      const bot = botOf(sessionKey) || undefined;
       const state = await meetings.startMeeting({ title: worded(title), bot, by: "bot" });
       return {
         recording: true,

@@ -25,8 +25,10 @@ const hasty: Clock = {
 function open() {
   const environment = { ...process.env, SHELL: "/bin/bash", HOME: home };
   const { commands, rules } = createShell({ data: join(home, "data"), clock: hasty, home, environment });
-  const ask = (name: keyof typeof commands) => (params: Raw) =>
-    commands[name](params, "") as Promise<JobView>;
+  const ask =
+    (name: keyof typeof commands) =>
+    (params: Raw, bot = "a") =>
+      commands[name](params, `agent:${bot}:main`) as Promise<JobView>;
   return { run: ask("shell.run"), wait: ask("shell.wait"), cancel: ask("shell.cancel"), rules };
 }
 
@@ -47,8 +49,9 @@ test("a command answers what it wrote and how it ended, and the next begins wher
     exitCode: 1,
     output: "out\nerr\n",
   });
-  expect((await run({ command: "pwd" })).output).toBe(`${rules.shellFolder()}\n`);
-  expect(rules.shellFolder()).toBe(join(home, "a 'b"));
+  const folder = join(home, "a 'b");
+  expect((await run({ command: "pwd" })).output).toBe(`${folder}\n`);
+  expect(rules.shellCall({ command: " ls " }, "agent:a:x")).toEqual({ command: "ls", cwd: folder });
   expect((await run({ command: "pwd", cwd: "~" })).output).toBe(`${home}\n`);
   await expect(run({ command: "pwd", cwd: "~/gone" })).rejects.toThrow(`没有这个目录：${home}/gone`);
   await expect(run({ command: " " })).rejects.toMatchObject({ code: "INVALID_INPUT" });
@@ -73,6 +76,18 @@ test("one command runs at a time, and can be waited for and stopped without its 
   await vi.waitFor(() => expect(alive(Number(output))).toBe(false), 3000);
   expect((await run({ command: "echo on" })).output).toBe("on\n");
   await expect(wait({ jobId: "x" })).rejects.toMatchObject({ code: "NO_JOB" });
+});
+
+test("no Bot reads, stops or waits for what another one runs, nor works in its folder", async () => {
+  const { run, wait, cancel, rules } = open();
+  const { jobId } = await run({ command: "cd /; echo mine; sleep 30", wait: 0.5 });
+  for (const ask of [wait, cancel])
+    for (const params of [{ jobId }, {}])
+      await expect(ask(params, "b")).rejects.toMatchObject({ code: "NO_JOB" });
+  expect((await run({ command: "pwd" }, "b")).output).toBe(`${home}\n`);
+  expect(await cancel({})).toMatchObject({ state: "cancelled", output: "mine\n" });
+  rules.leaveShells();
+  await expect(wait({})).rejects.toMatchObject({ code: "NO_JOB" });
 });
 
 test("what a command leaves in the background ends soon after it, unless it is to stay", async () => {

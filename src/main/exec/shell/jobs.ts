@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { basename, join, resolve } from "node:path";
-import { type Executor, Failure, type ShellRules } from "../../../shared/calls.ts";
+import { botOf, type Executor, Failure, type ShellRules } from "../../../shared/calls.ts";
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
@@ -22,6 +22,13 @@ interface Job {
   /** What it leaves running in the background goes on. */
   keep: boolean;
   exit: Promise<void>;
+}
+
+/** What a Bot has running and ran here. No other Bot reads or stops it, or finds itself in its folder. */
+interface Terminal {
+  readonly jobs: Map<string, Job>;
+  /** Where the last command ended. */
+  folder: string;
 }
 
 export interface JobView extends Page {
@@ -45,6 +52,8 @@ const mostOutput = 4_000_000;
 /** Of a job that is over, once another one begins. */
 const mostRemembered = 64_000;
 const mostJobs = 100;
+/** A person can't judge more, and the system hands on no more to a program. */
+const mostCommand = 30_000;
 
 /** The command comes as data, and the folder that it ends in goes to the next one. */
 const wrapper = `cd "$HALVEX_CWD" 2>/dev/null; eval "$HALVEX_COMMAND"; `;
@@ -80,22 +89,32 @@ const readingEnvironment: NodeJS.ProcessEnv = {
   ),
 };
 
-/** Runs commands in the person's login shell, one at a time. */
+/** Runs commands in the person's login shell, one at a time for each Bot. */
 export function createShell({ data, clock, home = homedir(), environment = process.env }: ShellSetting): {
   rules: ShellRules;
   commands: Record<"shell.run" | "shell.wait" | "shell.cancel", Executor>;
 } {
-  const jobs = new Map<string, Job>();
-  /** Where the last command ended. */
-  let current = home;
+  const terminals = new Map<string, Terminal>();
 
-  function shellFolder(cwd?: string): string {
-    if (cwd) return resolve(current, cwd.replace(/^~(?=\/|$)/, home));
-    return isFolder(current) ? current : home;
+  function terminalOf(sessionKey: string): Terminal {
+    const bot = botOf(sessionKey);
+    const terminal = terminals.get(bot) ?? { jobs: new Map(), folder: home };
+    terminals.set(bot, terminal);
+    return terminal;
   }
+
   const rules: ShellRules = {
-    shellFolder,
-    shellRisk: (command, folder) => shellRisk(command, { folder: shellFolder(folder), home, data }),
+    shellCall(params, sessionKey) {
+      const command = string(params.command).trim();
+      if (!command || command.includes("\0")) throw new Failure("INVALID_INPUT", "command 要填");
+      const cwd = string(params.cwd).replace(/^~(?=\/|$)/, home);
+      if (command.length + cwd.length > mostCommand)
+        throw new Failure("INVALID_INPUT", `command 最多 ${mostCommand} 个字，长的分几次来`);
+      const { folder } = terminalOf(sessionKey);
+      return { ...params, command, cwd: resolve(isFolder(folder) ? folder : home, cwd) };
+    },
+    shellRisk: (command, folder) => shellRisk(command, { folder, home, data }),
+    leaveShells: () => terminals.clear(),
   };
 
   const living = (job: Job) =>
@@ -127,7 +146,8 @@ export function createShell({ data, clock, home = homedir(), environment = proce
   const until = (job: Job, seconds: number) =>
     Promise.race([job.exit.then(() => wait(clock, 30)), wait(clock, 1000 * seconds)]);
 
-  function begin(command: string, folder: string, keep: boolean): Job {
+  function begin(terminal: Terminal, command: string, folder: string, keep: boolean): Job {
+    const { jobs } = terminal;
     for (const old of jobs.values()) old.output.keep(mostRemembered);
     for (const id of [...jobs.keys()].slice(0, -mostJobs)) jobs.delete(id);
     const id = randomUUID().slice(0, 8);
@@ -169,7 +189,7 @@ export function createShell({ data, clock, home = homedir(), environment = proce
       if (job.state === "running") job.state = "exited";
       job.ended = clock.now();
       try {
-        current = readFileSync(state, "utf8").trim() || current;
+        terminal.folder = readFileSync(state, "utf8").trim() || terminal.folder;
       } catch {
         // it ended before it could say where
       }
@@ -181,9 +201,10 @@ export function createShell({ data, clock, home = homedir(), environment = proce
     return job;
   }
 
-  /** The job of this id; without one, the latest, which is the one that runs. */
-  function jobOf({ jobId }: Raw): Job {
+  /** The Bot's job of this id; without one, its latest, which is the one that runs. */
+  function jobOf({ jobId }: Raw, sessionKey: string): Job {
     const id = worded(jobId);
+    const { jobs } = terminalOf(sessionKey);
     const job = id ? jobs.get(id) : [...jobs.values()].at(-1);
     if (!job) throw new Failure("NO_JOB", "没有这个 jobId");
     return job;
@@ -192,25 +213,24 @@ export function createShell({ data, clock, home = homedir(), environment = proce
   return {
     rules,
     commands: {
-      async "shell.run"(params) {
-        const command = string(params.command).trim();
-        if (!command || command.includes("\0")) throw new Failure("INVALID_INPUT", "command 要填");
-        if ([...jobs.values()].some(({ state }) => state === "running"))
+      async "shell.run"(params, sessionKey) {
+        const { command, cwd: folder } = rules.shellCall(params, sessionKey);
+        const terminal = terminalOf(sessionKey);
+        if ([...terminal.jobs.values()].some(({ state }) => state === "running"))
           throw new Failure("BUSY", "上一条命令还在跑，先 shell.wait 或 shell.cancel");
-        const folder = shellFolder(string(params.cwd));
         if (!isFolder(folder)) throw new Failure("NO_DIRECTORY", `没有这个目录：${folder}`);
-        const job = begin(command, folder, params.keepBackground === true);
+        const job = begin(terminal, command, folder, params.keepBackground === true);
         await until(job, bounded(params.wait, 0, 60, 10));
         return view(job);
       },
-      async "shell.wait"(params) {
-        const job = jobOf(params);
+      async "shell.wait"(params, sessionKey) {
+        const job = jobOf(params, sessionKey);
         const offset = number(params.offset);
         if (offset === undefined) await until(job, bounded(params.seconds, 0, 60, 10));
         return view(job, offset);
       },
-      async "shell.cancel"(params) {
-        const job = jobOf(params);
+      async "shell.cancel"(params, sessionKey) {
+        const job = jobOf(params, sessionKey);
         if (job.state === "running") job.state = "cancelled";
         await signal(job, "SIGTERM");
         clock.after(2000, () => void signal(job, "SIGKILL"));

@@ -42,7 +42,7 @@ test.each([
   "diff src/a.ts src/b.ts",
   "rg TODO",
   "cat ~/notes/a.md '~/notes/a.md'",
-  "date +%F; env; uniq a.txt; rg --pre-glob '*.gz' x",
+  "date +%F; ps -ef; uniq a.txt; rg --pre-glob '*.gz' x",
   "grep '你好　世界' a.txt",
 ])("%s only reads", (command) => expect(risk(command)).toBeUndefined());
 
@@ -82,8 +82,6 @@ test.each([
   "git checkout .",
   "git",
   // readers that write or run
-  "env sh",
-  "env -S 'sh'",
   "find . -exec ls ;",
   'find . -d"elet"e',
   "sort -no b a",
@@ -119,6 +117,13 @@ test("a repository that brings its own programs is not only read", () => {
   expect(risk("git status", "notes")).toBe(unlisted);
 });
 
+test("a line that was made to be slow to judge is judged at once", () => {
+  const began = performance.now();
+  for (const word of ["curl ", "ls a ", "git ", "| "]) risk(word.repeat(6000));
+  expect(performance.now() - began).toBeLessThan(1000);
+  expect(risk(`ls ${"a ".repeat(4000)}`)).toBe(unlisted);
+});
+
 test.each<[string, string?]>([
   ["cat ~/.ssh/id_ed25519"],
   ["cat ~/.SSH/x"],
@@ -127,6 +132,10 @@ test.each<[string, string?]>([
   ['cat ~/".s"sh/x'],
   ["python3 -c 'open(\".aws/x\")'"],
   ["cat .env"],
+  ["env"],
+  ["printenv TOKEN"],
+  ["jq -n env.TOKEN"],
+  ["ps auxE"],
   ["cat 'Library/Halvex Bot/vault.bin'", "."],
   ["cat 'halvex bot/x'"],
   ["cat GATEWAY.TOKEN"],
@@ -153,6 +162,6 @@ test.each([
   ["git  push", "会把代码推到别处"],
   ["echo x > y", "会覆盖写文件"],
   ["npm install x", "会装卸软件"],
-  ["curl https://a.example -d x", "会往外发数据"],
+  ["ls; curl https://a.example\ncurl -d x", "会往外发数据"],
   ["killall x", "会动系统或别的程序"],
 ])("%s is told as what it does", (command, reason) => expect(risk(command)).toBe(reason));

@@ -18,7 +18,6 @@ const some = (pattern: RegExp) => (args: string[]) => args.some((arg) => pattern
 /** When a reading command writes, runs or changes something after all. Long options may be cut short. */
 const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
   date: some(/^-[^-]*s|^--s|^[\d.]+$/),
-  env: (args) => args.length > 0,
   file: some(/^-[^-]*C|^--c/),
   find: some(/^-(delete|exec|ok|fprint|fls|files0)/),
   hostname: (args) => !args.every((arg) => /^-[sfdiI]$/.test(arg)),
@@ -48,7 +47,16 @@ const deep: Readonly<Record<string, (args: string[]) => boolean>> = {
 /** rg leaves out what is hidden, unless it is told which files to take. */
 const hiddenToo = some(/^-[^-]*[.ugt]|^--(hidden|i?glob|unres|no-ignore|type)/);
 
+/** When a command prints the variables that programs are given: keys are often among them. */
+const environment: Readonly<Record<string, (args: string[]) => boolean>> = {
+  env: () => true,
+  printenv: () => true,
+  jq: some(/\benv\b/),
+  ps: some(/^-\w*E|^[a-zA-Z]*[eE]/),
+};
+
 function reachesSecrets([name = "", ...args]: string[], around: Surroundings): boolean {
+  if (Object.hasOwn(environment, name) && environment[name]!(args)) return true;
   const paths = args.map((arg) => pathOf(arg, around));
   if (paths.some((path) => isSecret(path, around))) return true;
   if (!Object.hasOwn(deep, name) || !deep[name]!(args)) return false;
@@ -76,7 +84,8 @@ const dangerous: readonly [RegExp, string][] = [
   [/\bgit\s+push\b/, "会把代码推到别处"],
   [/(^|\s)>[^&]/, "会覆盖写文件"],
   [/\b(brew|npm|pnpm|yarn|pip3?)\s+(install|uninstall|remove|add)\b/, "会装卸软件"],
-  [/\b(curl|wget)\b.*\s(-d|--data|-F|--upload-file|-T)(?!\w)/s, "会往外发数据"],
+  // It looks on from the first of them alone, however many a line repeats.
+  [/^(?=(.*?\b(?:curl|wget)\b))\1.*\s(-d|--data|-F|--upload-file|-T)(?!\w)/s, "会往外发数据"],
   [/\b(shutdown|reboot|kill|killall|launchctl)\b/, "会动系统或别的程序"],
 ];
 

@@ -11,7 +11,7 @@ export interface Surroundings {
 
 /** Compared as a Mac's disk compares names: "K" may also be written as the sign for kelvin. */
 const secretName =
-  /\.(ssh|aws|gnupg|netrc|npmrc|kube)|keychains|id_rsa|_history|cookies|gateway\.token|\.env(?![a-z\d_])/iu;
+  /\.(ssh|aws|gnupg|netrc|npmrc|kube|docker|pgpass)|keychains|id_(rsa|dsa|ecdsa|ed25519)|_history|cookies|credentials|gateway\.token|\.(env|pem|p12)(?![a-z\d_])/iu;
 
 const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 

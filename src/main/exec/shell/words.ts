@@ -4,12 +4,15 @@ const unfamiliar = /[^\P{C}\t]|[`$\\(){}]|(?<![^ \t;|&])~[^/ \t;|&]/u;
 const piece =
   /([ \t]+|(?<![^ \t;|&])2>(?:&1|\/dev\/null)(?![^ \t;|&]))|(&&|\|\|?|;)|'([^'<>]*)'|"([^"<>]*)"|([^ \t'"<>&|;*?[\]^#]+)/y;
 
+/** A longer line takes too long to look into while the windows wait. */
+const longest = 4000;
+
 /**
  * The words of each command in a line of plain words, quotes, pipes and lists, as every shell would split it; null
  * for a line with anything else.
  */
 export function commandsOf(line: string): string[][] | null {
-  if (unfamiliar.test(line)) return null;
+  if (line.length > longest || unfamiliar.test(line)) return null;
   const commands: string[][] = [];
   let words: string[] = [];
   let word: string | undefined;
