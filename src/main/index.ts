@@ -62,8 +62,11 @@ const desktop = await startDesktop({
 /** In a development run another system's side can be tried. */
 const platform = (!desktop.packaged && process.env.HALVEX_PLATFORM) || process.platform;
 
+const programs = macPrograms(desktop);
 const host = new Host({
   layout: hostLayout(variant),
+  platform,
+  tools: programs.host,
   clock: systemClock,
   bundles: [desktop.packaged ? join(desktop.resources, "host") : undefined, process.env.HALVEX_HOST_BUNDLE],
   source: join(folder, "../cloud/container"),
@@ -113,7 +116,6 @@ updates.onUpdate((state) => broadcast(desktop, "updateChanged", state));
 const settings = openLocal(data);
 const secrets = openSecrets(data, desktop);
 
-const programs = macPrograms(desktop);
 const meetings = createMeetings({ platform, data, clock: systemClock, ...programs.meeting });
 meetings.onMeetingChange((state) => broadcast(desktop, "meetingChanged", state));
 const dictation = createDictation({

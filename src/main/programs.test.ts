@@ -17,6 +17,12 @@ test("a development run may name stand-ins and recordings; the finished applicat
     screenApp: "/App/Contents/Helpers/Halvex Bot Computer Use.app",
     meeting: { recorder: "/App/Contents/Resources/bin/halvex-meeting", args: [] },
     dictation: { program: "/App/Contents/Resources/bin/halvex-dictate", args: [] },
+    host: {
+      launchctl: "/bin/launchctl",
+      caffeinate: "/usr/bin/caffeinate",
+      pkill: "/usr/bin/pkill",
+      cp: "/bin/cp",
+    },
   });
   expect(macPrograms({ packaged: false, resources: "/source" }, environment)).toMatchObject({
     osascript: "/stands/osascript",

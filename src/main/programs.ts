@@ -11,6 +11,8 @@ export interface Programs {
   screenApp: string;
   meeting: { recorder: string; args: string[]; log?(text: string): void };
   dictation: { program: string; args: string[] };
+  /** What the gateway on this computer needs. */
+  host: { launchctl: string; caffeinate: string; pkill: string; cp: string };
 }
 
 function meetingArgs({
@@ -41,5 +43,11 @@ export function macPrograms(
       ...(log && { log: (text: string) => appendFile(log, text, () => {}) }),
     },
     dictation: { program: at(resources, "bin/halvex-dictate"), args: voice ? ["--file", voice] : [] },
+    host: {
+      launchctl: at("/bin/launchctl"),
+      caffeinate: at("/usr/bin/caffeinate"),
+      pkill: at("/usr/bin/pkill"),
+      cp: "/bin/cp",
+    },
   };
 }

@@ -9,9 +9,10 @@ import { writeStored } from "../disk.ts";
 import { dialer, systemProxy } from "../link/dial.ts";
 import { type Answer, createHttp } from "../link/http.ts";
 import type { LocalGateway } from "../link/local.ts";
+import type { Programs } from "../programs.ts";
 import { detach, launchAgent, run } from "./agent.ts";
 import { exchange } from "./exchange.ts";
-import { type HostLayout, macTools, type Tools } from "./layout.ts";
+import type { HostLayout } from "./layout.ts";
 import { assemble, copyFolder, findBundle } from "./program.ts";
 import { agentDescription, runnerScript } from "./texts.ts";
 
@@ -25,7 +26,7 @@ export interface HostSetting {
   /** The system's answer, such as "PROXY host:port". */
   proxyFor(url: string): Promise<string>;
   platform?: string;
-  tools?: Tools;
+  tools: Programs["host"];
   uid?: number;
 }
 
@@ -63,7 +64,6 @@ export class Host implements LocalGateway {
     const { layout, clock } = setting;
     this.#setting = {
       platform: process.platform,
-      tools: macTools,
       uid: process.getuid?.() ?? 501,
       ...setting,
     };

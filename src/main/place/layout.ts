@@ -42,13 +42,3 @@ export function hostLayout(
 }
 
 export type HostLayout = ReturnType<typeof hostLayout>;
-
-/** The system's tools that the gateway on this computer needs. */
-export const macTools = {
-  launchctl: "/bin/launchctl",
-  caffeinate: "/usr/bin/caffeinate",
-  pkill: "/usr/bin/pkill",
-  cp: "/bin/cp",
-};
-
-export type Tools = typeof macTools;

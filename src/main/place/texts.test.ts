@@ -3,7 +3,8 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { hostLayout, macTools } from "./layout.ts";
+import { macPrograms } from "../programs.ts";
+import { hostLayout } from "./layout.ts";
 import { runnerScript } from "./texts.ts";
 
 let home: string;
@@ -19,7 +20,8 @@ function started(demoBuild: boolean, proxy: string | null): Record<string, strin
   mkdirSync(dirname(host.runtime), { recursive: true });
   writeFileSync(host.runtime, '#!/bin/sh\necho "RUN=$1"; echo "IN=$(pwd)"; /usr/bin/env\n', { mode: 0o755 });
   const road = { runtime: host.runtime, origin: "https://cloud.example", proxy };
-  const out = execFileSync("/bin/bash", ["--norc", "-c", runnerScript(host, road, macTools)], {
+  const { host: tools } = macPrograms({ packaged: true, resources: "" });
+  const out = execFileSync("/bin/bash", ["--norc", "-c", runnerScript(host, road, tools)], {
     env: {},
   }).toString();
   return Object.fromEntries(

@@ -1,5 +1,6 @@
 import { dirname, join } from "node:path";
-import type { HostLayout, Tools } from "./layout.ts";
+import type { Programs } from "../programs.ts";
+import type { HostLayout } from "./layout.ts";
 
 export const gatewayVersion = "2026.11.10";
 
@@ -17,7 +18,7 @@ export interface RunnerSetting {
 export function runnerScript(
   host: HostLayout,
   { runtime, origin, proxy }: RunnerSetting,
-  tools: Tools,
+  tools: Programs["host"],
 ): string {
   const connectors = `${origin}/relay/connectors`;
   const variables: Record<string, string> = {

@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import type { HostAction, LocalSettings } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { useRemote } from "../../app/page/remote.ts";
 import type { CloudStatus } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
@@ -42,30 +43,24 @@ export function Computer() {
   const { host } = store;
   const [status, setStatus] = useHost(host);
   const [settings, setSettings] = useState<LocalSettings>();
-  const [machines, setMachines] = useState<Machine[]>();
-  const [backups, setBackups] = useState<Backup[]>();
   const [asked, setAsked] = useState<Asked>();
   const [busy, setBusy] = useState("");
   const [note, setNote] = useState("");
-  const open = useRef(true);
-
-  const loadMachines = async () =>
-    setMachines(readMachines(await host.session("/session/machines").catch(() => undefined)));
+  const machines = useRemote(
+    `machines:${local}`,
+    async () => readMachines(await host.session("/session/machines")),
+    { persist: false },
+  );
+  const backups = useRemote(
+    limited || local ? undefined : "backups",
+    async () => readBackups(await host.session("/session/backups")),
+    { persist: false },
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each place
   useEffect(() => {
-    open.current = true;
     host.local().then(setSettings, () => {});
     void store.loadCloud();
-    void loadMachines();
-    if (!limited && !local)
-      host.session("/session/backups").then(
-        (answer) => setBackups(readBackups(answer)),
-        () => setBackups([]),
-      );
-    return () => {
-      open.current = false;
-    };
   }, [local]);
 
   // It was started anew, or wakes: that takes half a minute.
@@ -91,6 +86,10 @@ export function Computer() {
     } finally {
       setBusy("");
     }
+  };
+  const ask = (next: Asked) => {
+    setNote("");
+    setAsked(next);
   };
   const onHost = (action: HostAction) =>
     void act(action, async () => setStatus(await host.hostAction(action)));
@@ -127,7 +126,8 @@ export function Computer() {
         </Group>
       )}
       <Devices
-        machines={machines}
+        machines={machines.data}
+        problem={machines.error}
         owner={!limited}
         onRename={({ machineId }, label) =>
           act("rename", async () => {
@@ -135,10 +135,10 @@ export function Computer() {
               method: "PATCH",
               body: { label },
             });
-            await loadMachines();
+            await machines.reload();
           })
         }
-        onRemove={(machine) => setAsked({ kind: "remove", machine })}
+        onRemove={(machine) => ask({ kind: "remove", machine })}
       />
       {local ? (
         <Group title="这台 Mac 上的 Bot" id="computer">
@@ -204,7 +204,7 @@ export function Computer() {
                 </Button>
               </Row>
               <Row title="重置云电脑" note="电脑卡住时用。回到最近一次备份，之后的改动会丢掉。">
-                <Button size={28} tone="danger" onClick={() => setAsked({ kind: "reset" })}>
+                <Button size={28} tone="danger" onClick={() => ask({ kind: "reset" })}>
                   重置
                 </Button>
               </Row>
@@ -213,7 +213,11 @@ export function Computer() {
         </Group>
       )}
       {!limited && !local && (
-        <Backups backups={backups} onRestore={(backup) => setAsked({ kind: "rollback", backup })} />
+        <Backups
+          backups={backups.data}
+          problem={backups.error}
+          onRestore={(backup) => ask({ kind: "rollback", backup })}
+        />
       )}
       {note && (
         <p className={styles.said} role="status">
@@ -242,7 +246,7 @@ export function Computer() {
           onRemove={({ machineId }) =>
             void act("remove", async () => {
               await host.session(`/session/machines/${encodeURIComponent(machineId)}`, { method: "DELETE" });
-              await loadMachines();
+              await machines.reload();
             })
           }
         />
@@ -253,14 +257,21 @@ export function Computer() {
 
 const megabytes = (size: number) => `${(size / 1024 / 1024).toFixed(1)} MB`;
 
-function Backups({ backups, onRestore }: { backups?: Backup[]; onRestore(backup: Backup): void }) {
+interface BackupsProps {
+  backups?: Backup[];
+  /** Why there are none to be seen. */
+  problem: string;
+  onRestore(backup: Backup): void;
+}
+
+function Backups({ backups, problem, onRestore }: BackupsProps) {
   return (
     <Group
       title="备份"
       id="backups"
       note="恢复会换掉所有 Bot 的对话、文件、技能和设置；连接的应用和设备列表不变。"
     >
-      {!backups && <Row title={<SkeletonBar width="44%" />} />}
+      {!backups && <Row title={problem || <SkeletonBar width="44%" />} />}
       {backups?.length === 0 && <Row title="还没有备份" />}
       {backups?.map((backup) => (
         <Row

@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { composing } from "../kit/keys.ts";
 import { ago, Group, Row } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import type { Machine } from "./backups.ts";
@@ -10,14 +11,17 @@ import { PhoneLink } from "./PhoneLink.tsx";
 
 interface DevicesProps {
   machines?: Machine[];
+  /** Why there are none to be seen. */
+  problem: string;
   owner: boolean;
   onRename(machine: Machine, label: string): Promise<unknown>;
   onRemove(machine: Machine): void;
 }
 
 /** The person's computers and phones. */
-export function Devices({ machines, owner, onRename, onRemove }: DevicesProps) {
+export function Devices({ machines, problem, owner, onRename, onRemove }: DevicesProps) {
   const [renaming, setRenaming] = useState<{ id: string; label: string }>();
+  const last = useRef("");
   const rename = async (machine: Machine, label: string) => {
     if (!label.trim()) return;
     await onRename(machine, label.trim());
@@ -29,7 +33,7 @@ export function Devices({ machines, owner, onRename, onRemove }: DevicesProps) {
       id="devices"
       note="移除只是从列表里去掉。要彻底不让某台设备再用，到网页的连接页里点「全部撤销」。"
     >
-      {!machines && <Row title={<SkeletonBar width="44%" />} />}
+      {!machines && <Row title={problem || <SkeletonBar width="44%" />} />}
       {machines?.length === 0 && <Row title="还没有" />}
       {machines?.map((machine) => {
         const { machineId, label, kind, connected, lastHeartbeatAt } = machine;
@@ -49,7 +53,7 @@ export function Devices({ machines, owner, onRename, onRemove }: DevicesProps) {
                     onChange={({ target }) => setRenaming({ id: machineId, label: target.value })}
                     onEnter={() => void rename(machine, edited.label)}
                     onKeyDown={(event) => {
-                      if (event.key !== "Escape") return;
+                      if (event.key !== "Escape" || composing(event)) return;
                       event.stopPropagation();
                       setRenaming(undefined);
                     }}
@@ -69,7 +73,15 @@ export function Devices({ machines, owner, onRename, onRemove }: DevicesProps) {
           >
             {owner && !edited && (
               <span className={styles.shy}>
-                <Button size={28} onClick={() => setRenaming({ id: machineId, label })}>
+                <Button
+                  size={28}
+                  // The field that just closed had the focus.
+                  autoFocus={last.current === machineId}
+                  onClick={() => {
+                    last.current = machineId;
+                    setRenaming({ id: machineId, label });
+                  }}
+                >
                   改名
                 </Button>
                 <Button size={28} onClick={() => onRemove(machine)}>

@@ -1,17 +1,20 @@
 import { useEffect, useState } from "react";
 import { channelInfo, localTools, toolModeNames } from "../../../shared/local.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "../../../shared/records.ts";
+import { gatewayBack } from "../../app/page/gateway.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Choice, Group, LoadingGroup, Row, Switch } from "../kit/Settings.tsx";
+import styles from "./Pages.module.css";
 import { RuleList } from "./RuleList.tsx";
-import { type Rules, sameRules, sendRules, settleRules } from "./rules.ts";
+import { type Rules, sameRules, sendRules, settleRules, unsentRules } from "./rules.ts";
 import { AlwaysApps, LiveGrants, SystemAccess } from "./ScreenAccess.tsx";
 
 /** What the Bots may do on this Mac, and what they ask about first. */
 export function Permissions() {
   const [, { host, storage }] = useStore(() => undefined);
   const [settings, setSettings] = useState<LocalSettings>();
+  const [unsent, setUnsent] = useState(false);
 
   useEffect(() => {
     let open = true;
@@ -19,14 +22,18 @@ export function Permissions() {
       const own = await host.local();
       if (open) setSettings(own);
       const rules = await settleRules(host, storage, own.rules);
+      if (open) setUnsent(unsentRules(storage));
       // What the person changed meanwhile is newer.
       const now = await host.local();
       if (!open || !sameRules(now.rules, own.rules) || sameRules(now.rules, rules)) return;
       setSettings(await host.setLocal({ rules }));
     };
-    settle().catch(() => {});
+    const settled = () => void settle().catch(() => {});
+    settled();
+    const end = gatewayBack.subscribe(settled);
     return () => {
       open = false;
+      end();
     };
   }, [host, storage]);
 
@@ -39,6 +46,7 @@ export function Permissions() {
     if (!next) return;
     setSettings(next);
     await sendRules(host, storage, next.rules);
+    setUnsent(unsentRules(storage));
   };
   const { channels, review, rules, readApps } = settings;
 
@@ -87,6 +95,11 @@ export function Permissions() {
         rules={rules.allow}
         onChange={(allow) => void changeRules({ allow })}
       />
+      {unsent && (
+        <p className={styles.said} role="status">
+          改过的规则还没送到 Bot 那边，眼下只管这台电脑上的操作。
+        </p>
+      )}
     </>
   );
 }

@@ -72,7 +72,7 @@ export function Place({ status, onStatus }: PlaceProps) {
 }
 
 function noteOf({ step, error, place, running }: PlaceStatus, moving: boolean): string {
-  if (moving) return step ?? "正在切换…";
+  if (moving || step) return step ?? "正在切换…";
   if (error) return error;
   if (place === "cloud") return "Bot 在云端，Mac 关着例行也到点执行，醒着每小时 100 积分";
   return running

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
+import { composing } from "../kit/keys.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
 
@@ -17,7 +18,7 @@ interface RuleListProps {
 
 /** Rules in the person's own words. */
 export function RuleList({ title, id, note, placeholder, rules, onChange }: RuleListProps) {
-  const [writing, setWriting] = useState(false);
+  const [writing, setWriting] = useState<boolean>();
   const [text, setText] = useState("");
   const add = () => {
     if (!text.trim()) return;
@@ -25,6 +26,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
     setText("");
     setWriting(false);
   };
+  const hint = rules.length === 0 ? "还没有" : rules.length >= most && `最多 ${most} 条，先移除几条再加`;
   return (
     <Group title={title} id={id} note={note}>
       {rules.map((rule, index) => (
@@ -46,7 +48,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
               onChange={({ target }) => setText(target.value)}
               onEnter={add}
               onKeyDown={(event) => {
-                if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+                if (event.key !== "Escape" || composing(event)) return;
                 event.stopPropagation();
                 setWriting(false);
               }}
@@ -58,8 +60,14 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
           </Button>
         </Row>
       ) : (
-        <Row title={rules.length === 0 && <span className={styles.value}>还没有</span>}>
-          <Button size={28} disabled={rules.length >= most} onClick={() => setWriting(true)}>
+        <Row title={<span className={styles.value}>{hint}</span>}>
+          <Button
+            size={28}
+            // The field that just closed had the focus.
+            autoFocus={writing === false}
+            disabled={rules.length >= most}
+            onClick={() => setWriting(true)}
+          >
             添加
           </Button>
         </Row>

@@ -25,6 +25,10 @@ export interface SettingsProps {
 const drawn = 120;
 const stands = 1800;
 
+/** In a narrow window the pages stand in a row that scrolls. */
+const intoView = (button: HTMLElement | null) =>
+  button?.scrollIntoView({ block: "nearest", inline: "nearest" });
+
 /** Everything that the person sets, page by page. */
 export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
   const [limited] = useStore(({ link }) => link.access === "limited");
@@ -37,16 +41,22 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
   useEffect(() => {
     if (target === undefined || homeOf(target) !== shown) return;
     let group: Element | null | undefined;
-    const find = setTimeout(() => {
+    // Some groups stand there only once the host has answered.
+    const find = setInterval(() => {
       group = area.current?.querySelector(`[data-section="${CSS.escape(target)}"]`);
-      group?.scrollIntoView({ block: "center", behavior: "smooth" });
-      group?.setAttribute("data-focused", "");
+      if (!group) return;
+      clearInterval(find);
+      group.scrollIntoView({ block: "center", behavior: "smooth" });
+      group.setAttribute("data-focused", "");
     }, drawn);
-    const rest = setTimeout(() => group?.removeAttribute("data-focused"), drawn + stands);
-    return () => {
-      clearTimeout(find);
-      clearTimeout(rest);
+    const end = () => {
+      clearInterval(find);
       group?.removeAttribute("data-focused");
+    };
+    const rest = setTimeout(end, drawn + stands);
+    return () => {
+      clearTimeout(rest);
+      end();
     };
   }, [target, shown]);
 
@@ -72,6 +82,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
           {pages.map(({ id, title, icon }) => (
             <button
               key={id}
+              ref={id === shown ? intoView : undefined}
               type="button"
               aria-current={id === shown ? "page" : undefined}
               onClick={() => go(id)}

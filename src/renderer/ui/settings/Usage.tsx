@@ -16,12 +16,14 @@ const ranges: { value: Range; label: string }[] = [
   { value: "90d", label: "最近 90 天" },
 ];
 
+const notLinked = "连上之后才能看用量。";
+
 /** What the Bots use, and what it costs. */
 export function Usage() {
   const [ready, { host }] = useStore(({ link }) => link.phase === "ready");
   const [range, setRange] = useState<Range>("30d");
   const load = async () => {
-    if (!ready) throw new Error("连上之后才能看用量。");
+    if (!ready) throw new Error(notLinked);
     const [usage, status] = await Promise.all([
       host.call("sessions.usage", { agentScope: "all", range, mode: "gateway", limit: 1 }),
       host.call("usage.status").catch(() => undefined),
@@ -32,21 +34,18 @@ export function Usage() {
   useEffect(() => {
     if (ready) void reload();
   }, [ready, reload]);
+  const problem = error !== notLinked && ready && error;
   return (
     <>
       <PlanGroup />
-      {ready && error && (
-        <Group title="用量" note={error}>
+      {problem && (
+        <Group title="用量" note={problem}>
           {null}
         </Group>
       )}
       {!data &&
-        (!ready || !error) &&
-        (ready ? (
-          <LoadingGroup title="用量" rows={4} />
-        ) : (
-          <p className={styles.said}>连上之后才能看用量。</p>
-        ))}
+        !problem &&
+        (ready ? <LoadingGroup title="用量" rows={4} /> : <p className={styles.said}>{notLinked}</p>)}
       {data && <Report report={data} range={range} onRange={setRange} />}
     </>
   );

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { VaultKind } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { gatewayBack } from "../../app/page/gateway.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
@@ -48,7 +49,10 @@ export function Vault() {
     setEntries(listed);
     setProblem(wrong);
   }, [source]);
-  useEffect(() => void load(), [load]);
+  useEffect(() => {
+    void load();
+    return gatewayBack.subscribe(() => void load());
+  }, [load]);
 
   if (editing) {
     const finish = async () => {

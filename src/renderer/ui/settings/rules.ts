@@ -22,15 +22,22 @@ const same = (one: readonly string[], other: readonly string[]) =>
 export const sameRules = (one: Rules, other: Rules): boolean =>
   same(one.ask, other.ask) && same(one.allow, other.allow);
 
+/** Whether the gateway lacks the last change. */
+export const unsentRules = (memory: Memory): boolean => memory.getItem(rulesKey) === "unsent";
+
+let sendings = 0;
+
 /** Gives the rules to the gateway, now or at the next opening. */
 export async function sendRules(host: Host, memory: Memory, { ask, allow }: Rules): Promise<boolean> {
+  const sending = ++sendings;
   memory.setItem(rulesKey, "unsent");
   try {
     await host.call("halvex.rules.set", { ask, allow });
   } catch {
     return false;
   }
-  memory.setItem(rulesKey, "shared");
+  // An answer to the change before says nothing about the last one.
+  if (sending === sendings) memory.setItem(rulesKey, "shared");
   return true;
 }
 
