@@ -185,7 +185,8 @@ handle(desktop, {
   popOut: popOuts(desktop),
   mcpLogin: createMcpLogin({
     send: (path, init) => link.request(path, init),
-    http: connection.http,
+    cloud: () => (link.session ? new URL(link.session.origin).hostname : ""),
+    dial: connection.dial,
     browse: (url) => desktop.browse(url),
     clock: systemClock,
   }),

@@ -5,7 +5,7 @@ import { systemClock } from "../clock.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 import { introduction } from "./device.ts";
 import { type Dial, dialer } from "./dial.ts";
-import { createHttp, type Http } from "./http.ts";
+import { createHttp } from "./http.ts";
 import { Link, type LinkHooks } from "./link.ts";
 import type { LocalGateway } from "./local.ts";
 import { readInvitation } from "./pairing.ts";
@@ -28,7 +28,6 @@ export interface Connection {
   vault: Vault;
   /** The ways out of this computer, by the system's proxies. */
   dial: Dial;
-  http: Http;
   gateway: GatewayPlatform;
   /** The host that a code leads to; fails in words for people when it is no good. */
   hostOf(code: string): string;
@@ -52,7 +51,6 @@ export function openConnection(
     signIn: new BrowserSignIn(vault),
     vault,
     dial,
-    http,
     gateway,
     hostOf(code) {
       const { cloud = cloudService } = vault.read();

@@ -63,7 +63,7 @@ test.each([
   [{ status: 500, text: "坏了" }, "坏了"],
   [{ status: 302 }, "云端返回 302"],
   [{ status: 200, text: "<html>" }, "云端返回 200"],
-  ["down" as const, "连不上云端：connect ECONNREFUSED"],
+  ["down" as const, "连不上云端：没有回应，检查一下网络"],
 ])("the answer %o reads %s", async (reply, message) => {
   const { session } = await stand("wss://gate.example", {}, { "https://gate.example/session/x": reply });
   await expect(session.send("/session/x")).rejects.toHaveProperty("message", message);

@@ -6,7 +6,7 @@ import type { SessionInit } from "../../shared/records.ts";
 import { canonical } from "../../shared/setup.ts";
 import type { Answer, Ask, Http } from "./http.ts";
 import type { KeyStore } from "./keys.ts";
-import { messageOf } from "./words.ts";
+import { unreached } from "./words.ts";
 
 /** A refusal of the cloud service, or no answer at all: then the status is 0. */
 export class SessionError extends Error {
@@ -175,7 +175,7 @@ export class Session {
         failure = error;
       }
     }
-    throw new SessionError(`连不上云端：${messageOf(failure)}`);
+    throw new SessionError(`连不上云端：${unreached(failure)}`);
   }
 }
 

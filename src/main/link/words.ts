@@ -12,7 +12,12 @@ export function unbranded(error: unknown): unknown {
   return error;
 }
 
-const noNetwork = /ENOTFOUND|EAI_AGAIN|ECONN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|socket hang up|network/i;
+const noNetwork =
+  /ENOTFOUND|EAI_AGAIN|ECONN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|EPIPE|socket hang up|other side closed|network/i;
+
+/** Why somebody could not be asked, without the codes that mean nothing to people. */
+export const unreached = (error: unknown): string =>
+  noNetwork.test(messageOf(error)) ? "没有回应，检查一下网络" : messageOf(error);
 
 /** Why a join failed. */
 export function plain(error: unknown): string {

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from "node:crypto";
 import { guarded } from "../../shared/origins.ts";
 import { jsonRecord, list, type Raw, record, string } from "../../shared/read.ts";
 import type { Http } from "../link/http.ts";
+import { isInside } from "../link/web.ts";
 
 const limit = 60_000;
 
@@ -20,16 +21,17 @@ export interface Client {
   secret?: string;
 }
 
-/** An address that what is secret may be sent to, or that a browser may open. */
-function address(value: unknown): URL {
-  const text = string(value);
-  const url = URL.canParse(text) ? new URL(text) : null;
-  if (!url || !guarded(url)) throw new Error("登录地址不安全，没有继续");
-  return url;
-}
-
-export function readPlan(answer: unknown): McpLoginPlan {
+/** `near`: it may lead to this computer and its network. */
+export function readPlan(answer: unknown, near: boolean): McpLoginPlan {
   const { url, register, authorize, token, scopes, resource } = record(answer);
+  /** An address that what is secret may be sent to, or that a browser may open. */
+  const address = (value: unknown): URL => {
+    const text = string(value);
+    const found = URL.canParse(text) ? new URL(text) : null;
+    if (!found || !guarded(found) || (isInside(found.hostname) && !near))
+      throw new Error("登录地址不安全，没有继续");
+    return found;
+  };
   return {
     url: string(url),
     register: address(register),

@@ -37,6 +37,10 @@ export async function listen(clock: Clock): Promise<Listener> {
     wait: (state) =>
       new Promise((done, fail) => {
         const end = clock.after(patience, () => fail(new Error("等了十分钟还没在浏览器里登录完")));
+        let answer = (_: Page) => {};
+        const outcome = new Promise<Page>((tell) => {
+          answer = tell;
+        });
         server.on("request", ({ url = "/" }, response) => {
           const { pathname, searchParams: query } = pathOf(url);
           if (pathname !== "/callback") {
@@ -45,8 +49,10 @@ export async function listen(clock: Clock): Promise<Listener> {
             const text = "回到 Halvex Bot 再点一次连接。";
             reply(response, { good: false, title: "这个登录不是刚才发起的", text });
           } else {
+            // A browser may ask again while the first answer is still being found.
             end();
-            done({ query, answer: (page) => reply(response, page) });
+            done({ query, answer });
+            void outcome.then((page) => reply(response, page));
           }
         });
       }),

@@ -3,9 +3,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, expect, test } from "vitest";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
-import { systemClock } from "../clock.ts";
 import { dialer } from "../link/dial.ts";
-import { createHttp } from "../link/http.ts";
 import { createMcpLogin } from "./login.ts";
 
 const servers: Server[] = [];
@@ -16,7 +14,7 @@ afterEach(() => {
 /** A server that signs people in, the cloud service beside it, and a browser that does as the test says. */
 async function surroundings(
   visit: (page: URL, callback: URL) => Promise<unknown>,
-  more: { start?: object; plan?: object; register?: object; token?: object } = {},
+  more: { start?: object; plan?: object; cloud?: string; register?: object; token?: object } = {},
 ) {
   const asked: [string, unknown][] = [];
   const server = createServer(async (request, response) => {
@@ -37,10 +35,8 @@ async function surroundings(
   const opened: string[] = [];
   const login = createMcpLogin({
     clock,
-    http: createHttp(
-      dialer(async () => "DIRECT"),
-      systemClock,
-    ),
+    cloud: () => more.cloud ?? "127.0.0.1",
+    dial: dialer(async () => "DIRECT"),
     async send(path, init) {
       asked.push([path, init?.body]);
       if (path.endsWith("/start"))
@@ -82,7 +78,7 @@ test("a sign-in on this computer hands its tokens to the cloud, and to nobody el
     await get(callback);
     callback.searchParams.set("state", page.searchParams.get("state")!);
     callback.searchParams.set("code", "42");
-    await get(callback);
+    await Promise.all([get(callback), get(callback)]);
   });
   const [first, second] = [login(input), login({ ...input, name: "again" })];
   expect(await first).toEqual({
@@ -93,8 +89,8 @@ test("a sign-in on this computer hands its tokens to the cloud, and to nobody el
     account: "me@a.example",
   });
   expect(await second).toBe(await first);
-  await expect.poll(() => pages.length).toBe(5);
-  expect(pages.map(([status]) => status)).toEqual([404, 404, 400, 400, 200]);
+  await expect.poll(() => pages.length).toBe(6);
+  expect(pages.map(([status]) => status)).toEqual([404, 404, 400, 400, 200, 200]);
   expect(pages[4]![1]).toContain("3 个工具，所有 Bot 现在都能用");
 
   const [registration, form, [path, kept]] = [asked[2]![1], asked[3]![1], asked[4]!];
@@ -133,6 +129,7 @@ test.each<[string, Parameters<typeof surroundings>]>([
   ["云端没给出登录办法", [quiet, { start: {} }]],
   ["不让自助注册客户端，没法自动登录：太旧", [quiet, { start: { loopback: true, reason: "太旧" } }]],
   ["登录地址不安全，没有继续", [quiet, { plan: { token: "http://a.example/token" } }]],
+  ["登录地址不安全，没有继续", [quiet, { cloud: "cloud.example" }]],
   ["云端给的登录地址打不开", [quiet, { start: { url: "file:///etc/passwd" } }]],
 ])("says why it failed: %s", async (reason, setting) => {
   const { login } = await surroundings(...setting);

@@ -2,14 +2,19 @@ import type { Clock } from "../../shared/clock.ts";
 import { productSite } from "../../shared/defaults.ts";
 import { number, record, string } from "../../shared/read.ts";
 import type { McpLoginInput, McpLoginResult, SessionInit } from "../../shared/records.ts";
-import type { Http } from "../link/http.ts";
+import type { Dial } from "../link/dial.ts";
+import { createHttp } from "../link/http.ts";
+import { isInside, openWeb } from "../link/web.ts";
+import { unreached } from "../link/words.ts";
 import { authorization, exchange, newProof, readPlan, register } from "./authorize.ts";
 import { type Callback, listen } from "./callback.ts";
 
 export interface McpLoginTools {
   /** Asks the cloud service. */
   send(path: string, init?: SessionInit): Promise<unknown>;
-  http: Http;
+  /** The host of the cloud service. */
+  cloud(): string;
+  dial: Dial;
   /** Opens a web page in the person's browser. */
   browse(url: string): Promise<void>;
   clock: Clock;
@@ -57,16 +62,19 @@ async function start(tools: McpLoginTools, { url, name }: McpLoginInput): Promis
 
 /** The whole sign-in on this computer; the tokens go to the cloud service and are kept nowhere here. */
 async function signIn(
-  { send, http, browse, clock }: McpLoginTools,
+  { send, cloud, dial, browse, clock }: McpLoginTools,
   answer: unknown,
   { id, name }: { id: string; name: string },
 ): Promise<McpLoginResult> {
-  const plan = readPlan(answer);
+  // Only a cloud service of this network knows servers of this network; any other server leads out of it.
+  const near = isInside(cloud());
+  const plan = readPlan(answer, near);
+  const http = createHttp(near ? dial : openWeb(dial), clock);
   const listener = await listen(clock);
   const { redirect } = listener;
   try {
-    const client = await register(http, plan, { redirect, site: productSite }).catch((error: Error) => {
-      throw new Error(`${name} 连本机回调也不收：${error.message}`);
+    const client = await register(http, plan, { redirect, site: productSite }).catch((error) => {
+      throw new Error(`${name} 连本机回调也不收：${unreached(error)}`);
     });
     if (!client) throw new Error(`${name} 注册客户端时没给 client_id`);
     const proof = newProof();
@@ -98,8 +106,9 @@ async function signIn(
         ...(account && { account }),
       };
     } catch (error) {
-      callback.answer({ good: false, title: "没连上", text: (error as Error).message });
-      throw error;
+      const text = unreached(error);
+      callback.answer({ good: false, title: "没连上", text });
+      throw new Error(text);
     }
   } finally {
     listener.close();
