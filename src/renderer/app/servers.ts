@@ -40,6 +40,8 @@ export const writeServer = (tools: Tools, { id, url, env }: Server): Promise<voi
     },
   });
 
+const secretPath = (id: string) => `/session/connectors/${encodeURIComponent(`secret-${id}`)}` as const;
+
 /** Adds a server that wants a fixed token. The token itself is kept by the cloud service. */
 export async function addWithToken(
   tools: Tools,
@@ -48,12 +50,12 @@ export async function addWithToken(
   const id = serverId(name);
   const { config } = await readConfig(tools.host);
   const known = record(record(config.mcp).servers)[id];
-  const listed = readServers(await tools.host.session("/session/mcp").catch(() => []));
+  const listed = readServers(await tools.host.session("/session/mcp"));
   const foreign = listed.some((one) => one.id === id) && !ownServers(listed).some((one) => one.id === id);
   if (foreign || (known && string(record(known).url) !== url))
     throw new Error(`已经有一个叫「${id}」的服务器，换个名字`);
   const answer = record(
-    await tools.host.session(`/session/connectors/${encodeURIComponent(`secret-${id}`)}`, {
+    await tools.host.session(secretPath(id), {
       method: "POST",
       body: { values: { token } },
     }),
@@ -63,4 +65,14 @@ export async function addWithToken(
   if (answer.restarting === true && !(await gatewayReturns(tools)))
     throw new Error("密钥存好了，但 Bot 的电脑还没重启完。等它连回来后再点一次「添加」");
   await writeServer(tools, { id, url, env });
+}
+
+/** Takes a server of the configuration from the Bots, and its token from the cloud service. */
+export async function removeServer(tools: Tools, id: string): Promise<void> {
+  const { config } = await readConfig(tools.host);
+  const known = record(record(config.mcp).servers)[id];
+  if (!known) throw new Error(`「${id}」不是在这里添加的，在对话里让 Bot 移除它`);
+  await changeConfig(tools, `移除 MCP ${id}`, { mcp: { servers: { [id]: null } } });
+  if (string(record(record(known).headers).Authorization).startsWith("Bearer ${"))
+    await tools.host.session(secretPath(id), { method: "DELETE" }).catch(() => {});
 }

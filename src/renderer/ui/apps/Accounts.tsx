@@ -25,6 +25,8 @@ export function Accounts({ accounts, oauth, busy, onReauth, onReplace, onChanged
   const [, { host }] = useStore(() => undefined);
   const [menu, setMenu] = useState<{ at: Point; account: ConnectorAccount }>();
   const [naming, setNaming] = useState<{ id: string; text: string }>();
+  /** Has the focus back after it was named. */
+  const [named, setNamed] = useState("");
   const [working, setWorking] = useState("");
   const [note, setNote] = useState("");
 
@@ -114,6 +116,7 @@ export function Accounts({ accounts, oauth, busy, onReauth, onReplace, onChanged
             <IconButton
               name="more"
               label="更多"
+              autoFocus={named === id}
               disabled={working === id}
               aria-haspopup="menu"
               onClick={({ currentTarget }) => {
@@ -131,7 +134,13 @@ export function Accounts({ accounts, oauth, busy, onReauth, onReplace, onChanged
           label="账号"
           onClose={() => setMenu(undefined)}
           items={[
-            { label: "改名", run: () => setNaming({ id: menu.account.id, text: menu.account.label }) },
+            {
+              label: "改名",
+              run() {
+                setNaming({ id: menu.account.id, text: menu.account.label });
+                setNamed(menu.account.id);
+              },
+            },
             ...(oauth ? [] : [{ label: "换令牌", run: () => onReplace(menu.account.id) }]),
             "divider",
             { label: "断开", danger: true, run: () => void disconnect(menu.account) },

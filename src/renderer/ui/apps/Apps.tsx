@@ -74,7 +74,8 @@ export function Apps({ start, onClose }: AppsProps) {
           onBack={browse}
           onDone={() => {
             reload();
-            setView("connected");
+            // The sign-in may have taken long enough to look at something else.
+            setView((now) => (now === "custom" ? "connected" : now));
           }}
         />
       );
@@ -86,6 +87,7 @@ export function Apps({ start, onClose }: AppsProps) {
           local={local}
           onBack={browse}
           onOpen={openApp}
+          onChanged={reload}
         />
       );
     if (!known) return null;

@@ -134,7 +134,7 @@ export function Browse(props: BrowseProps) {
       {ready && !overview && shown.length > 0 && (
         <Section title={everything ? "应用" : category}>{entries(shown)}</Section>
       )}
-      {ready && query.trim() && shown.length === 0 && abilities.length === 0 && (
+      {ready && query.trim() && shown.length === 0 && !withMac && (
         <p className={styles.nothing}>没有找到「{query.trim()}」。</p>
       )}
       {ready && (everything || category === "自定义") && matches(query, customWords) && (

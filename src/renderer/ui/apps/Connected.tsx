@@ -8,7 +8,6 @@ import {
   type McpServer,
   ownServers,
   reasonText,
-  serverText,
   whoOf,
 } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
@@ -21,6 +20,7 @@ import { macAbilities } from "../kit/mac.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Apps.module.css";
 import { isOn, Section, State, Words } from "./Browse.tsx";
+import { Servers } from "./Servers.tsx";
 
 interface ConnectedProps {
   connections?: readonly ConnectorAccount[];
@@ -28,12 +28,13 @@ interface ConnectedProps {
   local?: LocalSettings;
   onBack(): void;
   onOpen(id: string): void;
+  onChanged(): void;
 }
 
 const ownSources = /workspace|workshop|managed|personal|agent/;
 
 /** All that the Bots can use now. */
-export function Connected({ connections, servers, local, onBack, onOpen }: ConnectedProps) {
+export function Connected({ connections, servers, local, onBack, onOpen, onChanged }: ConnectedProps) {
   const abilities = macAbilities && local ? channelInfo.filter(({ id }) => isOn(local, id)) : [];
   const own = ownServers(servers);
   return (
@@ -65,22 +66,7 @@ export function Connected({ connections, servers, local, onBack, onOpen }: Conne
           );
         })}
       </Section>
-      {own.length > 0 && (
-        <Section title="MCP 服务器">
-          {own.map(({ id, name, reason, toolCount, url, transport, state }) => (
-            <div key={id} className={styles.entry}>
-              <AppTile id={id} name={name || id} size={40} />
-              <Words
-                name={name || id}
-                note={reason || (toolCount ? `${toolCount} 个工具` : url || transport)}
-              />
-              <State on={state === "ready"} wrong={state !== "ready"}>
-                {serverText(state)}
-              </State>
-            </div>
-          ))}
-        </Section>
-      )}
+      {own.length > 0 && <Servers servers={own} onChanged={onChanged} />}
       {abilities.length > 0 && (
         <Section title="这台 Mac">
           {abilities.map(({ id, name, note }) => (

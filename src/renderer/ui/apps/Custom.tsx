@@ -24,7 +24,12 @@ export function Custom({ onBack, onDone }: CustomProps) {
   const [busy, setBusy] = useState(false);
   const [note, setNote] = useState({ text: "", wrong: false });
   const url = address.trim();
-  const valid = /^https:\/\/./.test(url) && URL.canParse(url) && (!token.trim() || serverId(name) !== "");
+  const unnamed = token.trim() !== "" && serverId(name) === "";
+  const valid = /^https:\/\/./i.test(url) && URL.canParse(url) && !unnamed;
+  const begun = "https://".startsWith(url.slice(0, 8).toLowerCase());
+  const lacking = begun
+    ? unnamed && url && "有令牌的服务器，名字里要有英文或数字。"
+    : "地址要以 https:// 开头。";
 
   const add = async () => {
     setBusy(true);
@@ -100,9 +105,9 @@ export function Custom({ onBack, onDone }: CustomProps) {
           />
         </Row>
       </Group>
-      {note.text && (
-        <p className={styles.note} data-tone={note.wrong ? "error" : undefined} role="status">
-          {note.text}
+      {(lacking || note.text) && (
+        <p className={styles.note} data-tone={note.wrong && !lacking ? "error" : undefined} role="status">
+          {lacking || note.text}
         </p>
       )}
       <div className={styles.actions}>

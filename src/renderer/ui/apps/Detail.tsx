@@ -26,11 +26,14 @@ export interface AppViewProps extends DetailProps {
 
 /** One app or connection. */
 export function Detail(props: DetailProps) {
-  const { entry, link } = props;
+  const { entry } = props;
   const [tools, setTools] = useState<readonly string[]>();
+  const [opened] = useState(props.link);
+  // Signing in anew takes the connection away first: should that fail, there must be something to try again from.
+  const link = props.link ?? (opened && { ...opened, state: "" });
   const name = entry?.name || link?.name || link?.id || "";
   if (tools) return <ToolList servers={tools} name={name} onBack={() => setTools(undefined)} />;
-  const shared = { ...props, onTools: setTools };
+  const shared = { ...props, link, onTools: setTools };
   if (entry?.kind === "oauth") return <Authorize {...shared} entry={entry} />;
   if (link?.id.startsWith("mcp-") && link.url) return <OwnMcp {...shared} link={link} />;
   return <Paste {...shared} />;

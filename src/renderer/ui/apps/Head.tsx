@@ -13,10 +13,17 @@ interface HeadProps {
   children?: ReactNode;
 }
 
+/** The way back, in reach however far the page is scrolled. */
+export const Back = ({ onBack }: Pick<HeadProps, "onBack">) => (
+  <div className={styles.bar}>
+    <IconButton name="back" label="返回" onClick={onBack} />
+  </div>
+);
+
 /** Whose page this is, and the way back. */
 export const Head = ({ id, name, mark, onBack, children }: HeadProps) => (
   <>
-    <IconButton name="back" label="返回" onClick={onBack} />
+    <Back onBack={onBack} />
     <div className={styles.head}>
       {mark ?? <AppTile id={id} name={name} size={57} />}
       <h2>{name}</h2>

@@ -27,23 +27,28 @@ export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { li
     } catch (error) {
       setNote(messageOf(error));
     }
+    onChanged();
     setBusy(false);
   };
   const signIn = () =>
     act(async () => {
       setNote("要登录的话浏览器会打开，登完会自动回来。");
-      await host.session(path, { method: "DELETE" }).catch(() => {});
-      const result = await host.mcpLogin({ url: link.url, name });
-      // It wants no sign-in any more: the Bots reach it by the configuration.
-      if (result.state === "open") await writeServer(store, { id: result.id, url: result.url || link.url });
+      // The cloud service lets nobody sign in where it holds a connection that works.
+      if (live) await host.session(path, { method: "DELETE" }).catch(() => {});
+      const result = await host.mcpLogin({ url: link.url, name }).catch((error) => {
+        const left = live ? "\n原来的登录已经退出了。现在不登录的话，以后要重新添加它。" : "";
+        throw new Error(messageOf(error) + left);
+      });
       setNote(result.state === "waiting" ? "在浏览器里登录完就好。" : "重新连上了。");
-      onChanged();
+      if (result.state !== "open") return;
+      // It wants no sign-in any more: the Bots reach it by the configuration.
+      await writeServer(store, { id: result.id, url: result.url || link.url });
+      onBack();
     });
   const disconnect = () =>
     act(async () => {
       const { revoked, reason } = record(await host.session(path, { method: "DELETE" }));
       setNote(revoked === false ? `断开了。${string(reason)}` : "断开了，授权也撤销了。");
-      onChanged();
       onBack();
     });
 

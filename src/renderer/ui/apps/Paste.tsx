@@ -3,13 +3,13 @@ import { record, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type CatalogEntry, MAX_ACCOUNTS, reasonText, singleAccount, whoOf } from "../../app/connectors.ts";
 import { useStore } from "../../app/store/store.ts";
-import { Button, IconButton } from "../kit/Button.tsx";
+import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
 import { Accounts } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
-import { Head } from "./Head.tsx";
+import { Back, Head } from "./Head.tsx";
 import { rightsOf } from "./rights.ts";
 import { ToolRights } from "./ToolRights.tsx";
 
@@ -19,7 +19,7 @@ export function Paste(props: AppViewProps) {
   if (entry) return <Form {...props} entry={entry} />;
   return (
     <div className={styles.detail}>
-      <IconButton name="back" label="返回" onClick={onBack} />
+      <Back onBack={onBack} />
       <p className={styles.summary}>
         {link?.name || link?.id || "这个连接"}是自定义的，在 Bot 的对话里管理它。
       </p>

@@ -5,11 +5,11 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { matches } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
-import { IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Detail.module.css";
+import { Back } from "./Head.tsx";
 import { modeOptions } from "./ToolRights.tsx";
 
 interface Tool {
@@ -70,7 +70,7 @@ export function ToolList({ servers, name, onBack }: ToolListProps) {
 
   return (
     <div className={styles.detail}>
-      <IconButton name="back" label="返回" onClick={onBack} />
+      <Back onBack={onBack} />
       <div className={styles.head}>
         <h2>{name} 的工具</h2>
       </div>

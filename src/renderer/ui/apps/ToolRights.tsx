@@ -6,6 +6,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
 import { REQUEST_APPS, unslotted } from "./rights.ts";
 
@@ -37,11 +38,12 @@ function Rights({ servers, onTools }: ToolRightsProps) {
   );
   const [failed, setFailed] = useState("");
   const unread = error && !data;
-  const problem =
-    failed || (unread && (unsupported(error) ? "Bot 的电脑更新一次后，才能在这里设权限。" : error));
-  if (problem)
+  if (unread)
     return (
-      <Group title="Bot 用它时" note={problem}>
+      <Group
+        title="Bot 用它时"
+        note={unsupported(error) ? "Bot 的电脑更新一次后，才能在这里设权限。" : error}
+      >
         {null}
       </Group>
     );
@@ -50,6 +52,7 @@ function Rights({ servers, onTools }: ToolRightsProps) {
   const choose = async (kind: Kind, tier: ToolMode) => {
     try {
       for (const server of servers) await host.call("halvex.tools.set", { server, [kind]: tier });
+      setFailed("");
     } catch (reason) {
       setFailed(messageOf(reason));
     }
@@ -74,13 +77,19 @@ function Rights({ servers, onTools }: ToolRightsProps) {
     0,
   );
   return (
-    <Group title="Bot 用它时" note="自动审查：发信、花钱、删除、公开分享这类才会问你。">
+    <Group title="Bot 用它时" note={failed || "自动审查：发信、花钱、删除、公开分享这类才会问你。"}>
       {row("reads", "查看和搜索")}
       {row("writes", "改动、发送、删除")}
       {!servers.every((server) => REQUEST_APPS.has(unslotted(server))) && (
         <Row title="按工具单独设">
-          <Button size={28} onClick={onTools}>
-            {own > 0 ? `${own} 个` : "打开"}
+          <Button
+            size={28}
+            tone="bare"
+            aria-label={`按工具单独设${own > 0 ? ` ${own} 个` : ""}`}
+            onClick={onTools}
+          >
+            {own > 0 && `${own} 个`}
+            <Icon name="chevron" size={13} />
           </Button>
         </Row>
       )}

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { ownServers, readDirectory, readServers, whoOf } from "../../app/connectors.ts";
-import { addWithToken, serverId } from "../../app/servers.ts";
+import { addWithToken, removeServer, serverId } from "../../app/servers.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { appLogos, monoLogos } from "../kit/logos.ts";
 import { serversFor } from "./rights.ts";
@@ -63,7 +63,8 @@ describe("a server with a token", () => {
         if (method === "config.patch") sent.push(params.raw!);
         return { hash: "1", config: { mcp: { servers } } };
       },
-      async session(path: string) {
+      async session(path: string, init?: { method?: string }) {
+        if (init?.method === "DELETE") sent.push(path);
         return path === "/session/mcp" ? [] : { state: "connected", env };
       },
     };
@@ -88,6 +89,21 @@ describe("a server with a token", () => {
     const { tools, sent } = gateway({ "my-server": { url: "https://b.example" } });
     await expect(addWithToken(tools, typed)).rejects.toThrow("换个名字");
     expect(sent).toEqual([]);
+  });
+
+  test("goes with its token; one without leaves the secret of the same name", async () => {
+    const { tools, sent } = gateway({
+      a: { headers: { Authorization: `Bearer $\{TOKEN_A}` } },
+      b: { url: "" },
+    });
+    await removeServer(tools, "a");
+    await removeServer(tools, "b");
+    expect(sent).toEqual([
+      '{"mcp":{"servers":{"a":null}}}',
+      "/session/connectors/secret-a",
+      '{"mcp":{"servers":{"b":null}}}',
+    ]);
+    await expect(removeServer(tools, "c")).rejects.toThrow("不是在这里添加的");
   });
 
   test("is not written when its token could not be kept", async () => {

@@ -1,0 +1,68 @@
+import { useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { type McpServer, serverText } from "../../app/connectors.ts";
+import { removeServer } from "../../app/servers.ts";
+import { useStore } from "../../app/store/store.ts";
+import { AppTile } from "../kit/AppTile.tsx";
+import { IconButton } from "../kit/Button.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
+import styles from "./Apps.module.css";
+import { Section, State, Words } from "./Browse.tsx";
+
+interface ServersProps {
+  servers: readonly McpServer[];
+  onChanged(): void;
+}
+
+/** The servers that the person added and the gateway's configuration holds. */
+export function Servers({ servers, onChanged }: ServersProps) {
+  const [, store] = useStore(() => undefined);
+  const [leaving, setLeaving] = useState("");
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+
+  const remove = async () => {
+    setBusy(true);
+    try {
+      await removeServer(store, leaving);
+      setProblem("");
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+    onChanged();
+    setBusy(false);
+    setLeaving("");
+  };
+
+  return (
+    <Section title="MCP 服务器">
+      {problem && (
+        <p className={styles.nothing} data-tone="error" role="alert">
+          {problem}
+        </p>
+      )}
+      {servers.map(({ id, name, reason, toolCount, url, transport, state }) => (
+        <div key={id} className={styles.entry}>
+          <AppTile id={id} name={name || id} size={40} />
+          <Words name={name || id} note={reason || (toolCount ? `${toolCount} 个工具` : url || transport)} />
+          <State on={state === "ready"} wrong={state !== "ready"}>
+            {serverText(state)}
+          </State>
+          <IconButton name="close" label={`移除 ${name || id}`} onClick={() => setLeaving(id)} />
+        </div>
+      ))}
+      {leaving && (
+        <Confirm
+          title={`移除 ${leaving}？`}
+          action="移除"
+          danger
+          busy={busy}
+          onCancel={() => setLeaving("")}
+          onConfirm={() => void remove()}
+        >
+          Bot 不再能用它的工具，存下的令牌也会删掉。
+        </Confirm>
+      )}
+    </Section>
+  );
+}
