@@ -23,6 +23,7 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");
   const { id, name, fields, steps, reach } = kind;
+  const typed = Object.values(values).some((value) => value.trim());
   const whole = fields.every(({ key }) => values[key]?.trim());
 
   const connect = async () => {
@@ -38,7 +39,12 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
   };
 
   return (
-    <Sheet label={`把「${bot.name}」接进 ${name}`} onClose={() => busy || onClose()}>
+    <Sheet
+      label={`把「${bot.name}」接进 ${name}`}
+      // Whoever comes back from the service's page with the next token may press anywhere.
+      onClose={() => busy || typed || onClose()}
+      onEscape={() => busy || onClose()}
+    >
       <SheetFrame width={480}>
         <form
           className={styles.form}

@@ -15,23 +15,31 @@ export function connectorRoutes(realm: Realm): Routes {
     return connection;
   };
 
-  function keep(more: Omit<Connection, "name" | "state" | "checkedAt"> & { name?: string }): void {
-    const before = connections.find((one) => one.id === more.id);
+  type Kept = Omit<Connection, "name" | "state" | "checkedAt"> & { name?: string };
+
+  function keep({ reason, ...more }: Kept): void {
+    const { reason: _, ...before } = connections.find((one) => one.id === more.id) ?? {};
     const name = connectorNames.get(more.app) ?? more.name ?? more.app;
     const next: Connection = {
       ...more,
       ...before,
       name,
-      state: "connected",
+      ...(reason ? { state: "error", reason } : { state: "connected" }),
       checkedAt: realm.clock.now(),
     };
-    connections = before ? connections.map((one) => (one === before ? next : one)) : [...connections, next];
+    const known = connections.some(({ id }) => id === next.id);
+    connections = known
+      ? connections.map((one) => (one.id === next.id ? next : one))
+      : [...connections, next];
   }
 
-  function freeSlot(app: string): number {
-    let slot = connections.filter((one) => one.app === app).length + 1;
+  /** The place of the account that is asked for, or of one more. */
+  function placeOf(asked: string, another: boolean): Pick<Connection, "id" | "app" | "slot"> {
+    const app = asked.replace(/-[2-5]$/, "");
+    if (!another) return { id: asked, app, slot: 1 };
+    let slot = 2;
     while (connections.some((one) => one.id === `${app}-${slot}`)) slot += 1;
-    return slot;
+    return { id: `${app}-${slot}`, app, slot };
   }
 
   return {
@@ -39,20 +47,23 @@ export function connectorRoutes(realm: Realm): Routes {
 
     /** The person signs in elsewhere; the connection shows up some seconds later. */
     "POST /session/connectors/:id/start"({ id: asked, body }) {
-      const app = asked.replace(/-[2-5]$/, "");
       const another = body.another === true;
-      const slot = another ? freeSlot(app) : 1;
-      const id = another ? `${app}-${slot}` : asked;
+      const place = placeOf(asked, another);
       const account = another ? "linxia-studio" : "linxia@mail.example";
-      realm.later(3000, () => keep({ id, app, slot, account, kind: "oauth" }));
-      return { url: `https://${app}.example/authorize`, id };
+      realm.later(3000, () => keep({ ...place, account, kind: "oauth" }));
+      return { url: `https://${place.app}.example/authorize`, id: place.id };
     },
 
-    "POST /session/connectors/:id"({ id }) {
+    /** A token that is the name of a fault, such as "expired", has it. */
+    "POST /session/connectors/:id"({ id, body }) {
       const secret = /^secret-(.+)$/.exec(id)?.[1];
       if (!secret) {
-        keep({ id, app: id, slot: 1, account: "demo" });
-        return { state: "connected", account: "demo", restarting: true };
+        const [, reason] =
+          /^(rejected|insufficient|expired|revoked)$/.exec(worded(record(body.values).token)) ?? [];
+        keep({ ...placeOf(id, body.another === true), account: "demo", reason });
+        return reason
+          ? { state: "error", reason }
+          : { state: "connected", account: "demo", restarting: true };
       }
       const env = `CONNECTOR_${secret.toUpperCase().replace(/[^A-Z\d]+/g, "_")}`;
       return { id, state: "connected", env, restarting: !id.includes("-halvex-") };

@@ -17,7 +17,9 @@ export interface Connection {
   app: string;
   slot: number;
   name: string;
-  state: "connected";
+  state: "connected" | "error";
+  /** What is wrong with it. */
+  reason?: string;
   account: string;
   label?: string;
   kind?: "oauth";
