@@ -216,6 +216,7 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
     20_000,
   );
   expect(await call("screen.input", { action: "click" })).toMatchObject({ ok: true });
+  expect(await main()).toMatchObject({ bounds: { width: 380 } });
   await call("screen.control", { action: "release" });
   await vi.waitFor(
     async () =>

@@ -11,7 +11,7 @@ export interface Target {
 
 interface Place {
   windowId: number;
-  bounds: { left: number; top: number; width: number; height: number };
+  bounds: { left: number; top: number; width: number; height: number; windowState?: string };
 }
 
 /** A window of the browser. What a browser can't do to its windows is kept as plain data. */
@@ -180,7 +180,10 @@ export class ChromiumWindow implements Window {
 
   /** Out of sight it would come up by that alone: then it has its place when it comes back. */
   async place({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
-    if (!this.#stowed) await this.#arrange({ left, top, width, height });
+    if (this.#stowed) return;
+    // The browser leaves a maximised window as it is, or gives it the place of before.
+    if (this.maximized) await this.#arrange({ windowState: "normal" });
+    await this.#arrange({ left, top, width, height });
   }
 
   #stow(): void {
@@ -214,7 +217,8 @@ export class ChromiumWindow implements Window {
   async #measure(): Promise<void> {
     const place = await this.target?.send<Place>("Browser.getWindowForTarget").catch(() => null);
     if (!place || this.#stowed) return;
-    const { left, top, width, height } = place.bounds;
+    const { left, top, width, height, windowState } = place.bounds;
+    this.maximized = windowState === "maximized";
     this.bounds = { x: left, y: top, width, height };
     if (this.wanted !== "full") this.wanted = this.bounds;
   }

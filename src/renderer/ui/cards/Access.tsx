@@ -3,7 +3,7 @@ import { Button } from "../kit/Button.tsx";
 import { systemKeys } from "../kit/keys.ts";
 import { usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
-import type { ApprovalCardProps } from "./Approval.tsx";
+import { type ApprovalCardProps, firstPress, type Timing } from "./Approval.tsx";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
 
@@ -13,18 +13,22 @@ const writing = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
   target.matches("input,textarea,select,[contenteditable]:not([contenteditable=false])");
 
-interface AccessCardProps extends ApprovalCardProps {
-  access: Access;
-  /** Milliseconds until nobody waits for an answer. */
-  left: number;
-}
-
 /** Asks whether a Bot may read and operate some apps. */
-export function AccessCard({ approval, access, left, bot, onDecide }: AccessCardProps) {
+export function AccessCard({
+  approval,
+  access,
+  left,
+  settled,
+  bot,
+  onDecide,
+}: ApprovalCardProps & Timing & { access: Access }) {
   const { system = [] } = approval;
   const [ready, setReady] = useState(system.length === 0);
   const card = useRef<HTMLElement>(null);
-  const can = ready && left > 0;
+  const can = ready && settled && left > 0;
+  /** Whatever lies in front is allowed for this one call. */
+  const once = access.apps.some(({ id }) => id === "");
+  const lasting = access.apps.some(({ id }) => id !== "");
   const act = useRef({ can, onDecide });
   act.current = { can, onDecide };
 
@@ -33,7 +37,7 @@ export function AccessCard({ approval, access, left, bot, onDecide }: AccessCard
       const first = document.querySelector("[data-access]") === card.current;
       // What lies over the chat takes the keys.
       if (!first || document.querySelector("[role=dialog],[role=alertdialog],[role=menu]")) return;
-      if (event.defaultPrevented || event.isComposing || writing(event.target)) return;
+      if (event.defaultPrevented || event.repeat || event.isComposing || writing(event.target)) return;
       const { can, onDecide } = act.current;
       const allows = event.key === "Enter" && (event.metaKey || event.ctrlKey);
       if (event.key === "Escape") onDecide({ decision: "deny" });
@@ -47,7 +51,7 @@ export function AccessCard({ approval, access, left, bot, onDecide }: AccessCard
   }, []);
 
   return (
-    <Frame label="等你允许" ref={card} data-access="">
+    <Frame label="等你允许" ref={card} data-access="" onClickCapture={firstPress}>
       <h3 className={styles.question}>允许 {bot.name} 使用这些 App 吗？</h3>
       {access.reason && <p className={styles.small}>{access.reason}</p>}
       <ul className={styles.apps}>
@@ -64,10 +68,15 @@ export function AccessCard({ approval, access, left, bot, onDecide }: AccessCard
       {access.history && (
         <p className={styles.small}>读聊天记录要往上翻时，会接管屏幕几秒：别的窗口先收起来，翻完放回原样。</p>
       )}
-      <p className={styles.small}>
-        看和操作：读窗口里的内容、点按钮、填输入框，不再逐步问你。接管整个屏幕和截全屏仍会单独问。
-      </p>
-      <p className={styles.small}>30 分钟没用就失效。</p>
+      {lasting && (
+        <>
+          <p className={styles.small}>
+            看和操作：读窗口里的内容、点按钮、填输入框，不再逐步问你。接管整个屏幕和截全屏仍会单独问。
+          </p>
+          <p className={styles.small}>30 分钟没用就失效。</p>
+        </>
+      )}
+      {once && <p className={styles.small}>最前面的 App 只管这一次，下次还会问你。</p>}
       <footer className={styles.actions}>
         <span className={styles.left} />
         <Button size={28} onClick={() => onDecide({ decision: "deny" })}>

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import { turnable } from "../../app/model/approvals.ts";
 import { Button, IconButton, WordButton } from "../kit/Button.tsx";
@@ -22,11 +22,36 @@ export interface ApprovalCardProps {
 export function ApprovalCard(props: ApprovalCardProps): ReactNode {
   const { access, expiresAt } = props.approval;
   const left = useLeft(expiresAt);
+  const settled = useSettled();
   return access ? (
-    <AccessCard access={access} left={left} {...props} />
+    <AccessCard access={access} left={left} settled={settled} {...props} />
   ) : (
-    <PlainApproval left={left} {...props} />
+    <PlainApproval left={left} settled={settled} {...props} />
   );
+}
+
+/** So long whoever presses a button may still mean what stood in its place. */
+const settling = 400;
+
+function useSettled(): boolean {
+  const [settled, setSettled] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(true), settling);
+    return () => clearTimeout(timer);
+  }, []);
+  return settled;
+}
+
+/** The next card moves under the pointer: the second press of a double click was for the one before. */
+export const firstPress = (event: MouseEvent): void => {
+  if (event.detail > 1) event.stopPropagation();
+};
+
+export interface Timing {
+  /** Milliseconds until nobody waits for an answer. */
+  left: number;
+  /** It has been there long enough to be meant. */
+  settled: boolean;
 }
 
 /** The time left, told each second. */
@@ -43,7 +68,7 @@ function useLeft(expiresAt: number): number {
 
 const noLogin = { label: "", username: "", password: "" };
 
-function PlainApproval({ approval, bot, left, onDecide }: ApprovalCardProps & { left: number }) {
+function PlainApproval({ approval, bot, left, settled, onDecide }: ApprovalCardProps & Timing) {
   const { category, system = [], systemOnly, candidates, form, mustAsk, code, detail, reason } = approval;
   const [granted, setGranted] = useState(system.length === 0);
   const [choice, setChoice] = useState(candidates?.[0]?.id);
@@ -69,7 +94,7 @@ function PlainApproval({ approval, bot, left, onDecide }: ApprovalCardProps & { 
     );
 
   return (
-    <Frame label="等你批准">
+    <Frame label="等你批准" onClickCapture={firstPress}>
       <header className={styles.head}>
         <Icon name="monitor" size={14} />
         {headOf(category)}
@@ -128,6 +153,7 @@ function PlainApproval({ approval, bot, left, onDecide }: ApprovalCardProps & { 
           <Button
             size={28}
             tone="bare"
+            disabled={!settled}
             title={
               lasting.decision === "always" && approval.plugin
                 ? "以后这个工具直接用，不再问；可以在连接应用里改回来"
@@ -141,14 +167,14 @@ function PlainApproval({ approval, bot, left, onDecide }: ApprovalCardProps & { 
         {!whole && turnable(approval) && approval.sessionKey !== undefined && bot.busy && (
           <Button
             size={28}
-            disabled={!open}
+            disabled={!open || !settled}
             title="这一轮里同类操作不再问，这一轮结束就失效"
             onClick={() => onDecide({ decision: "turn" })}
           >
             这一轮都允许
           </Button>
         )}
-        <Button size={28} tone="main" disabled={!ready || !open} onClick={allow}>
+        <Button size={28} tone="main" disabled={!ready || !open || !settled} onClick={allow}>
           {form ? "存进保险库" : candidates ? "填入一次" : whole ? "允许" : "允许一次"}
         </Button>
       </footer>
