@@ -150,6 +150,19 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await panel.getByRole("button", { name: "忘掉这条" }).nth(1).click();
   await memory.waitFor({ state: "detached" });
 
+  await page.setViewportSize({ width: 420, height: 800 });
+  await panel.getByRole("tab", { name: "资料库" }).click();
+  await press(panel, "它的工作区");
+  await press(panel, /^会议纪要/);
+  await page.getByRole("textbox", { name: /^关于「notes/ }).click();
+  await page.keyboard.press("Escape");
+  await panel.getByRole("tab", { name: "动态" }).click();
+  await press(panel, "新建例行任务");
+  const draft = page.getByRole("textbox", { name: "给 研究员 发消息" });
+  await expect.poll(() => draft.evaluate((field) => field === document.activeElement)).toBe(true);
+  await draft.click();
+  await page.setViewportSize({ width: 1200, height: 800 });
+
   await press(page, "搜索");
   await page.keyboard.type("新建群聊");
   await page.getByRole("option", { name: /新建群聊/ }).click();

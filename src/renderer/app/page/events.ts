@@ -1,5 +1,7 @@
 /** What screens of one page tell each other about a chat. */
 export interface PageEvents {
+  /** A text stands in the chat's draft that the person is to finish. */
+  "halvex:begun": { bot: string };
   /** Files were dropped on the chat. */
   "halvex:drop-files": { bot: string; files: File[] };
   /** Selected text is to be quoted in the chat's draft. */

@@ -1,10 +1,11 @@
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { record } from "../../../shared/read.ts";
 import type { Panel } from "../../app/panel.ts";
 import { type Route, route, setRouter } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Connect } from "../connect/Connect.tsx";
 import { freshOf, primaryOf, watchFirstRun } from "../entry/first-run.ts";
+import { useFocusBack } from "../kit/layers.ts";
 import { opened } from "../kit/opened.tsx";
 import { TemplateOffer } from "../offer/TemplateOffer.tsx";
 import styles from "./App.module.css";
@@ -92,9 +93,9 @@ export function App() {
     <>
       <Layout panel={panel} onPanel={onPanel} inList={inList} onList={setInList} covered={guided} />
       {guided && (
-        <div className={styles.guide}>
+        <Guide>
           <Onboarding fresh={freshOf(store.snapshot()) ?? false} onDone={leaveGuide} />
-        </div>
+        </Guide>
       )}
       {panel && <Panels open={panel} onPanel={onPanel} onChat={showChat} />}
       {offer !== undefined && (
@@ -110,4 +111,10 @@ export function App() {
       <Watching />
     </>
   );
+}
+
+/** Lies over the whole window, and gives the focus back. */
+function Guide({ children }: { children: ReactNode }) {
+  useFocusBack();
+  return <div className={styles.guide}>{children}</div>;
 }

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
+import { begin } from "../entry/begin.ts";
 import { useMood } from "../entry/mood.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Activity } from "./Activity.tsx";
@@ -60,10 +61,8 @@ function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
     setProblem("");
     store.update(id, change).catch((error) => setProblem(messageOf(error)));
   };
-  /** Begins a message that the person finishes. */
   const ask = (text: string) => {
-    const draft = store.snapshot().drafts[id]?.trimEnd();
-    store.draft(id, draft ? `${draft}\n\n${text}` : text);
+    begin(store, id, text);
     onClose();
   };
 

@@ -1,5 +1,8 @@
 import { type CSSProperties, type ReactNode, useEffect } from "react";
+import { hearPage } from "../../app/page/events.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useFocusBack } from "../kit/layers.ts";
+import { useNarrow } from "../kit/narrow.ts";
 import { usePaneResize } from "../kit/pane.tsx";
 import { BotPanel } from "./BotPanel.tsx";
 import styles from "./Inspector.module.css";
@@ -42,6 +45,9 @@ function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNod
     addEventListener("keydown", close);
     return () => removeEventListener("keydown", close);
   }, [onClose]);
+  const narrow = useNarrow();
+  useEffect(() => (narrow ? hearPage("halvex:begun", onClose) : undefined), [narrow, onClose]);
+  useFocusBack();
   const { width, handle } = usePaneResize({
     stored,
     onStore: (asideWidth) => store.setPrefs({ asideWidth }),

@@ -5,6 +5,7 @@ import type { PreviewSource } from "../../app/model/preview.ts";
 import { createSignal } from "../../app/page/page.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
+import { begin } from "../entry/begin.ts";
 import type { Journey } from "./finding/journey.ts";
 import type { Over } from "./over/over.ts";
 
@@ -103,10 +104,7 @@ export function createView(about: Pick<View, "chat" | "room" | "solo" | "store" 
       const to = asked && "speaker" in asked ? asked.speaker : undefined;
       store.send(chat, text, { ...(to !== undefined && { to }) });
     },
-    addToDraft(text) {
-      const draft = store.snapshot().drafts[chat]?.trimEnd();
-      store.draft(chat, draft ? `${draft}\n\n${text}` : text);
-    },
+    addToDraft: (text) => begin(store, chat, text),
   };
 }
 

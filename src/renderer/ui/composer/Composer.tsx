@@ -69,6 +69,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   useEffect(() => {
     const ends = [
+      // What the text was begun in gives the focus back as it closes.
+      hearPage("halvex:begun", ({ bot }) => bot === chat && setTimeout(() => editor.current?.focus())),
       hearPage("halvex:quote", ({ bot, text }) => bot === chat && editor.current?.quote(text)),
       hearPage("halvex:drop-files", ({ bot, files }) => {
         if (bot !== chat) return;

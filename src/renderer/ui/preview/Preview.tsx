@@ -32,6 +32,12 @@ export function Preview(props: PreviewProps) {
   return <OpenFile key={shown.serial} {...props} />;
 }
 
+/** The chat, and in a narrow window the pane over it from which the file was opened. */
+const behind = (file: Element): Element[] =>
+  [...file.parentElement!.children, ...(file.closest("[data-view]")?.children ?? [])].filter(
+    (one) => !one.contains(file) && !one.matches("[data-list]"),
+  );
+
 const wordsOf = (error: unknown, otherwise: string): string =>
   (error instanceof Error && error.message) || otherwise;
 
@@ -47,7 +53,7 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
   const root = useRef<HTMLElement>(null);
   const takes = useLayer();
   useFocusBack();
-  useCovered(() => [...root.current!.parentElement!.children].filter((one) => one !== root.current));
+  useCovered(() => behind(root.current!));
 
   /** The file is fetched once, unless that failed. */
   const fetchOnce = (from: NonNullable<typeof load>) => {

@@ -3,6 +3,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { type Routine, type RoutineRun, whenText } from "../../app/model/routines.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
+import { begin } from "../entry/begin.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Copy } from "../kit/Copy.tsx";
@@ -26,12 +27,18 @@ const statusText: Record<string, string> = {
 
 /** What a routine does, how it went, and what can be done about it. */
 export function RoutineSheet({ bot, routine: id, onClose }: RoutineSheetProps) {
-  const [{ listed, routine }, store] = useStore(({ routines }) => ({
+  const [{ listed, routine, settled }, store] = useStore(({ routines, settled }) => ({
     listed: routines[bot] !== undefined,
     routine: routines[bot]?.find((one) => one.id === id),
+    settled: settled[bot]?.at,
   }));
   const runs = useRemote(`runs:${id}`, () => store.routineRuns(id));
-  useEffect(() => void store.loadRoutines(bot), [store, bot]);
+  const { reload } = runs;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a run that ends may have been this routine's
+  useEffect(() => {
+    void store.loadRoutines(bot);
+    void reload();
+  }, [store, bot, reload, settled]);
   return (
     <Sheet label="例行任务" onClose={onClose}>
       <SheetFrame width={520} className={styles.sheet}>
@@ -126,9 +133,7 @@ function Actions({ bot, routine, onClose }: { bot: string; routine: Routine; onC
     if (await act("remove", store.removeRoutine(bot, routine.id), "没删掉")) onClose();
   };
   const change = () => {
-    const draft = store.snapshot().drafts[bot]?.trimEnd();
-    const text = `改一下例行任务「${routine.name}」：`;
-    store.draft(bot, draft ? `${draft}\n\n${text}` : text);
+    begin(store, bot, `改一下例行任务「${routine.name}」：`);
     onClose();
   };
   return (
