@@ -5,6 +5,7 @@ import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { useUnsaved } from "../kit/unsaved.tsx";
 import { Markdown } from "../message/Markdown.tsx";
 import styles from "./SkillSheet.module.css";
 import { joinSkill, NAME, splitSkill, template } from "./skill-file.ts";
@@ -47,8 +48,8 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");
   const [leaving, setLeaving] = useState(false);
-  const written = editing && (description !== parts.description || body !== (opened ? parts.body : template));
-  const [discarding, setDiscarding] = useState(false);
+  const changed = description !== parts.description || body !== (opened ? parts.body : template);
+  const [close, question] = useUnsaved(editing && (changed || name !== (opened?.name ?? "")), onClose);
 
   const act = async (work: () => Promise<unknown>) => {
     setBusy(true);
@@ -75,7 +76,6 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
 
   const title = opened?.name ?? "写一个新技能";
   const whole = NAME.test(name) && description.trim() !== "" && body.trim() !== "";
-  const close = () => (written ? setDiscarding(true) : onClose());
   const reset = () => {
     setDescription(parts.description);
     setBody(parts.body);
@@ -183,17 +183,7 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
           收起后它不会再用这个技能。之后可以让它恢复，历史版本都还在。
         </Confirm>
       )}
-      {discarding && (
-        <Confirm
-          title="不保存就关掉？"
-          action="不保存"
-          danger
-          onConfirm={onClose}
-          onCancel={() => setDiscarding(false)}
-        >
-          刚才写的会丢掉。
-        </Confirm>
-      )}
+      {question}
     </Sheet>
   );
 }

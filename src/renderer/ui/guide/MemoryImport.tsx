@@ -3,6 +3,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Copy } from "../kit/Copy.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { useUnsaved } from "../kit/unsaved.tsx";
 import styles from "./MemoryImport.module.css";
 
 export interface MemoryImportProps {
@@ -23,6 +24,7 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
     ({ bots, defaultId }) => bots.find(({ id }) => id === defaultId) ?? bots.find(({ room }) => !room),
   );
   const [text, setText] = useState("");
+  const [close, question] = useUnsaved(text.trim() !== "", onClose);
   const name = target?.name ?? "主 Bot";
 
   const hand = () => {
@@ -31,11 +33,11 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
     onSent(target.id);
   };
   return (
-    <Sheet label="将记忆导入 Halvex Bot" onClose={onClose}>
+    <Sheet label="将记忆导入 Halvex Bot" onClose={close}>
       <SheetFrame width={520} className={styles.sheet}>
         <header>
           <h1>将记忆导入 Halvex Bot</h1>
-          <IconButton name="close" label="关闭" onClick={onClose} />
+          <IconButton name="close" label="关闭" onClick={close} />
         </header>
         <p>把 ChatGPT、Claude 这类助手记得的关于你的事带过来，{name} 会分好类记下，密码、卡号这类不会存。</p>
         <h2>1. 在那个助手里发这段话</h2>
@@ -52,12 +54,13 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
           onChange={({ target: field }) => setText(field.value)}
         />
         <footer>
-          <Button onClick={onClose}>取消</Button>
+          <Button onClick={close}>取消</Button>
           <Button tone="main" disabled={!target || !text.trim()} onClick={hand}>
             交给 {name}
           </Button>
         </footer>
       </SheetFrame>
+      {question}
     </Sheet>
   );
 }
