@@ -1,4 +1,5 @@
 import { worded } from "../../../../shared/read.ts";
+import { hash } from "../../../app/model/looks.ts";
 import type { Methods, Realm } from "../realm.ts";
 import { day, minute } from "../seeds/names.ts";
 import { learnedSkills, skillDraft } from "../seeds/skills.ts";
@@ -12,7 +13,7 @@ export function skillMethods({ scene, clock }: Realm): Methods {
   const skills = new Map(learnedSkills);
   let drafts = scene === "pending" ? [{ ...skillDraft, createdAtMs: clock.now() - 10 * minute }] : [];
 
-  const hashOf = (content: string) => `${content.length}`;
+  const hashOf = (content: string) => `${hash(content)}`;
 
   function settleDraft(id: unknown, apply: boolean): object {
     const draft = drafts.find((one) => one.id === id);
