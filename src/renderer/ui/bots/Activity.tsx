@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
-import { toneOf } from "../../app/model/looks.ts";
+import { colors, type Look, toneOf } from "../../app/model/looks.ts";
 import { type CheckIn, type Routine, whenText } from "../../app/model/routines.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Icon } from "../kit/Icon.tsx";
@@ -121,7 +121,7 @@ function Routines({ bot, member, onAsk }: Omit<ActivityProps, "onProblem">) {
           <Switch
             label={routine.enabled ? "停用" : "启用"}
             checked={routine.enabled}
-            color={toneOf(bot.look)}
+            color={trackOf(bot.look)}
             disabled={member}
             onChange={(on) => void store.toggleRoutine(bot.id, routine.id, on).catch(() => {})}
           />
@@ -136,6 +136,12 @@ function Routines({ bot, member, onAsk }: Omit<ActivityProps, "onProblem">) {
       {open !== undefined && <RoutineSheet bot={bot.id} routine={open} onClose={() => setOpen(undefined)} />}
     </Section>
   );
+}
+
+/** The darkest would be gone on the dark page. */
+function trackOf(look: Look): string {
+  const tone = toneOf(look);
+  return tone === colors.ink ? `light-dark(${tone}, #767c92)` : tone;
 }
 
 const scheduleOf = ({ enabled, when, next }: Routine): string =>

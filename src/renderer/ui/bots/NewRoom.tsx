@@ -85,7 +85,7 @@ export function NewRoom({ first, onClose }: NewRoomProps) {
                     onChange={() => toggle(id)}
                   />
                   <Avatar look={look} size={28} />
-                  <span>{called}</span>
+                  <span className={styles.called}>{called}</span>
                   {on && <Icon name="check" size={15} />}
                 </label>
               );

@@ -55,21 +55,22 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
     }
     setBusy((now) => (now === item.id ? "" : now));
   };
-  const answers = (item: PendingChange) =>
+  const accept = (item: PendingChange) =>
     !member && (
-      <>
-        <Button
-          size={28}
-          tone="main"
-          disabled={busy === item.id || blocked(item) !== undefined}
-          onClick={() => void settle(item, true)}
-        >
-          {item.kind === "skill" ? "收下" : "同意"}
-        </Button>
-        <Button size={28} disabled={busy === item.id} onClick={() => void settle(item, false)}>
-          不要
-        </Button>
-      </>
+      <Button
+        size={28}
+        tone="main"
+        disabled={busy === item.id || blocked(item) !== undefined}
+        onClick={() => void settle(item, true)}
+      >
+        {item.kind === "skill" ? "收下" : "同意"}
+      </Button>
+    );
+  const decline = (item: PendingChange) =>
+    !member && (
+      <Button size={28} disabled={busy === item.id} onClick={() => void settle(item, false)}>
+        不要
+      </Button>
     );
 
   return (
@@ -88,7 +89,8 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
               </span>
             )}
           </span>
-          {answers(item)}
+          {accept(item)}
+          {decline(item)}
         </div>
       ))}
       {problem && (
@@ -120,7 +122,10 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
                 {problem}
               </p>
             )}
-            <footer>{answers(showing.item)}</footer>
+            <footer>
+              {decline(showing.item)}
+              {accept(showing.item)}
+            </footer>
           </SheetFrame>
         </Sheet>
       )}
