@@ -28,6 +28,7 @@ export function Panels({ open, onPanel, onChat }: PanelsProps) {
     case "settings":
       return (
         <Settings
+          key={open.focus}
           focus={open.focus}
           onClose={onClose}
           onGuide={() => onPanel({ kind: "guide" })}
@@ -39,7 +40,7 @@ export function Panels({ open, onPanel, onChat }: PanelsProps) {
     case "keys":
       return <Shortcuts onClose={onClose} />;
     case "apps":
-      return <Apps start={open.start} onClose={onClose} />;
+      return <Apps key={open.start} start={open.start} onClose={onClose} />;
     case "phone":
       return <PhoneLink onClose={onClose} />;
     case "memory":

@@ -31,9 +31,7 @@ export function Apps({ start, onClose }: AppsProps) {
   const [category, setCategory] = useState("全部");
   const [local, setLocal] = useState<LocalSettings>();
   const directory = useRemote("connectors", () => loadDirectory(host));
-  const mcp = useRemote("mcp", async () =>
-    readServers(await host.session("/session/mcp").catch(() => undefined)),
-  );
+  const mcp = useRemote("mcp", async () => readServers(await host.session("/session/mcp")));
 
   useEffect(() => {
     if (macAbilities) host.local().then(setLocal, () => {});
