@@ -8,7 +8,7 @@ import { Select } from "../kit/Select.tsx";
 import styles from "./Buy.module.css";
 import { allowPurchase, type VaultEntry, vaultOf } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
-import { dayText, joined, moneyText } from "./parts/words.ts";
+import { dayText, joined, lastDayText, moneyText } from "./parts/words.ts";
 import type { CardProps } from "./place.ts";
 
 const capOf = ({ maxTotal, currency }: Buy): string => moneyText(maxTotal, currency);
@@ -45,7 +45,7 @@ export function BuyCard({ card, place }: CardProps<"buy">) {
         <dt>最多</dt>
         <dd>{capOf(card)}（含税费和运费）</dd>
         <dt>截至</dt>
-        <dd>{dayText(card.until)}</dd>
+        <dd>{lastDayText(card.until)}</dd>
         {card.routineName && (
           <>
             <dt>例行</dt>

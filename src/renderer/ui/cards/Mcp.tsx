@@ -74,9 +74,24 @@ export function McpCard({ card }: CardProps<"mcp">) {
     setNote("登好了，Bot 会自己接着做");
   }
 
+  const said = note || card.reason;
   return (
     <Frame label={`连接 ${card.name}`}>
-      <Head mark="plug" title={`连接 ${card.name}`} note={note || card.reason || card.url}>
+      <Head
+        mark="plug"
+        title={`连接 ${card.name}`}
+        note={
+          said ? (
+            <>
+              {said}
+              <br />
+              {new URL(card.url).host}
+            </>
+          ) : (
+            card.url
+          )
+        }
+      >
         {waiting ? (
           <Button tone="main" onClick={passed}>
             登好了

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import { number, record, records, string } from "../../../shared/read.ts";
 import { useStore } from "../../app/store/store.ts";
-import { dayText, moneyText } from "../cards/parts/words.ts";
+import { lastDayText, moneyText } from "../cards/parts/words.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Group, Row, when } from "../kit/Settings.tsx";
@@ -50,7 +50,7 @@ function grantNote(grant: Grant): string {
     status === "used" && usedAt
       ? `${when(usedAt)}买了${total ? ` ${moneyText(total, currency)}` : ""}`
       : status === "active"
-        ? `到 ${dayText(until)}`
+        ? `到 ${lastDayText(until)}`
         : states[status];
   const limit = `${price && `不高于 ${price} · `}最多 ${moneyText(maxTotal, currency)}`;
   return [site, limit, cardLabel, state].filter(Boolean).join(" · ");

@@ -57,7 +57,7 @@ function Plot({ card }: { card: ChartCard }) {
   const { chart, title, labels, series, unit } = card;
   const [pointed, setPointed] = useState<number>();
   const layout = useMemo(() => layoutOf(card), [card]);
-  const { scale, left, step, x, y, named } = layout;
+  const { scale, left, step, x, y, mark } = layout;
   const bars = chart === "bar";
   const anchor = (label: number) =>
     bars || (label > 0 && label < labels.length - 1) ? "middle" : label === 0 ? "start" : "end";
@@ -72,14 +72,11 @@ function Plot({ card }: { card: ChartCard }) {
             </text>
           </g>
         ))}
-        {labels.map(
-          (label, index) =>
-            named(index) && (
-              <text key={index} className={styles.mark} x={x(index)} y={162} textAnchor={anchor(index)}>
-                {label}
-              </text>
-            ),
-        )}
+        {labels.map((_, index) => (
+          <text key={index} className={styles.mark} x={x(index)} y={162} textAnchor={anchor(index)}>
+            {mark(index)}
+          </text>
+        ))}
         {pointed !== undefined && (
           <line className={styles.guide} x1={x(pointed)} x2={x(pointed)} y1={plot.top} y2={plot.bottom} />
         )}

@@ -45,15 +45,25 @@ test("short units stand next to numbers, long ones once above the chart", () => 
   expect(underTitle(chart({ unit: "%" }))).toBe("");
 });
 
-test("of many labels only some are written out, the last always", () => {
-  const named = (count: number) => {
-    const labels = Array.from({ length: count }, (_, index) => String(index));
-    const { named } = layoutOf(chart({ labels, series: [{ name: "", values: labels.map(Number) }] }));
-    return labels.map(Number).filter(named);
+test("of many labels only some are written out, the last always, and none in another", () => {
+  const marks = (count: number, name: (index: number) => string = String, more?: Partial<ChartCard>) => {
+    const labels = Array.from({ length: count }, (_, index) => name(index));
+    const { mark } = layoutOf(
+      chart({ labels, series: [{ name: "", values: labels.map(() => 1) }], ...more }),
+    );
+    return labels.map((_, index) => mark(index)).filter(Boolean);
   };
-  expect(named(12)).toEqual([0, 2, 4, 6, 8, 11]);
-  expect(named(8)).toEqual([0, 2, 4, 7]);
-  expect(named(60)).toEqual([0, 10, 20, 30, 40, 50, 59]);
+  expect(marks(12).map(Number)).toEqual([0, 2, 4, 6, 8, 11]);
+  expect(marks(8).map(Number)).toEqual([0, 2, 4, 7]);
+  expect(marks(60).map(Number)).toEqual([0, 10, 20, 30, 40, 50, 59]);
+  expect(marks(12, (index) => `12月${index + 10}日`)).toEqual([
+    "12月10日",
+    "12月14日",
+    "12月16日",
+    "12月18日",
+    "12月21日",
+  ]);
+  expect(marks(5, () => "新宿东口的大店", { chart: "bar" })).toEqual(Array(5).fill("新宿东口的…"));
 });
 
 test("a line breaks where there is no value, and bars below zero hang from the line of zero", () => {

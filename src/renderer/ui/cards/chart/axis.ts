@@ -43,6 +43,14 @@ export function niceScale(min: number, max: number): Scale {
 const textWidth = (text: string): number =>
   [...text].reduce((width, sign) => width + (sign >= "\u2e80" ? 10 : 6), 0);
 
+/** As much of a text as there is room for. */
+function cut(text: string, room: number): string {
+  if (textWidth(text) <= room) return text;
+  const signs = [...text];
+  while (signs.length > 1 && textWidth(signs.join("")) + 10 > room) signs.pop();
+  return `${signs.join("")}…`;
+}
+
 /** The space that lines and bars are drawn in; it grows with the card. */
 export const space = { width: 376, height: 168 };
 export const plot = { top: 8, bottom: 146, right: 368 };
@@ -55,8 +63,8 @@ export interface Layout {
   step: number;
   x(label: number): number;
   y(value: number): number;
-  /** Whether there is room to write the label out. */
-  named(label: number): boolean;
+  /** What is written under the axis for a label; nothing where it would stand in another. */
+  mark(label: number): string | undefined;
 }
 
 export function layoutOf({ chart, labels, series, unit }: ChartCard): Layout {
@@ -69,13 +77,28 @@ export function layoutOf({ chart, labels, series, unit }: ChartCard): Layout {
   const bars = chart === "bar";
   const step = (plot.right - left) / (bars ? labels.length : Math.max(1, last));
   const every = Math.max(1, Math.ceil(labels.length / 6));
+  const x = (label: number) => left + label * step + (bars ? step / 2 : 0);
+  const apart = 6;
+  const room = Math.min(every * step, (plot.right - left) / 2) - apart;
+  const texts = labels.map((label) => cut(label, room));
+  // Those at the ends of a line stand beside their point, all others under it.
+  const reach = (label: number) => textWidth(texts[label]!) * (bars ? 0.5 : 1);
+  const from = x(0) + reach(0) + apart;
+  const to = x(last) - reach(last) - apart;
+  const fits = (label: number) => {
+    const half = textWidth(texts[label]!) / 2;
+    return label === 0 || (x(label) - half >= from - 1 && x(label) + half <= to + 1);
+  };
   return {
     scale,
     left,
     step,
-    x: (label) => left + label * step + (bars ? step / 2 : 0),
+    x,
     y: (value) => plot.bottom - ((value - low) / (high - low)) * (plot.bottom - plot.top),
-    named: (label) => label === last || (label % every === 0 && last - label >= 0.6 * every),
+    mark: (label) =>
+      label === last || (label % every === 0 && last - label >= 0.6 * every && fits(label))
+        ? texts[label]
+        : undefined,
   };
 }
 

@@ -6,6 +6,9 @@ const edge = 24;
 const pixels = 2;
 const family = "-apple-system, 'PingFang SC', sans-serif";
 
+const titleFont = "600 15px";
+const smallFont = "12.5px";
+
 const kept = [
   "fill",
   "fill-opacity",
@@ -58,21 +61,39 @@ function meanings({ chart, labels, series, unit }: ChartCard): string[] {
   return series.length > 1 ? series.map(({ name }, index) => seriesName(name, index)) : [];
 }
 
+/** The lines that a text takes, at the font that the paper is set to. */
+function linesOf(paper: CanvasRenderingContext2D, text: string, room: number): string[] {
+  const lines = [""];
+  for (const word of text.match(/[\w.,'-]+\s*|./gsu) ?? []) {
+    if (paper.measureText(lines.at(-1) + word).width <= room) lines[lines.length - 1] += word;
+    else lines.push(word);
+  }
+  return lines;
+}
+
 /** A PNG picture of a drawn chart with what it needs to be understood alone, in Base64. */
 export async function chartPng(drawing: SVGSVGElement, card: ChartCard): Promise<string> {
   const { title, subtitle, source } = card;
   const box = drawing.getBoundingClientRect();
   const legend = meanings(card);
-  const headHeight = subtitle ? 44 : 26;
-  const legendHeight = legend.length > 0 ? Math.ceil(legend.length / 4) * 20 + 6 : 0;
   const width = Math.max(box.width, 320) + 2 * edge;
-  const height = edge + headHeight + legendHeight + box.height + (source ? 22 : 0) + edge;
 
   const canvas = document.createElement("canvas");
-  canvas.width = Math.round(width * pixels);
-  canvas.height = Math.round(height * pixels);
   const paper = canvas.getContext("2d");
   if (!paper) throw new Error("画不出来");
+  const fold = (text: string, font: string) => {
+    paper.font = `${font} ${family}`;
+    return linesOf(paper, text, width - 2 * edge);
+  };
+  const titles = fold(title, titleFont);
+  const subtitles = subtitle ? fold(subtitle, smallFont) : [];
+  const titleHeight = 20 * (titles.length - 1);
+  const headHeight = 26 + titleHeight + 18 * subtitles.length;
+  const legendHeight = legend.length > 0 ? Math.ceil(legend.length / 4) * 20 + 6 : 0;
+  const height = edge + headHeight + legendHeight + box.height + (source ? 22 : 0) + edge;
+
+  canvas.width = Math.round(width * pixels);
+  canvas.height = Math.round(height * pixels);
   paper.scale(pixels, pixels);
   const ground = getComputedStyle(drawing.closest("article") ?? document.body).backgroundColor;
   paper.fillStyle = /^rgba\(.*, 0\)$|^transparent$/.test(ground) ? "#fff" : ground;
@@ -86,8 +107,10 @@ export async function chartPng(drawing: SVGSVGElement, card: ChartCard): Promise
     paper.fillText(text, x, y, room);
     paper.globalAlpha = 1;
   };
-  write(title, "600 15px", edge, 39);
-  if (subtitle) write(subtitle, "12.5px", edge, 58, 0.55);
+  for (const [index, line] of titles.entries()) write(line, titleFont, edge, 39 + 20 * index);
+  for (const [index, line] of subtitles.entries()) {
+    write(line, smallFont, edge, 58 + titleHeight + 18 * index, 0.55);
+  }
   legend.forEach((text, index) => {
     const x = edge + (index % 4) * ((width - 2 * edge) / 4);
     const y = edge + headHeight + Math.floor(index / 4) * 20 + 12;
@@ -99,7 +122,7 @@ export async function chartPng(drawing: SVGSVGElement, card: ChartCard): Promise
   });
   const picture = await pictureOf(drawing, box.width, box.height);
   paper.drawImage(picture, edge, edge + headHeight + legendHeight, box.width, box.height);
-  if (source) write(`来源：${source}`, "11.5px", edge, height - 22, 0.55);
+  if (source) write(`来源：${source}`, "11.5px", edge, height - 22, 0.55, width - 2 * edge);
 
   const [, base64] = canvas.toDataURL("image/png").split(",", 2);
   if (!base64) throw new Error("画不出来");

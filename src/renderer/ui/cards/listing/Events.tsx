@@ -1,4 +1,5 @@
 import { Button } from "../../kit/Button.tsx";
+import { classes } from "../../kit/classes.ts";
 import { Cover } from "../parts/Cover.tsx";
 import { joined } from "../parts/words.ts";
 import { useOneAnswer } from "./answering.ts";
@@ -29,7 +30,7 @@ export function Events({ listing: { title, subtitle, source, more, items }, plac
           const what = item.pass === true ? "通行证" : "门票";
           const terms = joined(said(item.price), seller && `来自${seller}`, said(item.note));
           return (
-            <li key={index} className={styles.row} data-top="">
+            <li key={index} className={classes(styles.row, styles.event)} data-top="">
               <Cover label={`打开「${name}」`} url={url} />
               <Thumb src={image} frame={{ width: 48, height: 64, borderRadius: 9 }} />
               <span className={styles.words}>

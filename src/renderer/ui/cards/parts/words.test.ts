@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dayText, moneyText, tidy } from "./words.ts";
+import { dayText, lastDayText, moneyText, tidy } from "./words.ts";
 
 test.each([
   [7, "", "7"],
@@ -24,4 +24,8 @@ test.each([
   expect(moneyText(amount, currency)).toBe(text);
 });
 
-test("a day has no zeros in front", () => expect(dayText(new Date(2026, 6, 3).getTime())).toBe("7月3日"));
+test("a day has no zeros in front, and the last one its year where it is another", () => {
+  const [now, then] = [new Date(2026, 6, 3).getTime(), new Date(2027, 0, 5).getTime()];
+  expect(dayText(now)).toBe("7月3日");
+  expect([now, then].map((day) => lastDayText(day, now))).toEqual(["7月3日", "2027年1月5日"]);
+});

@@ -19,6 +19,12 @@ export function dayText(ms: number): string {
   return `${date.getMonth() + 1}月${date.getDate()}日`;
 }
 
+/** The last day on which something holds: with its year, unless that is this one. */
+export function lastDayText(ms: number, now = Date.now()): string {
+  const year = new Date(ms).getFullYear();
+  return `${year === new Date(now).getFullYear() ? "" : `${year}年`}${dayText(ms)}`;
+}
+
 const short = (value: number, decimals: number): string => String(Number(value.toFixed(decimals)));
 
 function compact(size: number): string {

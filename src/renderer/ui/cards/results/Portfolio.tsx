@@ -26,8 +26,10 @@ export function PortfolioCard({ card, place: { live, send } }: CardProps<"portfo
       {(value || today || total) && (
         <p className={styles.sum}>
           {value && <b>{value}</b>}
-          {today && <span>今日 {changed(today)}</span>}
-          {total && <span>累计 {changed(total)}</span>}
+          <span className={styles.changes}>
+            {today && <span>今日 {changed(today)}</span>}
+            {total && <span>累计 {changed(total)}</span>}
+          </span>
         </p>
       )}
       {holdings.length > 0 && (
