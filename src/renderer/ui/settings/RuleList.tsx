@@ -62,6 +62,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
       ) : (
         <Row title={<span className={styles.value}>{hint}</span>}>
           <Button
+            key="add"
             size={28}
             // The field that just closed had the focus.
             autoFocus={writing === false}

@@ -94,7 +94,8 @@ export function LiveGrants() {
 /** The apps that every Bot may always read and use. */
 export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps): void }) {
   const [, { host }] = useStore(() => undefined);
-  const [running, setRunning] = useState<Apps>();
+  /** Null once the person is done. */
+  const [running, setRunning] = useState<Apps | null>();
   const offered = running?.filter(({ id }) => !apps.some((app) => app.id === id));
   return (
     <Group
@@ -111,7 +112,11 @@ export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps
       ))}
       {!offered && (
         <Row title={apps.length === 0 && <span className={styles.value}>还没有</span>}>
-          <Button size={28} onClick={() => host.screenApps().then(setRunning, () => setRunning([]))}>
+          <Button
+            size={28}
+            autoFocus={running === null}
+            onClick={() => host.screenApps().then(setRunning, () => setRunning([]))}
+          >
             添加
           </Button>
         </Row>
@@ -126,7 +131,7 @@ export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps
       {offered?.length === 0 && <Row title={<span className={styles.value}>没有别的开着的 App 了</span>} />}
       {offered && (
         <Row title="">
-          <Button size={28} onClick={() => setRunning(undefined)}>
+          <Button size={28} autoFocus onClick={() => setRunning(null)}>
             完成
           </Button>
         </Row>

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { usePhone } from "../kit/page.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
@@ -60,6 +61,10 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
     };
   }, [target, shown]);
 
+  const written = useRef(false);
+  const [leave, setLeave] = useState<() => void>();
+  /** Asks before something that was typed is lost. */
+  const leaving = (next: () => void) => (written.current ? setLeave(() => next) : next());
   const go = (page: PageId) => {
     setTarget(undefined);
     setShown(page);
@@ -70,13 +75,13 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
     general: () => <General onGuide={onGuide} onMemory={onMemory} />,
     computer: () => <Computer />,
     permissions: () => <Permissions />,
-    vault: () => <Vault />,
+    vault: () => <Vault written={written} />,
     usage: () => <Usage />,
     about: () => <About />,
   };
 
   return (
-    <Sheet label="设置" onClose={onClose}>
+    <Sheet label="设置" onClose={() => leaving(onClose)}>
       <SheetFrame className={styles.frame} width={820}>
         <nav className={styles.pages} aria-label="设置">
           {pages.map(({ id, title, icon }) => (
@@ -85,7 +90,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
               ref={id === shown ? intoView : undefined}
               type="button"
               aria-current={id === shown ? "page" : undefined}
-              onClick={() => go(id)}
+              onClick={() => leaving(() => go(id))}
             >
               <Icon name={icon} size={14} />
               {title}
@@ -102,13 +107,27 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
         <section className={styles.page}>
           <header>
             <h1>{pages.find(({ id }) => id === shown)?.title}</h1>
-            <IconButton name="close" label="关闭" onClick={onClose} />
+            <IconButton name="close" label="关闭" onClick={() => leaving(onClose)} />
           </header>
           <div className={styles.area} ref={area} key={shown}>
             {contents[shown]()}
           </div>
         </section>
       </SheetFrame>
+      {leave && (
+        <Confirm
+          title="不保存就离开？"
+          action="不保存"
+          danger
+          onCancel={() => setLeave(undefined)}
+          onConfirm={() => {
+            setLeave(undefined);
+            leave();
+          }}
+        >
+          刚才写的会丢掉。
+        </Confirm>
+      )}
       {phone && <PhoneLink onClose={() => setPhone(false)} />}
     </Sheet>
   );

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { type RefObject, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import type { VaultKind } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { gatewayBack } from "../../app/page/gateway.ts";
@@ -22,7 +22,7 @@ const places = [
 const notOffered = "云端还不支持这个操作";
 
 /** The logins, cards, addresses and secrets that the Bots may fill in but never read. */
-export function Vault() {
+export function Vault({ written }: { written: RefObject<boolean> }) {
   const [, { host }] = useStore(() => undefined);
   const [place, setPlace] = useState<VaultPlace>("cloud");
   const source = useMemo(() => sourceOf(place, host), [place, host]);
@@ -30,7 +30,8 @@ export function Vault() {
   const [problem, setProblem] = useState("");
   const [kind, setKind] = useState<VaultKind | "all">("all");
   const [words, setWords] = useState("");
-  const [editing, setEditing] = useState<{ kind: VaultKind; entry?: VaultEntry }>();
+  /** Null once an entry was left. */
+  const [editing, setEditing] = useState<{ kind: VaultKind; entry?: VaultEntry } | null>();
   const [menu, setMenu] = useState<Point>();
   const [deleting, setDeleting] = useState<VaultEntry>();
 
@@ -54,12 +55,43 @@ export function Vault() {
     return gatewayBack.subscribe(() => void load());
   }, [load]);
 
+  // With many entries the list comes after the letter that was typed.
+  const wanted = useDeferredValue(words);
+  const shown = useMemo(() => matching(entries ?? [], kind, wanted), [entries, kind, wanted]);
+  const rows = useMemo(
+    () =>
+      shown.map((entry) => (
+        <Row
+          key={entry.id}
+          title={
+            <>
+              <span className={styles.kind} aria-hidden="true">
+                {kindSigns[entry.kind]}
+              </span>
+              {entry.label}
+            </>
+          }
+          note={[entry.site, entry.hint, entry.usedAt && `上次用 ${when(entry.usedAt)}`]
+            .filter(Boolean)
+            .join(" · ")}
+        >
+          <Button size={28} onClick={() => setEditing({ kind: entry.kind, entry })}>
+            编辑
+          </Button>
+          <Button size={28} tone="bare" onClick={() => setDeleting(entry)}>
+            删除
+          </Button>
+        </Row>
+      )),
+    [shown],
+  );
+
   if (editing) {
     const finish = async () => {
       await load();
-      setEditing(undefined);
+      setEditing(null);
     };
-    return <Editor {...editing} source={source} onDone={finish} />;
+    return <Editor {...editing} source={source} written={written} onDone={finish} />;
   }
 
   const choose = (next: VaultPlace) => {
@@ -78,7 +110,6 @@ export function Vault() {
     { id: "all", label: `全部 ${countOf("all")}` },
     ...source.kinds.map((one) => ({ id: one, label: `${kindNames[one]} ${countOf(one)}` })),
   ];
-  const shown = matching(entries ?? [], kind, words);
 
   return (
     <>
@@ -93,6 +124,7 @@ export function Vault() {
         />
         <Button
           icon="down"
+          autoFocus={editing === null}
           aria-haspopup="menu"
           aria-expanded={menu !== undefined}
           onClick={({ currentTarget }) => {
@@ -116,33 +148,7 @@ export function Vault() {
           />
         </Group>
       )}
-      {shown.length > 0 && (
-        <Group note={problem}>
-          {shown.map((entry) => (
-            <Row
-              key={entry.id}
-              title={
-                <>
-                  <span className={styles.kind} aria-hidden="true">
-                    {kindSigns[entry.kind]}
-                  </span>
-                  {entry.label}
-                </>
-              }
-              note={[entry.site, entry.hint, entry.usedAt && `上次用 ${when(entry.usedAt)}`]
-                .filter(Boolean)
-                .join(" · ")}
-            >
-              <Button size={28} onClick={() => setEditing({ kind: entry.kind, entry })}>
-                编辑
-              </Button>
-              <Button size={28} tone="bare" onClick={() => setDeleting(entry)}>
-                删除
-              </Button>
-            </Row>
-          ))}
-        </Group>
-      )}
+      {shown.length > 0 && <Group note={problem}>{rows}</Group>}
       {place === "cloud" && <Grants />}
       {menu && (
         <PopMenu

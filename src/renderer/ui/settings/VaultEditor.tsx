@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type RefObject, useEffect, useState } from "react";
 import type { VaultInput, VaultKind } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { Button } from "../kit/Button.tsx";
@@ -12,18 +12,28 @@ interface EditorProps {
   /** The one that is changed; a new one otherwise. */
   entry?: VaultEntry;
   source: VaultSource;
+  /** Says whether something stands here that closing would lose. */
+  written: RefObject<boolean>;
   /** Saved or not. */
   onDone(): Promise<void>;
 }
 
 /** Takes in what is to be kept. Stored values never come back to the screen. */
-export function Editor({ kind, entry, source, onDone }: EditorProps) {
+export function Editor({ kind, entry, source, written, onDone }: EditorProps) {
   const [label, setLabel] = useState(entry?.label ?? "");
   const [site, setSite] = useState(entry?.site ?? "");
   const [values, setValues] = useState<Record<string, string>>({});
   const [problem, setProblem] = useState("");
   const [busy, setBusy] = useState(false);
   const sited = kind === "login" || kind === "secret";
+  const changed =
+    label !== (entry?.label ?? "") || site !== (entry?.site ?? "") || Object.values(values).some(Boolean);
+  useEffect(() => {
+    written.current = changed;
+    return () => {
+      written.current = false;
+    };
+  }, [changed, written]);
 
   const save = async () => {
     const draft: VaultInput = {
@@ -87,6 +97,10 @@ export function Editor({ kind, entry, source, onDone }: EditorProps) {
               value={values[field.key] ?? ""}
               placeholder={entry ? "不改就空着" : field.placeholder}
               onChange={({ target }) => setValues((now) => ({ ...now, [field.key]: target.value }))}
+              onPaste={({ clipboardData }) => {
+                if (/[\r\n]/.test(clipboardData.getData("text").trim()))
+                  setProblem(`粘贴的内容有好几行，「${field.label}」只能存一行，换行去掉了`);
+              }}
             />
           </Row>
         ))}

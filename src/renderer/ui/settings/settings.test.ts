@@ -98,6 +98,7 @@ describe("the vault", () => {
   test("what is too long is refused, not cut", () => {
     const draft = { kind: "secret", label: "key", values: { value: "x".repeat(2001) } } as const;
     expect(tooLong(draft)).toContain("内容太长了");
+    expect(tooLong({ ...draft, label: "名".repeat(81), values: {} })).toContain("名字太长了");
   });
 
   test("grants that still count come first", () => {

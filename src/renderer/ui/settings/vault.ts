@@ -60,9 +60,11 @@ export const fields: Record<VaultKind, readonly VaultField[]> = {
 };
 
 const longest = 2000;
+const longestName = 80;
 
 /** What is too long is told, never cut. */
-export function tooLong({ kind, values }: VaultInput): string | undefined {
+export function tooLong({ kind, label, values }: VaultInput): string | undefined {
+  if (label.trim().length > longestName) return `名字太长了，最多 ${longestName} 个字`;
   const field = fields[kind].find(({ key }) => (values[key]?.length ?? 0) > longest);
   return field && `${field.label}太长了，最多 ${longest.toLocaleString("en-US")} 个字`;
 }
