@@ -142,8 +142,10 @@ test("a question outlives a lost link, and its answer reaches the Bot", async ()
 test("what another device answers counts here, as long as it could show the whole command", async () => {
   const { page, card } = await joined({ channels: { shell: true } });
   const mirrored = () => page.evaluate(() => halvex.call("plugin.approval.list"));
-  const long = call("shell.run", { command: `touch ${"a".repeat(500)}` });
-  const cut = await card();
+  const hidden = [`touch ${"a".repeat(500)}`, "touch a\n---\ntouch b"].map((command, bot) =>
+    call("shell.run", { command }, { sessionKey: `agent:${bot}:main` }),
+  );
+  const here = [await card(), await card()];
   const answer = call("shell.run", { command: "touch made.txt" });
   await card();
   const questions = await vi.waitFor(async () => {
@@ -157,8 +159,8 @@ test("what another device answers counts here, as long as it could show the whol
     questions[0]?.id ?? "",
   );
   expect(await answer).toMatchObject({ ok: true, payload: { exitCode: 0 } });
-  await decide(page, cut.id, "deny");
-  expect(await long).toEqual(refused("DENIED"));
+  for (const { id } of here) await decide(page, id, "deny");
+  for (const answer of hidden) expect(await answer).toEqual(refused("DENIED"));
 });
 
 test("a Bot reads and operates the applications that were allowed to it, and no other", async () => {

@@ -18,6 +18,8 @@ export interface MirrorTools {
 
 const most = { title: 80, pause: 480 };
 const leastMs = 5_000;
+/** What follows it counts as parameters, which a card shows only when asked. */
+const end = "\n---\n";
 
 /** Shows this computer's cards on the person's other devices, too: whichever answer comes first counts. */
 export class Mirrors {
@@ -34,12 +36,12 @@ export class Mirrors {
     if (card.command === "vault.use") return;
     const title = `在 ${await deviceName()} 上${card.title}`;
     const pause = [card.pause, card.detail, card.code].filter(Boolean).join("。") || "这一步要你批准";
-    // Nobody can agree to what is cut off.
-    if (title.length > most.title || pause.length > most.pause) return;
+    // Nobody can agree to what is cut off or folded away.
+    if (title.length > most.title || pause.length > most.pause || pause.includes(end)) return;
     const answer = await callAside("plugin.approval.request", {
       pluginId: "halvex-mac",
       title,
-      description: `${pause}\n---\n{}`,
+      description: `${pause}${end}{}`,
       toolName: card.command,
       ...(card.sessionKey !== undefined && { sessionKey: card.sessionKey }),
       timeoutMs: Math.max(card.expiresAt - now(), leastMs),
