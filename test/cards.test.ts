@@ -20,6 +20,8 @@ afterEach(async () => {
 const shown = (id: string, args: Record<string, unknown>, tool?: string) =>
   card(id, Date.now(), "看看", args, tool);
 
+const found = (id: string, listing: Record<string, unknown>) => shown(id, listing, "ui__listing");
+
 const options = ["周三 16:00", "周五 10:00", "这周不开了"].map((label) => ({ label }));
 const signIn = { kind: "takeover", step: "sign_in", site: "shop.example" };
 
@@ -32,6 +34,16 @@ const purchase = {
   until: `${new Date().getFullYear()}-12-31`,
   routine: "r1",
 };
+
+const flight = { airline: "全日空", cabin: "经济舱" };
+const flights = [
+  { ...flight, from: "HND", to: "PVG", depart: "8:00", arrive: "10:30", price: "US$400" },
+  { ...flight, from: "NRT", to: "PVG", depart: "9:40", arrive: "12:25", price: "US$352" },
+];
+const returns = [
+  { ...flight, from: "PVG", to: "HND", depart: "9:05", arrive: "12:50", price: "US$410", outbound: ["0"] },
+  { ...flight, from: "PVG", to: "NRT", depart: "13:35", arrive: "17:25", price: "US$364", outbound: ["1"] },
+];
 
 /** What the Bot shows when the person says the word, what the person does there, and what the Bot then hears. */
 const cases: [
@@ -127,6 +139,45 @@ const cases: [
     expect.stringMatching(
       /^允许这个例行在价格不高于 ¥899 时用.+直接买一次「雨衣」，含税费和运费最多 ¥1,000\.00，到 12月31日 为止（授权 g\w+）$/,
     ),
+  ],
+  [
+    "航班",
+    found("fly", { kind: "flights", title: "东京 → 上海", items: flights, returns }),
+    async (card, page) => {
+      await card.getByRole("button", { name: "NRT 9:40" }).focus();
+      await page.keyboard.press("Enter");
+      await card.getByRole("button", { name: "选择返程航班" }).click();
+      await card.getByRole("button", { name: "预订航班" }).click();
+    },
+    "以 US$364 预订 全日空 往返，NRT 9:40→PVG 12:25 和 PVG 13:35→NRT 17:25，经济舱",
+  ],
+  [
+    "行程",
+    found("trip", {
+      kind: "itinerary",
+      title: "东京 ⇄ 上海",
+      subtitle: "1 位成人",
+      items: flights,
+      booking: { total: "US$364", validUntil: Date.now() - 1000 },
+    }),
+    (card) => card.getByRole("button", { name: "重新搜索" }).click(),
+    "重新搜一遍 东京 ⇄ 上海（1 位成人） 的票价",
+  ],
+  [
+    "位子",
+    found("seat", {
+      kind: "places",
+      subtitle: "今晚 2 人",
+      items: [{ name: "鸟屋", slots: ["18:30", "19:00"] }],
+    }),
+    (card) => card.getByRole("button", { name: "19:00" }).click(),
+    "帮我订「鸟屋」今晚 2 人 19:00 的位子",
+  ],
+  [
+    "活动",
+    found("pass", { kind: "events", items: [{ name: "市集", date: "12月20日", time: "19:30", pass: true }] }),
+    (card) => card.getByRole("button", { name: "获取通行证" }).click(),
+    "帮我买「市集」 12月20日 19:30的通行证",
   ],
 ];
 
