@@ -1,5 +1,5 @@
 /** The fence of the code block that a line begins, if it begins one. */
-export const fenceOf = (line: string): string | undefined => /^\s*(`{3,}(?!.*`)|~{3,})/.exec(line)?.[1];
+export const fenceOf = (line: string): string | undefined => /^\s*(`{3,}(?=[^`]*$)|~{3,})/.exec(line)?.[1];
 
 /** Whether a line ends the code block that began with that fence. */
 export const endsCode = (line: string, fence: string): boolean =>

@@ -90,10 +90,10 @@ test.each([
 });
 
 it("does not lose itself in marks that never close", () => {
-  for (const mark of ["[](", "[", "*a", "__a", "``` ", "| ", "- ", "[[react:", "```halvex-form\n{"]) {
-    const text = mark.repeat(20_000 / mark.length);
+  for (const mark of ["[](", "[", "*a", "__a", "``` ", "| ", "- ", "\n", "[[react:", "```halvex-form\n{"]) {
+    const text = mark.repeat(60_000 / mark.length);
     const began = performance.now();
-    for (const read of [cleanBot, cleanUser, plain, readable]) read(text);
+    for (const read of [cleanBot, cleanUser, plain, quoteOf, readable]) read(text);
     expect(performance.now() - began, mark).toBeLessThan(2000);
   }
 });

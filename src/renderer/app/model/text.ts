@@ -32,7 +32,7 @@ export interface Written {
 const mentionsLine = /^\[mentions: (.*)\]$/;
 
 const mentionsIn = (list: string): Mention[] =>
-  Array.from(list.matchAll(/(.+?)=([^=,\s]+)(?:, |$)/g), ([, name, id]) => ({ id: id!, name: name! }));
+  Array.from(list.matchAll(/(.+?)=([^=,\s]+)(?:, |$)/gy), ([, name, id]) => ({ id: id!, name: name! }));
 
 const mediaReference = /^\[media attached: (media:\/\/inbound\/[^\]\s]+)(?: \(([^)]*)\))?\]$/i;
 
@@ -86,7 +86,7 @@ export const hasBlock = (text: string): boolean => text.includes(blockMark);
 export const cleanBot = (text: string): string =>
   folded(withoutMarks(hasBlock(text) ? stripSessions(stripForm(text)) : text)).trim();
 
-const reactionMark = /\[\[react:[^\]]+\]\]/g;
+const reactionMark = /\[\[react:[^[\]]+\]\]/g;
 const media = /media:/i;
 const mediaLine = /^[ \t]*MEDIA:(.*)$/gim;
 
@@ -102,7 +102,7 @@ export const folded = (text: string): string => text.replace(/\n{3,}/g, "\n\n");
 
 /** The emoji with which a Bot answers the person's message. */
 export const reactionIn = (text: string): string =>
-  text.includes("[[react:") ? (/\[\[react:([^\]]+)\]\]/.exec(text)?.[1]?.trim() ?? "") : "";
+  text.includes("[[react:") ? (/\[\[react:([^[\]]+)\]\]/.exec(text)?.[1]?.trim() ?? "") : "";
 
 /** The names of the files that a Bot's text hands over. */
 export function mediaNames(text: string): string[] {
@@ -138,7 +138,7 @@ export const plain = (text: string): string =>
 /** A line's text as another message quotes it. */
 export function quoteOf(text: string): string {
   // Of an answer that is nothing but code, the code.
-  const line = plain(text) || plain(text.replace(/^\s*```.*$/gm, ""));
+  const line = plain(text) || plain(text.replace(/^[^\S\n]*```.*$/gm, ""));
   return line.length > 80 ? `${cut(line, 79)}…` : line;
 }
 

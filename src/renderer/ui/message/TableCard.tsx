@@ -98,7 +98,7 @@ interface ControlsProps {
   card: RefObject<HTMLElement | null>;
   text: string;
   rows: string[][];
-  notes: readonly string[];
+  notes: References["notes"];
 }
 
 /** What shows while the pointer or the focus is on the card. */

@@ -54,7 +54,7 @@ test("texts and tables of a message share what one of them defines", () => {
   for (let end = 0; end < message.length; end += 3) read(message.slice(0, end), true);
   const { pieces, references } = read(message, false);
   expect(references.links.get("l")?.href).toBe("https://a.cn");
-  expect(references.notes).toEqual(["a", "b"]);
+  expect([...references.notes.keys()]).toEqual(["a", "b"]);
   expect(pieces.map((piece) => piece.kind === "text" && piece.notes.length)).toEqual([0, false, 2]);
   expect(read("| a |\n| --- |\n\n[l]: https://a.cn", false).pieces).toHaveLength(1);
 });

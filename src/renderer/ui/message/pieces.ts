@@ -6,6 +6,7 @@ import {
   type References,
   referred,
 } from "./markdown/blocks.ts";
+import { define } from "./markdown/frames.ts";
 import { notesIn } from "./markdown/targets.ts";
 import { createCutter } from "./segments.ts";
 
@@ -20,17 +21,17 @@ export interface Message {
 }
 
 const noNotes: Block[][] = [];
-const none: Named = { links: noReferences.links, notes: new Map(), named: [] };
+const none = { links: new Map(), notes: new Map() };
 
-/** What all of them define and name; the first definition counts. */
+/** What all of them define and name. */
 function joined(all: readonly Named[]): Named {
-  const linking = all.filter(({ links }) => links.size > 0);
-  const [links = none.links] = linking.map((one) => one.links);
-  return {
-    links: linking.length > 1 ? new Map(linking.toReversed().flatMap((one) => [...one.links])) : links,
-    notes: new Map(all.toReversed().flatMap(({ notes }) => [...notes])),
-    named: all.flatMap(({ named }) => named),
-  };
+  const joint: Named = { links: new Map(), notes: new Map(), named: new Set() };
+  for (const { links, notes, named } of all) {
+    for (const [label, target] of links) define(joint.links, label, target);
+    for (const [label, blocks] of notes) define(joint.notes, label, blocks);
+    for (const label of named) joint.named.add(label);
+  }
+  return joint;
 }
 
 /**
@@ -48,7 +49,9 @@ export function createMessageReader(): (text: string, live: boolean) => Message 
       readers[index] ??= createReader();
       return readers[index](segment.text, live && index === segments.length - 1);
     });
-    const all = segments.map(({ text }, index) => readings[index]?.own ?? { ...none, named: notesIn(text) });
+    const all = segments.map(
+      ({ text }, index) => readings[index]?.own ?? { ...none, named: new Set(notesIn(text)) },
+    );
     const { references, notes } = referred(joined(all), live, before);
     before = references;
     const last = readings.findLastIndex((reading) => reading !== undefined);

@@ -8,7 +8,7 @@ export interface Segment {
 }
 
 /** A short one needs a bar or a colon: without them it may begin a list or end a title. */
-const divider = /^(?=.*(?:[|:]|---))\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/;
+const divider = /^(?=.*(?:[|:]|---))\s*(?:\|\s*)?:?-+:?\s*(?:\|\s*:?-+:?\s*)*(?:\|\s*)?$/;
 /** The marks of the lists that a line stands in. */
 const listMarks = /^\s*(?:(?:[-+*]|\d{1,9}[.)])\s+)+/;
 
@@ -88,13 +88,9 @@ export function createCutter(): (text: string, live?: boolean) => Segment[] {
     const dividing = live && cut.head >= 0 && /^[\s|:-]*$/.test(text.slice(at));
     const whole = at < text.length && !dividing ? cutLine(cut, text, at, text.length) : cut;
     const waiting = live && whole.kind === "text" && !whole.fence;
-    const shown = waiting
-      ? text.slice(
-          0,
-          text.length - (/(?:^|\n)\s*\|[^\n]*(?:\n[\s|:-]*)?$/.exec(text.slice(whole.from))?.[0].length ?? 0),
-        )
-      : text;
-    return flushed(whole, shown, shown.length).done;
+    const begun = dividing ? cut.head : at;
+    const shown = waiting && /^\s*\|/.test(text.slice(begun)) ? begun : text.length;
+    return flushed(whole, text, shown).done;
   };
 }
 
@@ -110,7 +106,7 @@ export const tableCells = (text: string): string[][] =>
 const unmarked = (cell: string): string => cell.replace(/[*_`]/g, "").trim();
 
 const numberLike =
-  /^[-+−]?\s*[¥$€£￥]?\s*\d[\d,.]*\s*(?:%|‰|万|亿|元|円|k|K|M|B|倍|分|秒|ms|小时|天|°|°C|℃|kg|g|km|m|cm)?$/;
+  /^[-+−]?\s*(?:[¥$€£￥]\s*)?\d[\d,.]*\s*(?:%|‰|万|亿|元|円|k|K|M|B|倍|分|秒|ms|小时|天|°|°C|℃|kg|g|km|m|cm)?$/;
 
 export function numericColumns(cells: readonly string[][]): boolean[] {
   const [, ...body] = cells;
@@ -122,22 +118,21 @@ export function numericColumns(cells: readonly string[][]): boolean[] {
   });
 }
 
-const columnsOf = (cells: readonly string[][]): number[] => [
-  ...Array(Math.max(0, ...cells.map((row) => row.length))).keys(),
-];
-
 const markedColumns = 12;
+
+const columnsOf = (cells: readonly string[][]): number[] => {
+  const widest = cells.reduce((most, row) => Math.max(most, row.length), 0);
+  return [...Array(Math.min(widest, markedColumns)).keys()];
+};
 const shortText = 14;
 
 /** What is known of each column, for its looks: "numeric", "short" or both. */
 export function columnMarks(cells: readonly string[][]): string[] {
   const numeric = numericColumns(cells);
-  return columnsOf(cells)
-    .slice(0, markedColumns)
-    .map((column) => {
-      const short = cells.every((row) => [...unmarked(row[column] ?? "")].length <= shortText);
-      return [numeric[column] && "numeric", short && "short"].filter(Boolean).join(" ");
-    });
+  return columnsOf(cells).map((column) => {
+    const short = cells.every((row) => [...unmarked(row[column] ?? "")].length <= shortText);
+    return [numeric[column] && "numeric", short && "short"].filter(Boolean).join(" ");
+  });
 }
 
 /** The first column names of a table, without their marks. */

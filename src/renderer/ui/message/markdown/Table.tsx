@@ -57,11 +57,12 @@ const Row = memo(function Row({ cells, head, columns, aligns, marks, references 
   const mark = marks.split(",");
   return (
     <tr>
-      {Array.from({ length: columns }, (_, index) => (
+      {cells.map((cell, index) => (
         <Cell key={index} align={(align[index] || undefined) as Align} data-column={mark[index] || undefined}>
-          {drawText(cells[index] ?? "", references)}
+          {drawText(cell, references)}
         </Cell>
       ))}
+      {cells.length < columns && <Cell colSpan={columns - cells.length} />}
     </tr>
   );
 });

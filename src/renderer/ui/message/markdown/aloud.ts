@@ -29,11 +29,13 @@ const signs = new Map(
   ].flatMap(([names = "", said = ""]) => names.split(" ").map((name) => [name, said] as const)),
 );
 
+/** So deep parts of a formula are read in parts. */
+const deepest = 8;
+
 /** A formula in words, as far as they are few. */
 function formulaAloud(tex: string): string {
   let words = tex;
-  for (let before = ""; before !== words; ) {
-    before = words;
+  for (let depth = 0; depth < deepest; depth++) {
     for (const [part, said] of parts) words = words.replace(part, said);
   }
   return words

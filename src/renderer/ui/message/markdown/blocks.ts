@@ -25,8 +25,8 @@ export interface Item {
 /** What the texts of a document may refer to, by `labelOf`. */
 export interface References {
   links: ReadonlyMap<string, Target>;
-  /** The footnotes, in the order in which the text names them. */
-  notes: readonly string[];
+  /** The footnotes' numbers, in the order in which the text names them. */
+  notes: ReadonlyMap<string, number>;
 }
 
 /** What is drawn beside the blocks of a text. */
@@ -37,7 +37,7 @@ interface Referred {
 }
 
 /** What a text defines and names. */
-export type Named = Pick<State, "links" | "notes" | "named">;
+export type Named = Readonly<Pick<State, "links" | "notes" | "named">>;
 
 export interface Reading extends Referred {
   blocks: Block[];
@@ -45,7 +45,7 @@ export interface Reading extends Referred {
   own: Named;
 }
 
-export const noReferences: References = { links: new Map(), notes: [] };
+export const noReferences: References = { links: new Map(), notes: new Map() };
 
 /**
  * Reads a text that may grow: each line once, when it is complete, and only the last one again. What nothing was
@@ -97,17 +97,21 @@ function readingOf({ frames, links, notes, named }: State, live: boolean, before
   return { blocks: root?.kind === "root" ? root.blocks : [], own, ...referred(own, live, before) };
 }
 
+const alike = <Value>(one: ReadonlyMap<string, Value>, other: ReadonlyMap<string, Value>): boolean =>
+  one.size === other.size && [...one].every(([label, value]) => other.get(label) === value);
+
 /**
  * In a `live` text the notes that it names may be still to come. Those that nothing names come last. The same
  * references as `before` stay the same record.
  */
 export function referred({ links, notes, named }: Named, live: boolean, before = noReferences): Referred {
-  const labels = new Set([...named, ...[...notes.keys()].reverse()]);
+  const labels = new Set([...named, ...notes.keys()]);
   const used = [...labels].filter((label) => live || notes.has(label));
   if (links.size === 0 && used.length === 0) return { references: noReferences, notes: [] };
-  const same = links === before.links && used.join("\n") === before.notes.join("\n");
+  const numbers = new Map(used.map((label, index) => [label, index + 1]));
+  const same = alike(links, before.links) && alike(numbers, before.notes);
   return {
-    references: same ? before : { links, notes: used },
+    references: same ? before : { links, notes: numbers },
     notes: used.map((label) => notes.get(label) ?? []),
   };
 }

@@ -36,10 +36,10 @@ export interface State {
   frames: Frame[];
   /** Inside the last frame. */
   leaf?: Leaf;
-  links: ReadonlyMap<string, Target>;
-  notes: ReadonlyMap<string, Block[]>;
+  links: Map<string, Target>;
+  notes: Map<string, Block[]>;
   /** The labels of footnotes as the text names them. */
-  named: readonly string[];
+  named: Set<string>;
   /** Whether a line may begin a formula. */
   formulas: boolean;
 }
@@ -48,14 +48,20 @@ export const begin = (formulas: boolean): State => ({
   frames: [{ kind: "root", blocks: [], gap: false }],
   links: new Map(),
   notes: new Map(),
-  named: [],
+  named: new Set(),
   formulas,
 });
 
 /** A copy to go on with; what is finished is shared. */
 export const fork = (state: State): State => ({
   ...state,
-  leaf: state.leaf && { ...state.leaf },
+  links: new Map(state.links),
+  notes: new Map(state.notes),
+  named: new Set(state.named),
+  leaf:
+    state.leaf?.kind === "table"
+      ? { ...state.leaf, rows: [...state.leaf.rows] }
+      : state.leaf && { ...state.leaf },
   frames: state.frames.map((frame) =>
     frame.kind === "list" ? { ...frame, items: [...frame.items] } : { ...frame, blocks: [...frame.blocks] },
   ),
@@ -94,6 +100,11 @@ export function leaveGap(frames: Frame[]): void {
   for (const [index, frame] of frames.entries()) frame.gap = index > quote;
 }
 
+/** The first definition counts. */
+export function define<Value>(table: Map<string, Value>, label: string, value: Value): void {
+  if (!table.has(label)) table.set(label, value);
+}
+
 /** Closes all but the first so many frames. */
 export function closeFrames(state: State, count: number): void {
   closeLeaf(state);
@@ -101,7 +112,7 @@ export function closeFrames(state: State, count: number): void {
     const frame = state.frames.pop()!;
     const around = state.frames.at(-1)!;
     if (frame.kind === "quote") add(state, { kind: "quote", blocks: frame.blocks });
-    else if (frame.kind === "note") state.notes = new Map([[frame.label, frame.blocks], ...state.notes]);
+    else if (frame.kind === "note") define(state.notes, frame.label, frame.blocks);
     else if (frame.kind === "item" && around.kind === "list") around.items.push(itemOf(frame.blocks));
     else if (frame.kind === "list") {
       const { start, loose, items } = frame;
@@ -152,15 +163,14 @@ export function closeLeaf(state: State): void {
 }
 
 function nameNotes(state: State, text: string): void {
-  const labels = notesIn(text);
-  if (labels.length > 0) state.named = [...state.named, ...labels];
+  for (const label of notesIn(text)) state.named.add(label);
 }
 
 /** Takes the definitions of link targets off the start of a paragraph. */
 export function withoutTargets(state: State, text: string): string {
   let rest = text;
   for (let found = definitionIn(rest); found; found = definitionIn(rest)) {
-    state.links = new Map([[found.label, found.target], ...state.links]);
+    define(state.links, found.label, found.target);
     rest = found.rest;
   }
   return rest;

@@ -2,6 +2,7 @@ import { type Address, mailAddressAt, webAddressAt } from "./addresses.ts";
 import type { References } from "./blocks.ts";
 import { entityAt } from "./escapes.ts";
 import { isLetter, isPunctuation, isSpace, isWide, letterAt, letterBefore } from "./letters.ts";
+import { runLength, type Seek, seekRun, seekText } from "./runs.ts";
 import { labelOf, type Target, targetAt } from "./targets.ts";
 
 /** A piece of running text. */
@@ -32,11 +33,16 @@ interface Bracket {
   image: boolean;
   /** Where the text inside begins. */
   from: number;
-  /** A link has closed inside: no link holds another. */
-  spent?: true;
 }
 
 type Piece = Inline | Run | Bracket;
+
+/** What the text is read with. */
+interface Reader {
+  references: References;
+  closingRun: Seek;
+  closing: Seek;
+}
 
 /** A piece, where the text goes on behind it, and where it began if that was before its mark. */
 interface Found {
@@ -53,20 +59,25 @@ export const isPlain = (text: string): boolean => !marks.test(text);
 export function readInline(text: string, references: References): Inline[] {
   if (isPlain(text)) return [text];
   const next = new RegExp(marks, "gi");
+  const reader = { references, closingRun: seekRun(text), closing: seekText(text) };
   const pieces: Piece[] = [];
   const brackets: Bracket[] = [];
+  /** So many of the brackets have a link inside: no link holds another. */
+  let spent = 0;
   let done = 0;
   for (let match = next.exec(text); match; match = next.exec(text)) {
     const at = match.index;
     const bracket = match[0] === "]" ? brackets.pop() : undefined;
-    const link = bracket && targetBehind(text, at, bracket, references);
-    const found = link ? { piece: "", to: link.to } : pieceAt(text, at, done, references);
+    const linked = brackets.length < spent;
+    spent = Math.min(spent, brackets.length);
+    const link = bracket && (bracket.image || !linked) && targetBehind(text, at, bracket, references);
+    const found = link ? { piece: "", to: link.to } : pieceAt(text, at, done, reader);
     if (!found) continue;
     if ((found.from ?? at) > done) pieces.push(text.slice(done, found.from ?? at));
     if (link) {
       const [, ...inside] = pieces.splice(pieces.lastIndexOf(bracket));
       pieces.push(linkOf(bracket, link.target, joined(inside)));
-      if (!bracket.image) for (const outer of brackets) outer.spent = true;
+      if (!bracket.image) spent = brackets.length;
     } else {
       pieces.push(found.piece);
       if (isBracket(found.piece)) brackets.push(found.piece);
@@ -81,14 +92,14 @@ export function readInline(text: string, references: References): Inline[] {
 const isBracket = (piece: Piece): piece is Bracket => typeof piece === "object" && piece.kind === "bracket";
 const isRun = (piece: Piece | undefined): piece is Run => typeof piece === "object" && piece.kind === "run";
 
-function pieceAt(text: string, at: number, done: number, { notes }: References): Found | undefined {
+function pieceAt(text: string, at: number, done: number, reader: Reader): Found | undefined {
   switch (text[at]) {
     case "\\":
-      return escapeAt(text, at);
+      return escapeAt(text, at, reader);
     case "`":
-      return codeAt(text, at);
+      return codeAt(text, at, reader);
     case "$":
-      return formulaAt(text, at);
+      return formulaAt(text, at, reader);
     case "*":
     case "_":
     case "~":
@@ -100,8 +111,8 @@ function pieceAt(text: string, at: number, done: number, { notes }: References):
       return { piece: { kind: "bracket", image: true, from: at + 2 }, to: at + 2 };
     case "[": {
       const label = matchAt(noteMark, text, at)?.[1];
-      const number = label ? notes.indexOf(labelOf(label)) + 1 : 0;
-      if (number > 0) return { piece: { kind: "note", number }, to: at + label!.length + 3 };
+      const number = label && reader.references.notes.get(labelOf(label));
+      if (number) return { piece: { kind: "note", number }, to: at + label!.length + 3 };
       return { piece: { kind: "bracket", image: false, from: at + 1 }, to: at + 1 };
     }
     case "&": {
@@ -119,7 +130,7 @@ function pieceAt(text: string, at: number, done: number, { notes }: References):
   }
 }
 
-const noteMark = /\[\^([^\]\s]+)\]/y;
+const noteMark = /\[\^([^[\]\s]+)\]/y;
 
 function matchAt(pattern: RegExp, text: string, at: number): RegExpExecArray | null {
   pattern.lastIndex = at;
@@ -142,52 +153,35 @@ function formula(text: string, from: number, end: number, mark: number, display:
   return { piece: { kind: "math", text: text.slice(from, end).trim(), display }, to };
 }
 
-function escapeAt(text: string, at: number): Found | undefined {
+function escapeAt(text: string, at: number, { closing }: Reader): Found | undefined {
   const letter = text[at + 1] ?? "";
   const start = at + 2;
   if (letter === "(" || letter === "[") {
-    const near = text.slice(start, start + longestFormula);
-    const inside = near.slice(0, Math.max(0, near.indexOf(letter === "(" ? "\\)" : "\\]")));
-    if (inside && (letter === "[" || !inside.includes("\n"))) {
-      return formula(text, start, start + inside.length, 2, letter === "[");
-    }
+    const display = letter === "[";
+    const end = closing(display ? "\\]" : "\\)", start);
+    const whole = display || end < closing("\n", start);
+    if (whole && end > start && end < start + longestFormula) return formula(text, start, end, 2, display);
   }
   if (letter === "\n") return { piece: { kind: "break" }, to: start };
   return /[!-/:-@[-`{-~]/.test(letter) ? { piece: letter, to: start } : undefined;
 }
 
-const runLength = (text: string, at: number): number => {
-  let end = at + 1;
-  while (text[end] === text[at]) end++;
-  return end - at;
-};
-
-/** Where the next run of exactly so many of the mark begins. */
-function closingRun(text: string, mark: string, count: number, from: number): number {
-  for (let at = text.indexOf(mark, from); at >= 0; ) {
-    const length = runLength(text, at);
-    if (length === count) return at;
-    at = text.indexOf(mark, at + length);
-  }
-  return -1;
-}
-
-function codeAt(text: string, at: number): Found {
+function codeAt(text: string, at: number, { closingRun }: Reader): Found {
   const count = runLength(text, at);
   const start = at + count;
-  const end = closingRun(text, "`", count, start);
-  if (end < 0) return { piece: text.slice(at, start), to: start };
+  const end = closingRun(text.slice(at, start), start);
+  if (end >= text.length) return { piece: text.slice(at, start), to: start };
   const code = text.slice(start, end).replaceAll("\n", " ");
   const padded = /^ .*[^ ].* $/.test(code);
   return { piece: { kind: "code", text: padded ? code.slice(1, -1) : code }, to: end + count };
 }
 
 /** One dollar is a price, two are a formula; alone on its line it is shown large. */
-function formulaAt(text: string, at: number): Found | undefined {
+function formulaAt(text: string, at: number, { closingRun }: Reader): Found | undefined {
   const count = runLength(text, at);
   const start = at + count;
-  const end = count > 1 ? closingRun(text, "$", count, start) : -1;
-  if (end < 0) return { piece: text.slice(at, start), to: start };
+  const end = count > 1 ? closingRun(text.slice(at, start), start) : text.length;
+  if (end >= text.length) return { piece: text.slice(at, start), to: start };
   const alone =
     (at === 0 || text[at - 1] === "\n") && /^(?:\n|$)/.test(text.slice(end + count, end + count + 1));
   return formula(text, start, end, count, alone);
@@ -203,6 +197,9 @@ function angledAt(text: string, at: number): Found | undefined {
   return { piece: { kind: "link", href: address ?? `mailto:${mail}`, children: [(address ?? mail)!] }, to };
 }
 
+/** Each mark of a run may stand for one more emphasis around the same words. */
+const longestRun = 12;
+
 /**
  * Marks open before a word and close behind one. Chinese has no blanks between words: beside it punctuation does
  * not keep a mark from opening or closing.
@@ -211,7 +208,7 @@ function runAt(text: string, at: number): Found {
   const mark = text[at]!;
   const count = runLength(text, at);
   const to = at + count;
-  if (mark === "~" && count !== 2) return { piece: text.slice(at, to), to };
+  if (count > longestRun || (mark === "~" && count !== 2)) return { piece: text.slice(at, to), to };
   const before = letterBefore(text, at);
   const after = letterAt(text, to);
   // Between digits one multiplies, and more may only end what was begun, as in "**2024**12 月".
@@ -234,20 +231,20 @@ function runAt(text: string, at: number): Found {
   };
 }
 
+const longestLabel = 1000;
 const labelled = /\]\[((?:[^[\]\\]|\\.)*)\]/y;
 
 /** Where the link or picture leads whose text ends here. */
 function targetBehind(
   text: string,
   at: number,
-  { from, spent, image }: Bracket,
+  { from }: Bracket,
   { links }: References,
 ): { target: Target; to: number } | undefined {
-  if (spent && !image) return undefined;
   const inline = targetAt(text, at + 1);
   if (inline || links.size === 0) return inline;
   const [whole = "]", label] = matchAt(labelled, text, at) ?? [];
-  const target = links.get(labelOf(label || text.slice(from, at)));
+  const target = links.get(labelOf(label || text.slice(from, Math.min(at, from + longestLabel))));
   return target && { target, to: at + whole.length };
 }
 

@@ -91,14 +91,16 @@ function takesCode(state: State, code: Extract<Leaf, { kind: "code" }>, rest: Re
 function addText(state: State, inside: number, text: string): void {
   const { leaf } = state;
   if (leaf?.kind === "table" && inside === state.frames.length) {
-    leaf.rows = [...leaf.rows, cellsOf(text)];
+    leaf.rows.push(cellsOf(text));
     return;
   }
-  const [, before = text, formula] = (state.formulas && /^([^`]+?)\\\[([^\]]*)$/.exec(text)) || [];
+  // A formula that does not end on this line.
+  const begun = state.formulas ? text.indexOf("\\[", Math.max(1, text.lastIndexOf("]"))) : -1;
+  const before = begun < 0 || text.lastIndexOf("`", begun) >= 0 ? text : text.slice(0, begun);
   if (leaf?.kind === "paragraph") leaf.text += `\n${before}`;
   else openLeaf(state, inside, { kind: "paragraph", text: before });
-  if (formula !== undefined)
-    openLeaf(state, state.frames.length, { kind: "math", text: formula, end: "\\]" });
+  if (before !== text)
+    openLeaf(state, state.frames.length, { kind: "math", text: text.slice(begun + 2), end: "\\]" });
 }
 
 /** A leaf has taken the whole line; a frame leaves what follows its mark. */
@@ -142,7 +144,7 @@ function beginLeaf(state: State, inside: number, text: string, indent: number): 
 function headingIn(text: string): Leaf | undefined {
   const [, marks, title = ""] = /^(#{1,6})(?:\s+(.*))?$/.exec(text) ?? [];
   return marks
-    ? { kind: "heading", level: marks.length, text: title.replace(/(?:^|\s+)#+$/, "") }
+    ? { kind: "heading", level: marks.length, text: title.replace(/(?:^|(?<!\s)\s+)#+$/, "") }
     : undefined;
 }
 

@@ -9,24 +9,24 @@ export interface Target {
 /** The name under which a link's target or a footnote is known. */
 export const labelOf = (text: string): string => text.trim().replace(/\s+/g, " ").toLowerCase();
 
-const noteMark = /\[\^([^\]\s]+)\]/g;
+const noteMark = /\[\^([^[\]\s]+)\]/g;
 
 /** The labels of the footnotes that a text names. */
 export const notesIn = (text: string): string[] =>
   text.includes("[^") ? Array.from(text.matchAll(noteMark), ([, label]) => labelOf(label!)) : [];
 
 /** A text with the footnotes' numbers in place of their signs, for where nothing can lead to them. */
-export const withNumbers = (text: string, notes: readonly string[]): string =>
+export const withNumbers = (text: string, notes: ReadonlyMap<string, number>): string =>
   text.replace(noteMark, (mark, label: string) => {
-    const number = notes.indexOf(labelOf(label)) + 1;
-    return number > 0 ? String(number).replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹"[Number(digit)]!) : mark;
+    const number = notes.get(labelOf(label));
+    return number ? String(number).replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹"[Number(digit)]!) : mark;
   });
 
 const angled = String.raw`<((?:[^<>\n\\]|\\.)*)>`;
 const title = String.raw`(?:\s+(?:"((?:[^"\\]|\\.)*)"|'((?:[^'\\]|\\.)*)'|\(((?:[^()\\]|\\.)*)\)))?`;
 const balanced = String.raw`(?:[^\s()\\]|\\.|\((?:[^\s()\\]|\\.|\([^\s()]*\))*\))`;
 
-const behind = new RegExp(String.raw`\(\s*(?:${angled}|(${balanced}*))${title}\s*\)`, "y");
+const behind = new RegExp(String.raw`\(\s*(?=\S)(?:${angled}|(${balanced}*))${title}\s*\)`, "y");
 const defined = new RegExp(String.raw`^\[((?:[^[\]\\]|\\.)+)\]:\s*(?:${angled}|(\S+))${title}[ \t]*(?:\n|$)`);
 
 function targetOf([inAngles, plain = "", ...titles]: (string | undefined)[]): Target {

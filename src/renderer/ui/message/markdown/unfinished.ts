@@ -1,5 +1,6 @@
 import { openAddress } from "./addresses.ts";
 import { shortUrl } from "./links.ts";
+import { seekRun } from "./runs.ts";
 
 const marksAlone =
   /^[\s>]*(?:(?:[-+*]|\d{1,9}[.)])\s+)?(?:[-+*_=#|:$~]+|`+|(?:`{3,}|~{3,})[^`]*|\d{1,9}[.)]?|\\\[?|\[(?:[ xX]?|\^[^\]]*)\]?)?\s*$/;
@@ -11,11 +12,20 @@ const definition = /^ {0,3}\[[^\]]*(?:\]?$|\]:)/;
 export const isHeld = (line: string): boolean =>
   (line.length < 100 && marksAlone.test(line)) || definition.test(line);
 
-const blank = (text: string): string => " ".repeat(text.length);
-
 /** The text with its finished code left out, and all else at its place. */
-export const outsideCode = (text: string): string =>
-  text.replace(/(?<!`)(`+)(?!`)[\s\S]*?[^`]\1(?!`)/g, blank);
+export function outsideCode(text: string): string {
+  if (!text.includes("`")) return text;
+  const closing = seekRun(text);
+  let outside = "";
+  for (const { 0: marks, index } of text.matchAll(/`+/g)) {
+    const end = index < outside.length ? Number.POSITIVE_INFINITY : closing(marks, index + marks.length);
+    if (end < text.length) {
+      outside += text.slice(outside.length, index);
+      outside += " ".repeat(end + marks.length - index);
+    }
+  }
+  return outside + text.slice(outside.length);
+}
 
 /**
  * The text of a block that is still being written, as it will look: what was opened counts as closed, and half a mark,
@@ -25,7 +35,7 @@ export function completed(text: string): string {
   const code = /`+/.exec(outsideCode(text));
   if (!code) return closed(text);
   const before = text.slice(0, code.index);
-  const inside = text.slice(code.index + code[0].length).replace(/`+$/, "");
+  const inside = text.slice(code.index + code[0].length).replace(/(?<!`)`+$/, "");
   if (!inside.trim()) return closed(before);
   return before + code[0] + inside + code[0] + openMarks(before);
 }
@@ -43,11 +53,11 @@ const halfLink = new RegExp(
 );
 
 function closed(text: string): string {
-  const shown = text
-    .slice(0, formulaStart(outsideCode(text)))
-    .replace(/\[\[[^\]]*\]?$/, "")
+  const whole = text.slice(0, formulaStart(outsideCode(text)));
+  const marker = whole.indexOf("[[", whole.lastIndexOf("]", whole.length - 2) + 1);
+  const shown = (marker < 0 ? whole : whole.slice(0, marker))
     .replace(/<(?:br?\s*\/?|h|ht|htt|https?(?::[^\s<>]*)?)?$/i, "")
-    .replace(/(?:\\?[*_~]+|(?<!\$)\$|\\|&#?\w{0,8})$/, "")
+    .replace(/(?:(?:\\|(?<![*_~]))[*_~]+|(?<!\$)\$|\\|&#?\w{0,8})$/, "")
     .replace(halfLink, (_, before: string, words = "") => before + (/^\[?\d+\]?$/.test(words) ? "" : words))
     .trimEnd();
   return withLabel(shown) + openMarks(shown);
