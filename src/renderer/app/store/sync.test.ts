@@ -8,10 +8,10 @@ const chat = "digest";
 const lastOf = (store: Store, id = chat): ChatLine => store.snapshot().lines[id]!.at(-1)!;
 
 /** Two Macs of one person, both with the main chat open. */
-async function begin() {
-  const world = simulate();
+async function begin(latency = 0) {
+  const world = simulate({ latency });
   const [one, other] = [await world.open(), await world.open()];
-  await world.pass(2000);
+  await world.pass(2000 + 10 * latency);
   const say = (message: string, sessionKey = `agent:${chat}:main`) =>
     world.world.request("chat.inject", { sessionKey, message });
   return { ...world, one, other, say };
@@ -58,18 +58,49 @@ test("draft, pin, hidden line and seen mark made on one Mac appear on the other"
   expect(one.store.snapshot().seen[chat]).toBe(news);
 });
 
-test("a Mac that joins later shows what is still unread, and tells the others nothing", async () => {
-  const { one, open, pass, say } = await begin();
+test.each([
+  [0, "open"],
+  [300, "open"],
+  [0, "closed"],
+  [300, "closed"],
+])("a Mac that joins later (%i ms) shows what is still unread in an %s chat", async (latency, place) => {
+  const { one, open, pass, say } = await begin(latency);
   one.store.markSeen(chat);
-  await say("新的一期");
-  await pass(1000);
-  one.store.select(chat);
-  one.store.markUnread(chat);
-  await pass(1000);
+  const before = one.store.snapshot().seen[chat];
+  say("新的一期");
+  await pass(5000);
+  if (place === "open") {
+    one.store.select(chat);
+    one.store.markUnread(chat);
+    await pass(5000);
+  }
   const late = await open();
-  await pass(2000);
-  expect(late.store.snapshot().seen[chat]).toBe(one.store.snapshot().seen[chat]);
+  await pass(8000);
+  for (const { store } of [one, late]) expect(store.snapshot().seen[chat]).toBe(before);
   expect(late.asked("halvex.chat.patch").filter((change) => change.chat !== "main")).toEqual([]);
+});
+
+test("what is marked as unread is so in every window, until one opens it again or writes in it", async () => {
+  const { one, other, open, pass } = await begin();
+  const popOut = await open({ storage: one.storage, quiet: true });
+  const all = [one, other, popOut];
+  for (const { store } of all) store.select(chat);
+  await pass(6000);
+  const last = lastOf(one.store).id;
+  const seen = () => all.map(({ store }) => store.snapshot().seen[chat]);
+  expect(seen()).toEqual([last, last, last]);
+  popOut.seat.focused = false;
+  for (const read of [() => other.store.select(chat), () => one.store.send(chat, "好")]) {
+    one.store.markUnread(chat);
+    await pass(6000);
+    for (const { store } of all) store.nudge(chat);
+    await pass(6000);
+    expect(new Set(seen()).size).toBe(1);
+    expect(seen()).not.toContain(lastOf(one.store).id);
+    read();
+    await pass(20_000);
+    expect(new Set(seen())).toEqual(new Set([lastOf(one.store).id]));
+  }
 });
 
 test("another Mac's draft never takes the words from under the person's fingers", async () => {

@@ -59,6 +59,10 @@ export function createSync(store: Core & Sync): Sync {
   const marks = new Map<string, NonNullable<ChatEntry["seen"]>>();
   /** The time of the last seen mark that this window sent or followed. */
   const seenAt = new Map<string, number>();
+  /** What the person calls unread stays so, also on the screen, until it is opened or written in. */
+  const leftUnread = new Set<string>();
+  /** Chats that were there before this device: they count as seen until the gateway tells. */
+  const assumed = new Set<string>();
   /** The time of the newest draft that was taken into account. */
   const draftAt = new Map(
     Object.entries(loadDrafts(storage)).map(([chat, { t }]) => [chat, Math.min(t, clock.now())]),
@@ -173,12 +177,14 @@ export function createSync(store: Core & Sync): Sync {
     }
   });
 
-  store.on("shown", ({ chat }) => {
+  store.on("shown", ({ chat, arrived }) => {
+    if (arrived.size > 0) leftUnread.delete(chat);
     findSeen(chat);
     store.applySeen(chat);
     const { lines, seen, selection } = store.snapshot();
     const known = seen[chat] !== undefined && (lines[chat]?.length ?? 0) > 0;
-    if (!known || (selection === chat && view.focused())) store.markSeen(chat);
+    const read = selection === chat && view.focused() && !leftUnread.has(chat);
+    if (!known || read) store.markSeen(chat);
   });
 
   return {
@@ -287,11 +293,14 @@ export function createSync(store: Core & Sync): Sync {
       const standing = all.findLast(({ id }) => !onWay.has(id));
       // In a chat that began afresh, whatever comes is new.
       const last = standing?.id ?? (loaded[chat] && "start");
-      if (last === undefined || last === seen[chat]) return;
+      leftUnread.delete(chat);
+      if (last === undefined || (last === seen[chat] && !assumed.has(chat))) return;
       setSeen(chat, last);
       const at = lineAt(all, last);
       // What was there before this device came is no news to the others.
       const old = seen[chat] === undefined && selection !== chat;
+      if (old) assumed.add(chat);
+      else assumed.delete(chat);
       // A room's marks stay on this device, unless one set elsewhere calls it unread.
       const own = isRoom(chat) && !marks.get(chat)?.unread;
       if (at === undefined || at <= (seenAt.get(chat) ?? 0) || old || own) return;
@@ -304,6 +313,7 @@ export function createSync(store: Core & Sync): Sync {
       const place = lines.findLastIndex(({ role }) => role === "bot");
       if (place < 0) return;
       const before = lines[place - 1]?.id;
+      leftUnread.add(chat);
       setSeen(chat, before ?? "start");
       const at = before === undefined ? 1 : lineAt(lines, before);
       if (at === undefined) return;
@@ -314,24 +324,23 @@ export function createSync(store: Core & Sync): Sync {
 
     applySeen(chat) {
       const mark = marks.get(chat);
-      const { lines, seen, selection } = store.snapshot();
+      const { lines, seen } = store.snapshot();
       const all = lines[chat] ?? [];
       if (!mark || all.length === 0 || untold.get(chat)?.has("seen")) return;
       const now = seen[chat];
       const next = seenLine(all, mark.at);
       if (next === now) return;
       const placeOf = (line: string) => all.findLastIndex(({ id }) => id === line);
-      const stays = mark.unread
-        ? selection === chat && view.focused()
-        : now !== undefined && placeOf(next) <= placeOf(now);
-      if (stays) return;
+      if (mark.unread) leftUnread.add(chat);
+      else if (now !== undefined && !assumed.has(chat) && placeOf(next) <= placeOf(now)) return;
+      assumed.delete(chat);
       seenAt.set(chat, mark.at);
       setSeen(chat, next);
     },
 
     forgetMarks() {
       for (const cancel of resting.values()) cancel();
-      for (const table of [untold, marks, seenAt, resting]) table.clear();
+      for (const table of [untold, marks, seenAt, resting, leftUnread, assumed]) table.clear();
       dropMarks(storage);
     },
   };
