@@ -5,6 +5,7 @@ import { keyOf } from "../model/keys.ts";
 import type { Room } from "../model/rooms.ts";
 import { kept } from "../page/kept.ts";
 import type { PageStorage } from "../page/page.ts";
+import { createRecord, type PageRecord } from "../page/record.ts";
 import { thisView, type View } from "../page/view.ts";
 import { createOutbox, type Locks, type Outbox, pageLocks } from "./outbox.ts";
 import { type StoreState, tables } from "./state.ts";
@@ -71,29 +72,13 @@ export interface News {
 }
 
 /** The record, who listens to it, and what the concerns share. */
-export interface Core extends Required<CoreOptions> {
+export interface Core extends Required<CoreOptions>, PageRecord<StoreState> {
   readonly work: Work;
   on<K extends keyof News>(name: K, listener: (news: News[K]) => void): void;
   tell<K extends keyof News>(name: K, news: News[K]): void;
-  snapshot(): StoreState;
-  /** `words` are told to nobody but those who draw them: they come many times a second. */
-  patch(change: Partial<StoreState> | ((state: StoreState) => Partial<StoreState>), words?: boolean): void;
-  /** Answers the function that ends the subscription. Whoever draws a reply under way asks for its `words`, too. */
-  subscribe(listener: () => void, words?: boolean): () => void;
-}
-
-const isTable = new Set<string>(tables);
-
-/** A Bot may be called "constructor": of the tables only their own entries count. */
-function ownAlone<T extends Partial<StoreState>>(change: T): T {
-  for (const [name, value] of Object.entries(change))
-    if (isTable.has(name)) Object.setPrototypeOf(value, null);
-  return change;
 }
 
 export function createCore(options: CoreOptions, first: StoreState): Core {
-  let state = ownAlone({ ...first });
-  const listeners = new Map<() => void, boolean>();
   const hearers: { [K in keyof News]: ((news: News[K]) => void)[] } = {
     read: [],
     shown: [],
@@ -110,6 +95,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
   };
   return {
     ...surroundings,
+    ...createRecord(first, tables),
     work: {
       gateway: Symbol(),
       rooms: new Map(),
@@ -130,18 +116,6 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     },
     tell(name, news) {
       for (const listener of hearers[name]) listener(news);
-    },
-    snapshot: () => state,
-    patch(change, words = false) {
-      const next = typeof change === "function" ? change(state) : change;
-      const names = Object.keys(next) as (keyof StoreState)[];
-      if (names.every((name) => Object.is(next[name], state[name]))) return;
-      state = { ...state, ...ownAlone(next) };
-      for (const [listener, hears] of [...listeners]) if (hears || !words) listener();
-    },
-    subscribe(listener, words = false) {
-      listeners.set(listener, words);
-      return () => listeners.delete(listener);
     },
   };
 }

@@ -1,6 +1,6 @@
-import { useRef, useSyncExternalStore } from "react";
 import { kept } from "../page/kept.ts";
 import { thisPage } from "../page/page.ts";
+import { useTaken } from "../page/record.ts";
 import { createApprovals } from "./approvals.ts";
 import { createArtifacts } from "./artifacts.ts";
 import { createBranches } from "./branches.ts";
@@ -105,26 +105,5 @@ export function useSelected<T>(
   select: (state: StoreState, store: Store) => T,
 ): T {
   const store = pageStore();
-  const last = useRef<T>(undefined);
-  return useSyncExternalStore(subscribe, () => {
-    const next = select(store.snapshot(), store);
-    if (!sameMembers(last.current, next)) last.current = next;
-    return last.current as T;
-  });
-}
-
-function sameMembers(one: unknown, other: unknown): boolean {
-  if (Object.is(one, other)) return true;
-  if (!isPlain(one) || !isPlain(other) || Array.isArray(one) !== Array.isArray(other)) return false;
-  const names = Object.keys(one);
-  return (
-    names.length === Object.keys(other).length &&
-    names.every((name) => Object.hasOwn(other, name) && Object.is(one[name as never], other[name as never]))
-  );
-}
-
-function isPlain(value: unknown): value is object {
-  if (typeof value !== "object" || value === null) return false;
-  const from = Object.getPrototypeOf(value);
-  return Array.isArray(value) || from === Object.prototype || from === null;
+  return useTaken(subscribe, () => select(store.snapshot(), store));
 }
