@@ -8,7 +8,6 @@ export type Arranged = Pick<StoreState, "bots" | "defaultId"> & { prefs: Layout 
 
 /** The section of the entries that stand in no group. */
 const loose = "loose";
-const groupName = "新建分组";
 
 const without = (ids: readonly string[], id: string): string[] => ids.filter((other) => other !== id);
 
@@ -70,10 +69,10 @@ export function sectionShifted(layout: Layout, section: string, delta: number): 
   };
 }
 
-export function groupAdded({ groups = [] }: Layout, id: string): Layout {
+export function groupAdded({ groups = [] }: Layout, id: string, usual = "新建分组"): Layout {
   const taken = new Set(groups.map(({ name }) => name));
-  let name = groupName;
-  for (let number = 2; taken.has(name); number++) name = `${groupName} ${number}`;
+  let name = usual;
+  for (let number = 2; taken.has(name); number++) name = `${usual} ${number}`;
   return { groups: [...groups, { id, name, bots: [] }] };
 }
 

@@ -10,7 +10,7 @@ import type { CloudStatus } from "./state.ts";
 
 const states = ["running", "asleep", "preparing"] as const;
 
-function cloudOf(answer: unknown): CloudStatus {
+export function cloudOf(answer: unknown): CloudStatus {
   const { runState, phase, version } = record(answer);
   const { image, latestImage, vezuzido } = record(version);
   const told = runState ?? (phase === "settled" ? "running" : phase === "starting" ? "preparing" : undefined);

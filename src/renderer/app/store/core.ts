@@ -125,7 +125,7 @@ export const isBusy = (core: Core, id: string): boolean => core.snapshot().live[
 
 /** Calls a gateway method whose failure counts as no answer. */
 export async function ask<M extends Method>(
-  core: Core,
+  core: Pick<Core, "host">,
   method: M,
   ...params: Params<M>
 ): Promise<Answer<M> | undefined> {

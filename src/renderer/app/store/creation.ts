@@ -2,7 +2,7 @@ import { record, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { readFile, setFile } from "../bot-files.ts";
 import { keyOf } from "../model/keys.ts";
-import { greeting, lookToAvatar } from "../model/looks.ts";
+import { greeting, type Look, lookToAvatar } from "../model/looks.ts";
 import { type Profile, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { isRoom } from "../model/rooms.ts";
 import type { Creation, Listing, Navigation } from "./concerns.ts";
@@ -17,6 +17,35 @@ const profileIn = (content: string): Profile => ({
   about: readAbout(content),
   starters: readStarters(content),
 });
+
+/** Makes a Bot that has greeted the person, and answers its id. */
+export async function makeBot(
+  { host, uuid, refresh }: Pick<Core, "host" | "uuid"> & Pick<Listing, "refresh">,
+  name: string,
+  look: Look,
+): Promise<string> {
+  const answer = record(
+    await host.call("agents.create", {
+      name,
+      avatar: lookToAvatar(look),
+      ...(!givesId(name) && { agentId: `bot-${uuid().slice(0, 6)}` }),
+    }),
+  );
+  const agentId = text(answer.agentId) || text(answer.id);
+  if (!agentId) throw new Error("没拿到新 Bot 的编号");
+  await host
+    .session(`/session/provision?agent=${encodeURIComponent(agentId)}`, { method: "POST" })
+    .catch(() => {});
+  try {
+    await host.call("sessions.create", { key: keyOf(agentId), agentId });
+    await host.call("chat.inject", { sessionKey: keyOf(agentId), message: greeting(name) });
+  } catch (error) {
+    throw new Error(`「${name}」没建完（${messageOf(error)}），在左边右键可以删掉它`);
+  } finally {
+    await refresh();
+  }
+  return agentId;
+}
 
 export function createCreation(store: Core & Listing & Navigation & Creation): Creation {
   const { host } = store;
@@ -33,28 +62,9 @@ export function createCreation(store: Core & Listing & Navigation & Creation): C
 
   return {
     async create(name, look) {
-      const answer = record(
-        await host.call("agents.create", {
-          name,
-          avatar: lookToAvatar(look),
-          ...(!givesId(name) && { agentId: `bot-${store.uuid().slice(0, 6)}` }),
-        }),
-      );
-      const agentId = text(answer.agentId) || text(answer.id);
-      if (!agentId) throw new Error("没拿到新 Bot 的编号");
-      await host
-        .session(`/session/provision?agent=${encodeURIComponent(agentId)}`, { method: "POST" })
-        .catch(() => {});
-      try {
-        await host.call("sessions.create", { key: keyOf(agentId), agentId });
-        await host.call("chat.inject", { sessionKey: keyOf(agentId), message: greeting(name) });
-      } catch (error) {
-        await store.refresh();
-        throw new Error(`「${name}」没建完（${messageOf(error)}），在左边右键可以删掉它`);
-      }
-      await store.refresh();
-      store.select(agentId);
-      return agentId;
+      const id = await makeBot(store, name, look);
+      store.select(id);
+      return id;
     },
 
     async update(agentId, { name, look }) {

@@ -36,7 +36,7 @@ const tables = [
 
 const words = (value: unknown): string | undefined => text(value) || undefined;
 
-function botOf({ id, name, identity, members }: Raw, primary?: string): Bot[] {
+export function botOf({ id, name, identity, members }: Raw, primary?: string): Bot[] {
   if (typeof id !== "string" || id === "") return [];
   const known = record(identity);
   const crew = list(members).filter((member) => typeof member === "string");
@@ -51,7 +51,7 @@ function botOf({ id, name, identity, members }: Raw, primary?: string): Bot[] {
 }
 
 /** A room none of whose members is listed is no chat. */
-function roomBot({ gid, name, members }: Room, agents: readonly Bot[]): Bot[] {
+export function roomBot({ gid, name, members }: Room, agents: readonly Bot[]): Bot[] {
   const present = members.flatMap((member) => agents.find(({ id }) => id === member) ?? []);
   const [first] = present;
   if (!first) return [];

@@ -1,6 +1,6 @@
 import { cut } from "../../../shared/read.ts";
 import { newGid, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
-import type { History, Listing, Membership, Navigation, Rooms } from "./concerns.ts";
+import type { Listing, Membership, Navigation, Rooms } from "./concerns.ts";
 import type { Core } from "./core.ts";
 
 const longestName = 40;
@@ -8,7 +8,13 @@ const fewest = 2;
 
 const nameOf = (name: string): string => cut(name.trim(), longestName);
 
-export function createMembership(store: Core & History & Rooms & Listing & Navigation): Membership {
+/** Whatever page has rooms brings these. */
+type Surroundings = Pick<Core, "host" | "clock" | "random"> &
+  Pick<Rooms, "room"> &
+  Pick<Listing, "refresh"> &
+  Pick<Navigation, "select"> & { pull(chat: string): Promise<unknown> };
+
+export function createMembership(store: Surroundings): Membership {
   const { host, clock } = store;
 
   async function seat(room: Room, members: readonly string[]): Promise<void> {

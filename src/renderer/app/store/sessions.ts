@@ -5,7 +5,7 @@ const firstLimit = 500;
 const lastLimit = 50_000;
 
 /** All sessions that the gateway lists, however many; nothing when it doesn't answer. */
-export async function allSessions(core: Core, which: Raw = {}): Promise<Raw[] | undefined> {
+export async function allSessions(core: Pick<Core, "host">, which: Raw = {}): Promise<Raw[] | undefined> {
   for (let limit = firstLimit; ; limit *= 4) {
     const { sessions } = record(await ask(core, "sessions.list", { ...which, limit }));
     if (!Array.isArray(sessions)) return undefined;

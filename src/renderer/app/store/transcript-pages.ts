@@ -8,7 +8,7 @@ export type HistoryAnswer = Fields<HistoryPage> & { messages?: readonly Outside<
 
 /** Asks for the newest messages, or for those before or since a cursor. */
 export async function askHistory(
-  core: Core,
+  core: Pick<Core, "host">,
   sessionKey: string,
   wanted: HistoryLimits & { cursor?: string },
 ): Promise<HistoryAnswer> {
@@ -31,7 +31,7 @@ export interface Page {
 
 /** Reads a session's transcript page by page, the newest first; fails where the gateway does. */
 export async function* pagesOf(
-  core: Core,
+  core: Pick<Core, "host">,
   sessionKey: string,
   limits: HistoryLimits,
 ): AsyncGenerator<Page, void> {

@@ -1,5 +1,4 @@
 import type { KeyStorage } from "../../app/page/page.ts";
-import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
 
 const key = "halvex.onboarded";
@@ -8,17 +7,28 @@ const key = "halvex.onboarded";
 export const onboarded = (storage: Pick<KeyStorage, "getItem">): boolean => storage.getItem(key) === "1";
 export const markOnboarded = (storage: Pick<KeyStorage, "setItem">): void => storage.setItem(key, "1");
 
-export const primaryOf = ({ defaultId, bots }: StoreState): string | undefined => defaultId ?? bots[0]?.id;
+/** What every page knows of its chats. */
+type Chats = Pick<StoreState, "defaultId" | "bots" | "loaded" | "lines">;
+
+interface Talking {
+  storage: Pick<KeyStorage, "getItem" | "setItem">;
+  snapshot(): Chats & Pick<StoreState, "link">;
+  subscribe(listener: () => void): () => void;
+  load(chat: string): Promise<unknown>;
+}
+
+export const primaryOf = ({ defaultId, bots }: Pick<Chats, "defaultId" | "bots">): string | undefined =>
+  defaultId ?? bots[0]?.id;
 
 /** Whether nobody has talked to the primary Bot yet; nothing while that isn't known. */
-export function freshOf(state: StoreState): boolean | undefined {
+export function freshOf(state: Chats): boolean | undefined {
   const primary = primaryOf(state);
   if (primary === undefined || !state.loaded[primary]) return undefined;
   return !state.lines[primary]?.some(({ role }) => role === "user");
 }
 
 /** Finds out once whether the person needs the first-run guide, and opens it then unless something else is open. */
-export function watchFirstRun(store: Store, busy: () => boolean, open: () => void): () => void {
+export function watchFirstRun(store: Talking, busy: () => boolean, open: () => void): () => void {
   if (onboarded(store.storage)) return () => {};
   let asked: string | undefined;
   let last: boolean | undefined;

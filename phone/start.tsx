@@ -1,0 +1,37 @@
+import { createRoot } from "react-dom/client";
+import { installFollow } from "../src/renderer/app/page/follow.ts";
+import { kept } from "../src/renderer/app/page/kept.ts";
+import { Guard } from "../src/renderer/ui/app/Guard.tsx";
+import { installBeat } from "../src/renderer/ui/kit/beat.ts";
+import { initials } from "../src/renderer/ui/kit/initials.ts";
+import { type Page, PageOf } from "../src/renderer/ui/kit/page.ts";
+import { Me } from "../src/renderer/ui/kit/Stack.tsx";
+import { installCopying } from "../src/renderer/ui/message/copying.ts";
+import type { ChromeHost } from "./native.ts";
+import { createStore, setStore } from "./store/store.ts";
+import { App } from "./ui/app/App.tsx";
+import { useDevice } from "./ui/app/device.ts";
+import { pageOf } from "./ui/app/page.ts";
+import { watchViewport } from "./ui/app/viewport.ts";
+
+/** Makes the page's one store on this host, and shows the page. */
+export async function startPhone(host: ChromeHost): Promise<void> {
+  await kept.ready;
+  const store = createStore({ host });
+  setStore(store);
+  installFollow();
+  installBeat();
+  installCopying();
+  watchViewport();
+  createRoot(document.getElementById("root")!).render(<Root page={pageOf(store)} />);
+}
+
+const Root = ({ page }: { page: Page }) => (
+  <PageOf value={page}>
+    <Me value={initials(useDevice())}>
+      <Guard title="页面没能显示出来" action="重新载入" onAgain={() => location.reload()}>
+        <App />
+      </Guard>
+    </Me>
+  </PageOf>
+);

@@ -1,0 +1,79 @@
+import { roomsFrom } from "../../src/renderer/app/model/rooms.ts";
+import { equal, sameList } from "../../src/renderer/app/model/same.ts";
+import { ask } from "../../src/renderer/app/store/core.ts";
+import { botOf, roomBot } from "../../src/renderer/app/store/listing.ts";
+import { allSessions } from "../../src/renderer/app/store/sessions.ts";
+import { singleFlight } from "../../src/renderer/app/store/single-flight.ts";
+import { record, records, text } from "../../src/shared/read.ts";
+import type { Core } from "./core.ts";
+import type { Marks } from "./marks.ts";
+import type { Reading } from "./reading.ts";
+
+/** So many chats are read at a time, for a phone's connection is narrow. */
+const atOnce = 4;
+
+/** Which Bots and rooms there are, and which one is open. */
+export function createListing(core: Core & Marks & Reading) {
+  const { rooms, snapshot, patch } = core;
+  let latest: symbol | undefined;
+
+  /** Reads every chat, the open one first. */
+  async function loadAll(): Promise<void> {
+    const listing = Symbol();
+    latest = listing;
+    const { selection, bots } = snapshot();
+    if (selection !== undefined) await core.load(selection);
+    const queue = bots.map(({ id }) => id).filter((id) => id !== selection);
+    const work = async () => {
+      for (let id = queue.shift(); id !== undefined && latest === listing; id = queue.shift())
+        await core.load(id);
+    };
+    await Promise.all(Array.from({ length: atOnce }, work));
+  }
+
+  const refresh = singleFlight(async () => {
+    const [answer, seats] = await Promise.all([
+      ask(core, "agents.list"),
+      allSessions(core, { search: "halvex-group" }),
+    ]);
+    if (answer === undefined) return;
+    const { agents, defaultId } = record(answer);
+    const primary = text(defaultId) || undefined;
+    if (seats) {
+      rooms.clear();
+      for (const room of roomsFrom(seats)) rooms.set(room.gid, room);
+    }
+    const found = records(agents).flatMap((agent) => botOf(agent, primary));
+    const { bots: before, selection } = snapshot();
+    const bots = [...found, ...[...rooms.values()].flatMap((room) => roomBot(room, found))].map((bot) => {
+      const same = before.find(({ id }) => id === bot.id);
+      return same && equal(same, bot) ? same : bot;
+    });
+    const open = [selection, primary].find((id) => bots.some((bot) => bot.id === id)) ?? bots[0]?.id;
+    patch({ bots: sameList(before, bots), defaultId: primary, listed: true, selection: open });
+    void loadAll();
+  });
+
+  return {
+    refresh: (): Promise<void> => refresh(),
+
+    select(id: string): void {
+      const { hidden = [] } = snapshot().prefs;
+      if (hidden.includes(id)) core.setPrefs({ hidden: hidden.filter((other) => other !== id) });
+      patch({ selection: id });
+      core.markSeen(id);
+      void core.load(id);
+    },
+
+    /** Takes an entry off the list, and the person to another one if need be. */
+    hide(id: string): void {
+      const { prefs, selection, bots } = snapshot();
+      const hidden = [...new Set([...(prefs.hidden ?? []), id])];
+      core.setPrefs({ hidden, pins: core.pinned().filter((pin) => pin !== id) });
+      const next = bots.find((bot) => !hidden.includes(bot.id));
+      if (selection === id && next) this.select(next.id);
+    },
+  };
+}
+
+export type Listing = ReturnType<typeof createListing>;

@@ -1,0 +1,101 @@
+import { setFile } from "../../src/renderer/app/bot-files.ts";
+import { idOf, keyOf } from "../../src/renderer/app/model/keys.ts";
+import { type Look, lookToAvatar } from "../../src/renderer/app/model/looks.ts";
+import { writeAbout } from "../../src/renderer/app/model/profile.ts";
+import { type Artifact, artifactsOf, routinesOf } from "../../src/renderer/app/model/routines.ts";
+import { write } from "../../src/renderer/app/page/page.ts";
+import { cloudOf } from "../../src/renderer/app/store/computer.ts";
+import { ask } from "../../src/renderer/app/store/core.ts";
+import { makeBot } from "../../src/renderer/app/store/creation.ts";
+import { number, record } from "../../src/shared/read.ts";
+import type { Approval, Decision, TrailEntry } from "../../src/shared/records.ts";
+import type { Core } from "./core.ts";
+import type { Listing } from "./listing.ts";
+import { profileIn } from "./reading.ts";
+
+const trailSize = 300;
+const all = { includeDisabled: true } as const;
+
+/** The Bots themselves, what they made and what they do by themselves, and the computer that they live on. */
+export function createMore(core: Core & Listing) {
+  const { host, snapshot, patch } = core;
+
+  async function loadRoutines(bot: string): Promise<void> {
+    const answer = await ask(core, "cron.list", all);
+    if (answer === undefined) return;
+    patch(({ routines }) => ({ routines: { ...routines, [bot]: routinesOf(answer, bot) } }));
+  }
+
+  return {
+    async create(name: string, look: Look): Promise<string> {
+      const id = await makeBot(core, name, look);
+      core.select(id);
+      return id;
+    },
+    async update(agentId: string, { name, look }: { name?: string; look?: Look }): Promise<void> {
+      await host.call("agents.update", {
+        agentId,
+        ...(name !== undefined && { name }),
+        ...(look && { avatar: lookToAvatar(look) }),
+      });
+      await core.refresh();
+    },
+    async remove(agentId: string): Promise<void> {
+      await host.call("agents.delete", { agentId, deleteFiles: true });
+      await core.refresh();
+    },
+    async saveAbout(bot: string, about: string): Promise<void> {
+      const content = await setFile(host, bot, "AGENTS.md", (old) => writeAbout(about, old));
+      patch(({ profiles }) => ({ profiles: { ...profiles, [bot]: profileIn(content) } }));
+    },
+
+    loadRoutines,
+    async toggleRoutine(bot: string, id: string, enabled: boolean): Promise<void> {
+      const revision = number(record(await ask(core, "cron.list", all)).configRevision);
+      const known = revision !== undefined && { expectedConfigRevision: revision };
+      await host.call("cron.update", { id, patch: { enabled }, ...known });
+      await loadRoutines(bot);
+    },
+
+    async loadArtifacts(bot: string): Promise<void> {
+      const answer = await ask(core, "artifacts.list", { sessionKey: keyOf(bot), messageRole: "assistant" });
+      patch(({ artifacts }) => ({ artifacts: { ...artifacts, [bot]: artifactsOf(answer) } }));
+    },
+    saveArtifact: (bot: string, { id, name }: Artifact) => host.save(keyOf(bot), id, name),
+
+    async loadCloud(): Promise<void> {
+      const answer = await host.session("/session/status").catch(() => undefined);
+      if (answer !== undefined) patch({ cloud: cloudOf(answer) });
+    },
+    async restartCloud(mode: "reset" | "update"): Promise<void> {
+      await host.session(`/session/restart?mode=${mode}`, { method: "POST" });
+      patch(({ cloud }) => ({ cloud: { ...cloud, state: "preparing" } }));
+    },
+
+    watch: (id: string, teach = false): void => patch({ watching: { id, teach } }),
+    unwatch: (): void => patch({ watching: undefined }),
+
+    /** The chat in which a card or an entry of the trail stands. */
+    ownerOf(sessionKey = ""): string | undefined {
+      const { bots, live, selection } = snapshot();
+      const named = [sessionKey, ...Object.keys(live)].map(idOf);
+      return named.find((id) => bots.some((bot) => bot.id === id)) ?? selection;
+    },
+    raise: (card: Approval): void =>
+      patch(({ approvals }) => ({ approvals: [...approvals.filter(({ id }) => id !== card.id), card] })),
+    /** An answer that could not be handed on is asked for again. */
+    async decide(card: Approval, decision: Decision): Promise<void> {
+      const drop = (approvals: Approval[]) => approvals.filter(({ id }) => id !== card.id);
+      patch(({ approvals }) => ({ approvals: drop(approvals) }));
+      await host.decide(card.id, decision).catch(() => {
+        if (core.clock.now() < card.expiresAt)
+          patch(({ approvals }) => ({ approvals: [...drop(approvals), card] }));
+      });
+    },
+    addTrail(entry: TrailEntry): void {
+      const trails = [...snapshot().trails, entry].slice(-trailSize);
+      write(core.storage, "halvex.trail", JSON.stringify(trails));
+      patch({ trails });
+    },
+  };
+}

@@ -1,0 +1,130 @@
+import { readFile } from "../../src/renderer/app/bot-files.ts";
+import { type HistoryReader, historyOf } from "../../src/renderer/app/model/history.ts";
+import { idOf, keyOf } from "../../src/renderer/app/model/keys.ts";
+import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
+import { type Profile, readAbout, readStarters } from "../../src/renderer/app/model/profile.ts";
+import { gidOf, isRoom, mergeRoom, messageIdOf, roomKey } from "../../src/renderer/app/model/rooms.ts";
+import { sameList } from "../../src/renderer/app/model/same.ts";
+import { continued, type Feed, opened } from "../../src/renderer/app/store/feed.ts";
+import { singleFlight } from "../../src/renderer/app/store/single-flight.ts";
+import { askHistory, isIdle } from "../../src/renderer/app/store/transcript-pages.ts";
+import { record } from "../../src/shared/read.ts";
+import { resumed } from "../model/turn.ts";
+import { type Core, isBusy, setTurn } from "./core.ts";
+import type { Marks } from "./marks.ts";
+
+/** Of the open chat, and of those that only show their last words. */
+const pages = { open: 200, other: 40, member: 120 };
+/** So long after its start a run can be missing from the gateway's reports. */
+const reportedAfter = 3000;
+
+export const profileIn = (content: string): Profile => ({
+  about: readAbout(content),
+  starters: readStarters(content),
+});
+
+/** From the gateway's transcripts to the lines on screen. */
+export function createReading(core: Core & Marks) {
+  const { clock } = core;
+  /** By session key. */
+  const feeds = new Map<string, Feed>();
+  const readers = new Map<string, HistoryReader>();
+  /** Chat id to the message last sent, until the transcript shows it. */
+  const echoes = new Map<string, UserLine>();
+
+  /** Brings what is new in a session; nothing when it can't be read. */
+  async function bring(sessionKey: string, limit: number) {
+    const held = feeds.get(sessionKey);
+    const short = held?.earlier !== undefined && held.messages.length < limit;
+    const wanted = held?.cursor && !short ? { cursor: held.cursor } : { limit };
+    const answer = await askHistory(core, sessionKey, wanted);
+    const { messages, kind } = answer;
+    if (!messages) return undefined;
+    const feed =
+      held && kind === "delta" ? continued(held, answer, messages) : opened(answer, messages, held);
+    feeds.set(sessionKey, feed);
+    return answer;
+  }
+
+  function linesIn(sessionKey: string, open: boolean): ChatLine[] {
+    const read = readers.get(sessionKey) ?? historyOf(idOf(sessionKey) ?? "");
+    readers.set(sessionKey, read);
+    return read(feeds.get(sessionKey)?.messages ?? [], open, clock.now());
+  }
+
+  /** Puts the chat's lines on screen, and what was just sent behind them as long as they don't hold it. */
+  function show(chat: string): void {
+    const members = core.rooms.get(gidOf(chat))?.members ?? [];
+    const before = core.snapshot().lines[chat] ?? [];
+    const read = isRoom(chat)
+      ? mergeRoom(
+          members.map((member) => ({ member, lines: linesIn(roomKey(member, gidOf(chat)), false) })),
+          before,
+        )
+      : linesIn(keyOf(chat), isBusy(core, chat));
+    const echo = echoes.get(chat);
+    const waits = echo && !read.some((line) => line.role === "user" && isCopy(line, echo));
+    if (!waits) echoes.delete(chat);
+    const next = sameList(before, waits ? [...read, echo] : read);
+    core.patch(({ lines, loaded }) => ({
+      ...(next !== lines[chat] && { lines: { ...lines, [chat]: next } }),
+      ...(!loaded[chat] && { loaded: { ...loaded, [chat]: true as const } }),
+    }));
+    const { seen, selection } = core.snapshot();
+    if (seen[chat] === undefined || (chat === selection && core.view.focused())) core.markSeen(chat);
+  }
+
+  async function loadRoom(chat: string): Promise<boolean> {
+    const { gid, members } = core.rooms.get(gidOf(chat)) ?? { gid: "", members: [] };
+    const answers = await Promise.all(members.map((member) => bring(roomKey(member, gid), pages.member)));
+    const read = answers.some(Boolean);
+    if (read) show(chat);
+    return read;
+  }
+
+  /** Brings a chat up to date; false when it can't be read, and then it stays as it is. */
+  const load = singleFlight(async (chat): Promise<boolean> => {
+    if (isRoom(chat)) return loadRoom(chat);
+    const asked = clock.now();
+    const answer = await bring(keyOf(chat), core.snapshot().selection === chat ? pages.open : pages.other);
+    if (!answer || !core.snapshot().bots.some(({ id }) => id === chat)) return false;
+    const turn = core.snapshot().live[keyOf(chat)];
+    const going = resumed(keyOf(chat), turn, answer.inFlightRun, clock.now());
+    if (going) setTurn(core, chat, going);
+    // Its end was not heard.
+    else if (turn?.runId && isIdle(answer) && asked - turn.startedAt > reportedAfter) setTurn(core, chat);
+    show(chat);
+    const { lines, profiles } = core.snapshot();
+    if (!profiles[chat] && !lines[chat]?.some(({ role }) => role === "user")) await loadProfile(chat);
+    return true;
+  });
+
+  async function loadProfile(bot: string): Promise<void> {
+    const { content = "" } = await readFile(core.host, bot, "AGENTS.md").catch(() => record(undefined));
+    core.patch(({ profiles }) => ({ profiles: { ...profiles, [bot]: profileIn(String(content)) } }));
+  }
+
+  return {
+    load: (chat: string): Promise<boolean> => load(chat),
+    loadProfile,
+    show,
+    /** Shows a message from the moment it is sent; without one the chat shows what its transcript holds. */
+    echo(chat: string, line?: UserLine): void {
+      if (line) echoes.set(chat, line);
+      else echoes.delete(chat);
+      if (line) core.patch(({ lines }) => ({ lines: { ...lines, [chat]: [...(lines[chat] ?? []), line] } }));
+    },
+    /** The gateway was left. */
+    forget(): void {
+      feeds.clear();
+      readers.clear();
+      echoes.clear();
+    },
+  };
+}
+
+/** In a room each member has a copy of its own, whose key begins with the message's. */
+const isCopy = (line: UserLine, { nonce }: UserLine): boolean =>
+  nonce !== undefined && (line.nonce === nonce || messageIdOf(line) === nonce);
+
+export type Reading = ReturnType<typeof createReading>;

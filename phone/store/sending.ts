@@ -1,0 +1,233 @@
+import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
+import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
+import { keyOf } from "../../src/renderer/app/model/keys.ts";
+import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
+import { gidOf, isRoom, type Room, roomKey } from "../../src/renderer/app/model/rooms.ts";
+import { quoteOf } from "../../src/renderer/app/model/text.ts";
+import { mineOf, put, reactionKey, remember, withMine } from "../../src/renderer/app/page/reactions.ts";
+import type { Quote } from "../../src/renderer/app/store/state.ts";
+import { messageOf } from "../../src/shared/scrub.ts";
+import { envelope, kickoffMessage, reactionMessage } from "../model/messages.ts";
+import { type Core, fault, post, reach, setTurn } from "./core.ts";
+import type { Listing } from "./listing.ts";
+import type { Reading } from "./reading.ts";
+import type { Runs } from "./runs.ts";
+
+const longest = { reply: 300_000, reaction: 120_000 };
+const everyone = "@所有人";
+
+export interface SendExtra {
+  quote?: Quote;
+  mentions?: readonly { id: string; name: string }[];
+  attachments?: readonly Attachment[];
+}
+
+const paragraphs = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join("\n");
+
+/** The road of the person's words to a Bot, or to one member of a room after the other. */
+export function createSending(core: Core & Reading & Listing & Runs) {
+  const { host, clock, uuid, snapshot, patch } = core;
+  /** Rooms whose person wants no more answers. */
+  const halted = new Set<string>();
+  /** Room chat id to the member who answers now. */
+  const speaking = new Map<string, string>();
+
+  const names = (): Record<string, string> =>
+    Object.fromEntries(snapshot().bots.flatMap(({ id, name, room }) => (room ? [] : [[id, name]])));
+
+  /** Nothing that was written is lost: it stands in the composer again, above what was written since. */
+  function giveBack(chat: string, text: string, { quote, attachments = [] }: SendExtra): void {
+    patch(({ drafts, replying, files }) => ({
+      drafts: { ...drafts, [chat]: [text, drafts[chat]].filter((part) => part?.trim()).join("\n\n") },
+      replying: { ...replying, [chat]: replying[chat] ?? quote },
+      files: { ...files, [chat]: [...attachments, ...(files[chat] ?? [])] },
+    }));
+  }
+
+  /** The person's line, from the moment they send it. */
+  function write(
+    chat: string,
+    text: string,
+    { quote, attachments = [] }: SendExtra,
+  ): UserLine & { nonce: string } {
+    const nonce = uuid();
+    const line = {
+      id: nonce,
+      role: "user" as const,
+      text,
+      files: attachments.map(({ name }) => name),
+      ...(quote && { quote: quoteOf(quote.text) }),
+      at: clock.now(),
+      nonce,
+    };
+    if (quote) patch(({ replying }) => ({ replying: { ...replying, [chat]: undefined } }));
+    core.echo(chat, line);
+    fault(core, chat, "");
+    return line;
+  }
+
+  function failed(chat: string, text: string, extra: SendExtra, error: unknown): void {
+    core.echo(chat);
+    core.show(chat);
+    giveBack(chat, text, extra);
+    fault(core, chat, messageOf(error));
+  }
+
+  async function sendBot(bot: string, text: string, extra: SendExtra): Promise<void> {
+    const { mentions = [], attachments } = extra;
+    const named = mentionFinder(mentions)(text).filter((part) => typeof part !== "string");
+    const others = mentions.filter((one) => one.id !== bot && named.includes(one));
+    const line = write(bot, text, extra);
+    const end = core.begin(bot);
+    try {
+      await reach(core);
+      const message = paragraphs(
+        line.quote && `[回复：${line.quote}]`,
+        text,
+        others.length > 0 && `[mentions: ${others.map(({ id, name }) => `${name}=${id}`).join(", ")}]`,
+      );
+      const letter = { sessionKey: keyOf(bot), agentId: bot, message, idempotencyKey: line.nonce };
+      const runId = await post(core, letter, attachments);
+      const turn = snapshot().live[keyOf(bot)];
+      if (turn && runId) setTurn(core, bot, { ...turn, runId });
+    } catch (error) {
+      end();
+      failed(bot, text, extra, error);
+    }
+  }
+
+  /** Whom a message in a room is for, in the room's order. */
+  function addressed({ members }: Room, text: string): string[] {
+    const found = mentionFinder(members.map((id) => ({ id, name: names()[id] ?? id })))(text);
+    const named = members.filter((id) => found.some((part) => typeof part !== "string" && part.id === id));
+    return text.includes(everyone) || named.length === 0 ? members : named;
+  }
+
+  /** What was said since that member last spoke. */
+  function contextOf(chat: string, member: string, asked: UserLine) {
+    const lines = snapshot().lines[chat] ?? [];
+    const since = lines.slice(
+      lines.findLastIndex((line) => line.role === "bot" && line.speaker === member) + 1,
+    );
+    return since.flatMap((line: ChatLine) => {
+      if (line.role === "user") return line.text === asked.text ? [] : [{ who: "用户", text: line.text }];
+      return line.role === "bot" ? [{ who: names()[line.speaker ?? ""] ?? "某个 Bot", text: line.text }] : [];
+    });
+  }
+
+  async function sendRoom(chat: string, text: string, extra: SendExtra): Promise<void> {
+    const room = core.rooms.get(gidOf(chat));
+    if (!room) return;
+    if (extra.attachments?.length) {
+      giveBack(chat, text, extra);
+      return fault(core, chat, "群里暂时发不了附件，单独发给某个 Bot 吧");
+    }
+    const line = write(chat, text, extra);
+    halted.delete(chat);
+    let taken = false;
+    try {
+      await reach(core);
+      for (const member of addressed(room, text)) {
+        if (halted.has(chat)) break;
+        speaking.set(chat, member);
+        core.begin(chat, member);
+        const sessionKey = roomKey(member, room.gid);
+        const letter = envelope({
+          text,
+          room,
+          me: member,
+          names: names(),
+          context: contextOf(chat, member, line),
+        });
+        const replied = core.replyOf(sessionKey, longest.reply);
+        await post(core, {
+          sessionKey,
+          agentId: member,
+          message: paragraphs(line.quote && `[回复：${line.quote}]`, letter),
+          idempotencyKey: `${line.nonce}-${member}`,
+        });
+        taken = true;
+        await replied;
+        await core.load(chat);
+      }
+    } catch (error) {
+      // Whom the message reached has answered; to write it again would ask them twice.
+      if (taken) fault(core, chat, messageOf(error));
+      else failed(chat, text, extra, error);
+    }
+    speaking.delete(chat);
+    setTurn(core, chat);
+    if (await core.load(chat)) core.echo(chat);
+    core.show(chat);
+  }
+
+  return {
+    names,
+    room: (chat: string) => core.rooms.get(gidOf(chat)),
+
+    draft: (chat: string, text: string) => patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: text } })),
+    reply: (chat: string, line?: Quote) =>
+      patch(({ replying }) => ({ replying: { ...replying, [chat]: line } })),
+    /** The files that wait in the chat's composer. */
+    attach: (chat: string, next: (files: readonly Attachment[]) => readonly Attachment[]) =>
+      patch(({ files }) => ({ files: { ...files, [chat]: next(files[chat] ?? []) } })),
+
+    /** What can't be sent stands in the composer again, and the chat says why. */
+    async send(chat: string, typed: string, extra: SendExtra = {}): Promise<void> {
+      const text = typed.trim();
+      if (text === "" && !extra.attachments?.length) return;
+      await (isRoom(chat) ? sendRoom : sendBot)(chat, text, extra);
+    },
+
+    async stop(chat: string): Promise<void> {
+      const member = speaking.get(chat);
+      if (isRoom(chat)) halted.add(chat);
+      const agentId = isRoom(chat) ? member : chat;
+      if (agentId === undefined) return;
+      const sessionKey = isRoom(chat) ? roomKey(agentId, gidOf(chat)) : keyOf(chat);
+      try {
+        await host.call("chat.abort", { sessionKey, agentId, userInitiated: true });
+      } catch (error) {
+        if (!isRoom(chat)) fault(core, chat, `没能停下来：${messageOf(error)}`);
+      }
+    },
+
+    async kickoff(bot: string, facts: { role?: string; connected: readonly string[] }): Promise<void> {
+      const end = core.begin(bot);
+      try {
+        await reach(core);
+        const message = kickoffMessage(facts);
+        await post(core, { sessionKey: keyOf(bot), agentId: bot, message, idempotencyKey: uuid() });
+      } catch (error) {
+        end();
+        throw error;
+      }
+    },
+
+    /** Puts the person's emoji on a Bot's line, and tells the Bot of a new one. */
+    async react(chat: string, line: ChatLine, emoji?: string): Promise<void> {
+      const key = reactionKey(chat, line.id);
+      const before = mineOf(key, line.role === "bot" ? line.reaction : undefined);
+      put(key, withMine([], emoji), emoji !== undefined);
+      if (emoji) remember(emoji);
+      const speaker = "speaker" in line ? line.speaker : undefined;
+      const agentId = isRoom(chat) ? speaker : chat;
+      if (!emoji || emoji === before || agentId === undefined) return;
+      const sessionKey = isRoom(chat) ? roomKey(agentId, gidOf(chat)) : keyOf(chat);
+      const id = isRoom(chat) ? line.id.slice(agentId.length + 1) : line.id;
+      const message = reactionMessage(emoji, id, "text" in line ? line.text : "");
+      const end = core.begin(chat, speaker);
+      try {
+        const replied = isRoom(chat) && core.replyOf(sessionKey, longest.reaction);
+        await post(core, { sessionKey, agentId, message, idempotencyKey: uuid() });
+        if (!replied) return;
+        await replied;
+        end();
+        await core.load(chat);
+      } catch (error) {
+        end();
+        fault(core, chat, messageOf(error));
+      }
+    },
+  };
+}

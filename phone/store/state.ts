@@ -1,0 +1,74 @@
+import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
+import type { Bot } from "../../src/renderer/app/model/bots.ts";
+import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
+import type { Profile } from "../../src/renderer/app/model/profile.ts";
+import type { Artifact, Routine } from "../../src/renderer/app/model/routines.ts";
+import type { CloudStatus, Layout, Quote } from "../../src/renderer/app/store/state.ts";
+import type { Approval, LinkState, NodeStatus, TrailEntry } from "../../src/shared/records.ts";
+import type { Turn } from "../model/turn.ts";
+
+export interface Prefs extends Layout {
+  theme: "system" | "light" | "dark";
+  notify: boolean;
+  compact: boolean;
+  sendOnMod: boolean;
+}
+
+type PerChat<T> = Readonly<Record<string, T>>;
+
+/** All that the phone's page knows. Tables are by chat id (a Bot's id or "room:<gid>"), `live` by session key. */
+export interface State {
+  link: LinkState;
+  /** The Bots, then the rooms. */
+  bots: Bot[];
+  defaultId?: string;
+  listed: boolean;
+  selection?: string;
+  lines: PerChat<ChatLine[]>;
+  loaded: PerChat<true>;
+  live: PerChat<Turn>;
+  faults: PerChat<string>;
+  profiles: PerChat<Profile>;
+  /** What stands in the composers, as long as the page lives. */
+  drafts: PerChat<string>;
+  replying: PerChat<Quote | undefined>;
+  files: PerChat<readonly Attachment[]>;
+  routines: PerChat<Routine[]>;
+  artifacts: PerChat<Artifact[]>;
+  cloud: CloudStatus;
+  /** The last line seen, or "start". */
+  seen: PerChat<string>;
+  approvals: Approval[];
+  trails: TrailEntry[];
+  node: NodeStatus;
+  prefs: Prefs;
+  watching?: { id: string; teach: boolean };
+}
+
+/** The tables by chat id or session key. */
+export const tables = [
+  "lines",
+  "loaded",
+  "live",
+  "faults",
+  "profiles",
+  "drafts",
+  "replying",
+  "files",
+  "routines",
+  "artifacts",
+  "seen",
+] as const satisfies (keyof State)[];
+
+/** What is known of a gateway that was not heard from yet. */
+export const unheard = {
+  bots: [],
+  listed: false,
+  selection: undefined,
+  lines: {},
+  loaded: {},
+  live: {},
+  faults: {},
+  profiles: {},
+  replying: {},
+} satisfies Partial<State>;

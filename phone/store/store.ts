@@ -1,0 +1,134 @@
+import { forgetGateway } from "../../src/renderer/app/page/gateway.ts";
+import { hear } from "../../src/renderer/app/page/hear.ts";
+import { kept } from "../../src/renderer/app/page/kept.ts";
+import { thisPage } from "../../src/renderer/app/page/page.ts";
+import { createRecord, useTaken } from "../../src/renderer/app/page/record.ts";
+import { thisView } from "../../src/renderer/app/page/view.ts";
+import { loadTrails } from "../../src/renderer/app/store/approvals.ts";
+import { createMembership } from "../../src/renderer/app/store/membership.ts";
+import { loadPrefs } from "../../src/renderer/app/store/saved.ts";
+import { dropSnapshot, readSnapshot, writeSnapshot } from "../../src/renderer/app/store/snapshot.ts";
+import type { LinkState } from "../../src/shared/records.ts";
+import { type Core, isBusy, type Surroundings } from "./core.ts";
+import { createListing } from "./listing.ts";
+import { createMarks, loadSeen } from "./marks.ts";
+import { createMore } from "./more.ts";
+import { createReading } from "./reading.ts";
+import { createRuns } from "./runs.ts";
+import { createSending } from "./sending.ts";
+import { type State, tables, unheard } from "./state.ts";
+
+const keepAfter = 1000;
+
+/** The phone page's one store, at work from now on. */
+export function createStore(options: Pick<Surroundings, "host"> & Partial<Surroundings>) {
+  const surroundings: Surroundings = {
+    clock: thisPage.clock,
+    storage: kept,
+    view: thisView,
+    random: Math.random,
+    uuid: () => crypto.randomUUID(),
+    ...options,
+  };
+  const { host, storage, clock } = surroundings;
+  const last = readSnapshot({ storage });
+  const first: State = {
+    ...unheard,
+    link: { phase: "connecting" },
+    bots: last?.bots ?? [],
+    defaultId: last?.defaultId,
+    selection: last?.selection,
+    lines: last?.lines ?? {},
+    drafts: {},
+    files: {},
+    routines: {},
+    artifacts: {},
+    cloud: { state: "unknown" },
+    seen: loadSeen(storage),
+    approvals: [],
+    trails: loadTrails(storage),
+    node: "off",
+    prefs: loadPrefs(storage),
+  };
+  const core: Core = {
+    ...surroundings,
+    ...createRecord(first, tables),
+    rooms: new Map(last?.rooms.map((room) => [room.gid, room])),
+    runs: new Map(),
+  };
+  // Each is built on those before it.
+  const marks = Object.assign(core, createMarks(core));
+  const reading = Object.assign(marks, createReading(marks));
+  const listing = Object.assign(reading, createListing(reading));
+  const runs = Object.assign(listing, createRuns(listing));
+  const sending = Object.assign(runs, createSending(runs));
+  const more = Object.assign(sending, createMore(sending));
+  const store = Object.assign(more, {
+    ...createMembership({ ...more, pull: more.load }),
+    busy: (chat: string) => isBusy(core, chat),
+  });
+
+  function adopt(link: LinkState): void {
+    const { phase } = store.snapshot().link;
+    store.patch({ link });
+    if (link.phase === "unpaired") {
+      store.forget();
+      store.rooms.clear();
+      forgetGateway();
+      dropSnapshot({ storage });
+      store.patch(unheard);
+    } else if (link.phase === "ready" && phase !== "ready") void store.refresh();
+  }
+
+  let keeping = () => {};
+  let shown = store.snapshot();
+  store.subscribe(() => {
+    const { bots, lines, selection, listed, defaultId } = store.snapshot();
+    const changed = bots !== shown.bots || lines !== shown.lines || selection !== shown.selection;
+    shown = store.snapshot();
+    if (!listed || !changed) return;
+    keeping();
+    keeping = clock.after(keepAfter, () => {
+      const rooms = [...store.rooms.values()];
+      if (store.snapshot().listed)
+        writeSnapshot({ bots, lines, selection, defaultId, rooms }, { storage, clock });
+    });
+  });
+
+  host.onEvent(({ event, payload }) => store.handle(event, payload));
+  host.onApproval(store.raise);
+  host.onTrail(store.addTrail);
+  host.onNode((node) => store.patch({ node }));
+  hear(host.state, host.onState, adopt);
+  return store;
+}
+
+export type Store = ReturnType<typeof createStore>;
+
+let page: Store | undefined;
+
+/** Installs the page's one store. */
+export function setStore(store: Store): void {
+  page = store;
+}
+
+const whole = (state: State): State => state;
+
+/** What `select` takes from the state, and the store; draws again only when that changes. */
+export function useStore(): [State, Store];
+export function useStore<T>(select: (state: State, store: Store) => T): [T, Store];
+export function useStore(select: (state: State, store: Store) => unknown = whole): [unknown, Store] {
+  const store = page;
+  if (!store) throw new Error("store missing");
+  return [useTaken(store.subscribe, () => select(store.snapshot(), store)), store];
+}
+
+/** The reply in progress, with every word of it. */
+export function useLive<T>(select: (state: State) => T): T {
+  const store = page;
+  if (!store) throw new Error("store missing");
+  return useTaken(
+    (listener) => store.subscribe(listener, true),
+    () => select(store.snapshot()),
+  );
+}

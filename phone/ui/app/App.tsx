@@ -1,0 +1,156 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type Route, setRouter } from "../../../src/renderer/app/route.ts";
+import { Guard } from "../../../src/renderer/ui/app/Guard.tsx";
+import {
+  freshOf,
+  markOnboarded,
+  primaryOf,
+  watchFirstRun,
+} from "../../../src/renderer/ui/entry/first-run.ts";
+import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
+import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
+import type { ChromeHost } from "../../native.ts";
+import { useStore } from "../../store/store.ts";
+import { Chat } from "../chat/Chat.tsx";
+import { Connect } from "../connect/Connect.tsx";
+import { Sidebar } from "../sidebar/Sidebar.tsx";
+import styles from "./App.module.css";
+import { emitChrome, useChrome } from "./chrome.ts";
+import { useDevice } from "./device.ts";
+import { useKeys } from "./keys.ts";
+import type { Panel } from "./panel.ts";
+import { toolbarOf } from "./toolbar.ts";
+import { useRail } from "./viewport.ts";
+
+const Onboarding = opened(async () => (await import("../guide/Onboarding.tsx")).Onboarding);
+const Inspector = opened(async () => (await import("../bots/Inspector.tsx")).Inspector);
+const NewBot = opened(async () => (await import("../bots/NewBot.tsx")).NewBot);
+const NewRoom = opened(async () => (await import("../bots/NewRoom.tsx")).NewRoom);
+const Settings = opened(async () => (await import("../settings/Settings.tsx")).Settings);
+const Palette = opened(async () => (await import("../palette/Palette.tsx")).Palette);
+const Apps = opened(async () => (await import("../apps/Apps.tsx")).Apps);
+const Watch = opened(async () => (await import("../watch/Watch.tsx")).Watch);
+
+/** The root of the phone's page. */
+export function App() {
+  const [now, store] = useStore(({ link, selection, bots, defaultId, prefs, watching }) => {
+    const open = bots.find(({ id }) => id === selection);
+    return {
+      phase: link.phase,
+      pairing: link.pairing === true,
+      member: link.access === "limited",
+      theme: prefs.theme,
+      compact: prefs.compact,
+      open,
+      primary: open?.id === defaultId,
+      watching,
+    };
+  });
+  const { phase, open, watching } = now;
+  const inside = phase !== "unpaired" && phase !== "approval" && !now.pairing;
+  const ready = phase === "ready";
+  const narrow = useNarrow();
+  const rail = useRail();
+  const device = useDevice();
+  const [panel, setPanel] = useState<Panel>();
+  const [inList, setInList] = useState(true);
+  const guided = panel?.kind === "guide";
+  // What was open belonged to the gateway that was left.
+  if (phase === "unpaired" && panel) setPanel(undefined);
+
+  useLayoutEffect(() => {
+    document.documentElement.dataset.theme = now.theme;
+  }, [now.theme]);
+
+  const showChat = useCallback(
+    (id?: string) => {
+      if (id !== undefined) store.select(id);
+      setInList(false);
+    },
+    [store],
+  );
+  const close = useCallback(() => setPanel(undefined), []);
+
+  const shown = useRef(panel);
+  useLayoutEffect(() => {
+    shown.current = panel;
+  });
+  useEffect(() => {
+    setRouter((to: Route) => {
+      if (to.kind === "settings") setPanel(to);
+      else if (to.kind === "apps") setPanel({ kind: "apps", start: to.focus });
+      else if (to.kind === "bot" && store.snapshot().bots.some(({ id }) => id === to.id)) {
+        setPanel(undefined);
+        showChat(to.id);
+      }
+    });
+    return watchFirstRun(
+      store,
+      () => shown.current !== undefined,
+      () => setPanel({ kind: "guide" }),
+    );
+  }, [store, showChat]);
+  useKeys(store, inside, setPanel);
+
+  useChrome((id) => {
+    if (id === "new" || id === "apps") setPanel({ kind: id });
+    else if (id === "search") setPanel({ kind: "palette" });
+    else if (id === "account") setPanel({ kind: "settings" });
+    else if (id === "back") setInList(true);
+    else if (id === "close") close();
+  });
+  const { chrome, onChrome }: ChromeHost = store.host;
+  useEffect(() => onChrome?.(emitChrome), [onChrome]);
+  const toolbar = JSON.stringify(
+    toolbarOf({
+      inside: inside && !guided,
+      narrow,
+      rail,
+      panel: panel !== undefined,
+      inList,
+      chat: open && { room: open.room === true, primary: now.primary },
+      ready,
+      member: now.member,
+      device,
+    }),
+  );
+  useEffect(() => void chrome?.(JSON.parse(toolbar)).catch(() => {}), [chrome, toolbar]);
+
+  if (!inside) return <Connect />;
+  if (guided) {
+    const done = () => {
+      markOnboarded(store.storage);
+      close();
+      const primary = primaryOf(store.snapshot());
+      if (primary !== undefined) showChat(primary);
+    };
+    return <Onboarding fresh={freshOf(store.snapshot()) ?? false} onDone={done} />;
+  }
+  const toggleProfile = (next?: Panel) =>
+    setPanel(next?.kind === "profile" && !next.page && panel?.kind === "profile" ? undefined : next);
+  return (
+    <>
+      <div
+        className={styles.window}
+        data-view={narrow ? (inList || !open ? "list" : "chat") : undefined}
+        data-compact={(!narrow && now.compact) || undefined}
+      >
+        <div className={styles.list}>
+          <Sidebar onPanel={setPanel} onOpen={showChat} />
+        </div>
+        <div className={styles.chat}>
+          <Guard title="这个对话没能显示出来" of={open?.id} onAgain={() => setInList(true)}>
+            <Chat onPanel={toggleProfile} onBack={narrow ? () => setInList(true) : undefined} />
+          </Guard>
+        </div>
+      </div>
+      {panel?.kind === "profile" && <Inspector id={open?.id ?? panel.id} page={panel.page} onClose={close} />}
+      {panel?.kind === "new" && <NewBot onClose={close} />}
+      {panel?.kind === "room" && <NewRoom first={panel.with} onClose={close} />}
+      {panel?.kind === "settings" && <Settings focus={panel.focus} onPanel={setPanel} onClose={close} />}
+      {panel?.kind === "palette" && <Palette onPanel={setPanel} onChat={showChat} onClose={close} />}
+      {panel?.kind === "apps" && <Apps start={panel.start} onClose={close} />}
+      {watching && <Watch key={`${watching.id} ${watching.teach}`} {...watching} onClose={store.unwatch} />}
+    </>
+  );
+}

@@ -1,0 +1,4 @@
+/** Making a Bot. */
+export function NewBot(_: { onClose(): void }) {
+  return null;
+}

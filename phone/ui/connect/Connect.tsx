@@ -1,0 +1,4 @@
+/** Joining a gateway. */
+export function Connect(_: object) {
+  return null;
+}

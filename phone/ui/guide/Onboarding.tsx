@@ -1,0 +1,4 @@
+/** The first-run guide. */
+export function Onboarding(_: { fresh: boolean; onDone(): void }) {
+  return null;
+}
