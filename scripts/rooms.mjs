@@ -37,7 +37,7 @@ const rooms = [
   { at: "src/renderer/ui/kit", sees: [...page, "src/renderer/app"], never: [shell] },
   { at: "src/renderer/ui/message", sees: parts, never: [shell] },
   { at: "src/renderer/ui/cards", sees: drawn, never: [shell] },
-  { at: "src/renderer/ui/editor", sees: parts, never: [shell] },
+  { at: "src/renderer/ui/editor", sees: [...parts, "src/renderer/ui/message"], never: [shell] },
   { at: "src/renderer/ui/entry", sees: [...drawn, "src/renderer/app/store"], never: [shell] },
   ...screens(),
 ];

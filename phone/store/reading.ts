@@ -70,8 +70,9 @@ export function createReading(core: Core & Marks) {
       ...(next !== lines[chat] && { lines: { ...lines, [chat]: next } }),
       ...(!loaded[chat] && { loaded: { ...loaded, [chat]: true as const } }),
     }));
-    const { seen, selection } = core.snapshot();
-    if (seen[chat] === undefined || (chat === selection && core.view.focused())) core.markSeen(chat);
+    const { seen, selection, covered } = core.snapshot();
+    const looking = chat === selection && !covered && core.view.focused();
+    if (seen[chat] === undefined || looking) core.markSeen(chat);
   }
 
   async function loadRoom(chat: string): Promise<boolean> {

@@ -24,6 +24,8 @@ export interface State {
   defaultId?: string;
   listed: boolean;
   selection?: string;
+  /** The list lies over the open chat: what comes there is new. */
+  covered: boolean;
   lines: PerChat<ChatLine[]>;
   loaded: PerChat<true>;
   live: PerChat<Turn>;

@@ -1,3 +1,4 @@
+import { useEffect, useState } from "react";
 import { forgetGateway } from "../../src/renderer/app/page/gateway.ts";
 import { hear } from "../../src/renderer/app/page/hear.ts";
 import { kept } from "../../src/renderer/app/page/kept.ts";
@@ -9,6 +10,7 @@ import { createMembership } from "../../src/renderer/app/store/membership.ts";
 import { loadPrefs } from "../../src/renderer/app/store/saved.ts";
 import { dropSnapshot, readSnapshot, writeSnapshot } from "../../src/renderer/app/store/snapshot.ts";
 import type { LinkState } from "../../src/shared/records.ts";
+import type { Turn } from "../model/turn.ts";
 import { type Core, isBusy, type Surroundings } from "./core.ts";
 import { createListing } from "./listing.ts";
 import { createMarks, loadSeen } from "./marks.ts";
@@ -39,6 +41,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     defaultId: last?.defaultId,
     selection: last?.selection,
     lines: last?.lines ?? {},
+    covered: false,
     drafts: {},
     files: {},
     routines: {},
@@ -66,7 +69,18 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   const store = Object.assign(more, {
     ...createMembership({ ...more, pull: more.load }),
     busy: (chat: string) => isBusy(core, chat),
+    /** Whether the person has the open chat before them. */
+    cover(covered: boolean): void {
+      core.patch({ covered });
+      look();
+    },
   });
+
+  function look(): void {
+    const { selection, covered } = store.snapshot();
+    if (selection !== undefined && !covered && store.view.focused()) store.markSeen(selection);
+  }
+  store.view.onFocus(look);
 
   function adopt(link: LinkState): void {
     const { phase } = store.snapshot().link;
@@ -123,12 +137,28 @@ export function useStore(select: (state: State, store: Store) => unknown = whole
   return [useTaken(store.subscribe, () => select(store.snapshot(), store)), store];
 }
 
-/** The reply in progress, with every word of it. */
-export function useLive<T>(select: (state: State) => T): T {
-  const store = page;
-  if (!store) throw new Error("store missing");
-  return useTaken(
-    (listener) => store.subscribe(listener, true),
-    () => select(store.snapshot()),
-  );
+/** Often enough for words to flow, and no more: each time costs a frame. */
+const paceMs = 60;
+
+/** The reply in progress in a session, drawn anew at that pace, however many words have come. */
+export function useLive(key: string): Turn | undefined {
+  const [, store] = useStore(() => undefined);
+  const [turn, setTurn] = useState(store.snapshot().live[key]);
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const look = () => {
+      timer = undefined;
+      setTurn(store.snapshot().live[key]);
+    };
+    const later = () => {
+      timer ??= setTimeout(look, paceMs);
+    };
+    look();
+    const end = store.subscribe(later, true);
+    return () => {
+      end();
+      clearTimeout(timer);
+    };
+  }, [store, key]);
+  return turn;
 }

@@ -61,6 +61,7 @@ export function App() {
   useLayoutEffect(() => {
     document.documentElement.dataset.theme = now.theme;
   }, [now.theme]);
+  useEffect(() => store.cover(narrow && inList), [store, narrow, inList]);
 
   const showChat = useCallback(
     (id?: string) => {

@@ -1,4 +1,239 @@
-/** Joining a gateway. */
-export function Connect(_: object) {
-  return null;
+import { type FormEvent, type ReactNode, useCallback, useEffect, useState } from "react";
+import styles from "../../../src/renderer/ui/connect/Connect.module.css";
+import { Crowd } from "../../../src/renderer/ui/connect/Crowd.tsx";
+import { isCode } from "../../../src/renderer/ui/connect/entry.ts";
+import { Frame } from "../../../src/renderer/ui/connect/Frame.tsx";
+import { AppleMark, Arrow, GoogleMark, KeyMark } from "../../../src/renderer/ui/connect/marks.tsx";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { composing } from "../../../src/renderer/ui/kit/keys.ts";
+import type { Host } from "../../../src/shared/channels.ts";
+import { cloudService } from "../../../src/shared/defaults.ts";
+import type { SignIn } from "../../../src/shared/records.ts";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import type { PhoneHost } from "../../host/host.ts";
+import { useStore } from "../../store/store.ts";
+
+/** What the phone shows while it has no gateway: joining by signing in, or by a code. */
+export function Connect() {
+  const [{ phase, reason }, store] = useStore(({ link }) => ({ phase: link.phase, reason: link.reason }));
+  const host: Host & Pick<PhoneHost, "appleSignIn"> = store.host;
+  const idle = phase !== "connecting" && phase !== "approval";
+  const [entry, setEntry] = useState("");
+  const [asking, setAsking] = useState(false);
+  const [opened, setOpened] = useState<SignIn>();
+  const [problem, setProblem] = useState("");
+  const [appleBusy, setAppleBusy] = useState(false);
+  const code = useCopiedCode(idle && !opened);
+
+  useEffect(() => {
+    if (!idle) setOpened(undefined);
+  }, [idle]);
+
+  const pair = (text: string) => {
+    setProblem("");
+    host.pair(text.trim()).catch((error) => setProblem(messageOf(error)));
+  };
+  const signIn = async (address?: string, via?: string) => {
+    setProblem("");
+    try {
+      const started = await host.signIn(address, via);
+      setOpened(started ?? undefined);
+      // Without an address nobody knows where to sign in.
+      setAsking(!started);
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+  };
+  const apple = async () => {
+    if (!host.appleSignIn) return signIn(undefined, "apple");
+    setProblem("");
+    setAppleBusy(true);
+    await host.appleSignIn().catch((error) => {
+      const told = messageOf(error);
+      if (!told.includes("取消")) setProblem(told);
+    });
+    setAppleBusy(false);
+  };
+
+  if (!idle) {
+    const waiting = phase === "approval";
+    return (
+      <Frame busy note={waiting ? undefined : "第一次连接要十几秒，不用做什么"}>
+        <p className={styles.line} role="status">
+          {waiting ? "还差一步：请云电脑的主人在连接页上点「批准」，点完这里会自己进去" : "正在连接…"}
+        </p>
+        <Button tone="bare" size={36} className={styles.cancel} onClick={() => host.unpair()}>
+          取消
+        </Button>
+      </Frame>
+    );
+  }
+  if (opened) {
+    const cancel = () => {
+      setOpened(undefined);
+      host.cancelSignIn();
+    };
+    return <Browser opened={opened} reason={reason} onCancel={cancel} />;
+  }
+  const error = (problem || reason) && (
+    <p className={styles.error} role="alert">
+      {problem || reason}
+    </p>
+  );
+  if (asking) {
+    const submit = (event: FormEvent) => {
+      event.preventDefault();
+      const text = entry.trim();
+      if (text === "") return;
+      if (isCode(text)) pair(text);
+      else void signIn(text);
+    };
+    return (
+      <Frame note={`地址就是你打开连接页时浏览器里的那个，比如 ${new URL(cloudService).host}`}>
+        <form className={styles.form} onSubmit={submit}>
+          <Field
+            autoFocus
+            className={styles.field}
+            placeholder="云电脑的地址，或者连接码"
+            aria-label="云电脑的地址，或者连接码"
+            autoCapitalize="none"
+            value={entry}
+            onChange={(event) => setEntry(event.target.value)}
+            onKeyDown={(event) => event.key === "Escape" && !composing(event) && setAsking(false)}
+          />
+          <Button type="submit" tone="main" size={36} disabled={entry.trim() === ""}>
+            继续
+            <Arrow />
+          </Button>
+          <Button tone="bare" size={36} onClick={() => setAsking(false)}>
+            返回
+          </Button>
+        </form>
+        {error}
+      </Frame>
+    );
+  }
+  return (
+    <main className={styles.ground}>
+      <Crowd />
+      <div className={styles.middle}>
+        <h1 className={styles.title}>Halvex Bot</h1>
+        <p className={styles.line}>住在云电脑里的 Bot 团队，一直开着，替你把事情做完</p>
+        <div className={styles.ways}>
+          {code ? (
+            <Way mark={<KeyMark />} main onClick={() => pair(code)}>
+              用刚复制的连接码继续
+            </Way>
+          ) : (
+            <>
+              <Way mark={<GoogleMark />} onClick={() => signIn(undefined, "google")}>
+                用 Google 账号继续
+              </Way>
+              <Way mark={<AppleMark />} disabled={appleBusy} onClick={apple}>
+                {appleBusy ? "正在用 Apple 登录…" : "通过 Apple 登录"}
+              </Way>
+              <Way mark={<KeyMark />} onClick={() => signIn()}>
+                用访问密钥继续
+              </Way>
+            </>
+          )}
+        </div>
+        <Button tone="bare" size={36} onClick={() => setAsking(true)}>
+          {code ? "换一个连接码" : "输入地址或连接码"}
+        </Button>
+        {error}
+      </div>
+      <p className={styles.note}>
+        登录后会在浏览器里确认一次，只有你刚在这台设备上点了才算数。之后打开 App 就直接连上。
+      </p>
+    </main>
+  );
+}
+
+interface WayProps {
+  mark: ReactNode;
+  main?: boolean;
+  disabled?: boolean;
+  onClick(): void;
+  children: string;
+}
+
+const Way = ({ mark, main, disabled, onClick, children }: WayProps) => (
+  <Button
+    tone={main ? "main" : "quiet"}
+    size={36}
+    className={styles.way}
+    style={{ height: 46 }}
+    disabled={disabled}
+    onClick={onClick}
+  >
+    <span className={styles.sign}>{mark}</span>
+    {children}
+  </Button>
+);
+
+interface BrowserProps {
+  opened: SignIn;
+  reason?: string;
+  onCancel(): void;
+}
+
+/** The person signs in in their browser, which shows the same code. */
+function Browser({ opened, reason, onCancel }: BrowserProps) {
+  const [, { host }] = useStore(() => undefined);
+  const [copied, setCopied] = useState(false);
+  return (
+    <Frame>
+      <p className={styles.line}>
+        住在云电脑里的 Bot，一直开着
+        <br />
+        替你把事情做完
+      </p>
+      <p className={styles.going} role="status">
+        <span className={styles.spinner} aria-hidden="true" />
+        在浏览器中继续
+      </p>
+      <p className={styles.code}>
+        核对码 <strong>{opened.code}</strong>
+      </p>
+      <div className={styles.acts}>
+        <Button tone="bare" size={36} onClick={() => host.reopen()}>
+          重新打开链接
+        </Button>
+        ·
+        <Button tone="bare" size={36} onClick={() => host.copy(opened.url).then(() => setCopied(true))}>
+          {copied ? "已复制" : "复制链接"}
+        </Button>
+        ·
+        <Button tone="bare" size={36} onClick={onCancel}>
+          取消
+        </Button>
+      </div>
+      {reason && (
+        <p className={styles.error} role="alert">
+          {reason}
+        </p>
+      )}
+      <p className={styles.hint}>
+        浏览器里的核对码和这里一样再点「登录」。浏览器不对？复制链接，然后在你常用的浏览器里打开。
+      </p>
+    </Frame>
+  );
+}
+
+/** The code on the clipboard, looked for at first and whenever the person comes back, as long as it is of use. */
+function useCopiedCode(wanted: boolean): string | undefined {
+  const [, { host }] = useStore(() => undefined);
+  const [code, setCode] = useState<string>();
+  const look = useCallback(async () => {
+    setCode((await host.peek().catch(() => null)) ?? undefined);
+  }, [host]);
+  useEffect(() => {
+    if (!wanted) return undefined;
+    void look();
+    addEventListener("focus", look);
+    return () => removeEventListener("focus", look);
+  }, [wanted, look]);
+  return code;
 }

@@ -17,6 +17,8 @@ export interface PhoneSheetProps {
   /** Which page is shown; another one begins at its top. */
   page?: string;
   width?: number;
+  /** Only as high as what it holds. */
+  low?: boolean;
   children: ReactNode;
   /** Below the page, always in sight. */
   foot?: ReactNode;
@@ -24,13 +26,13 @@ export interface PhoneSheetProps {
 
 /** What lies over the phone's page: nearly all of it on a phone, a window of its own on a tablet. */
 export function PhoneSheet(props: PhoneSheetProps) {
-  const { label, title, onBack, onClose, end, page, width = 520, children, foot } = props;
+  const { label, title, onBack, onClose, end, page, width = 520, low, children, foot } = props;
   const body = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its top
   useLayoutEffect(() => body.current?.scrollTo(0, 0), [page]);
   return (
     <Sheet label={label} onClose={onClose} onEscape={onBack}>
-      <SheetFrame width={width} className={styles.sheet}>
+      <SheetFrame width={width} className={styles.sheet} data-low={low || undefined}>
         <header className={styles.head}>
           {onBack ? (
             <IconButton name="back" label="返回" size={44} iconSize={20} onClick={onBack} />

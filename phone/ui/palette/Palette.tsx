@@ -1,6 +1,152 @@
+import { useId, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { composing } from "../../../src/renderer/ui/kit/keys.ts";
+import { useStore } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
+import { Face } from "../kit/Face.tsx";
+import { PhoneSheet } from "../kit/PhoneSheet.tsx";
+import { type Entry, said, settings } from "./entries.ts";
+import styles from "./Palette.module.css";
 
-/** Searching, and going anywhere. */
-export function Palette(_: { onPanel: OnPanel; onChat(id: string): void; onClose(): void }) {
-  return null;
+export interface PaletteProps {
+  onPanel: OnPanel;
+  onChat(id: string): void;
+  onClose(): void;
+}
+
+/** Finds chats, words, actions and settings. */
+export function Palette({ onPanel, onChat, onClose }: PaletteProps) {
+  const [state, store] = useStore(({ bots, lines, selection, defaultId, prefs, link }) => ({
+    bots,
+    lines,
+    selection,
+    defaultId,
+    prefs,
+    ready: link.phase === "ready",
+    member: link.access === "limited",
+  }));
+  const [typed, setTyped] = useState("");
+  const [picked, pick] = useState(0);
+  const id = useId();
+  const list = useRef<HTMLDivElement>(null);
+  const query = typed.trim().toLowerCase();
+
+  const entries = useMemo((): Entry[] => {
+    const { bots, selection, defaultId, prefs, ready, member } = state;
+    const act = (label: string, run: () => void, hint?: string): Entry => ({
+      key: label,
+      group: "操作",
+      label,
+      hint,
+      run,
+    });
+    const dark = () =>
+      prefs.theme === "dark" ||
+      (prefs.theme === "system" && matchMedia("(prefers-color-scheme: dark)").matches);
+    const fits = ({ label }: Entry) => label.toLowerCase().includes(query);
+    const actions = [
+      ready && !member && act("新建 Bot", () => onPanel({ kind: "new" }), "⌘N"),
+      ready &&
+        !member &&
+        bots.filter(({ room }) => !room).length > 1 &&
+        act("新建群聊", () => onPanel({ kind: "room" })),
+      selection !== undefined && act("看这个 Bot 的详情", () => onPanel({ kind: "profile", id: selection })),
+      ready && act("连接应用", () => onPanel({ kind: "apps" })),
+      !matchMedia("(pointer: coarse)").matches &&
+        act(
+          prefs.compact ? "展开侧栏" : "收起侧栏",
+          () => store.setPrefs({ compact: !prefs.compact }),
+          "⌘\\",
+        ),
+      act("切换浅色 / 深色", () => store.setPrefs({ theme: dark() ? "light" : "dark" })),
+    ].filter((one) => one !== false);
+    return [
+      ...bots
+        .map(
+          (bot): Entry => ({
+            key: bot.id,
+            group: "Bot",
+            label: bot.name,
+            hint: bot.id === defaultId ? "主 Bot" : undefined,
+            bot,
+            run: () => onChat(bot.id),
+          }),
+        )
+        .filter(fits),
+      ...said(state, query, onChat),
+      ...actions.filter(fits),
+      ...settings
+        .map(
+          ([section, label]): Entry => ({
+            key: section,
+            group: "设置",
+            label: `设置 › ${label}`,
+            run: () => onPanel({ kind: "settings", focus: section }),
+          }),
+        )
+        .filter(fits),
+    ];
+  }, [state, query, store, onPanel, onChat]);
+
+  const at = Math.min(picked, entries.length - 1);
+  const run = (entry?: Entry) => {
+    if (!entry) return;
+    onClose();
+    entry.run();
+  };
+  useLayoutEffect(() => {
+    list.current?.querySelectorAll("[role=option]")[at]?.scrollIntoView({ block: "nearest" });
+  }, [at]);
+
+  return (
+    <PhoneSheet label="搜索" width={560} onClose={onClose}>
+      <div className={styles.search}>
+        <Field
+          autoFocus
+          role="combobox"
+          aria-expanded
+          aria-controls={id}
+          aria-activedescendant={at >= 0 ? `${id}${at}` : undefined}
+          aria-label="搜索"
+          placeholder="搜索 Bot、聊天、设置…"
+          value={typed}
+          onChange={({ target }) => {
+            setTyped(target.value);
+            pick(0);
+          }}
+          onKeyDown={(event) => {
+            const step = { ArrowDown: 1, ArrowUp: entries.length - 1 }[event.key];
+            if (composing(event) || !step || entries.length === 0) return;
+            event.preventDefault();
+            pick((at + step) % entries.length);
+          }}
+          onEnter={() => run(entries[at])}
+        />
+      </div>
+      <div role="listbox" id={id} aria-label="搜索结果" ref={list}>
+        {entries.map((entry, index) => (
+          <div key={`${entry.group} ${entry.key}`} role="presentation">
+            {entry.group !== entries[index - 1]?.group && <p className={styles.group}>{entry.group}</p>}
+            <button
+              type="button"
+              role="option"
+              id={`${id}${index}`}
+              tabIndex={-1}
+              className={styles.entry}
+              aria-selected={index === at}
+              onPointerMove={() => index !== at && pick(index)}
+              onClick={() => run(entry)}
+            >
+              <span className={styles.face}>
+                {entry.bot ? <Face bot={entry.bot} size={18} /> : <span className={styles.plain} />}
+              </span>
+              <span className={styles.label}>{entry.label}</span>
+              {entry.hint && <span className={styles.hint}>{entry.hint}</span>}
+            </button>
+          </div>
+        ))}
+        {entries.length === 0 && <p className={styles.none}>没有找到</p>}
+      </div>
+    </PhoneSheet>
+  );
 }

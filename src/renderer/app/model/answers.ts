@@ -4,7 +4,10 @@ import type { BuyCard, Card, TakeoverCard } from "./cards.ts";
 export function cardChoices(card: Card): Readonly<Record<string, string>> {
   switch (card.kind) {
     case "publish":
-      return { 详情: `说说「${card.title}」这个模板里都带了什么` };
+      return {
+        发布: `发布「${card.title}」这个模板`,
+        详情: `说说「${card.title}」这个模板里都带了什么`,
+      };
     case "routine":
       return { 停: `先停掉「${card.name}」这个例行任务` };
     case "suggest":

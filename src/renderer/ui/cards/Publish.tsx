@@ -7,6 +7,7 @@ import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { useBot, useMember, usePage } from "../kit/page.ts";
 import styles from "./Publish.module.css";
+import { Choose } from "./parts/Choose.tsx";
 import { Actions, Frame, Note } from "./parts/Frame.tsx";
 import type { CardProps } from "./place.ts";
 
@@ -21,11 +22,11 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
   const published = card.published || made !== undefined;
   const url = card.url ?? made?.url;
 
-  async function publish(id: string) {
+  async function publish(make: (bot: string) => Promise<string>, id: string) {
     setBusy(true);
     setProblem("");
     try {
-      const url = await place.publish(id);
+      const url = await make(id);
       const copied = await host.copy(url).then(
         () => true,
         () => false,
@@ -56,10 +57,15 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
       )}
       {problem && <Note tone="error">没发布成：{problem}</Note>}
       <Actions>
-        {!published && bot && !member && (
-          <Button tone="main" disabled={busy} onClick={() => publish(bot.id)}>
+        {!published && bot && !member && place.publish && (
+          <Button tone="main" disabled={busy} onClick={() => publish(place.publish!, bot.id)}>
             {busy ? "正在发布…" : "发布"}
           </Button>
+        )}
+        {!published && !place.publish && (
+          <Choose card={card} place={place} choice="发布" chosen="已让它发布" tone="main">
+            发布
+          </Choose>
         )}
         <Button
           disabled={!url && (!place.live || place.answer !== undefined)}

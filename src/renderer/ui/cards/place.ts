@@ -18,8 +18,8 @@ export interface CardPlace {
   openBot(id: string): void;
   /** Shows the browser of the Bot that shows the card. */
   watch(): void;
-  /** Makes a template of a Bot, and answers where it stands. */
-  publish(bot: string): Promise<string>;
+  /** Makes a template of a Bot, and answers where it stands. Where the page can't, the Bot is asked to. */
+  publish?(bot: string): Promise<string>;
 }
 
 export type CardOf<K extends Card["kind"]> = Extract<Card, { kind: K }>;

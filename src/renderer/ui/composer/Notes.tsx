@@ -1,21 +1,9 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
-import { quoteOf } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
-import { Button, IconButton } from "../kit/Button.tsx";
+import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Notes.module.css";
-
-/** What the message will answer. */
-export function Replying({ text, onDrop }: { text: string; onDrop(): void }) {
-  return (
-    <div className={styles.replying}>
-      <Icon name="reply" size={14} />
-      <span className={styles.text}>{quoteOf(text)}</span>
-      <IconButton name="close" label="不回复这条了" size={24} iconSize={12} side="top" onClick={onDrop} />
-    </div>
-  );
-}
 
 /** A message that was sent is being written anew. */
 export function Rewriting({ chat, onProblem }: { chat: string; onProblem(problem: string): void }) {

@@ -4,14 +4,12 @@ import type { Bot } from "../../app/model/bots.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { EditorHandle } from "../editor/Editor.tsx";
-import { Avatar } from "../kit/Avatar.tsx";
+import { labelOf, matching, mentionOption, targetsOf } from "../editor/mentions.tsx";
+import type { Option, OptionsProps } from "../editor/Options.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { composing } from "../kit/keys.ts";
 import { type AppTarget, connectedApps } from "../message/apps.ts";
 import { beginning, type SlashCommand, skillCommand } from "./commands.ts";
-import { labelOf, matching, targetsOf } from "./mentions.ts";
-import styles from "./Options.module.css";
-import type { Option, OptionsProps } from "./Options.tsx";
 
 /** What the person may choose instead of typing on, and the keys that do it. */
 export interface Choices {
@@ -138,15 +136,3 @@ const commandOption = ({ name, label, icon }: SlashCommand): Option => ({
   name: label,
   note: `/${name}`,
 });
-
-const states: Record<string, string> = { connected: "已连接", needs_reauth: "要重新连接" };
-
-function mentionOption(target: MentionTarget, label: string): Option {
-  const { kind, id, name } = target;
-  const option = { key: `${kind} ${id}`, name: label };
-  if (kind === "all") return { ...option, face: <Icon name="people" />, note: "群里每个 Bot" };
-  if (kind === "bot") return { ...option, face: <Avatar look={target.look} size={18} />, note: "Bot" };
-  const state = { text: states[target.state] ?? "要处理", warns: target.state !== "connected" };
-  const letter = <span className={styles.letter}>{[...name][0]?.toUpperCase()}</span>;
-  return { ...option, face: letter, state, note: "应用" };
-}

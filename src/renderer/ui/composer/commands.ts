@@ -1,12 +1,6 @@
-import type { IconName } from "../kit/Icon.tsx";
+import type { SlashCommand } from "../editor/Buttons.tsx";
 
-export interface SlashCommand {
-  /** What is typed after "/", in lower case. */
-  name: string;
-  label: string;
-  icon: IconName;
-  run(): void;
-}
+export type { SlashCommand };
 
 const most = 12;
 

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../../app/model/attachments.ts";
 import type { Bot } from "../../app/model/bots.ts";
+import { labelOf, matching, targetsOf } from "../editor/mentions.tsx";
 import { appsOf } from "../message/apps.ts";
 import { beginning, skillCommand, slashOf } from "./commands.ts";
 import { hintFor } from "./hints.ts";
-import { labelOf, matching, targetsOf } from "./mentions.ts";
 import { read } from "./reading.ts";
 
 const file = (id: string, type: "image" | "file"): Attachment => ({

@@ -1,6 +1,10 @@
 import type { Bot } from "../../app/model/bots.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
+import { Avatar } from "../kit/Avatar.tsx";
+import { Icon } from "../kit/Icon.tsx";
 import type { AppTarget } from "../message/apps.ts";
+import styles from "./Options.module.css";
+import type { Option } from "./Options.tsx";
 
 const most = 10;
 
@@ -26,4 +30,17 @@ export function labelOf(target: MentionTarget, targets: readonly MentionTarget[]
 export function matching(targets: readonly MentionTarget[], query: string): MentionTarget[] {
   const wanted = query.toLowerCase();
   return targets.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, most);
+}
+
+const states: Record<string, string> = { connected: "已连接", needs_reauth: "要重新连接" };
+
+/** A target as the list of offers shows it. */
+export function mentionOption(target: MentionTarget, label: string): Option {
+  const { kind, id, name } = target;
+  const option = { key: `${kind} ${id}`, name: label };
+  if (kind === "all") return { ...option, face: <Icon name="people" />, note: "群里每个 Bot" };
+  if (kind === "bot") return { ...option, face: <Avatar look={target.look} size={18} />, note: "Bot" };
+  const state = { text: states[target.state] ?? "要处理", warns: target.state !== "connected" };
+  const letter = <span className={styles.letter}>{[...name][0]?.toUpperCase()}</span>;
+  return { ...option, face: letter, state, note: "应用" };
 }

@@ -1,9 +1,17 @@
 import { type MouseEvent, useRef, useState } from "react";
 import { IconButton, type IconButtonProps } from "../kit/Button.tsx";
+import type { IconName } from "../kit/Icon.tsx";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
 import { usePhone } from "../kit/page.ts";
 import styles from "./Buttons.module.css";
-import type { SlashCommand } from "./commands.ts";
+
+export interface SlashCommand {
+  /** What is typed after "/", in lower case. */
+  name: string;
+  label: string;
+  icon: IconName;
+  run(): void;
+}
 
 export interface MoreProps {
   commands: readonly SlashCommand[];

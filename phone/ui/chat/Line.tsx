@@ -1,0 +1,225 @@
+import { memo, type ReactNode, useState } from "react";
+import type { BotLine, UserLine } from "../../../src/renderer/app/model/lines.ts";
+import { clockText } from "../../../src/renderer/app/model/time.ts";
+import {
+  groups,
+  justLanded,
+  mineOf,
+  reactionKey,
+  useReactions,
+} from "../../../src/renderer/app/page/reactions.ts";
+import { CardView } from "../../../src/renderer/ui/cards/CardView.tsx";
+import { AskCard, DeviceCard, FormCard } from "../../../src/renderer/ui/cards/lines.tsx";
+import { TrailLine } from "../../../src/renderer/ui/cards/TrailLine.tsx";
+import { Stamp } from "../../../src/renderer/ui/chat/Stamp.tsx";
+import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
+import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
+import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { useBot, usePage } from "../../../src/renderer/ui/kit/page.ts";
+import { BotBody } from "../../../src/renderer/ui/message/BotBody.tsx";
+import { QuotePill } from "../../../src/renderer/ui/message/QuotePill.tsx";
+import { ReactionRow } from "../../../src/renderer/ui/message/ReactionRow.tsx";
+import { ReactPicker } from "../../../src/renderer/ui/message/ReactPicker.tsx";
+import { nameColor } from "../../../src/renderer/ui/message/Speaker.tsx";
+import { UserBody } from "../../../src/renderer/ui/message/UserBody.tsx";
+import { useStore } from "../../store/store.ts";
+import styles from "./Line.module.css";
+import { usePress } from "./press.ts";
+import type { Row } from "./rows.ts";
+import { useChatActs } from "./view.ts";
+
+export interface LineProps {
+  row: Row;
+  /** No reply is in progress. */
+  live: boolean;
+  /** What is looked for stands here. */
+  hit: boolean;
+}
+
+/** One line of the chat, with what stands above and below it. */
+export const Line = memo(function Line({ row, live, hit }: LineProps) {
+  const { openMenu } = useChatActs();
+  const { line, stamp, trails } = row;
+  const message = line.role === "user" || line.role === "bot";
+  const press = usePress((at) => openMenu(at, line));
+  return (
+    <>
+      {stamp !== undefined && (
+        <div className={styles.stamp}>
+          <Stamp at={stamp} />
+        </div>
+      )}
+      <div
+        className={styles.line}
+        data-line={line.id}
+        data-side={line.role === "user" ? "user" : undefined}
+        data-hit={hit || undefined}
+        {...(message && { "data-touchable": "", ...press })}
+      >
+        <Body row={row} live={live} />
+      </div>
+      {trails?.map(({ id, outcome, title }) => (
+        <TrailLine key={id} outcome={outcome} title={title} />
+      ))}
+    </>
+  );
+});
+
+function Body({ row, live }: Pick<LineProps, "row" | "live">) {
+  const { chat, room, send, openBot } = useChatActs();
+  const [, store] = useStore(() => undefined);
+  const { follow } = usePage();
+  const { line, answer } = row;
+  switch (line.role) {
+    case "user":
+      return <UserMessage line={line} />;
+    case "bot":
+      return (
+        <Spoken speaker={line.speaker}>
+          <BotMessage line={line} />
+        </Spoken>
+      );
+    case "ask":
+      return <AskCard ask={line.ask} answer={answer} open={live && row.last === true} onAnswer={send} />;
+    case "form":
+      return <FormCard form={line.form} answered={line.answered} open={live} onSubmit={send} />;
+    case "card": {
+      const bot = room ? (line.speaker ?? "") : chat;
+      return (
+        <Spoken speaker={line.speaker}>
+          <CardView
+            card={line.card}
+            place={{ chat, bot, live, answer, send, openEntry() {}, openBot, watch: () => store.watch(bot) }}
+          />
+        </Spoken>
+      );
+    }
+    case "device":
+      return <DeviceCard use={line.use} onSettings={() => follow("halvexbot://settings?id=permissions")} />;
+    case "notice":
+      return <p className={styles.notice}>{line.text}</p>;
+    default:
+      return null;
+  }
+}
+
+/** What a member of a room said, with their face and name. */
+export function Spoken({
+  speaker = "",
+  busy,
+  children,
+}: {
+  speaker?: string;
+  busy?: boolean;
+  children: ReactNode;
+}) {
+  const who = useBot(speaker);
+  if (!who) return children;
+  return (
+    <div className={styles.spoken}>
+      <Avatar look={who.look} size={26} busy={busy} />
+      <div className={styles.words}>
+        <span style={{ color: nameColor(who.look.color) }}>
+          <span className={styles.name}>{who.name}</span>
+        </span>
+        {children}
+      </div>
+    </div>
+  );
+}
+
+/** Files lead nowhere on a phone. */
+const nowhere = () => {};
+
+function UserMessage({ line }: { line: UserLine }) {
+  const { chat } = useChatActs();
+  const key = reactionKey(chat, line.id);
+  const chips = groups(key, line.reaction === undefined ? undefined : { emoji: line.reaction, mine: false });
+  return (
+    <>
+      {line.quote !== undefined && <QuotePill text={line.quote} />}
+      <UserBody
+        chat={chat}
+        line={line}
+        onMedia={nowhere}
+        onOpen={nowhere}
+        badge={<ReactionRow groups={chips} side="user" reactKey={key} />}
+      />
+    </>
+  );
+}
+
+function BotMessage({ line }: { line: BotLine }) {
+  const { chat } = useChatActs();
+  const [, store] = useStore(() => undefined);
+  const key = reactionKey(chat, line.id);
+  useReactions(key);
+  const mine = mineOf(key, line.reaction);
+  const chips = groups(key, mine === undefined ? undefined : { emoji: mine, mine: true });
+  const react = (emoji: string) => store.react(chat, line, emoji === mine ? undefined : emoji);
+  // A text that only names one of the line's files says nothing.
+  const named = line.files.includes(line.text.trim());
+  return (
+    <>
+      <BotBody
+        text={named ? "" : line.text}
+        assets={line.assets ?? line.files.map((name) => ({ name, image: false }))}
+        home={key}
+        badge={
+          <ReactionRow
+            groups={chips}
+            side="bot"
+            reactKey={key}
+            landed={(emoji) => justLanded(key, emoji)}
+            onToggle={react}
+          />
+        }
+      />
+      {line.text && <Tools line={line} mine={mine} onReact={react} />}
+    </>
+  );
+}
+
+function Tools({ line, mine, onReact }: { line: BotLine; mine?: string; onReact(emoji: string): void }) {
+  const { chat } = useChatActs();
+  const [, store] = useStore(() => undefined);
+  const [picker, setPicker] = useState<Point & { up: boolean }>();
+  const [copied, setCopied] = useState(false);
+  const copy = async () => {
+    await navigator.clipboard.writeText(line.text);
+    setCopied(true);
+    setTimeout(() => setCopied(false), 1200);
+  };
+  return (
+    <div className={styles.tools} data-open={picker ? "" : undefined}>
+      {line.at !== undefined && <time>{clockText(line.at)}</time>}
+      <IconButton
+        name="smile"
+        label="加个表情"
+        size={32}
+        onPointerDown={(event) => picker && event.stopPropagation()}
+        onClick={({ currentTarget }) => {
+          const { left, top, bottom } = currentTarget.getBoundingClientRect();
+          const up = innerHeight - bottom < 200;
+          setPicker(picker ? undefined : { x: left, y: up ? top - 6 : bottom + 6, up });
+        }}
+      />
+      <IconButton name="reply" label="回复" size={32} onClick={() => store.reply(chat, line)} />
+      <IconButton
+        name={copied ? "check" : "copy"}
+        label={copied ? "已复制" : "复制"}
+        size={32}
+        onClick={() => copy().catch(() => {})}
+      />
+      {picker && (
+        <ReactPicker
+          at={picker}
+          up={picker.up}
+          marked={mine ? [mine] : []}
+          onPick={onReact}
+          onClose={() => setPicker(undefined)}
+        />
+      )}
+    </div>
+  );
+}

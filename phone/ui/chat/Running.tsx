@@ -1,0 +1,41 @@
+import { keyOf } from "../../../src/renderer/app/model/keys.ts";
+import { pass, said } from "../../../src/renderer/app/model/text.ts";
+import { useBot } from "../../../src/renderer/ui/kit/page.ts";
+import { Walker } from "../../../src/renderer/ui/kit/Walker.tsx";
+import { BotBody } from "../../../src/renderer/ui/message/BotBody.tsx";
+import { doing, isWorking, type Turn } from "../../model/turn.ts";
+import { useLive } from "../../store/store.ts";
+import styles from "./Chat.module.css";
+import { Spoken } from "./Line.tsx";
+
+/** The reply in progress, apart from all that stands: a word costs the chat above nothing. */
+export function Running({ chat }: { chat: string }) {
+  const turn = useLive(keyOf(chat));
+  if (!turn) return null;
+  // What was written before the last step stands in no transcript yet.
+  const texts = [...(turn.held ?? []), turn.text].filter((text) => text.trim() !== pass && said(text) !== "");
+  return (
+    <>
+      {texts.map((text, index) => (
+        <div key={index} className={styles.words}>
+          <Spoken speaker={turn.speaker} busy>
+            <BotBody text={said(text)} />
+          </Spoken>
+        </div>
+      ))}
+      {isWorking(turn) && <Activity turn={turn} />}
+    </>
+  );
+}
+
+/** What the Bot does right now. */
+function Activity({ turn }: { turn: Turn }) {
+  const who = useBot(turn.speaker ?? "");
+  return (
+    <p className={styles.activity} role="status">
+      <Walker size={16} label="" />
+      {who && `${who.name} `}
+      {doing(turn)}
+    </p>
+  );
+}

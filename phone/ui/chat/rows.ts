@@ -1,0 +1,66 @@
+import { answerTo } from "../../../src/renderer/app/model/answers.ts";
+import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
+import type { TrailEntry } from "../../../src/shared/records.ts";
+
+/** A line of the chat, and what stands around it. */
+export interface Row {
+  line: ChatLine;
+  /** The time stands above it. */
+  stamp?: number;
+  /** What was allowed or refused before the next line was written. */
+  trails?: readonly TrailEntry[];
+  /** What the person has said to a question or a card since it came. */
+  answer?: string;
+  /** A question that nobody has asked again since. */
+  last?: true;
+}
+
+const pause = 1_800_000;
+
+/** Every line that is drawn. */
+export function rowsOf(lines: readonly ChatLine[], trails: readonly TrailEntry[]): Row[] {
+  const rows: Row[] = [];
+  const said = new Set<string>();
+  let next: string | undefined;
+  let asked = false;
+  let until = Number.POSITIVE_INFINITY;
+  for (const line of lines.toReversed()) {
+    const { at } = line;
+    if (line.role === "steps") continue;
+    const row: Row = { line };
+    if (line.role === "ask") {
+      if (!asked) row.last = true;
+      asked = true;
+    }
+    if (line.role === "card") row.answer = answerTo(line.card, said);
+    if (line.role === "ask") row.answer = next;
+    if (line.role === "user") {
+      next = line.text;
+      said.add(next);
+    }
+    if (at !== undefined) {
+      const told = trails.filter((trail) => trail.at >= at && trail.at < until);
+      if (told.length > 0) row.trails = told;
+      until = at;
+    }
+    rows.push(row);
+  }
+  rows.reverse();
+  let before: number | undefined;
+  for (const row of rows) {
+    const { at } = row.line;
+    if (at === undefined) continue;
+    if (before === undefined || at - before > pause) row.stamp = at;
+    before = at;
+  }
+  return rows;
+}
+
+/** The messages that hold the words, in the chat's order. */
+export function findIn(lines: readonly ChatLine[], query: string): string[] {
+  const wanted = query.trim().toLowerCase();
+  if (!wanted) return [];
+  return lines.flatMap((line) =>
+    (line.role === "user" || line.role === "bot") && line.text.toLowerCase().includes(wanted) ? line.id : [],
+  );
+}

@@ -1,0 +1,21 @@
+import { createContext, use } from "react";
+import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
+import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+
+/** What a line of the open chat can ask of it. */
+export interface ChatActions {
+  chat: string;
+  room: boolean;
+  send(text: string): void;
+  openBot(id: string): void;
+  /** Opens the menu of a message. */
+  openMenu(at: Point, line: ChatLine): void;
+}
+
+export const ChatActs = createContext<ChatActions | undefined>(undefined);
+
+export function useChatActs(): ChatActions {
+  const acts = use(ChatActs);
+  if (!acts) throw new Error("ChatActs missing");
+  return acts;
+}

@@ -1,0 +1,144 @@
+import { type DragEvent, memo, useLayoutEffect, useRef, useState } from "react";
+import type { Attachment } from "../../../src/renderer/app/model/attachments.ts";
+import type { Bot } from "../../../src/renderer/app/model/bots.ts";
+import { Attached } from "../../../src/renderer/ui/editor/Attached.tsx";
+import { More, RoundButton } from "../../../src/renderer/ui/editor/Buttons.tsx";
+import { Editor, type EditorHandle } from "../../../src/renderer/ui/editor/Editor.tsx";
+import { Options } from "../../../src/renderer/ui/editor/Options.tsx";
+import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
+import { composing } from "../../../src/renderer/ui/kit/keys.ts";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import { useStore } from "../../store/store.ts";
+import styles from "./Composer.module.css";
+import { readFiles, together } from "./files.ts";
+import { useNames } from "./names.tsx";
+
+export interface ComposerProps {
+  /** The chat that is written to: a Bot or a room. */
+  bot: Bot;
+  /** A reply is in progress there. */
+  busy: boolean;
+}
+
+const noFiles: readonly Attachment[] = [];
+const holdsFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.includes("Files");
+
+/** Where the next message of a chat is written. */
+export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
+  const { id: chat, name } = bot;
+  const [{ draft, quote, files, sendOnMod }, store] = useStore((state) => ({
+    draft: state.drafts[chat] ?? "",
+    quote: state.replying[chat],
+    files: state.files[chat] ?? noFiles,
+    sendOnMod: state.prefs.sendOnMod,
+  }));
+  const [coming, setComing] = useState(0);
+  const [problem, setProblem] = useState("");
+  const [over, setOver] = useState(false);
+  const editor = useRef<EditorHandle>(null);
+  const names = useNames(bot, editor);
+  const empty = draft.trim() === "" && files.length === 0;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is to be written has changed
+  useLayoutEffect(() => {
+    // A phone's keyboard does not come by itself.
+    if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
+  }, [chat, quote]);
+
+  const add = async (chosen: readonly File[], origin: "file" | "paste") => {
+    setProblem("");
+    setComing((count) => count + chosen.length);
+    try {
+      const ready = await readFiles(chosen, origin);
+      store.attach(chat, (waiting) => together(waiting, ready));
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+    setComing((count) => count - chosen.length);
+  };
+
+  const send = () => {
+    if (empty || busy || coming > 0) return;
+    const mentions = names.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
+    store.draft(chat, "");
+    store.attach(chat, () => noFiles);
+    void store.send(chat, draft, { quote, mentions, attachments: files });
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const mod = event.metaKey || event.ctrlKey;
+    if (names.press(event)) event.preventDefault();
+    else if (composing(event)) return;
+    else if (event.key === "Escape" && quote) {
+      event.preventDefault();
+      store.reply(chat);
+    } else if (event.key === "Enter" && (sendOnMod ? mod : !mod && !event.shiftKey)) {
+      event.preventDefault();
+      send();
+    }
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: files can be dropped here, and chosen by a button
+    <div
+      className={styles.composer}
+      data-over={over || undefined}
+      onDragOver={(event) => {
+        if (!holdsFiles(event)) return;
+        event.preventDefault();
+        setOver(true);
+      }}
+      onDragLeave={() => setOver(false)}
+      onDrop={(event) => {
+        setOver(false);
+        if (!holdsFiles(event)) return;
+        event.preventDefault();
+        void add([...event.dataTransfer.files], "file");
+      }}
+    >
+      {names.list && <Options {...names.list} />}
+      <div className={styles.box}>
+        {quote && <Replying text={quote.text} onDrop={() => store.reply(chat)} />}
+        {files.length + coming > 0 && (
+          <Attached
+            files={files}
+            coming={coming}
+            onRemove={(id) => store.attach(chat, (waiting) => waiting.filter((file) => file.id !== id))}
+          />
+        )}
+        {problem && (
+          <p className={styles.problem} role="alert">
+            {problem}
+          </p>
+        )}
+        <div className={styles.row}>
+          <More
+            commands={noCommands}
+            onFiles={(chosen) => void add(chosen, "file")}
+            onCapture={() => {}}
+            onTeach={() => store.watch(chat, true)}
+          />
+          <Editor
+            ref={editor}
+            value={draft}
+            targets={names.targets}
+            offers={names.list?.id}
+            active={names.active}
+            placeholder={quote ? "回复…" : `给 ${name} 发消息`}
+            onChange={(text) => store.draft(chat, text)}
+            onQuery={names.onQuery}
+            onKeyDown={onKeyDown}
+            onFiles={(chosen) => void add(chosen, "paste")}
+          />
+          {busy ? (
+            <RoundButton name="stop" label="停下" size={36} onClick={() => store.stop(chat)} />
+          ) : (
+            <RoundButton name="send" label="发送" size={36} disabled={empty || coming > 0} onClick={send} />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+});
+
+const noCommands = [] as const;

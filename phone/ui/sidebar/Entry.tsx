@@ -1,0 +1,168 @@
+import type { MouseEvent } from "react";
+import type { Bot } from "../../../src/renderer/app/model/bots.ts";
+import { rosterOf } from "../../../src/renderer/app/model/bots.ts";
+import { keyOf } from "../../../src/renderer/app/model/keys.ts";
+import { awaiting, unread } from "../../../src/renderer/app/model/status.ts";
+import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
+import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { Badge, Crown } from "../../../src/renderer/ui/sidebar/marks.tsx";
+import { NameField } from "../../../src/renderer/ui/sidebar/NameField.tsx";
+import { preview, stamp } from "../../../src/renderer/ui/sidebar/words.ts";
+import { useStore } from "../../store/store.ts";
+import { usePress } from "../chat/press.ts";
+import { Face } from "../kit/Face.tsx";
+import { useDragged } from "./drag.ts";
+import styles from "./Sidebar.module.css";
+
+export interface EntryProps {
+  bot: Bot;
+  /** The section that it stands in. */
+  zone: string;
+  /** Its name is being written. */
+  renaming: boolean;
+  onRenamed(name?: string): void;
+  onOpen(id: string): void;
+  onMenu(at: Point, bot: Bot): void;
+}
+
+/** A chat among the pins, with its face above its name. */
+export function Tile({
+  bot,
+  zone,
+  renaming,
+  onRenamed,
+  onOpen,
+  onMenu,
+  alone,
+}: EntryProps & { alone: boolean }) {
+  const [{ busy, primary }] = useStore(({ live, defaultId }) => ({
+    busy: live[keyOf(bot.id)] !== undefined,
+    primary: defaultId === bot.id,
+  }));
+  return (
+    <Frame kind="tile" {...{ bot, zone, renaming, onOpen, onMenu }}>
+      <span className={styles.face}>
+        <Face bot={bot} size={alone ? 56 : 48} busy={busy} />
+        <News bot={bot} over />
+      </span>
+      <span className={styles.name}>
+        <Name {...{ bot, renaming, onRenamed }} />
+        {primary && <Crown />}
+      </span>
+    </Frame>
+  );
+}
+
+/** A chat of the list, with its last words. */
+export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryProps) {
+  const [now] = useStore((state, { ownerOf }) => {
+    const { lines, live, drafts, selection, covered, approvals, bots } = state;
+    const own = lines[bot.id];
+    const draft = drafts[bot.id]?.trim();
+    const open = selection === bot.id && !covered;
+    const waits = awaiting(
+      own,
+      approvals.filter(({ sessionKey }) => ownerOf(sessionKey) === bot.id),
+    );
+    return {
+      busy: live[keyOf(bot.id)] !== undefined,
+      draft: open ? undefined : draft,
+      waits: open ? undefined : waits,
+      words: preview(own, rosterOf(bots)),
+      at: own?.findLast((line) => line.at !== undefined)?.at,
+    };
+  });
+  return (
+    <Frame kind="row" {...{ bot, zone, renaming, onOpen, onMenu }}>
+      <Face bot={bot} size={48} busy={now.busy} />
+      <span className={styles.words}>
+        <span className={styles.name}>
+          <Name {...{ bot, renaming, onRenamed }} />
+        </span>
+        <span className={styles.sub}>
+          {now.busy ? (
+            "在做事…"
+          ) : now.draft ? (
+            <>
+              <b>草稿：</b>
+              {now.draft}
+            </>
+          ) : now.waits ? (
+            <>
+              <b>等你处理：</b>
+              {now.waits}
+            </>
+          ) : (
+            now.words
+          )}
+        </span>
+      </span>
+      <span className={styles.side}>
+        {now.at !== undefined && <time>{stamp(now.at)}</time>}
+        <News bot={bot} />
+      </span>
+    </Frame>
+  );
+}
+
+interface FrameProps extends Omit<EntryProps, "onRenamed"> {
+  kind: "tile" | "row";
+  children: React.ReactNode;
+}
+
+function Frame({ kind, bot, zone, renaming, onOpen, onMenu, children }: FrameProps) {
+  const [{ current }] = useStore(({ selection }) => ({ current: selection === bot.id }));
+  const { source, onto, id: dragged } = useDragged();
+  const press = usePress((at) => onMenu(at, bot));
+  const shared = {
+    className: styles[kind],
+    "data-current": current || undefined,
+    "data-dragged": dragged === bot.id || undefined,
+    ...onto(`${kind}:${bot.id}`, { zone, before: bot.id }),
+  };
+  // A field stands in it.
+  if (renaming) return <div {...shared}>{children}</div>;
+  const open = (event: MouseEvent) => {
+    if (!event.defaultPrevented) onOpen(bot.id);
+  };
+  return (
+    <button
+      type="button"
+      title={bot.name}
+      {...shared}
+      {...source(bot.id, bot.name)}
+      {...press}
+      onClick={open}
+    >
+      {children}
+    </button>
+  );
+}
+
+const Name = ({ bot, renaming, onRenamed }: Pick<EntryProps, "bot" | "renaming" | "onRenamed">) =>
+  renaming ? (
+    <NameField name={bot.name} maxLength={40} label="新名字" onDone={onRenamed} />
+  ) : (
+    <span className={styles.cut}>{bot.name}</span>
+  );
+
+/** How much is new in a chat, or that it waits for the person. */
+function News({ bot, over }: { bot: Bot; over?: boolean }) {
+  const [signs] = useStore((state, { ownerOf }) => {
+    const { selection, covered, lines, seen, approvals } = state;
+    if (selection === bot.id && !covered) return { unread: 0, waits: false };
+    const cards = approvals.filter(({ sessionKey }) => ownerOf(sessionKey) === bot.id);
+    return {
+      unread: unread(lines[bot.id], seen[bot.id]),
+      waits: awaiting(lines[bot.id], cards) !== undefined,
+    };
+  });
+  return <Badge {...signs} over={over} />;
+}
+
+/** For what is folded away. */
+export const Chevron = ({ open }: { open: boolean }) => (
+  <span className={styles.chevron} data-open={open || undefined}>
+    <Icon name="chevron" size={12} />
+  </span>
+);
