@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { keyOf } from "../../../src/renderer/app/model/keys.ts";
 import { type Route, setRouter } from "../../../src/renderer/app/route.ts";
 import { Guard } from "../../../src/renderer/ui/app/Guard.tsx";
 import {
@@ -9,6 +10,7 @@ import {
 } from "../../../src/renderer/ui/entry/first-run.ts";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
+import { doing } from "../../model/turn.ts";
 import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
 import { Chat } from "../chat/Chat.tsx";
@@ -29,12 +31,13 @@ const NewRoom = opened(async () => (await import("../bots/NewRoom.tsx")).NewRoom
 const Settings = opened(async () => (await import("../settings/Settings.tsx")).Settings);
 const Palette = opened(async () => (await import("../palette/Palette.tsx")).Palette);
 const Apps = opened(async () => (await import("../apps/Apps.tsx")).Apps);
-const Watch = opened(async () => (await import("../watch/Watch.tsx")).Watch);
+const Watch = opened(async () => (await import("../../../src/renderer/ui/watch/Watch.tsx")).Watch);
 
 /** The root of the phone's page. */
 export function App() {
-  const [now, store] = useStore(({ link, selection, bots, defaultId, prefs, watching }) => {
+  const [now, store] = useStore(({ link, selection, bots, defaultId, prefs, watching, live }) => {
     const open = bots.find(({ id }) => id === selection);
+    const turn = watching && live[keyOf(watching.id)];
     return {
       phase: link.phase,
       pairing: link.pairing === true,
@@ -44,6 +47,8 @@ export function App() {
       open,
       primary: open?.id === defaultId,
       watching,
+      watched: bots.find(({ id }) => id === watching?.id)?.name,
+      doing: turn && doing(turn).replace(/^在|…$/g, ""),
     };
   });
   const { phase, open, watching } = now;
@@ -151,7 +156,17 @@ export function App() {
       {panel?.kind === "settings" && <Settings focus={panel.focus} onPanel={setPanel} onClose={close} />}
       {panel?.kind === "palette" && <Palette onPanel={setPanel} onChat={showChat} onClose={close} />}
       {panel?.kind === "apps" && <Apps start={panel.start} onClose={close} />}
-      {watching && <Watch key={`${watching.id} ${watching.teach}`} {...watching} onClose={store.unwatch} />}
+      {watching && (
+        <Watch
+          key={`${watching.id} ${watching.teach}`}
+          name={now.watched}
+          doing={now.doing}
+          tools={store}
+          teach={watching.teach}
+          onTaught={(message) => store.send(watching.id, message)}
+          onClose={store.unwatch}
+        />
+      )}
     </>
   );
 }

@@ -1,4 +1,70 @@
-/** Making a Bot. */
-export function NewBot(_: { onClose(): void }) {
-  return null;
+import { type FormEvent, useState } from "react";
+import { colorNames, type Look, pickable } from "../../../src/renderer/app/model/looks.ts";
+import { LookPicker } from "../../../src/renderer/ui/bots/LookPicker.tsx";
+import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import { useStore } from "../../store/store.ts";
+import { PhoneSheet } from "../kit/PhoneSheet.tsx";
+import styles from "./Making.module.css";
+
+const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
+
+/** Makes a Bot with a name and a look. */
+export function NewBot({ onClose }: { onClose(): void }) {
+  const [, store] = useStore(() => undefined);
+  const [look, setLook] = useState<Look>(() => ({ shape: pick(pickable), color: pick(colorNames) }));
+  const [typed, setTyped] = useState("");
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+  const name = typed.trim();
+
+  const create = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!name || busy) return;
+    setBusy(true);
+    setProblem("");
+    try {
+      await store.create(name, look);
+      onClose();
+    } catch (error) {
+      setProblem(messageOf(error));
+      setBusy(false);
+    }
+  };
+  return (
+    <PhoneSheet label="创建新 Bot" title="创建新 Bot" width={440} low onClose={onClose}>
+      <form className={styles.form} onSubmit={create}>
+        <Avatar look={look} size={96} />
+        <Field
+          autoFocus
+          className={styles.name}
+          aria-label="名字"
+          maxLength={24}
+          placeholder="给你的 Bot 起个名字"
+          value={typed}
+          onChange={({ target }) => setTyped(target.value)}
+        />
+        <LookPicker
+          {...look}
+          onShape={(shape) => setLook({ ...look, shape })}
+          onColor={(color) => setLook({ ...look, color })}
+        />
+        {problem && (
+          <p className={styles.problem} role="alert">
+            {problem}
+          </p>
+        )}
+        <footer>
+          <Button size={36} onClick={onClose}>
+            取消
+          </Button>
+          <Button size={36} type="submit" tone="main" disabled={!name || busy}>
+            {busy ? "正在创建…" : "创建"}
+          </Button>
+        </footer>
+      </form>
+    </PhoneSheet>
+  );
 }

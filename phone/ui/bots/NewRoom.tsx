@@ -1,4 +1,87 @@
-/** Making a room. */
-export function NewRoom(_: { first?: string; onClose(): void }) {
-  return null;
+import { type FormEvent, useState } from "react";
+import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
+import { Stack } from "../../../src/renderer/ui/kit/Stack.tsx";
+import { cut } from "../../../src/shared/read.ts";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import { useStore } from "../../store/store.ts";
+import { PhoneSheet } from "../kit/PhoneSheet.tsx";
+import styles from "./Making.module.css";
+
+const longestName = 40;
+
+/** Brings Bots together in one chat. */
+export function NewRoom({ first, onClose }: { first?: string; onClose(): void }) {
+  const [candidates, store] = useStore(({ bots }) => bots.filter(({ room }) => !room));
+  const [members, setMembers] = useState(() =>
+    first === undefined ? candidates.slice(0, 3).map(({ id }) => id) : [first],
+  );
+  const [typed, setTyped] = useState("");
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+  const chosen = candidates.filter(({ id }) => members.includes(id));
+  const usual = chosen.map(({ name }) => name).join("、");
+
+  const create = async (event: FormEvent) => {
+    event.preventDefault();
+    if (chosen.length < 2 || busy) return;
+    setBusy(true);
+    setProblem("");
+    try {
+      await store.createRoom(
+        typed.trim() || cut(usual, longestName),
+        chosen.map(({ id }) => id),
+      );
+      onClose();
+    } catch (error) {
+      setProblem(messageOf(error));
+      setBusy(false);
+    }
+  };
+  const toggle = (id: string) =>
+    setMembers(members.includes(id) ? members.filter((one) => one !== id) : [...members, id]);
+
+  return (
+    <PhoneSheet label="新建群聊" title="新建群聊" width={440} low onClose={onClose}>
+      <form className={styles.form} onSubmit={create}>
+        <Stack looks={chosen.map(({ look }) => look)} size={88} />
+        <Field
+          className={styles.name}
+          aria-label="群的名字"
+          maxLength={longestName}
+          placeholder={usual || "给群起个名字"}
+          value={typed}
+          onChange={({ target }) => setTyped(target.value)}
+        />
+        <fieldset className={styles.members} aria-label="群里有谁">
+          {candidates.map(({ id, name, look }) => (
+            <label key={id}>
+              <input type="checkbox" checked={members.includes(id)} onChange={() => toggle(id)} />
+              <Avatar look={look} size={28} />
+              <span>{name}</span>
+              {members.includes(id) && <Icon name="check" size={16} />}
+            </label>
+          ))}
+        </fieldset>
+        <p className={styles.note}>
+          发到群里的话，被 @ 到的 Bot 按顺序回；没 @ 谁就每个都问一遍，没什么要说的 Bot 会不出声。
+        </p>
+        {problem && (
+          <p className={styles.problem} role="alert">
+            {problem}
+          </p>
+        )}
+        <footer>
+          <Button size={36} onClick={onClose}>
+            取消
+          </Button>
+          <Button size={36} type="submit" tone="main" disabled={chosen.length < 2 || busy}>
+            {busy ? "正在建…" : "建群"}
+          </Button>
+        </footer>
+      </form>
+    </PhoneSheet>
+  );
 }

@@ -3,10 +3,10 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { awaitSignIn, beginSignIn } from "../../app/app-sign-in.ts";
 import { connected, loadDirectory } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
-import { useStore } from "../../app/store/store.ts";
 import { AppTile } from "../kit/AppTile.tsx";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
+import { usePage } from "../kit/page.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Onboarding.module.css";
 import { linkedNames, linkOf, offeredApps } from "./steps.ts";
@@ -19,7 +19,7 @@ interface ConnectorsProps {
 
 /** A few apps to connect at once. */
 export function Connectors({ wanted, onLinked }: ConnectorsProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = usePage();
   const { data, error, reload } = useRemote("connectors", () => loadDirectory(host));
   const [waited, setWaited] = useState<{ app: string; id: string; since: number }>();
   const [problem, setProblem] = useState("");

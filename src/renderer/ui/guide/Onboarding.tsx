@@ -88,7 +88,7 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
         </div>
       )}
       {step === "wake" ? (
-        <Wake run={wake} onDone={finish} />
+        <Wake whom=" Bot" run={wake} onDone={finish} />
       ) : (
         <>
           <section className={styles.copy} key={step}>

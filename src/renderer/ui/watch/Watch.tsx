@@ -1,7 +1,4 @@
 import { useEffect, useRef, useState } from "react";
-import { keyOf } from "../../app/model/keys.ts";
-import { face } from "../../app/model/live.ts";
-import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Hint } from "../kit/Hint.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -11,28 +8,28 @@ import { Recording, Review, Start } from "./Lesson.tsx";
 import { pill } from "./pill.ts";
 import { plainReason, signal } from "./reasons.ts";
 import { Screen } from "./Screen.tsx";
-import type { WatchSession } from "./session.ts";
+import type { WatchSession, WatchTools } from "./session.ts";
 import { teachMessage } from "./steps.ts";
 import { useSession, useWatched } from "./useSession.ts";
 import styles from "./Watch.module.css";
 
 export interface WatchProps {
-  botId: string;
+  /** Whose browser it is; nothing for a Bot that is gone. */
+  name?: string;
+  /** What the Bot does there now, in words; nothing while it rests. */
+  doing?: string;
+  tools: WatchTools;
   /** The person shows the Bot how something is done. */
   teach: boolean;
+  /** Hands the Bot what it was taught. */
+  onTaught(message: string): Promise<unknown>;
   onClose(): void;
 }
 
 /** A Bot's computer as it is now: to look at, to take over, and to show the Bot a task there. */
-export function Watch({ botId, teach, onClose }: WatchProps) {
-  const [{ name, doing }, store] = useStore(({ bots, live }) => {
-    const turn = live[keyOf(botId)];
-    const shown = turn && face(turn, { now: Date.now() });
-    const told = shown && /^(status|step)$/.test(shown.kind) ? shown.text.replace(/^正在/, "") : "";
-    return { name: bots.find(({ id }) => id === botId)?.name, doing: turn && told };
-  });
+export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchProps) {
   const bot = name ?? "Bot";
-  const session = useSession(store);
+  const session = useSession(tools);
   const phase = useWatched(session, "phase");
   const control = useWatched(session, "control");
   const recording = useWatched(session, "recording");
@@ -89,7 +86,7 @@ export function Watch({ botId, teach, onClose }: WatchProps) {
   const send = async (title: string, when: string) => {
     const { steps: shownSteps, css } = session.snapshot();
     setSent(true);
-    await store.send(botId, teachMessage(title, when, shownSteps, css?.width));
+    await onTaught(teachMessage(title, when, shownSteps, css?.width));
     setTimeout(onClose, 900);
   };
 
