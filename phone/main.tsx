@@ -3,14 +3,12 @@ import "../src/renderer/ui/kit/base.css";
 import "./phone.css";
 import { thisPage } from "../src/renderer/app/page/page.ts";
 import { route } from "../src/renderer/app/route.ts";
-import { App } from "../src/renderer/ui/app/App.tsx";
-import { startPage } from "../src/renderer/ui/app/start.tsx";
 import { createPhoneHost } from "./host/host.ts";
 import { openRecord } from "./host/record.ts";
 import { sealedStore } from "./host/sealed.ts";
-import { nativeParts, onNative } from "./native.ts";
+import { nativeParts, onNative, withNativeChrome } from "./native.ts";
+import { startPhone } from "./start.tsx";
 
-// The desktop's screens on the phone's own host: in a narrow window they show a list or a chat, and sheets from below.
 const host = createPhoneHost({
   keeper: await openRecord(sealedStore(), localStorage),
   clock: thisPage.clock,
@@ -40,5 +38,4 @@ if (import.meta.env.DEV && location.hash.length > 1 && (await host.state()).phas
   void host.pair(decodeURIComponent(location.hash.slice(1)));
 }
 
-const { draw } = await startPage(host);
-draw(<App />);
+await startPhone(withNativeChrome(host));

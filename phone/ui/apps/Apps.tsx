@@ -1,4 +1,142 @@
-/** The apps that Bots may use. */
-export function Apps(_: { start?: string; onClose(): void }) {
-  return null;
+import { useEffect, useState } from "react";
+import { appOf, loadDirectory, readServers } from "../../../src/renderer/app/connectors.ts";
+import { useRemote } from "../../../src/renderer/app/page/remote.ts";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { records, string } from "../../../src/shared/read.ts";
+import { useStore } from "../../store/store.ts";
+import { PhoneSheet } from "../kit/PhoneSheet.tsx";
+import styles from "./Apps.module.css";
+import { Authorize } from "./Authorize.tsx";
+import { Browse } from "./Browse.tsx";
+import { Connected } from "./Connected.tsx";
+import { Custom } from "./Custom.tsx";
+import { Paste } from "./Paste.tsx";
+
+export interface AppsProps {
+  /** The app to open at, or "connected". */
+  start?: string;
+  onClose(): void;
+}
+
+type View = "browse" | "custom" | "connected" | { id: string };
+
+/** The apps and servers that the Bots can use. */
+export function Apps({ start, onClose }: AppsProps) {
+  const [, { host }] = useStore(() => undefined);
+  const [view, setView] = useState<View>(
+    start === undefined ? "browse" : start === "connected" ? start : { id: start },
+  );
+  const [query, setQuery] = useState("");
+  const directory = useRemote("connectors", () => loadDirectory(host));
+  const mcp = useRemote("mcp", async () =>
+    readServers(await host.session("/session/mcp").catch(() => undefined)),
+  );
+  const known = directory.data ?? (directory.error ? { catalog: [], connections: [] } : undefined);
+  const servers = mcp.data ?? [];
+  const count =
+    (known?.connections.filter(({ state }) => state === "connected").length ?? 0) +
+    servers.filter(({ state }) => state === "ready").length;
+
+  const browse = () => setView("browse");
+  const open = (id: string) => setView({ id });
+  const reload = () => {
+    void directory.reload();
+    void mcp.reload();
+  };
+  const content = () => {
+    if (view === "browse")
+      return (
+        <Browse
+          directory={known}
+          problem={directory.error}
+          query={query}
+          onOpen={open}
+          onCustom={() => setView("custom")}
+        />
+      );
+    if (view === "connected")
+      return <Connected connections={known?.connections} servers={servers} onOpen={open} />;
+    if (view === "custom")
+      return (
+        <Custom
+          onDone={() => {
+            reload();
+            setView("connected");
+          }}
+        />
+      );
+    if (!known) return null;
+    const entry = known.catalog.find(({ id }) => id === view.id);
+    const props = {
+      link: known.connections.find((one) => one.id === view.id || appOf(one) === view.id),
+      onChanged: reload,
+    };
+    const alternate = known.catalog.find(({ alternateOf }) => alternateOf === view.id)?.id;
+    return entry?.kind === "oauth" ? (
+      <Authorize
+        key={view.id}
+        entry={entry}
+        {...props}
+        onPaste={alternate ? () => open(alternate) : undefined}
+      />
+    ) : (
+      <Paste key={view.id} entry={entry} {...props} />
+    );
+  };
+
+  return (
+    <PhoneSheet
+      label="连接应用"
+      title={view === "connected" ? "你的插件" : view === "browse" ? "连接应用" : undefined}
+      page={typeof view === "string" ? view : view.id}
+      width={640}
+      onBack={view === "browse" ? undefined : browse}
+      onClose={onClose}
+      end={
+        view === "browse" && (
+          <Button size={36} tone="bare" disabled={!known} onClick={() => setView("connected")}>
+            {known ? `已连接 ${count} 个` : "已连接"}
+          </Button>
+        )
+      }
+      foot={
+        view === "browse" && (
+          <div className={styles.search}>
+            <Field
+              placeholder="搜索应用和技能"
+              aria-label="搜索应用和技能"
+              value={query}
+              onChange={({ target }) => setQuery(target.value)}
+            />
+          </div>
+        )
+      }
+    >
+      <div className={styles.groups}>{content()}</div>
+    </PhoneSheet>
+  );
+}
+
+const learned = /workspace|workshop|managed|personal|agent/;
+
+/** What the primary Bot has learned by itself or from the person. */
+export function useSkills(): readonly { name: string; summary: string }[] | undefined {
+  const [bot, { host }] = useStore(({ defaultId, selection }) => defaultId ?? selection);
+  const [skills, setSkills] = useState<{ name: string; summary: string }[]>();
+  useEffect(() => {
+    if (bot === undefined) return setSkills([]);
+    host.call("skills.status", { agentId: bot }).then(
+      (answer) =>
+        setSkills(
+          records((answer as { skills?: unknown }).skills).flatMap(({ name, description, source }) =>
+            string(name) && learned.test(string(source))
+              ? { name: string(name), summary: string(description) }
+              : [],
+          ),
+        ),
+      () => setSkills([]),
+    );
+  }, [host, bot]);
+  return skills;
 }

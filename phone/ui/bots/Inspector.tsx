@@ -1,4 +1,21 @@
-/** What a Bot or a room is. */
-export function Inspector(_: { id: string; page?: "files"; onClose(): void }) {
-  return null;
+import { useStore } from "../../store/store.ts";
+import { BotProfile } from "./BotProfile.tsx";
+import { RoomProfile } from "./RoomProfile.tsx";
+
+export interface InspectorProps {
+  id: string;
+  /** The page to open at. */
+  page?: "files";
+  onClose(): void;
+}
+
+/** What a Bot or a room is, and how that can be changed. */
+export function Inspector({ id, page, onClose }: InspectorProps) {
+  const [bot] = useStore(({ bots }) => bots.find((one) => one.id === id));
+  if (!bot) return null;
+  return bot.room ? (
+    <RoomProfile key={id} bot={bot} onClose={onClose} />
+  ) : (
+    <BotProfile key={`${id} ${page}`} bot={bot} first={page ?? "home"} onClose={onClose} />
+  );
 }

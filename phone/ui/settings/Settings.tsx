@@ -1,6 +1,157 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { brandLook } from "../../../src/renderer/app/model/looks.ts";
+import { useRemote } from "../../../src/renderer/app/page/remote.ts";
+import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
+import { initials } from "../../../src/renderer/ui/kit/initials.ts";
+import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
+import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { useStore } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
+import { LinkRow } from "../kit/LinkRow.tsx";
+import { PhoneSheet } from "../kit/PhoneSheet.tsx";
+import { About } from "./About.tsx";
+import { Computer } from "./Computer.tsx";
+import { General } from "./General.tsx";
+import { Permissions } from "./Permissions.tsx";
+import styles from "./Settings.module.css";
+import { homeOf, type Page, titles } from "./sections.ts";
+import { Usage } from "./Usage.tsx";
+import { Vault } from "./Vault.tsx";
 
-/** The settings. */
-export function Settings(_: { focus?: string; onPanel: OnPanel; onClose(): void }) {
-  return null;
+export interface SettingsProps {
+  /** The section to open at. */
+  focus?: string;
+  onPanel: OnPanel;
+  onClose(): void;
 }
+
+const pages: Readonly<Record<Page, () => ReactNode>> = {
+  general: General,
+  computer: Computer,
+  permissions: Permissions,
+  vault: Vault,
+  usage: Usage,
+  about: About,
+};
+
+const settleMs = 120;
+const markedMs = 1800;
+
+/** The settings, page by page. */
+export function Settings({ focus, onPanel, onClose }: SettingsProps) {
+  const [page, setPage] = useState<Page | "home">(homeOf(focus) ?? "home");
+
+  useEffect(() => {
+    if (focus === undefined || page !== homeOf(focus)) return;
+    let marked: Element | null = null;
+    const unmark = () => marked?.removeAttribute("data-found");
+    const timers = [
+      setTimeout(() => {
+        marked = document.querySelector(`[data-section="${CSS.escape(focus)}"]`);
+        marked?.scrollIntoView({ block: "center", behavior: "smooth" });
+        marked?.setAttribute("data-found", "");
+      }, settleMs),
+      setTimeout(unmark, settleMs + markedMs),
+    ];
+    return () => {
+      for (const timer of timers) clearTimeout(timer);
+      unmark();
+    };
+  }, [focus, page]);
+
+  const Shown = page === "home" ? undefined : pages[page];
+  return (
+    <PhoneSheet
+      label="设置"
+      title={page === "home" ? undefined : titles[page]}
+      page={page}
+      onBack={page === "home" ? undefined : () => setPage("home")}
+      onClose={onClose}
+    >
+      <div className={styles.groups}>{Shown ? <Shown /> : <Home onPage={setPage} onPanel={onPanel} />}</div>
+    </PhoneSheet>
+  );
+}
+
+const themes = { system: "系统", light: "浅色", dark: "深色" };
+const states = { running: "运行中", preparing: "正在准备", asleep: "休眠中", unknown: undefined };
+
+function Home({ onPage, onPanel }: { onPage(page: Page): void; onPanel: OnPanel }) {
+  const [{ prefs, member, cloud }, store] = useStore(({ prefs, link, cloud }) => ({
+    prefs,
+    member: link.access === "limited",
+    cloud: cloud.state,
+  }));
+  const phone = usePhone();
+  const { data: info } = useRemote("info", () => store.host.info());
+  const to = (page: Page) => () => onPage(page);
+  return (
+    <>
+      <Group>
+        <LinkRow
+          face={<span className={styles.me}>{initials(info?.device, true)}</span>}
+          title={<b>{info?.device || "这台设备"}</b>}
+          note={`${member ? "成员 · " : ""}已连上你的云电脑`}
+          onClick={to("computer")}
+        />
+        <LinkRow icon="gauge" title="用量" onClick={to("usage")} />
+      </Group>
+      <Group>
+        <LinkRow
+          icon="plug"
+          title="连接应用"
+          note="搜索插件和应用"
+          onClick={() => onPanel({ kind: "apps" })}
+        />
+      </Group>
+      <Group title="Bot">
+        {!phone && (
+          <LinkRow
+            icon="shield"
+            title="权限"
+            note="本机能力、确认规则和自动审查"
+            onClick={to("permissions")}
+          />
+        )}
+        <LinkRow
+          icon="settings"
+          title="Bot 的大脑与时区"
+          note="所有 Bot 用的模型、所在时区"
+          onClick={to("general")}
+        />
+        <LinkRow icon="monitor" title="Bot 电脑" value={states[cloud]} onClick={to("computer")} />
+        <LinkRow icon="phone" title="管理你的设备" onClick={to("computer")} />
+        {!phone && (
+          <LinkRow
+            icon="lock"
+            title="保管库"
+            note="Bot 可以使用的登录信息、卡片和联系信息"
+            onClick={to("vault")}
+          />
+        )}
+      </Group>
+      <Group>
+        <Row title="通知">
+          <Switch label="通知" checked={prefs.notify} onChange={(notify) => store.setPrefs({ notify })} />
+        </Row>
+        <LinkRow icon="sun" title="外观" value={themes[prefs.theme]} onClick={to("general")} />
+        <LinkRow icon="globe" title="语言" value="简体中文" onClick={to("general")} />
+      </Group>
+      <Group>
+        <LinkRow icon="info" title="新手引导" onClick={() => onPanel({ kind: "guide" })} />
+        <LinkRow icon="note" title="关于" value={info?.version} onClick={to("about")} />
+      </Group>
+      <Group>
+        <LinkRow icon="signout" title="断开这台设备" danger onClick={to("computer")} />
+      </Group>
+      <footer className={styles.brand}>
+        <Avatar look={brandLook} size={52} />
+        <b>Halvex Bot</b>
+        <small>{info && versionOf(info)}</small>
+      </footer>
+    </>
+  );
+}
+
+export const versionOf = ({ version, packaged }: { version: string; packaged: boolean }): string =>
+  `${version}${packaged ? "" : "（开发版）"}`;

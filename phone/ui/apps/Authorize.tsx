@@ -1,0 +1,108 @@
+import { useEffect, useState } from "react";
+import { awaitSignIn, beginSignIn } from "../../../src/renderer/app/app-sign-in.ts";
+import { type CatalogEntry, type ConnectorAccount, connected } from "../../../src/renderer/app/connectors.ts";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { open } from "../../../src/renderer/ui/kit/outside.ts";
+import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { record, string } from "../../../src/shared/read.ts";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import { useStore } from "../../store/store.ts";
+import styles from "./Apps.module.css";
+import { Hero } from "./Hero.tsx";
+
+export interface AuthorizeProps {
+  entry: CatalogEntry;
+  link?: ConnectorAccount;
+  onChanged(): void;
+  /** Connects by a token instead. */
+  onPaste?(): void;
+}
+
+/** An app that one connects by signing in to it in the browser. */
+export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
+  const [, { host }] = useStore(() => undefined);
+  const { id, name, scopes, unavailable } = entry;
+  const [busy, setBusy] = useState(false);
+  const [waited, setWaited] = useState<{ id: string; since: number }>();
+  const [note, setNote] = useState("");
+
+  useEffect(() => {
+    if (!waited) return;
+    return awaitSignIn(host, waited.id, {
+      since: waited.since,
+      onEnd(told) {
+        setWaited(undefined);
+        setNote(told);
+        onChanged();
+      },
+    });
+  }, [host, waited, onChanged]);
+
+  const act = async (work: () => Promise<void>) => {
+    setBusy(true);
+    setNote("");
+    await work().catch((error) => setNote(messageOf(error)));
+    setBusy(false);
+  };
+  const signIn = () =>
+    act(async () => {
+      const { url, waited: account } = await beginSignIn(host, id, false);
+      open(url);
+      setWaited({ id: account, since: link?.checkedAt ?? 0 });
+    });
+  const disconnect = () =>
+    act(async () => {
+      const path = `/session/connectors/${encodeURIComponent(link!.id)}` as const;
+      const { revoked, reason } = record(await host.session(path, { method: "DELETE" }));
+      const left =
+        revoked === false ? "断开了，但对方那边没撤销成功，记得去后台看看。" : "断开了，授权也撤销了。";
+      setNote(string(reason) || left);
+      onChanged();
+    });
+
+  return (
+    <>
+      <Hero id={id} name={name} summary={entry.summary} link={link} />
+      <Group
+        title="连上之后 Bot 能"
+        note={`点连接会在浏览器里打开 ${name} 的授权页，同意后回到这里就好。令牌只存在你的云电脑上、按时自动续期，Bot 通过平台使用，看不到令牌本身。`}
+      >
+        {scopes.map((scope) => (
+          <Row key={scope.id} title={scope.text} />
+        ))}
+      </Group>
+      {unavailable && (
+        <p className={styles.problem}>
+          {unavailable}
+          {onPaste ? "，可以先用令牌连。" : "。"}
+        </p>
+      )}
+      {(waited || note) && (
+        <p className={styles.note} role="status">
+          {waited ? "正在等你在浏览器里授权…" : note}
+        </p>
+      )}
+      <div className={styles.buttons}>
+        {onPaste && (
+          <Button size={36} tone="bare" onClick={onPaste}>
+            改用访问令牌
+          </Button>
+        )}
+        {link && (
+          <Button size={36} disabled={busy} onClick={() => void disconnect()}>
+            断开
+          </Button>
+        )}
+        {waited ? (
+          <Button size={36} onClick={() => setWaited(undefined)}>
+            取消
+          </Button>
+        ) : (
+          <Button size={36} tone="main" disabled={busy || unavailable !== ""} onClick={() => void signIn()}>
+            {busy ? "正在打开…" : link && connected(link) ? "重新授权" : "在浏览器里连接"}
+          </Button>
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,76 @@
+import { useState } from "react";
+import { addWithToken, serverId, writeServer } from "../../../src/renderer/app/servers.ts";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { secureAddress, webAddress } from "../../../src/shared/read.ts";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import { useStore } from "../../store/store.ts";
+import styles from "./Apps.module.css";
+
+const fields = [
+  { key: "name", label: "名字", placeholder: "比如 linear" },
+  { key: "url", label: "地址", placeholder: "https://…/mcp" },
+  { key: "token", label: "Bearer 令牌（选填）", placeholder: "" },
+] as const;
+
+/** Adds a server of the person's own for all Bots. */
+export function Custom({ onDone }: { onDone(): void }) {
+  const [, store] = useStore(() => undefined);
+  const [typed, setTyped] = useState({ name: "", url: "", token: "" });
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+  const url = typed.url.trim();
+  const token = typed.token.trim();
+  const id = serverId(typed.name);
+
+  const add = async () => {
+    // Anybody on the way could read the token.
+    if (token && !secureAddress(url, url.length)) return setProblem("带令牌的服务器要用 https 地址");
+    setBusy(true);
+    setProblem("");
+    try {
+      if (token) await addWithToken(store, { name: typed.name, url, token });
+      else await writeServer(store, { id, url });
+      onDone();
+    } catch (error) {
+      setProblem(messageOf(error));
+      setBusy(false);
+    }
+  };
+  return (
+    <>
+      <header className={styles.hero}>
+        <h1>添加 MCP 服务器</h1>
+        <p>填上地址，所有 Bot 都能用它的工具。要密钥的话，密钥存在云电脑的密钥里，不写进配置。</p>
+      </header>
+      {fields.map(({ key, label, placeholder }) => (
+        <label key={key} className={styles.field}>
+          {label}
+          <Field
+            type={key === "token" ? "password" : "text"}
+            autoComplete={key === "token" ? "new-password" : "off"}
+            autoCapitalize="none"
+            placeholder={placeholder}
+            value={typed[key]}
+            onChange={({ target }) => setTyped({ ...typed, [key]: target.value })}
+          />
+        </label>
+      ))}
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      <div className={styles.buttons}>
+        <Button
+          size={36}
+          tone="main"
+          disabled={busy || !id || !webAddress(url, url.length)}
+          onClick={() => void add()}
+        >
+          {busy ? "正在添加…" : "添加"}
+        </Button>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,101 @@
+import { useState } from "react";
+import {
+  type CatalogEntry,
+  type ConnectorAccount,
+  connected,
+  reasonText,
+} from "../../../src/renderer/app/connectors.ts";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { outside } from "../../../src/renderer/ui/kit/outside.ts";
+import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { record, string } from "../../../src/shared/read.ts";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import { useStore } from "../../store/store.ts";
+import styles from "./Apps.module.css";
+import { Hero } from "./Hero.tsx";
+
+export interface PasteProps {
+  entry?: CatalogEntry;
+  link?: ConnectorAccount;
+  onChanged(): void;
+}
+
+/** An app that is connected by what the person pastes. */
+export function Paste({ entry, link, onChanged }: PasteProps) {
+  const [, { host }] = useStore(() => undefined);
+  const [values, setValues] = useState<Readonly<Record<string, string>>>({});
+  const [busy, setBusy] = useState(false);
+  const [note, setNote] = useState("");
+  if (!entry)
+    return (
+      <p className={styles.note}>{link?.name || link?.id || "这个连接"}是自定义的，在 Bot 的对话里管理它。</p>
+    );
+  const { id, name, scopes, fields, createUrl } = entry;
+  const path = `/session/connectors/${encodeURIComponent(link?.id ?? id)}` as const;
+  const complete = fields.every(({ key, required }) => !required || values[key]?.trim());
+
+  const act = async (work: () => Promise<string>) => {
+    setBusy(true);
+    setNote("");
+    setNote(await work().catch(messageOf));
+    setBusy(false);
+  };
+  const connect = () =>
+    act(async () => {
+      const answer = record(await host.session(path, { method: "POST", body: { values } }));
+      setValues({});
+      onChanged();
+      if (answer.state !== "connected") return reasonText(string(answer.reason)) || "没连上";
+      const account = string(answer.account) && `：${string(answer.account)}`;
+      return `连上了${account}。${answer.restarting === true ? "它的电脑要重启一下，二十秒左右。" : ""}`;
+    });
+  const disconnect = () =>
+    act(async () => {
+      const { revoked, reason } = record(await host.session(path, { method: "DELETE" }));
+      onChanged();
+      if (revoked !== false) return "断开了，令牌也撤销了。";
+      return string(reason) || "断开了。令牌还在对方那里，记得去后台删掉。";
+    });
+
+  return (
+    <>
+      <Hero id={id} name={name} summary={entry.summary} link={link} />
+      <Group
+        title="创建令牌时这样选"
+        note="令牌存在你的云电脑上，不在这台电脑上。Bot 能用它做你授权的那些事，所以权限越窄越好。"
+      >
+        {scopes.map((scope, index) => (
+          <Row key={scope.id} title={`${index + 1}. ${scope.text}`} />
+        ))}
+        {createUrl && <Row title={<a {...outside(createUrl)}>去 {name} 创建 ↗</a>} />}
+      </Group>
+      {fields.map(({ key, label, secret }) => (
+        <label key={key} className={styles.field}>
+          {label}
+          <Field
+            type={secret ? "password" : "text"}
+            autoComplete={secret ? "new-password" : "off"}
+            value={values[key] ?? ""}
+            onChange={({ target }) => setValues({ ...values, [key]: target.value })}
+          />
+        </label>
+      ))}
+      {note && (
+        <p className={styles.note} role="status">
+          {note}
+        </p>
+      )}
+      <div className={styles.buttons}>
+        {link && (
+          <Button size={36} disabled={busy} onClick={() => void disconnect()}>
+            断开
+          </Button>
+        )}
+        <Button size={36} tone="main" disabled={busy || !complete} onClick={() => void connect()}>
+          {busy ? "正在验证…" : link && connected(link) ? "换上" : "连接"}
+        </Button>
+      </div>
+    </>
+  );
+}

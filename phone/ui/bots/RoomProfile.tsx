@@ -1,0 +1,171 @@
+import { useState } from "react";
+import type { Bot } from "../../../src/renderer/app/model/bots.ts";
+import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
+import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import { useStore } from "../../store/store.ts";
+import { DeleteEntry } from "../kit/entry.tsx";
+import { Face } from "../kit/Face.tsx";
+import { LinkRow } from "../kit/LinkRow.tsx";
+import { PhoneSheet } from "../kit/PhoneSheet.tsx";
+import styles from "./Profile.module.css";
+
+const titles = { home: undefined, edit: "编辑群聊", members: "成员" } as const;
+
+/** A room's name and who is in it. */
+export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
+  const { id, name } = bot;
+  const [{ bots, defaultId, member, notify }, store] = useStore((state) => ({
+    bots: state.bots,
+    defaultId: state.defaultId,
+    member: state.link.access === "limited",
+    notify: state.prefs.notify,
+  }));
+  const [page, setPage] = useState<keyof typeof titles>("home");
+  const [typed, setTyped] = useState(name);
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+  const [removing, setRemoving] = useState(false);
+  const members = (bot.members ?? []).flatMap((one) => bots.find((other) => other.id === one) ?? []);
+  const others = bots.filter((one) => !one.room && !members.includes(one));
+
+  const act = async (work: Promise<unknown>, then = () => {}) => {
+    setBusy(true);
+    setProblem("");
+    try {
+      await work;
+      then();
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+    setBusy(false);
+  };
+  const home = () => setPage("home");
+  const rename = () => void act(store.renameRoom(id, typed), home);
+  const change = (next: (now: readonly string[]) => string[]) => void act(store.setRoomMembers(id, next));
+
+  return (
+    <PhoneSheet
+      label={`${name} 的资料`}
+      title={titles[page]}
+      page={page}
+      onBack={page === "home" ? undefined : home}
+      onClose={onClose}
+      end={
+        page === "edit" && (
+          <Button size={36} tone="main" disabled={busy || !typed.trim()} onClick={rename}>
+            {busy ? "保存中…" : "完成"}
+          </Button>
+        )
+      }
+    >
+      <div className={styles.groups}>
+        {page !== "members" && (
+          <div className={styles.top}>
+            <Face bot={bot} size={96} />
+            {page === "home" && (
+              <>
+                <h1 className={styles.name}>{name}</h1>
+                <span className={styles.count}>{members.length} 个 Bot</span>
+                {!member && (
+                  <Button
+                    onClick={() => {
+                      setTyped(name);
+                      setPage("edit");
+                    }}
+                  >
+                    编辑
+                  </Button>
+                )}
+              </>
+            )}
+          </div>
+        )}
+        {page === "edit" && (
+          <label className={styles.label}>
+            群名称
+            <Field
+              autoFocus
+              maxLength={40}
+              value={typed}
+              onChange={({ target }) => setTyped(target.value)}
+              onEnter={rename}
+            />
+          </label>
+        )}
+        {page === "home" && (
+          <>
+            <Group>
+              <LinkRow icon="people" title="成员" value={members.length} onClick={() => setPage("members")} />
+              <LinkRow
+                icon="at"
+                title="怎么说话"
+                note="被 @ 到的 Bot 按顺序回；没 @ 谁就从上往下每个都问一遍，后说的能看到前面说了什么，没什么要说的不出声。"
+              />
+            </Group>
+            <Group>
+              <Row title="通知">
+                <Switch label="通知" checked={notify} onChange={(on) => store.setPrefs({ notify: on })} />
+              </Row>
+            </Group>
+            {!member && (
+              <Group>
+                <LinkRow icon="trash" title="删除群聊" danger onClick={() => setRemoving(true)} />
+              </Group>
+            )}
+          </>
+        )}
+        {page === "members" && (
+          <>
+            <Group>
+              {members.map((one) => (
+                <Row
+                  key={one.id}
+                  title={
+                    <span className={styles.person}>
+                      <Avatar look={one.look} size={32} />
+                      {one.name}
+                    </span>
+                  }
+                  note={one.id === defaultId && "主 Bot"}
+                >
+                  {!member && members.length > 2 && (
+                    <Button
+                      size={36}
+                      disabled={busy}
+                      onClick={() => change((now) => now.filter((other) => other !== one.id))}
+                    >
+                      移出
+                    </Button>
+                  )}
+                </Row>
+              ))}
+            </Group>
+            {!member && others.length > 0 && (
+              <Group title="拉进群">
+                {others.map((one) => (
+                  <LinkRow
+                    key={one.id}
+                    face={<Avatar look={one.look} size={32} />}
+                    title={one.name}
+                    value={<Icon name="plus" />}
+                    onClick={busy ? undefined : () => change((now) => [...now, one.id])}
+                  />
+                ))}
+              </Group>
+            )}
+          </>
+        )}
+        {problem && (
+          <p className={styles.problem} role="alert">
+            {problem}
+          </p>
+        )}
+      </div>
+      {removing && <DeleteEntry bot={bot} onClose={() => setRemoving(false)} onProblem={setProblem} />}
+    </PhoneSheet>
+  );
+}

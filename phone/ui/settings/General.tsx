@@ -1,0 +1,170 @@
+import { useCallback, useEffect, useMemo, useState } from "react";
+import { type ConfigChange, changeConfig, readConfig } from "../../../src/renderer/app/configuration.ts";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Choice, Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { record, records, string } from "../../../src/shared/read.ts";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import { useStore } from "../../store/store.ts";
+import styles from "./Settings.module.css";
+
+const themes = [
+  ["system", "跟随系统"],
+  ["light", "浅色"],
+  ["dark", "深色"],
+] as const;
+
+/** How the page looks and when it tells of replies, and the model and time zone of all Bots. */
+export function General() {
+  const [{ theme, sendOnMod, notify }, store] = useStore(({ prefs }) => prefs);
+  return (
+    <>
+      <Group title="外观" id="appearance">
+        <Row title="主题">
+          <div className={styles.themes} role="radiogroup" aria-label="主题">
+            {themes.map(([value, label]) => (
+              <label key={value}>
+                <input
+                  type="radio"
+                  name="theme"
+                  checked={theme === value}
+                  onChange={() => store.setPrefs({ theme: value })}
+                />
+                {label}
+              </label>
+            ))}
+          </div>
+        </Row>
+        <Row title="发送消息" note={sendOnMod ? "⌘↩ 发送，↩ 换行" : "↩ 发送，⇧↩ 换行"}>
+          <Choice
+            label="发送消息"
+            value={sendOnMod ? "mod" : "enter"}
+            options={[
+              { value: "enter", label: "↩ 发送" },
+              { value: "mod", label: "⌘↩ 发送" },
+            ]}
+            onChange={(key) => store.setPrefs({ sendOnMod: key === "mod" })}
+          />
+        </Row>
+      </Group>
+      <Group title="通知" id="notify">
+        <Row title="Bot 回复时通知我" note="只在窗口不在前面时提醒">
+          <Switch
+            label="Bot 回复时通知我"
+            checked={notify}
+            onChange={(on) => store.setPrefs({ notify: on })}
+          />
+        </Row>
+      </Group>
+      <Minds />
+    </>
+  );
+}
+
+interface Known {
+  model: string;
+  zone: string;
+  models: readonly { value: string; label: string }[];
+}
+
+const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+/** What all Bots think with, and by which time they live. */
+function Minds() {
+  const [{ ready, member }, store] = useStore(({ link }) => ({
+    ready: link.phase === "ready",
+    member: link.access === "limited",
+  }));
+  const { host } = store;
+  const [known, setKnown] = useState<Known>();
+  const [problem, setProblem] = useState("");
+  const [busy, setBusy] = useState(false);
+
+  const read = useCallback(async () => {
+    setProblem("");
+    try {
+      const { agents } = (await readConfig(host)).config;
+      const { model, userTimezone } = record(record(agents).defaults);
+      const answer = record(await host.call("models.list", { view: "configured" }));
+      const models = records(answer.models).flatMap(({ id, provider, name }) => {
+        const prefix = string(provider) && `${string(provider)}/`;
+        const value = string(id).startsWith(prefix) ? string(id) : prefix + string(id);
+        return string(id) ? [{ value, label: string(name) || value }] : [];
+      });
+      setKnown({ model: string(model) || string(record(model).primary), zone: string(userTimezone), models });
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+  }, [host]);
+  useEffect(() => {
+    if (ready) void read();
+  }, [ready, read]);
+
+  const save = async (defaults: NonNullable<NonNullable<ConfigChange["agents"]>["defaults"]>) => {
+    if (member || busy) return;
+    setBusy(true);
+    try {
+      await changeConfig(store, "通用设置", { agents: { defaults } });
+      await read();
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+    setBusy(false);
+  };
+
+  const { model = "", zone = "", models = [] } = known ?? {};
+  const listed = models.some(({ value }) => value === model);
+  const choices = listed || !model ? models : [{ value: model, label: model }, ...models];
+  const zones = useMemo(() => {
+    const names = new Set([zone || here, here, ...Intl.supportedValuesOf("timeZone")]);
+    return [...names].map((name) => ({ value: name, label: name }));
+  }, [zone]);
+  const waits = ready ? (known ? undefined : "正在读取…") : "连上后才能看";
+  return (
+    <Group
+      title="Bot"
+      id="bot"
+      note={member ? "你是成员，这两项要主人来改。" : "改了对所有 Bot 生效，下一句话就用新的。"}
+    >
+      <Row title="大脑" note="Bot 用哪个模型想事情">
+        {waits && !problem ? (
+          <span className={styles.value}>{waits}</span>
+        ) : (
+          <Choice
+            label="大脑"
+            disabled={member || busy}
+            value={choices.length > 0 ? model : ""}
+            options={choices.length > 0 ? choices : [{ value: "", label: "没读到" }]}
+            onChange={(primary) => void save({ model: { primary } })}
+          />
+        )}
+      </Row>
+      <Row title="时区" note={zone && zone !== here ? `这台电脑是 ${here}` : "定时任务按这个时区算"}>
+        {waits && !problem ? (
+          <span className={styles.value}>{waits}</span>
+        ) : (
+          <>
+            {!member && zone !== here && (
+              <Button size={28} disabled={busy} onClick={() => void save({ userTimezone: here })}>
+                用这台电脑的
+              </Button>
+            )}
+            <Choice
+              label="时区"
+              disabled={member || busy}
+              value={zone || here}
+              options={zones}
+              onChange={(userTimezone) => void save({ userTimezone })}
+            />
+          </>
+        )}
+      </Row>
+      {problem && (
+        <Row title="没读到" note={problem} tone="danger">
+          <Button size={28} onClick={() => void read()}>
+            重试
+          </Button>
+        </Row>
+      )}
+    </Group>
+  );
+}

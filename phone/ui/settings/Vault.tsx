@@ -1,0 +1,211 @@
+import { useCallback, useEffect, useState } from "react";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { Group, Row, when } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { fields, kindNames, kindSigns, matching, tooLong } from "../../../src/renderer/ui/settings/vault.ts";
+import type { VaultItem, VaultKind } from "../../../src/shared/records.ts";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import { useStore } from "../../store/store.ts";
+import styles from "./Settings.module.css";
+
+const kinds = Object.keys(kindNames) as VaultKind[];
+
+interface Editing {
+  kind: VaultKind;
+  item?: VaultItem;
+}
+
+/** What Bots may fill in for the person. */
+export function Vault() {
+  const [, { host }] = useStore(() => undefined);
+  const [items, setItems] = useState<VaultItem[]>();
+  const [kind, setKind] = useState<VaultKind | "all">("all");
+  const [words, setWords] = useState("");
+  const [editing, edit] = useState<Editing>();
+  const [removing, remove] = useState<VaultItem>();
+  const [menu, setMenu] = useState<Point>();
+  const [problem, setProblem] = useState("");
+
+  const read = useCallback(
+    () => host.vaultList().then(setItems, (error) => setProblem(messageOf(error))),
+    [host],
+  );
+  useEffect(() => void read(), [read]);
+
+  if (editing) {
+    const done = () => {
+      edit(undefined);
+      void read();
+    };
+    return <Editor {...editing} onDone={done} />;
+  }
+  const all = items ?? [];
+  const shown = matching(all, kind, words) as VaultItem[];
+  return (
+    <>
+      <div className={styles.chips} role="toolbar" aria-label="种类">
+        {(["all", ...kinds] as const).map((one) => (
+          <button key={one} type="button" aria-pressed={one === kind} onClick={() => setKind(one)}>
+            {one === "all" ? "全部" : kindNames[one]}{" "}
+            {one === "all" ? all.length : all.filter((item) => item.kind === one).length}
+          </button>
+        ))}
+      </div>
+      <Field
+        className={styles.wide}
+        placeholder="搜索"
+        aria-label="搜索"
+        value={words}
+        onChange={({ target }) => setWords(target.value)}
+      />
+      <div className={styles.buttons}>
+        <Button
+          size={36}
+          icon="plus"
+          onClick={({ currentTarget }) => {
+            const { right, bottom } = currentTarget.getBoundingClientRect();
+            setMenu({ x: right, y: bottom });
+          }}
+        >
+          新项目
+        </Button>
+      </div>
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      {!items && !problem && <p className={styles.wait}>正在读取…</p>}
+      {items && shown.length === 0 && (
+        <div className={styles.wait}>
+          <p>{items.length > 0 ? "没有符合的项目" : "这里放 Bot 能替你填的登录信息、卡片和地址。"}</p>
+          <small>值只存在这台电脑的钥匙串里，不经过云端。Bot 填表时只拿到「填好了」，看不到内容。</small>
+        </div>
+      )}
+      {shown.length > 0 && (
+        <Group>
+          {shown.map((item) => (
+            <Row
+              key={item.id}
+              title={`${kindSigns[item.kind]} ${item.label}`}
+              note={[item.site, item.hint, item.usedAt && `上次用 ${when(item.usedAt)}`]
+                .filter(Boolean)
+                .join(" · ")}
+            >
+              <Button size={36} onClick={() => edit({ kind: item.kind, item })}>
+                改
+              </Button>
+              <Button size={36} tone="bare" onClick={() => remove(item)}>
+                删除
+              </Button>
+            </Row>
+          ))}
+        </Group>
+      )}
+      {menu && (
+        <PopMenu
+          at={menu}
+          align="end"
+          label="新项目"
+          onClose={() => setMenu(undefined)}
+          items={kinds.map((one) => ({
+            label: `${kindSigns[one]} ${kindNames[one]}`,
+            run: () => edit({ kind: one }),
+          }))}
+        />
+      )}
+      {removing && (
+        <Confirm
+          title={`删除「${removing.label}」？`}
+          action="删除"
+          danger
+          onCancel={() => remove(undefined)}
+          onConfirm={() => {
+            remove(undefined);
+            host.vaultDelete(removing.id).then(read, (error) => setProblem(`没删掉：${messageOf(error)}`));
+          }}
+        >
+          删了就找不回来，Bot 也用不了了。
+        </Confirm>
+      )}
+    </>
+  );
+}
+
+function Editor({ kind, item, onDone }: Editing & { onDone(): void }) {
+  const [, { host }] = useStore(() => undefined);
+  const [label, setLabel] = useState(item?.label ?? "");
+  const [site, setSite] = useState(item?.site ?? "");
+  const [values, setValues] = useState<Readonly<Record<string, string>>>({});
+  const [problem, setProblem] = useState("");
+  const save = async () => {
+    const typed = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== ""));
+    const input = { ...(item && { id: item.id }), kind, label, ...(site && { site }), values: typed };
+    const long = tooLong(input);
+    if (long) return setProblem(long);
+    try {
+      await host.vaultPut(input);
+      onDone();
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+  };
+  return (
+    <>
+      <b>{item ? `改「${item.label}」` : `新的${kindNames[kind]}`}</b>
+      <p className={styles.note}>
+        {item
+          ? "空着的格子保持原来的值。保存的内容只在这台电脑的钥匙串里，Bot 看不到。"
+          : "保存的内容只在这台电脑的钥匙串里，Bot 看不到；它要用时会先问你，还要过 Touch ID。"}
+      </p>
+      <label className={styles.field}>
+        名字
+        <Field
+          className={styles.wide}
+          placeholder="比如 订票网站"
+          value={label}
+          onChange={({ target }) => setLabel(target.value)}
+        />
+      </label>
+      {(kind === "login" || kind === "secret") && (
+        <label className={styles.field}>
+          网站
+          <Field
+            className={styles.wide}
+            placeholder="example.com"
+            value={site}
+            onChange={({ target }) => setSite(target.value)}
+          />
+        </label>
+      )}
+      {fields[kind].map((field) => (
+        <label key={field.key} className={styles.field}>
+          {field.label}
+          <Field
+            className={styles.wide}
+            type={field.secret ? "password" : "text"}
+            autoComplete={field.secret ? "new-password" : "off"}
+            placeholder={item ? "不改就空着" : field.placeholder}
+            value={values[field.key] ?? ""}
+            onChange={({ target }) => setValues({ ...values, [field.key]: target.value })}
+          />
+        </label>
+      ))}
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      <div className={styles.buttons}>
+        <Button size={36} onClick={onDone}>
+          取消
+        </Button>
+        <Button size={36} tone="main" onClick={() => void save()}>
+          保存
+        </Button>
+      </div>
+    </>
+  );
+}

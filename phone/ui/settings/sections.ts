@@ -1,0 +1,29 @@
+export type Page = "general" | "computer" | "permissions" | "vault" | "usage" | "about";
+
+export const titles: Readonly<Record<Page, string>> = {
+  general: "通用",
+  computer: "Bot 电脑与设备",
+  permissions: "权限",
+  vault: "保管库",
+  usage: "用量",
+  about: "关于",
+};
+
+const homes: Readonly<Record<string, Page>> = {
+  appearance: "general",
+  notify: "general",
+  bot: "general",
+  "this-mac": "computer",
+  devices: "computer",
+  computer: "computer",
+  backups: "computer",
+  connection: "computer",
+  permissions: "permissions",
+  vault: "vault",
+  usage: "usage",
+  about: "about",
+};
+
+/** The page on which a section stands. */
+export const homeOf = (section = ""): Page | undefined =>
+  Object.hasOwn(homes, section) ? homes[section] : undefined;
