@@ -1,41 +1,17 @@
 import "../src/renderer/ui/kit/tokens.css";
 import "../src/renderer/ui/kit/base.css";
 import "./phone.css";
-import { thisPage } from "../src/renderer/app/page/page.ts";
-import { route } from "../src/renderer/app/route.ts";
-import { createPhoneHost } from "./host/host.ts";
-import { openRecord } from "./host/record.ts";
-import { sealedStore } from "./host/sealed.ts";
-import { nativeParts, onNative, withNativeChrome } from "./native.ts";
+import { isNative, withNativeChrome } from "./native.ts";
+import { ownHost } from "./own-host.ts";
 import { startPhone } from "./start.tsx";
 
-const host = createPhoneHost({
-  keeper: await openRecord(sealedStore(), localStorage),
-  clock: thisPage.clock,
-  storage: localStorage,
-  fetch: fetch.bind(globalThis),
-  WebSocket,
-  userAgent: navigator.userAgent,
-  browse: async (url) => {
-    window.open(url, "_blank", "noopener");
-    return undefined;
-  },
-  copy: (text) => navigator.clipboard.writeText(text),
-  route,
-  confirm: async (name) =>
-    window.confirm(`要连到 ${name} 吗？一个链接带来了它的连接码。如果你刚才没有点过「连接」，请不要接受。`),
-  ...nativeParts(),
-});
+const query = new URLSearchParams(location.search);
+const scene = query.get("demo");
+/** In a plain browser the page shows itself on simulated data, unless it is asked to join a gateway. */
+const joins = scene === null && (isNative() || query.has("web"));
 
-onNative({
-  link: (link) => void host.arrive(link),
-  async foreground() {
-    if ((await host.state()).phase === "offline") await host.reconnect();
-  },
-});
-// Only while the page is being developed: an address must not join a gateway on its own.
-if (import.meta.env.DEV && location.hash.length > 1 && (await host.state()).phase === "unpaired") {
-  void host.pair(decodeURIComponent(location.hash.slice(1)));
-}
-
-await startPhone(withNativeChrome(host));
+await startPhone(
+  withNativeChrome(
+    joins ? await ownHost() : (await import("../src/renderer/demo/host.ts")).demoHost(scene ?? "chat"),
+  ),
+);

@@ -15,7 +15,7 @@ const gateway = spawn(process.execPath, [join(root, ".build/dev/server.js"), "--
 });
 createInterface({ input: gateway.stdout }).once("line", (line) => {
   const { setupCode } = JSON.parse(line);
-  say(`Open http://127.0.0.1:${port}/#${encodeURIComponent(setupCode)} in a phone-sized window.`);
+  say(`Open http://127.0.0.1:${port}/?web#${encodeURIComponent(setupCode)} in a phone-sized window.`);
 });
 process.exitCode = await tool("vite/bin/vite.js", ["phone", "--port", String(port), "--host", "127.0.0.1"]);
 gateway.stdin.end();

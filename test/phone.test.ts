@@ -37,7 +37,7 @@ test("a person joins with a code, talks by touch, answers a card and comes back"
     const phone = await browser.newContext({ ...devices["iPhone 15"] });
     phone.setDefaultTimeout(60_000);
     const page = await phone.newPage();
-    await page.goto(pages.resolvedUrls!.local[0]!);
+    await page.goto(`${pages.resolvedUrls!.local[0]}?web`);
     await page.getByRole("button", { name: "输入地址或连接码" }).tap();
     await page.getByPlaceholder("云电脑的地址，或者连接码").fill(gateway.switches.code());
     await page.getByRole("button", { name: "继续" }).tap();

@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useState } from "react";
+import { memo, type ReactNode, useMemo, useState } from "react";
 import type { BotLine, UserLine } from "../../../src/renderer/app/model/lines.ts";
 import { clockText } from "../../../src/renderer/app/model/time.ts";
 import {
@@ -135,12 +135,14 @@ function UserMessage({ line }: { line: UserLine }) {
   const { chat } = useChatActs();
   const key = reactionKey(chat, line.id);
   const chips = groups(key, line.reaction === undefined ? undefined : { emoji: line.reaction, mine: false });
+  // What other devices sent can't be fetched here: it shows by its names.
+  const shown = useMemo(() => ({ ...line, inbound: undefined }), [line]);
   return (
     <>
       {line.quote !== undefined && <QuotePill text={line.quote} />}
       <UserBody
         chat={chat}
-        line={line}
+        line={shown}
         onMedia={nowhere}
         onOpen={nowhere}
         badge={<ReactionRow groups={chips} side="user" reactKey={key} />}

@@ -29,7 +29,9 @@ export function PhoneSheet(props: PhoneSheetProps) {
   const { label, title, onBack, onClose, end, page, width = 520, low, children, foot } = props;
   const body = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its top
-  useLayoutEffect(() => body.current?.scrollTo(0, 0), [page]);
+  useLayoutEffect(() => {
+    if (body.current) body.current.scrollTop = 0;
+  }, [page]);
   return (
     <Sheet label={label} onClose={onClose} onEscape={onBack}>
       <SheetFrame width={width} className={styles.sheet} data-low={low || undefined}>

@@ -33,11 +33,12 @@ export function Palette({ onPanel, onChat, onClose }: PaletteProps) {
 
   const entries = useMemo((): Entry[] => {
     const { bots, selection, defaultId, prefs, ready, member } = state;
-    const act = (label: string, run: () => void, hint?: string): Entry => ({
+    const touch = matchMedia("(pointer: coarse)").matches;
+    const act = (label: string, run: () => void, keys?: string): Entry => ({
       key: label,
       group: "操作",
       label,
-      hint,
+      hint: touch ? undefined : keys,
       run,
     });
     const dark = () =>
@@ -52,7 +53,7 @@ export function Palette({ onPanel, onChat, onClose }: PaletteProps) {
         act("新建群聊", () => onPanel({ kind: "room" })),
       selection !== undefined && act("看这个 Bot 的详情", () => onPanel({ kind: "profile", id: selection })),
       ready && act("连接应用", () => onPanel({ kind: "apps" })),
-      !matchMedia("(pointer: coarse)").matches &&
+      !touch &&
         act(
           prefs.compact ? "展开侧栏" : "收起侧栏",
           () => store.setPrefs({ compact: !prefs.compact }),

@@ -1,0 +1,37 @@
+import { thisPage } from "../src/renderer/app/page/page.ts";
+import { route } from "../src/renderer/app/route.ts";
+import { createPhoneHost, type PhoneHost } from "./host/host.ts";
+import { openRecord } from "./host/record.ts";
+import { sealedStore } from "./host/sealed.ts";
+import { nativeParts, onNative } from "./native.ts";
+
+/** The phone's own host, which joins a gateway. */
+export async function ownHost(): Promise<PhoneHost> {
+  const host = createPhoneHost({
+    keeper: await openRecord(sealedStore(), localStorage),
+    clock: thisPage.clock,
+    storage: localStorage,
+    fetch: fetch.bind(globalThis),
+    WebSocket,
+    userAgent: navigator.userAgent,
+    browse: async (url) => {
+      window.open(url, "_blank", "noopener");
+      return undefined;
+    },
+    copy: (text) => navigator.clipboard.writeText(text),
+    route,
+    confirm: async (name) =>
+      window.confirm(`要连到 ${name} 吗？一个链接带来了它的连接码。如果你刚才没有点过「连接」，请不要接受。`),
+    ...nativeParts(),
+  });
+  onNative({
+    link: (link) => void host.arrive(link),
+    async foreground() {
+      if ((await host.state()).phase === "offline") await host.reconnect();
+    },
+  });
+  // Only while the page is being developed: an address must not join a gateway on its own.
+  if (import.meta.env.DEV && location.hash.length > 1 && (await host.state()).phase === "unpaired")
+    void host.pair(decodeURIComponent(location.hash.slice(1)));
+  return host;
+}
