@@ -1,5 +1,6 @@
 import type { Host } from "../../shared/channels.ts";
 import { isRecord, list, number, type Raw, record, records, string } from "../../shared/read.ts";
+import { messageOf } from "../../shared/scrub.ts";
 import { readFile, setFile } from "./bot-files.ts";
 import { merge } from "./model/profile.ts";
 
@@ -142,5 +143,7 @@ export async function decide(
     return;
   }
   await setFile(host, botId, item.file, (current) => merge(item.content ?? "", current, item.file));
-  await answer({ status: "approved" });
+  await answer({ status: "approved" }).catch((error) => {
+    throw new Error(`已经写进去了，但没能记下你同意过：${messageOf(error)}`);
+  });
 }
