@@ -101,9 +101,11 @@ export function NewBot({ onClose }: { onClose(): void }) {
               {role && (
                 <p className={styles.about}>
                   <span className={styles.job}>{aboutRole(role)}</span>
-                  <Button size={28} onClick={() => setPicking(true)}>
-                    换一个
-                  </Button>
+                  {!note && (
+                    <Button size={28} onClick={() => setPicking(true)}>
+                      换一个
+                    </Button>
+                  )}
                 </p>
               )}
               <Avatar look={{ shape, color }} size={80} />

@@ -41,7 +41,7 @@ export function PhoneLink({ onClose }: { onClose(): void }) {
 
   const ends = invite?.expiresAt;
   const live = invite !== undefined && (ends === undefined || ends > now);
-  const minutes = ends === undefined ? usualMinutes : Math.max(1, Math.ceil((ends - now) / 60_000));
+  const minutes = ends === undefined ? usualMinutes : Math.ceil((ends - now) / 60_000);
   return (
     <Sheet label="连接手机" onClose={onClose}>
       <SheetFrame width={340} className={styles.sheet}>
@@ -60,7 +60,7 @@ export function PhoneLink({ onClose }: { onClose(): void }) {
         </div>
         <h1>手机上的 Halvex Bot</h1>
         <p>手机设置里点「扫码连接电脑」</p>
-        <p>{invite && ends === undefined ? "" : `${minutes} 分钟内有效 · `}只给自己的手机扫</p>
+        <p>{invite && (ends === undefined || !live) ? "" : `${minutes} 分钟内有效 · `}只给自己的手机扫</p>
         <footer>
           <Copy disabled={!live} text={invite?.code ?? ""}>
             拷贝连接码
