@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { number, record, records, string } from "../../../shared/read.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { lastDayText, moneyText } from "../cards/parts/words.ts";
 import { Button } from "../kit/Button.tsx";
@@ -61,6 +62,7 @@ export function Grants() {
   const [, { host }] = useStore(() => undefined);
   const [grants, setGrants] = useState<Grant[]>([]);
   const [taking, setTaking] = useState<Grant>();
+  const [problem, setProblem] = useState("");
   const load = useCallback(
     () =>
       host.session("/session/vault/grants").then(
@@ -88,6 +90,7 @@ export function Grants() {
             )}
           </Row>
         ))}
+        {problem && <Row tone="danger" title={<span role="alert">没收回：{problem}</span>} />}
       </Group>
       {taking && (
         <Confirm
@@ -97,9 +100,11 @@ export function Grants() {
           onCancel={() => setTaking(undefined)}
           onConfirm={() => {
             setTaking(undefined);
+            setProblem("");
             host
               .session(`/session/vault/grants/${encodeURIComponent(taking.id)}`, { method: "DELETE" })
-              .then(load, load);
+              .catch((error) => setProblem(messageOf(error)))
+              .then(load);
           }}
         >
           收回后例行到价时不会再自动下单，会先问你。

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Group, Row, Switch } from "../kit/Settings.tsx";
 import { Meter } from "./Meter.tsx";
@@ -23,6 +24,8 @@ export function PlanGroup() {
     local: link.place === "local",
   }));
   const [account, setAccount] = useState<AccountPlan | "none">();
+  /** Why the last change was not taken. */
+  const [problem, setProblem] = useState("");
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked again when the link comes or goes
   useEffect(() => {
@@ -44,10 +47,14 @@ export function PlanGroup() {
   /** Where the service ends up is where the switch stands. */
   const spend = async (useExtra: boolean) => {
     if (!credits) return;
+    setProblem("");
     setAccount({ ...account, credits: { ...credits, useExtra } });
     const answer = await host
       .session("/session/plan", { method: "POST", body: { useExtra } })
-      .catch(() => host.session("/session/plan"))
+      .catch((error) => {
+        setProblem(messageOf(error));
+        return host.session("/session/plan");
+      })
       .catch(() => undefined);
     setAccount(readPlan(answer) ?? account);
   };
@@ -76,7 +83,7 @@ export function PlanGroup() {
         </Row>
       )}
       {!owner && credits && (paid || credits.extra > 0) && (
-        <Row title="加购积分" note={extraText(credits)}>
+        <Row title="加购积分" note={problem || extraText(credits)} tone={problem ? "warning" : undefined}>
           {credits.extra > 0 ? (
             <Switch
               label="周额度用完后用加购积分"

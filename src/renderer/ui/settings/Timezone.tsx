@@ -57,7 +57,7 @@ export function Timezone() {
 
   return (
     <Group title="Bot" id="bot">
-      <Row title="时区" note="定时任务按这个时区算">
+      <Row title="时区" note={`定时任务按这个时区算${limited ? "，只有主人能改" : ""}`}>
         {!ready ? (
           <span className={styles.value}>连上后才能看</span>
         ) : zone || problem ? (
