@@ -150,6 +150,7 @@ export function InletSection({ bot, member }: InletSectionProps) {
                 reloading ? "Bot 引擎正在重启一次来加载它，半分钟左右就好。" : "正在连接。"
               }`,
             );
+            void reload();
             setTimeout(() => void reload(), reloading ? 20_000 : 2000);
           }}
         />
