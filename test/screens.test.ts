@@ -113,14 +113,22 @@ test("a person connects an app and a server of their own, though the gateway sta
   await press(apps, "连接应用");
   await press(apps, /^Notion/);
   await add("https://tools.example/mcp");
-  await expect.poll(async () => (await shell.look()).browsed.length, long).toBe(1);
-  const [address = ""] = (await shell.look()).browsed;
-  // The person's own browser shows this page, and they agree.
-  const form = new URL(address).searchParams;
-  form.set("allow", "1");
-  const back = await fetch(new URL("/tools/authorize", address), { method: "POST", body: form });
-  expect(await back.text()).toContain("连上了");
-  await apps.getByRole("button", { name: /^tools\.example .*已连接/ }).waitFor();
+  // The person's own browser shows the page, and they agree or not.
+  const decide = async (pages: number, allow: boolean) => {
+    await expect.poll(async () => (await shell.look()).browsed.length, long).toBe(pages);
+    const address = (await shell.look()).browsed.at(-1) ?? "";
+    const form = new URL(address).searchParams;
+    if (allow) form.set("allow", "1");
+    return (await fetch(new URL("/tools/authorize", address), { method: "POST", body: form })).text();
+  };
+  expect(await decide(1, true)).toContain("连上了");
+  await press(apps, /^tools\.example .*已连接/);
+  await press(apps, "重新登录");
+  expect(await decide(2, false)).toContain("你取消了授权");
+  // What was signed out for the new sign-in can still be signed in to.
+  await press(apps, "登录并连接");
+  expect(await decide(3, true)).toContain("连上了");
+  await apps.getByText("✓ 已连接").waitFor();
 }, 240_000);
 
 test("a person makes a Bot and a room, and gives the Bot a skill, updates and less to remember", async () => {

@@ -140,6 +140,9 @@ test("a browser that never comes back is given up", async () => {
   const { login, clock, opened } = await surroundings(quiet);
   const run = login(input);
   await expect.poll(() => opened.length).toBe(1);
+  // Its page was closed, and is wanted again.
+  void login(input).catch(() => {});
+  expect(opened[1]).toBe(opened[0]);
   clock.pass(600_000);
   await expect(run).rejects.toThrow("等了十分钟还没在浏览器里登录完");
 });

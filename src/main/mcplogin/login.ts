@@ -24,13 +24,23 @@ export type McpLogin = (input: McpLoginInput) => Promise<McpLoginResult>;
 
 /** Signs in at a server of tools, where it wants that. Two calls for the same server share one sign-in. */
 export function createMcpLogin(tools: McpLoginTools): McpLogin {
-  let latest: { url: string; run: Promise<McpLoginResult> } | undefined;
+  let latest: { url: string; run: Promise<McpLoginResult>; page(): string } | undefined;
   return (input) => {
     const url = string(record(input).url).trim();
     const name = string(record(input).name).trim();
-    if (latest?.url === url) return latest.run;
-    const run = start(tools, { url, name });
-    const mine = { url, run };
+    if (latest?.url === url) {
+      // Who asks again while the browser is waited for has closed its page.
+      const page = latest.page();
+      if (page) tools.browse(page).catch(() => {});
+      return latest.run;
+    }
+    let page = "";
+    const browse = (to: string) => {
+      page = to;
+      return tools.browse(to);
+    };
+    const run = start({ ...tools, browse }, { url, name });
+    const mine = { url, run, page: () => page };
     latest = mine;
     const end = () => {
       if (latest === mine) latest = undefined;

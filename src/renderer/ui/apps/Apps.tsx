@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { LocalSettings } from "../../../shared/records.ts";
 import { appOf, loadDirectory, readServers } from "../../app/connectors.ts";
 import { useRemote } from "../../app/page/remote.ts";
@@ -29,6 +29,7 @@ export function Apps({ start, onClose }: AppsProps) {
   );
   const [query, setQuery] = useState("");
   const [category, setCategory] = useState("全部");
+  const frame = useRef<HTMLDivElement>(null);
   const [local, setLocal] = useState<LocalSettings>();
   const directory = useRemote("connectors", () => loadDirectory(host));
   const mcp = useRemote("mcp", async () => readServers(await host.session("/session/mcp")));
@@ -47,6 +48,12 @@ export function Apps({ start, onClose }: AppsProps) {
   const openApp = (id: string) => setView({ id });
   const switchAbility = (id: string, on: boolean) =>
     void host.setLocal({ channels: { [id]: on } }).then(setLocal, () => {});
+
+  /** Whoever comes back from an app's page with a token may press anywhere. */
+  const filling = () => {
+    const fields = frame.current?.querySelectorAll<HTMLInputElement>("form input") ?? [];
+    return [...fields].some(({ value }) => value.trim());
+  };
 
   const content = () => {
     if (view === "browse")
@@ -108,8 +115,12 @@ export function Apps({ start, onClose }: AppsProps) {
   };
 
   return (
-    <Sheet label="连接应用" onClose={onClose} onEscape={view === "browse" ? undefined : browse}>
-      <SheetFrame width={760} className={styles.frame}>
+    <Sheet
+      label="连接应用"
+      onClose={() => filling() || onClose()}
+      onEscape={view === "browse" ? undefined : browse}
+    >
+      <SheetFrame ref={frame} width={760} className={styles.frame}>
         <IconButton className={styles.close} name="close" label="关闭" onClick={onClose} />
         <div className={styles.view}>{content()}</div>
       </SheetFrame>
