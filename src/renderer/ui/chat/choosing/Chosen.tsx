@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
+import { isDrawn } from "../../../app/model/roles.ts";
 import { isMessage } from "../message-text.ts";
 import { useView, useViewState, type View } from "../view.ts";
 
@@ -7,6 +8,20 @@ function toggle({ chat, store, get, set }: View, id: string): void {
   const { selection } = get();
   if (!selection || !store.snapshot().lines[chat]?.some((line) => line.id === id && isMessage(line))) return;
   set({ selection: selection.includes(id) ? selection.filter((other) => other !== id) : [...selection, id] });
+}
+
+/** Chooses all messages from the one with the focus, or else the one chosen last, to this one. */
+function extend({ chat, store, get, set }: View, to: string): void {
+  const { lines, hiddenLines } = store.snapshot();
+  const selection = get().selection ?? [];
+  const away = new Set(hiddenLines[chat]);
+  const ids = (lines[chat] ?? []).flatMap((line) =>
+    isMessage(line) && isDrawn(line) && !away.has(line.id) ? line.id : [],
+  );
+  const end = ids.indexOf(to);
+  const start = ids.indexOf((document.activeElement as HTMLElement).dataset.line ?? selection.at(-1) ?? to);
+  const [first, last] = start < 0 ? [end, end] : [Math.min(start, end), Math.max(start, end)];
+  set({ selection: [...new Set([...selection, ...ids.slice(first, last + 1)])] });
 }
 
 /** The arrows go on from there. */
@@ -33,30 +48,40 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
   const marked = useRef(new Map<string, Element>());
 
   useLayoutEffect(() => {
+    const list = scroller.current!;
     const now = new Set(selection);
     for (const [id, element] of marked.current) {
       if (now.has(id)) continue;
       element.removeAttribute("data-chosen");
       marked.current.delete(id);
     }
-    for (const id of now) {
-      if (marked.current.has(id)) continue;
-      const element = scroller.current?.querySelector(`[data-line="${CSS.escape(id)}"]`);
-      element?.setAttribute("data-chosen", "");
-      if (element) marked.current.set(id, element);
-    }
+    const mark = () => {
+      for (const id of now) {
+        if (marked.current.has(id)) continue;
+        const element = list.querySelector(`[data-line="${CSS.escape(id)}"]`);
+        element?.setAttribute("data-chosen", "");
+        if (element) marked.current.set(id, element);
+      }
+    };
+    mark();
+    if (marked.current.size === now.size) return;
+    // Some were chosen from afar, and are yet to be drawn.
+    const drawing = new MutationObserver(mark);
+    drawing.observe(list, { childList: true, subtree: true });
+    return () => drawing.disconnect();
   }, [selection, scroller]);
 
   useEffect(() => {
     const list = scroller.current;
     if (!choosing || !list) return;
-    const onClick = (event: Event) => {
+    const onClick = (event: MouseEvent) => {
       event.preventDefault();
       event.stopPropagation();
       const line = (event.target as Element).closest<HTMLElement>("[data-line]");
       if (!line) return;
+      if (event.shiftKey) extend(view, line.dataset.line!);
+      else toggle(view, line.dataset.line!);
       focus(line);
-      toggle(view, line.dataset.line!);
     };
     // A press with Shift, or a second one, would mark text all over the list.
     const onMouseDown = (event: MouseEvent) => {
@@ -68,7 +93,11 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
       if (event.defaultPrevented || view.get().over) return;
       if (key === "ArrowUp" || key === "ArrowDown") {
         const line = neighbour(list, focused, key === "ArrowDown");
+        if (line && event.shiftKey) extend(view, line.dataset.line!);
         if (line) focus(line);
+      } else if (key === "Tab" && !event.shiftKey && list.contains(focused)) {
+        // What lies on the way can't be used now.
+        document.querySelector<HTMLElement>("[data-choosing] :enabled")?.focus();
       } else if (key === " " && focused?.dataset.line) toggle(view, focused.dataset.line);
       else if (key === "Escape") view.set({ selection: undefined });
       else return;

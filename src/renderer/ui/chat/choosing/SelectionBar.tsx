@@ -32,7 +32,7 @@ export function SelectionBar({ selection }: { selection: readonly string[] }) {
     leave();
   };
   return (
-    <div className={styles.bar} role="toolbar" aria-label="选中的消息">
+    <div className={styles.bar} role="toolbar" aria-label="选中的消息" data-choosing>
       <span role="status">{none ? "点消息选择" : `已选 ${count} 条`}</span>
       <Button size={28} disabled={none} onClick={() => attempt(copy(), "没复制成")}>
         复制
