@@ -27,7 +27,9 @@ export function useTyping(view: View | undefined) {
     const onClick = (event: MouseEvent) => {
       const pressed = event.target as Element;
       const byMouse = event instanceof PointerEvent && event.pointerType === "mouse";
-      const inside = byMouse && screen.current?.contains(pressed) && getSelection()?.isCollapsed;
+      // What closed a panel has gone with it.
+      const here = screen.current?.contains(pressed) || !pressed.isConnected;
+      const inside = byMouse && here && getSelection()?.isCollapsed;
       // Whoever opens the chat that is open wants to write there, as in any other.
       if (inside || pressed.closest("[data-list] [aria-current]")) write();
     };
@@ -39,9 +41,14 @@ export function useTyping(view: View | undefined) {
       event.preventDefault();
       view?.list?.turn(event.key === "PageDown");
     };
+    // A key may close what had the focus.
+    const onKeyUp = () => {
+      if (document.activeElement === document.body && getSelection()?.isCollapsed) write();
+    };
     const ending = new AbortController();
     window.addEventListener("click", onClick, { signal: ending.signal });
     window.addEventListener("keydown", onKeyDown, { signal: ending.signal });
+    window.addEventListener("keyup", onKeyUp, { signal: ending.signal });
     return () => ending.abort();
   }, [view]);
   return screen;
