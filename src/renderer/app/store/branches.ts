@@ -104,7 +104,7 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
         type: mimeType.startsWith("image/") ? "image" : "file",
         mimeType,
         content: data,
-        size: Math.floor((data.length * 3) / 4),
+        size: Math.floor((data.replace(/=+$/, "").length * 3) / 4),
         origin: "file",
       }),
     );
