@@ -39,7 +39,7 @@ test("a message comes back into the composer to be rewritten, and nothing writte
   expect(state()).toMatchObject({
     drafts: { main: "那就周三" },
     replying: { main: { id: "", text: "早上的话" } },
-    seeds: { main: [{ name: "0", type: "image", size: 9, content: picture.content }] },
+    seeds: { main: [{ name: "0", type: "image", size: 7, content: picture.content }] },
   });
   expect(texts()).not.toContain("那就周三");
 
@@ -99,6 +99,31 @@ test("a question is asked again with all that it had, or the conversation stays 
     await expect(store.regenerate("main", last)).rejects.toThrow(problem);
     expect(texts()).toEqual(before);
   }
+});
+
+test("nothing is cut off when nobody hears that it was", async () => {
+  const { store, state, answers, texts, say } = await begin();
+  const entry = await say("那就周三");
+  const before = texts();
+  answers["sessions.rewind"] = async (_, real) => {
+    await real();
+    throw new Error("断了");
+  };
+  await expect(store.rewrite("main", entry)).rejects.toThrow("断了");
+  expect(texts()).toEqual(before);
+
+  delete answers["sessions.rewind"];
+  await store.rewrite("main", entry);
+  answers["sessions.branches.switch"] = answers["sessions.branches.list"] = async (params, real) => {
+    await real(params);
+    throw new Error("断了");
+  };
+  await expect(store.cancelRewrite("main")).rejects.toThrow("断了");
+  delete answers["sessions.branches.switch"];
+  delete answers["sessions.branches.list"];
+  await store.cancelRewrite("main");
+  expect(texts()).toEqual(before);
+  expect(state().drafts.main ?? "").toBe("");
 });
 
 test("what was cut off leaves the screen also when the chat can't be read again", async () => {

@@ -13,7 +13,7 @@ import { withOutbox } from "./arrivals.ts";
 import type { Branches, History, Rooms, Sending, Sync, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { messageKey } from "./feed.ts";
-import { staying } from "./link-ready.ts";
+import { linkReady, staying } from "./link-ready.ts";
 import type { Branch, Rewound } from "./ops.ts";
 import { post } from "./post.ts";
 import type { Quote } from "./state.ts";
@@ -144,20 +144,46 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     store.patch(({ lines }) => ({ lines: { ...lines, [chat]: left } }));
   }
 
+  const activeLeaf = async (bot: string): Promise<string> =>
+    (await store.branches(bot)).find(({ active }) => active)?.leafEntryId ?? "";
+
   async function turnTo(bot: string, leaf: string): Promise<void> {
     const session = { sessionKey: keyOf(bot), agentId: bot };
-    await host.call("sessions.branches.switch", { ...session, leafEntryId: leaf });
+    try {
+      await host.call("sessions.branches.switch", { ...session, leafEntryId: leaf });
+    } catch (error) {
+      // An earlier attempt may have got there unheard.
+      if ((await activeLeaf(bot).catch(() => "")) !== leaf) throw error;
+    }
     store.forget(bot);
+  }
+
+  /** A cut whose answer was lost may have been made: the chat goes back to the version that it had. */
+  async function restore(bot: string, leaf: string): Promise<void> {
+    const check = staying(store);
+    const look = async () => {
+      await linkReady(store);
+      check();
+      return activeLeaf(bot);
+    };
+    // That the link has gone may be heard a moment later.
+    const now = await look().catch(look);
+    if (!leaf || now === leaf || isBusy(store, bot) || store.work.outbox.of(bot).length > 0) return;
+    await turnTo(bot, leaf);
+    await store.load(bot);
   }
 
   return {
     async cut(bot, entry) {
       if (isRoom(bot)) throw new Error("群聊还不能改写");
       if (isBusy(store, bot)) throw new Error("它还在回，先停下来再改");
-      const branches = await store.branches(bot).catch(() => []);
-      const leaf = branches.find(({ active }) => active)?.leafEntryId ?? "";
+      const leaf = await activeLeaf(bot).catch(() => "");
       const params = { sessionKey: keyOf(bot), agentId: bot, entryId: entry };
-      const { editorText, editorAttachments } = record(await host.call("sessions.rewind", params));
+      const answer = await host.call("sessions.rewind", params).catch(async (error) => {
+        await restore(bot, leaf).catch(() => {});
+        throw error;
+      });
+      const { editorText, editorAttachments } = record(answer);
       store.forget(bot);
       dropFrom(bot, entry);
       const attachments = records(editorAttachments).map(({ mimeType, data }) => ({

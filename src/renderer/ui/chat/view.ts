@@ -84,11 +84,15 @@ export function createView(about: Pick<View, "chat" | "room" | "solo" | "store" 
     state = { ...state, ...change };
     signal.tell();
   };
-  const attempt = (work: Promise<unknown>, words: string) =>
-    work.then(
-      () => {},
-      (error) => set({ problem: `${words}：${messageOf(error)}` }),
-    );
+  const attempt = async (work: Promise<unknown>, words: string) => {
+    try {
+      await work;
+      // What is told of an earlier attempt is no longer so.
+      if (state.problem.startsWith(`${words}：`)) set({ problem: "" });
+    } catch (error) {
+      set({ problem: `${words}：${messageOf(error)}` });
+    }
+  };
   return {
     ...about,
     visit: ++visits,
