@@ -144,6 +144,11 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await panel.getByText("每天 9:00 左右").waitFor();
   expect(await ask("cron.list")).toContain("主动汇报");
 
+  gateway.switches.trouble({ at: "agents.update", delay: 300 });
+  await press(panel, "编辑 Bot 头像");
+  await panel.getByRole("radio", { name: "兔子" }).check({ force: true });
+  await panel.getByRole("radio", { name: "粉色" }).check({ force: true });
+
   await panel.getByRole("tab", { name: "技能" }).click();
   await press(panel, "写一个新技能");
   const skill = page.getByRole("dialog", { name: "写一个新技能" });
@@ -180,7 +185,9 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await press(room, "建群");
   await page.getByRole("heading", { name: "小队" }).waitFor();
   await page.reload();
-  await page.getByRole("navigation", { name: "对话" }).getByRole("button", { name: "小队" }).waitFor();
+  const chats = page.getByRole("navigation", { name: "对话" });
+  await chats.getByRole("button", { name: "小队" }).waitFor();
+  await chats.getByRole("button", { name: "研究员" }).locator("[data-shape=drop]").waitFor();
 }, 240_000);
 
 test("a person sets a rule, keeps a login and removes it, removes a device, and signs out", async () => {

@@ -9,6 +9,7 @@ import { Select } from "../kit/Select.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import { Switch } from "../kit/Switch.tsx";
 import { RoutineSheet } from "../routines/RoutineSheet.tsx";
+import { useChosen } from "./chosen.ts";
 import { InletSection } from "./InletSection.tsx";
 import { known } from "./known.ts";
 import styles from "./Panel.module.css";
@@ -109,23 +110,14 @@ function Routines({ bot, member, onAsk }: Omit<ActivityProps, "onProblem">) {
       {!routines && <SkeletonRows count={2} />}
       {routines?.length === 0 && <p className={styles.note}>还没有例行任务。</p>}
       {routines?.map((routine) => (
-        <div key={routine.id} className={styles.row}>
-          <Icon name="clock" size={15} />
-          <button type="button" className={styles.words} title="看详情" onClick={() => setOpen(routine.id)}>
-            <b>{routine.name}</b>
-            <span>
-              {routine.failures > 0 && <em>上次没跑成 · </em>}
-              {scheduleOf(routine)}
-            </span>
-          </button>
-          <Switch
-            label={routine.enabled ? "停用" : "启用"}
-            checked={routine.enabled}
-            color={trackOf(bot.look)}
-            disabled={member}
-            onChange={(on) => void store.toggleRoutine(bot.id, routine.id, on).catch(() => {})}
-          />
-        </div>
+        <RoutineRow
+          key={routine.id}
+          routine={routine}
+          color={trackOf(bot.look)}
+          member={member}
+          onOpen={() => setOpen(routine.id)}
+          onSwitch={(on) => store.toggleRoutine(bot.id, routine.id, on)}
+        />
       ))}
       {!member && (
         <button type="button" className={styles.row} onClick={() => onAsk("每个工作日早上 9 点，")}>
@@ -135,6 +127,37 @@ function Routines({ bot, member, onAsk }: Omit<ActivityProps, "onProblem">) {
       )}
       {open !== undefined && <RoutineSheet bot={bot.id} routine={open} onClose={() => setOpen(undefined)} />}
     </Section>
+  );
+}
+
+interface RoutineRowProps {
+  routine: Routine;
+  color: string;
+  member: boolean;
+  onOpen(): void;
+  onSwitch(on: boolean): Promise<void>;
+}
+
+function RoutineRow({ routine, color, member, onOpen, onSwitch }: RoutineRowProps) {
+  const [on, choose] = useChosen(routine.enabled);
+  return (
+    <div className={styles.row}>
+      <Icon name="clock" size={15} />
+      <button type="button" className={styles.words} title="看详情" onClick={onOpen}>
+        <b>{routine.name}</b>
+        <span>
+          {routine.failures > 0 && <em>上次没跑成 · </em>}
+          {scheduleOf(routine)}
+        </span>
+      </button>
+      <Switch
+        label={on ? "停用" : "启用"}
+        checked={on}
+        color={color}
+        disabled={member}
+        onChange={(next) => choose(next, onSwitch(next))}
+      />
+    </div>
   );
 }
 

@@ -6,6 +6,7 @@ import { begin } from "../entry/begin.ts";
 import { useMood } from "../entry/mood.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Activity } from "./Activity.tsx";
+import { useChosen } from "./chosen.ts";
 import { Files } from "./Files.tsx";
 import { LookEditor } from "./LookEditor.tsx";
 import { MemoryList } from "./MemoryList.tsx";
@@ -38,7 +39,9 @@ export function BotPanel(props: BotPanelProps) {
 }
 
 function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
-  const { id, name, look } = bot;
+  const { id } = bot;
+  const [name, rename] = useChosen(bot.name);
+  const [look, dress] = useChosen(bot.look);
   const [{ member, primary }, store] = useStore(({ link, defaultId }) => ({
     member: link.access === "limited",
     primary: defaultId === id,
@@ -57,9 +60,9 @@ function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
     return () => clearInterval(timer);
   }, [store, id]);
 
-  const save = (change: Parameters<typeof store.update>[1]) => {
+  const save = async (change: Parameters<typeof store.update>[1]) => {
     setProblem("");
-    store.update(id, change).catch((error) => setProblem(messageOf(error)));
+    await store.update(id, change).catch((error) => setProblem(messageOf(error)));
   };
   const ask = (text: string) => {
     begin(store, id, text);
@@ -88,13 +91,13 @@ function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
               id={id}
               look={look}
               primary={primary}
-              onLook={(next) => save({ look: next })}
+              onLook={(next) => dress(next, save({ look: next }))}
               onProblem={setProblem}
             />
           )}
         </>
       }
-      onRename={member ? undefined : (next) => save({ name: next })}
+      onRename={member ? undefined : (next) => rename(next, save({ name: next }))}
       tabs={tabs}
       tab={tab}
       onTab={setTab}

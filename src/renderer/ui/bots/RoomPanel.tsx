@@ -5,6 +5,7 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Stack } from "../kit/Stack.tsx";
+import { useChosen } from "./chosen.ts";
 import styles from "./Panel.module.css";
 import { PanelFrame } from "./PanelFrame.tsx";
 import { Notices } from "./PhonePush.tsx";
@@ -20,11 +21,12 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
   const [tab, setTab] = useState<"detail" | "members">("detail");
   const [problem, setProblem] = useState("");
   const room = bots.find((bot) => bot.id === id);
+  const [name, rename] = useChosen(room?.name ?? "");
   if (!room) return null;
 
-  const act = (work: Promise<void>) => {
+  const act = async (work: Promise<void>) => {
     setProblem("");
-    work.catch((error) => setProblem(messageOf(error)));
+    await work.catch((error) => setProblem(messageOf(error)));
   };
   const change = (next: (members: readonly string[]) => string[]) => act(store.setRoomMembers(id, next));
   const ids = room.members ?? [];
@@ -33,13 +35,13 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
 
   return (
     <PanelFrame<"detail" | "members">
-      name={room.name}
+      name={name}
       face={
         <span className={styles.face}>
           <Stack looks={shown.map(({ look }) => look)} size={60} />
         </span>
       }
-      onRename={member ? undefined : (name) => act(store.renameRoom(id, name))}
+      onRename={member ? undefined : (next) => rename(next, act(store.renameRoom(id, next)))}
       tabs={[
         { id: "detail", label: "详情" },
         { id: "members", label: `成员 ${shown.length}` },
