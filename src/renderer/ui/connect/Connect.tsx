@@ -6,6 +6,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { composing } from "../kit/keys.ts";
+import { Spinner } from "../kit/Spinner.tsx";
 import styles from "./Connect.module.css";
 import { Crowd } from "./Crowd.tsx";
 import { isCode } from "./entry.ts";
@@ -185,7 +186,7 @@ function Browser({ opened, reason, onCancel }: BrowserProps) {
         替你把事情做完
       </p>
       <p className={styles.going} role="status">
-        <span className={styles.spinner} aria-hidden="true" />
+        <Spinner />
         在浏览器中继续
       </p>
       <p className={styles.code}>

@@ -8,6 +8,7 @@ import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { usePage } from "../kit/page.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
+import { Spinner } from "../kit/Spinner.tsx";
 import styles from "./Onboarding.module.css";
 import { linkedNames, linkOf, offeredApps } from "./steps.ts";
 
@@ -71,7 +72,10 @@ export function Connectors({ wanted, onLinked }: ConnectorsProps) {
             {on ? (
               <em>✓ 已连接</em>
             ) : waited?.app === id ? (
-              <em data-waits>在浏览器里授权</em>
+              <em data-waits>
+                <Spinner />
+                在浏览器里授权
+              </em>
             ) : (
               <Button
                 size={28}
