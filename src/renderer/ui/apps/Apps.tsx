@@ -77,10 +77,9 @@ export function Apps({ start, onClose }: AppsProps) {
       return (
         <Custom
           onBack={browse}
-          onDone={() => {
+          onDone={(watched) => {
             reload();
-            // The sign-in may have taken long enough to look at something else.
-            setView((now) => (now === "custom" ? "connected" : now));
+            if (watched) setView("connected");
           }}
         />
       );

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { addWithToken, serverId, writeServer } from "../../app/servers.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -11,13 +11,14 @@ import { Head } from "./Head.tsx";
 
 interface CustomProps {
   onBack(): void;
-  /** The server is there. */
-  onDone(): void;
+  /** The server is there; `watched` unless the person looks at something else by now. */
+  onDone(watched: boolean): void;
 }
 
 /** Gives the Bots the tools of any server, by its address. */
 export function Custom({ onBack, onDone }: CustomProps) {
   const [, store] = useStore(() => undefined);
+  const form = useRef<HTMLFormElement>(null);
   const [name, setName] = useState("");
   const [address, setAddress] = useState("");
   const [token, setToken] = useState("");
@@ -45,7 +46,7 @@ export function Custom({ onBack, onDone }: CustomProps) {
         }
         if (result.state === "open") await writeServer(store, { id: result.id, url: result.url || url });
       }
-      onDone();
+      onDone(form.current !== null);
     } catch (error) {
       setNote({ text: messageOf(error), wrong: true });
     }
@@ -54,6 +55,7 @@ export function Custom({ onBack, onDone }: CustomProps) {
 
   return (
     <form
+      ref={form}
       className={styles.detail}
       onSubmit={(event) => {
         event.preventDefault();
