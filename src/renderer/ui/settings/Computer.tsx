@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { HostAction, LocalSettings } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { gatewayBack } from "../../app/page/gateway.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import type { CloudStatus } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -10,6 +11,7 @@ import { macAbilities } from "../kit/mac.ts";
 import { usePhone } from "../kit/page.ts";
 import { Choice, Group, Row, Switch, when } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
+import { intoView } from "../kit/view.ts";
 import { type Backup, backupLabel, type Machine, readBackups, readMachines } from "./backups.ts";
 import { Devices } from "./Devices.tsx";
 import styles from "./Pages.module.css";
@@ -62,6 +64,10 @@ export function Computer() {
     host.local().then(setSettings, () => {});
     void store.loadCloud();
   }, [local]);
+
+  const { reload } = backups;
+  // A cloud computer that was taken back has one backup more.
+  useEffect(() => gatewayBack.subscribe(() => void reload()), [reload]);
 
   // It was started anew, or wakes: that takes half a minute.
   const waking = cloud.state === "preparing";
@@ -220,7 +226,7 @@ export function Computer() {
         />
       )}
       {note && (
-        <p className={styles.said} role="status">
+        <p key={note} ref={intoView} className={styles.said} role="status">
           {note}
         </p>
       )}

@@ -5,6 +5,7 @@ import { Confirm } from "../kit/Confirm.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { usePhone } from "../kit/page.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { intoView } from "../kit/view.ts";
 import { About } from "./About.tsx";
 import { Computer } from "./Computer.tsx";
 import { General } from "./General.tsx";
@@ -25,10 +26,6 @@ export interface SettingsProps {
 
 const drawn = 120;
 const stands = 1800;
-
-/** In a narrow window the pages stand in a row that scrolls. */
-const intoView = (button: HTMLElement | null) =>
-  button?.scrollIntoView({ block: "nearest", inline: "nearest" });
 
 /** Everything that the person sets, page by page. */
 export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
@@ -87,6 +84,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
           {pages.map(({ id, title, icon }) => (
             <button
               key={id}
+              // In a narrow window the pages stand in a row that scrolls.
               ref={id === shown ? intoView : undefined}
               type="button"
               aria-current={id === shown ? "page" : undefined}

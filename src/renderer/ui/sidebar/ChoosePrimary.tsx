@@ -7,6 +7,7 @@ import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { composing } from "../kit/keys.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { intoView } from "../kit/view.ts";
 import styles from "./ChoosePrimary.module.css";
 
 export interface ChoosePrimaryProps {
@@ -69,7 +70,7 @@ export function ChoosePrimary({ bots, onClose, onPick }: ChoosePrimaryProps) {
               type="button"
               className={styles.bot}
               aria-pressed={id === picked}
-              ref={id === picked ? showPicked : undefined}
+              ref={id === picked ? intoView : undefined}
               onClick={() => setPicked(id)}
               onDoubleClick={() => confirm(id)}
             >
@@ -95,5 +96,3 @@ export function ChoosePrimary({ bots, onClose, onPick }: ChoosePrimaryProps) {
     </Sheet>
   );
 }
-
-const showPicked = (element: HTMLElement | null) => element?.scrollIntoView({ block: "nearest" });
