@@ -8,6 +8,8 @@ import { hurried } from "../dev/server/probe.ts";
 import { startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import { openConnection } from "../src/main/link/connection.ts";
+import { introduction, machine } from "../src/main/link/device.ts";
+import { NodeLink } from "../src/main/node/node.ts";
 import { Host } from "../src/main/place/host.ts";
 import { hostLayout } from "../src/main/place/layout.ts";
 import { Places } from "../src/main/place/places.ts";
@@ -164,6 +166,20 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   ]);
   expect(await link.call("agents.list")).toHaveProperty("agents");
   expect(await link.callAside("agents.list")).toHaveProperty("agents");
+  const called: string[] = [];
+  const node = new NodeLink({
+    ...{ link, vault, gateway: connection.gateway, local: host, mac: true, state: () => {} },
+    introduction: async () => introduction("1", machine),
+    async invoke({ command }) {
+      called.push(command);
+      return { ok: true, payload: {} };
+    },
+  });
+  await node.attach();
+  const message = { sessionKey: "agent:main:main", message: "calendar.events {}", idempotencyKey: "1" };
+  await link.call("chat.send", message);
+  await vi.waitFor(() => expect(called).toEqual(["calendar.events"]), 5000);
+  await node.detach();
   expect(await link.request("/session/status")).toMatchObject({ place: "local", runState: "running" });
   expect(await link.request("/session/bots")).toBeInstanceOf(Array);
   expect(await link.request("/session/plan")).toHaveProperty("percent");
