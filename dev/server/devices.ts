@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { toolCall, toolResult } from "../../src/renderer/demo/world/message.ts";
 import { type Script, said } from "../../src/renderer/demo/world/runs.ts";
 import { bridgeCommands } from "../../src/shared/commands.ts";
 import type { ExecQuestion, GatewayDecision, PluginQuestion } from "../../src/shared/methods/permissions.ts";
@@ -131,8 +132,11 @@ export function createDevices({ clients, publish }: Setting): Devices {
       if (!bridgeCommands.some((one) => one === command)) return undefined;
       return (reply) => {
         const { key: sessionKey } = reply.session;
-        const args = { action: "invoke", invokeCommand: command, invokeParamsJson: text || "{}" };
-        reply.toolStart("device", "nodes", args);
+        const node = clients().findLast(({ role }) => role === "node")?.deviceId;
+        const args = { action: "invoke", node, invokeCommand: command, invokeParamsJson: text || "{}" };
+        const id = randomUUID();
+        reply.toolStart(id, "nodes", args);
+        reply.write(said([toolCall(id, "nodes", args)]));
         const paramsJSON = text || "{}";
         let answer: DeviceAnswer | undefined;
         void call({ command, paramsJSON, sessionKey, timeoutMs: 120_000 }).then((arrived) => {
@@ -142,7 +146,8 @@ export function createDevices({ clients, publish }: Setting): Devices {
           reply.at(ms, () => {
             if (!answer) return look(ms + 200);
             const result = answer.ok ? JSON.stringify(answer.payload, null, 2) : answer.error.message;
-            reply.toolEnd("device", "nodes", result);
+            reply.toolEnd(id, "nodes", result);
+            reply.write({ ...toolResult(id, result), ...(!answer.ok && { isError: true }) });
             reply.write(said(`\`\`\`\n${result}\n\`\`\``));
             reply.end(ms);
           });

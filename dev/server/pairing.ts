@@ -33,6 +33,11 @@ export function pairingMethods({ door, gatewayAddress, changed }: Setting): Meth
       changed();
       return {};
     },
+    "node.list": () => ({
+      nodes: door.keys.devices
+        .filter(({ tokens }) => tokens.node)
+        .map(({ id, name }) => ({ nodeId: id, displayName: name })),
+    }),
     "node.pair.list": () => ({
       pending: door.keys.devices
         .filter((device) => device.asks)
