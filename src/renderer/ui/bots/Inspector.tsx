@@ -1,7 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect } from "react";
 import { hearPage } from "../../app/page/events.ts";
 import { useStore } from "../../app/store/store.ts";
-import { useFocusBack } from "../kit/layers.ts";
 import { useNarrow } from "../kit/narrow.ts";
 import { usePaneResize } from "../kit/pane.tsx";
 import { BotPanel } from "./BotPanel.tsx";
@@ -47,7 +46,6 @@ function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNod
   }, [onClose]);
   const narrow = useNarrow();
   useEffect(() => (narrow ? hearPage("halvex:begun", onClose) : undefined), [narrow, onClose]);
-  useFocusBack();
   const { width, handle } = usePaneResize({
     stored,
     onStore: (asideWidth) => store.setPrefs({ asideWidth }),

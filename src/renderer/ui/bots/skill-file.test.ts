@@ -17,10 +17,12 @@ test.each<[string, string, string]>([
 
 test("a save keeps what it does not know, and writes what reads the same again", () => {
   const file =
-    "---\r\nname: old\r\ndescription: |\r\n  a\r\n\r\n  b\r\nmetadata:\r\n  emoji: x\r\n---\r\nText";
+    "---\r\nname: old\r\ndescription: |\r\n  a\r\n\r\n  b\r\nmetadata:\r\n  emoji: x\r\n---\r\nText\r\nmore";
   const { meta, body } = splitSkill(file);
   const saved = joinSkill("weekly", meta, "用: 周报\n 每周", body);
-  expect(saved).toBe('---\nname: weekly\ndescription: "用: 周报 每周"\nmetadata:\n  emoji: x\n---\n\nText\n');
+  expect(saved).toBe(
+    '---\nname: weekly\ndescription: "用: 周报 每周"\nmetadata:\n  emoji: x\n---\n\nText\nmore\n',
+  );
   expect(splitSkill(saved).description).toBe("用: 周报 每周");
   expect(splitSkill("---\n---\nText")).toEqual({ meta: [], description: "", body: "---\n---\nText" });
 });

@@ -10,12 +10,13 @@ export const NAME = /^[a-z\d][a-z\d-]{0,62}$/;
 
 export const template = "## 什么时候用\n\n- \n\n## 怎么做\n\n1. \n";
 
-const front = /^---\r?\n(.+?)\r?\n---[ \t]*(?:\r?\n|$)/s;
+const front = /^---\n(.+?)\n---[ \t]*(?:\n|$)/s;
 
-export function splitSkill(content: string): SkillParts {
+export function splitSkill(file: string): SkillParts {
+  const content = file.replaceAll("\r\n", "\n");
   const found = front.exec(content);
   if (!found) return { meta: [], description: "", body: content.trim() };
-  const meta = found[1]!.split(/\r?\n/);
+  const meta = found[1]!.split("\n");
   return { meta, description: descriptionIn(meta), body: content.slice(found[0].length).trim() };
 }
 
