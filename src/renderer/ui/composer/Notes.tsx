@@ -11,6 +11,7 @@ export function Rewriting({ chat, onProblem }: { chat: string; onProblem(problem
   const [, store] = useStore(() => undefined);
   const undo = async () => {
     setUndoing(true);
+    onProblem("");
     await store.cancelRewrite(chat).catch((error) => onProblem(messageOf(error)));
     setUndoing(false);
   };
