@@ -36,13 +36,20 @@ interface Search {
   signal?: AbortSignal;
 }
 
+interface Paged {
+  /** In messages. */
+  added: number;
+  /** A page could not be read. */
+  failed: boolean;
+}
+
 /** `readRoom` is false when the room could not be read. */
 export function createHistory(core: Core, readRoom: (id: string) => Promise<boolean>): History {
   const { clock, work } = core;
   const feeds = new Map<string, Feed>();
   const readers = new Map<string, HistoryReader>();
   /** Chats that are being paged back: whoever asks meanwhile gets what comes of it. */
-  const paging = new Map<string, Promise<number>>();
+  const paging = new Map<string, Promise<Paged>>();
   /** How long chats that could not be read are left alone the next time. */
   const retries = new Map<string, number>();
   /** Chats of which something may have been missed while there was no link, reactions too. */
@@ -179,15 +186,18 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     if (feed) feeds.set(id, { ...feed, cursor: undefined });
   }
 
-  /** Pages back until the lines will do; they come on the screen all at once. Answers how many messages came. */
-  async function pageBack(id: string, { sizes, enough, signal }: Search): Promise<number> {
+  /** Pages back until the lines will do; they come on the screen all at once. */
+  async function pageBack(id: string, { sizes, enough, signal }: Search): Promise<Paged> {
     const current = transcriptOf(id);
     let added = 0;
+    let failed = false;
     for (const limit of sizes) {
       const cursor = feeds.get(id)?.earlier;
-      const answer = cursor && !signal?.aborted ? await page(id, { limit, cursor }) : {};
+      if (!cursor || signal?.aborted) break;
+      const answer = await page(id, { limit, cursor });
       const feed = feeds.get(id);
       const older = answer.messages;
+      failed = !older;
       if (!current() || !feed || !older || feed.earlier !== cursor) break;
       const longer = preceded(feed, answer, older);
       feeds.set(id, longer);
@@ -195,10 +205,10 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
       if (enough(parse(id, longer))) break;
     }
     if (added > 0) show(id);
-    return added;
+    return { added, failed };
   }
 
-  function startPaging(id: string, search: Search): Promise<number> {
+  function startPaging(id: string, search: Search): Promise<Paged> {
     const going = pageBack(id, search).finally(() => paging.delete(id));
     paging.set(id, going);
     return going;
@@ -218,10 +228,12 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
 
     hasEarlier: (id) => feeds.get(id)?.earlier !== undefined,
 
-    loadEarlier(id) {
+    async loadEarlier(id) {
       const top = firstReadable(core.snapshot().lines[id]);
       const enough = (lines: readonly ChatLine[]) => firstReadable(lines) !== top;
-      return paging.get(id) ?? startPaging(id, { sizes: Array(pagesAtOnce).fill(pageSize), enough });
+      const sizes = Array(pagesAtOnce).fill(pageSize);
+      const { added } = await (paging.get(id) ?? startPaging(id, { sizes, enough }));
+      return added;
     },
 
     async findEarlier(id, find, { strides, signal }) {
@@ -232,7 +244,9 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
         return found !== undefined;
       };
       const sizes = [pageSize, ...Array(strides).fill(strideSize)];
-      if (found === undefined) await startPaging(id, { sizes, enough, signal });
+      if (found !== undefined) return found;
+      const { failed } = await startPaging(id, { sizes, enough, signal });
+      if (failed) throw new Error("前面的对话没读到，再试一次");
       return found;
     },
 

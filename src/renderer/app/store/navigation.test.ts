@@ -33,6 +33,9 @@ test("a line far back is paged to", async () => {
     world.request("chat.inject", { sessionKey: "agent:main:main", agentId: "main", message: text });
   for (let number = 1; number <= 500; number++) await say(`第 ${number} 句`);
   const fresh = await open();
+  fresh.answers["chat.history"] = () => Promise.reject(new Error("断了"));
+  await expect(fresh.store.findEarlier("main", () => undefined, { strides: 1 })).rejects.toThrow("再试一次");
+  delete fresh.answers["chat.history"];
   const found = fresh.store.seek("main", "main-1");
   await pass(2000);
   expect(await found).toBe(true);

@@ -49,7 +49,7 @@ export interface History {
   load(id: string): Promise<readonly unknown[] | undefined>;
   /** The number of messages that came. */
   loadEarlier(id: string): Promise<number>;
-  /** Looks through the lines, and reads back until something is found or the search is called off. */
+  /** Looks through the lines, and reads back until something is found; fails where it can't read on. */
   findEarlier<T>(
     id: string,
     find: (lines: readonly ChatLine[]) => T | undefined,

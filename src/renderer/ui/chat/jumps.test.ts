@@ -43,7 +43,7 @@ function chatOf(...days: string[]) {
       for (; found === undefined && loaded < all.length; found = find(all.slice(-loaded))) {
         await Promise.resolve();
         pages++;
-        if (!reachable) break;
+        if (!reachable) throw new Error("断了");
         loaded++;
       }
       return found;
@@ -91,7 +91,7 @@ test("a day that can't be reached is not taken for another", async () => {
   chat.cut();
   await jumpToDay(chat.view, "2025-03-04");
   expect(chat.shown).toEqual([]);
-  expect(chat.view.get().problem).toBe("没翻到那一天，再试一次。");
+  expect(chat.view.get().problem).toBe("没翻到2025年3月4日，再试一次。");
   await jumpToDay(chat.view, "2026-02-01");
   expect(chat.view.get().problem).toBe("那天之后还没有消息。");
 });

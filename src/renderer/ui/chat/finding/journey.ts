@@ -7,7 +7,7 @@ export interface Journey {
   leave(): void;
 }
 
-/** Shows that a search through earlier pages is on its way; nothing comes of it once the person has left it. */
+/** Shows that a search through earlier pages is on its way; nothing comes of one that was left, or that failed. */
 export async function travel<T>(
   view: View,
   to: string,
@@ -28,6 +28,9 @@ export async function travel<T>(
   );
   try {
     return await Promise.race([search(ending.signal), left]);
+  } catch {
+    view.set({ problem: `没翻到${to}，再试一次。` });
+    return undefined;
   } finally {
     journey.leave();
   }
