@@ -48,6 +48,11 @@ test.each([
   ["# 标题\n\n> **重点** _在这_ [链接](https://a.example) ![图](b.png)", "标题 重点 在这 链接 图"],
   ["前\n```js\nlet a;\n```\n后\n---\n| a | b |\n|---|:-:|\n| 1 | 2 |", "前 后 a b 1 2"],
   ["| a | b |\n|:-|--:|\n| 1 | 2 |", "a b 1 2"],
+  [
+    "见 my_file_v2.txt 和 __init__.py，若 a > b | c，#3 排第 1",
+    "见 my_file_v2.txt 和 init.py，若 a > b | c，#3 排第 1",
+  ],
+  ["> > 用 `**kwargs`、`a|b` 和 2**10，**不是** 3**4，~5 天", "用 **kwargs、a|b 和 2**10，不是 3**4，~5 天"],
 ])("%j as one line", (text, line) => {
   expect(plain(text)).toBe(line);
 });
@@ -92,8 +97,8 @@ test.each([
 it("does not lose itself in marks that never close", () => {
   for (const mark of ["[](", "[", "*a", "__a", "``` ", "| ", "- ", "\n", "[[react:", "```halvex-form\n{"]) {
     const text = mark.repeat(60_000 / mark.length);
-    const began = performance.now();
+    const before = process.cpuUsage();
     for (const read of [cleanBot, cleanUser, plain, quoteOf, readable]) read(text);
-    expect(performance.now() - began, mark).toBeLessThan(2000);
+    expect(process.cpuUsage(before).user / 1000, mark).toBeLessThan(1500);
   }
 });

@@ -120,33 +120,16 @@ function mediaPath(rest: string): string | undefined {
 const nameIn = (path: string): string => path.replace(/^file:\/\//i, "").replace(/^.*[/\\]/, "");
 
 const fencedCode = /```[\s\S]*?```/g;
-const ruleLine = /^[^\S\n]*(?:\|[^\S\n]*)?:?---.*$/gm;
 /** Under the head of a table. */
 const divider = /^[ \t]*(?:\|[ \t]*)?:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+(?:\|[ \t]*)?(?:\n|$)/gm;
+const marks = /[*_~`#>|<\\[]|--/;
 
-/** A Markdown text as one plain line. */
-export const plain = (text: string): string =>
-  localTimes(text)
-    .replace(fencedCode, " ")
-    .replace(ruleLine, " ")
-    .replace(divider, " ")
-    .replace(/!?\[([^[\]]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g, "$1")
-    .replace(/[*_~`#>|]+/g, " ")
-    .replace(/\s+/g, " ")
-    .trim();
-
-/** A line's text as another message quotes it. */
-export function quoteOf(text: string): string {
-  // Of an answer that is nothing but code, the code.
-  const line = plain(text) || plain(text.replace(/^[^\S\n]*```.*$/gm, ""));
-  return line.length > 80 ? `${cut(line, 79)}…` : line;
-}
-
-/** A Markdown text as people paste it elsewhere; code stays as it is written. */
-export function readable(text: string): string {
+/** The words of a Markdown text as on the screen; code stays as it is written. */
+function unmarked(text: string, link: (label: string, address: string) => string): string {
+  if (!marks.test(text)) return text;
   const code: string[] = [];
   const keep = (_: string, inner: string) => `\uE000${code.push(inner) - 1}\uE000`;
-  return localTimes(text)
+  return text
     .replace(/```[^\n`]*\n([\s\S]*?)```/g, keep)
     .replace(/`([^`\n]+)`/g, keep)
     .replace(divider, "")
@@ -160,20 +143,38 @@ export function readable(text: string): string {
     .replace(/!\[([^[\]]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g, "$1")
     .replace(
       /\[([^[\]]*)\]\(((?:[^()\s]|\([^()\s]*\))*)(?:[ \t][^()\n]*)?\)/g,
-      (_, label: string, address: string) => (label === address ? address : `${label}（${address}）`),
+      (_, label: string, address: string) => link(label, address),
     )
+    .replace(/^(?:[ \t]*>)+ ?/gm, "")
     .replace(/^#{1,6}[ \t]+/gm, "")
-    .replace(/^> ?/gm, "")
-    .replace(/\*\*(.+?)\*\*/g, "$1")
-    .replace(/__(.+?)__/g, "$1")
+    .replace(/(?<!\d(?=\*\*\d))\*\*(.+?)\*\*/g, "$1")
+    .replace(/(?<![\p{L}\p{N}_])__((?:[^_\n]|_(?!_))+)__(?![\p{L}\p{N}_])/gu, "$1")
+    .replace(/(?<![\p{L}\p{N}_\\])_(?!\s)([^_\n]+)_(?![\p{L}\p{N}_])/gu, "$1")
     .replace(/~~(.+?)~~/g, "$1")
     .replace(/<br\s*\/?>/gi, "\n")
     .replace(/(^|[^*\w])\*(?!\s)([^*\n]+)\*/gm, "$1$2")
     .replace(/\\([!-/:-@[-`{-~])/g, "$1")
-    .replace(/\n{3,}/g, "\n\n")
-    .replace(/\uE000(\d+)\uE000/g, (mark, place: string) => code[Number(place)] ?? mark)
-    .trim();
+    .replace(/\uE000(\d+)\uE000/g, (mark, place: string) => code[Number(place)] ?? mark);
 }
+
+/** A Markdown text as one plain line. */
+export const plain = (text: string): string =>
+  unmarked(localTimes(text).replace(fencedCode, " "), (label) => label)
+    .replace(/\s+/g, " ")
+    .trim();
+
+/** A line's text as another message quotes it. */
+export function quoteOf(text: string): string {
+  // Of an answer that is nothing but code, the code.
+  const line = plain(text) || plain(text.replace(/^[^\S\n]*```.*$/gm, ""));
+  return line.length > 80 ? `${cut(line, 79)}…` : line;
+}
+
+/** A Markdown text as people paste it elsewhere. */
+export const readable = (text: string): string =>
+  unmarked(localTimes(text), (label, address) => (label === address ? address : `${label}（${address}）`))
+    .replace(/\n{3,}/g, "\n\n")
+    .trim();
 
 const weekdays = ["周日", "周一", "周二", "周三", "周四", "周五", "周六"];
 

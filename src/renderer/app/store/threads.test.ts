@@ -107,7 +107,7 @@ test("sessions are listed as threads of a listed Bot's main chat alone", async (
   expect(Object.values(state().threads)).toEqual([
     { key: "queued", bot: "main", title: "甲", status: "running", updatedAt: 1 },
     { key: "done", bot: "main", title: "异步任务", status: "done", updatedAt: 1, from: "main-3" },
-    { key: "error", bot: "main", title: "丙", status: "failed", updatedAt: 1, preview: "查到 三家" },
+    { key: "error", bot: "main", title: "丙", status: "failed", updatedAt: 1, preview: "查到三家" },
   ]);
 });
 

@@ -62,7 +62,7 @@ export async function jumpToDay(view: View, day: string): Promise<void> {
 }
 
 /** Where a mark stood in a text, its quote may have a blank or none. */
-const letters = (text: string): string => plain(text).replaceAll(" ", "");
+const letters = (text: string): string => plain(text).replace(/[\s*_~`#>|\\]+/g, "");
 
 /** Leads from a message to the one that it answers. */
 export async function showQuoted(

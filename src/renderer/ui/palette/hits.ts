@@ -64,7 +64,7 @@ function placeOf(key: string, threads: Readonly<Record<string, ThreadInfo>>) {
     : undefined;
 }
 
-/** Of links that were cut in half their words are left, and of addresses nothing. */
+/** Of links that were cut in half their words are left, and of addresses and marks nothing. */
 const whole = (snippet: string): string =>
   snippet
     .replace(/^…\s*(?:([^[\]\n]*)\]\([^()\s]*\)|[!-~]*\/[!-~]*)?/, "$1")
@@ -73,5 +73,5 @@ const whole = (snippet: string): string =>
 
 function wordsIn(snippet: string, user: boolean): string {
   const text = whole(snippet).replace(/^[^\S\n]*MEDIA:.*$/gm, "");
-  return plain(user ? cleanUser(text).text : text);
+  return plain(user ? cleanUser(text).text : text).replace(/\*\*|~~|`/g, "");
 }

@@ -244,7 +244,8 @@ function targetBehind(
   const inline = targetAt(text, at + 1);
   if (inline || links.size === 0) return inline;
   const [whole = "]", label] = matchAt(labelled, text, at) ?? [];
-  const target = links.get(labelOf(label || text.slice(from, Math.min(at, from + longestLabel))));
+  if (!label && at - from > longestLabel) return undefined;
+  const target = links.get(labelOf(label || text.slice(from, at)));
   return target && { target, to: at + whole.length };
 }
 

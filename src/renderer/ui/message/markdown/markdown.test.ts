@@ -230,14 +230,14 @@ test.each(
     numbered((at) => `[^${at}]`),
   ].map((text) => [text.slice(0, 12), text.length < 12 ? `${often(text)}a` : text] as const),
 )("does not stall on texts that are all marks: %j", (_, text) => {
-  const began = performance.now();
+  const before = process.cpuUsage();
   for (const live of [true, false]) {
     said(text, live);
     const { pieces } = createMessageReader()(text, live);
     for (const piece of pieces) if (piece.kind === "table") columnMarks(tableCells(piece.text));
   }
   aloud(text);
-  expect(performance.now() - began).toBeLessThan(2000);
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1500);
 });
 
 test.each([
