@@ -202,6 +202,12 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
   await settings.getByRole("textbox", { name: "始终询问" }).fill("付钱之前");
   await page.keyboard.press("Enter");
   await settings.getByText("付钱之前").waitFor();
+  await settings.getByText("改过的规则还没送到").waitFor();
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("发信之前");
+  await page.keyboard.press("Enter");
+  await settings.getByText("发信之前").waitFor();
+  await settings.getByText("改过的规则还没送到").waitFor({ state: "detached" });
 
   await open("保险库");
   await menu(settings.getByRole("button", { name: "新项目" }), /登录信息/);
@@ -212,6 +218,8 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
     ["密码", "hunter2"],
   ] as const)
     await settings.getByLabel(label).fill(text);
+  await page.keyboard.press("Escape");
+  await agree("取消");
   await press(settings, "保存");
   await settings.getByText("示例商店").waitFor();
   await press(settings, "删除");

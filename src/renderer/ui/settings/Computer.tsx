@@ -66,8 +66,15 @@ export function Computer() {
   }, [local]);
 
   const { reload } = backups;
-  // A cloud computer that was taken back has one backup more.
-  useEffect(() => gatewayBack.subscribe(() => void reload()), [reload]);
+  useEffect(
+    () =>
+      gatewayBack.subscribe(() => {
+        void store.loadCloud();
+        // A computer that was taken back has one backup more.
+        void reload();
+      }),
+    [store, reload],
+  );
 
   // It was started anew, or wakes: that takes half a minute.
   const waking = cloud.state === "preparing";

@@ -149,4 +149,12 @@ describe("rules that this computer and the gateway share", () => {
     expect(await sendRules(lost.host, lost.memory, own)).toBe(false);
     expect(lost.kept.get(rulesKey)).toBe("unsent");
   });
+
+  test("an answer to an earlier change doesn't stand for the last one, which was lost", async () => {
+    const { host, memory, kept } = meet(none);
+    const early = sendRules(host, memory, own);
+    const lost = sendRules(meet(null).host, memory, none);
+    await Promise.all([early, lost]);
+    expect(kept.get(rulesKey)).toBe("unsent");
+  });
 });
