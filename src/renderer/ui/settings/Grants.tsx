@@ -7,6 +7,7 @@ import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Group, Row, when } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
+import { Problem } from "./Problem.tsx";
 
 const states = { active: "生效中", used: "已用掉", revoked: "已收回", expired: "已过期" };
 
@@ -90,7 +91,7 @@ export function Grants() {
             )}
           </Row>
         ))}
-        {problem && <Row tone="danger" title={<span role="alert">没收回：{problem}</span>} />}
+        {problem && <Row tone="danger" title={<Problem>没收回：{problem}</Problem>} />}
       </Group>
       {taking && (
         <Confirm

@@ -10,6 +10,7 @@ import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { Group, LoadingGroup, Row, when } from "../kit/Settings.tsx";
 import { Grants } from "./Grants.tsx";
 import styles from "./Pages.module.css";
+import { Problem } from "./Problem.tsx";
 import { Tabs } from "./Tabs.tsx";
 import { Editor } from "./VaultEditor.tsx";
 import { kindNames, kindSigns, matching, sourceOf, type VaultEntry, type VaultPlace } from "./vault.ts";
@@ -148,7 +149,12 @@ export function Vault({ written }: { written: RefObject<boolean> }) {
           />
         </Group>
       )}
-      {shown.length > 0 && <Group note={problem}>{rows}</Group>}
+      {shown.length > 0 && (
+        <Group>
+          {problem && <Row tone="danger" title={<Problem>{problem}</Problem>} />}
+          {rows}
+        </Group>
+      )}
       {place === "cloud" && <Grants />}
       {menu && (
         <PopMenu

@@ -5,6 +5,7 @@ import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
+import { Problem } from "./Problem.tsx";
 import { fields, kindNames, tooLong, type VaultEntry, type VaultSource } from "./vault.ts";
 
 interface EditorProps {
@@ -104,7 +105,7 @@ export function Editor({ kind, entry, source, written, onDone }: EditorProps) {
             />
           </Row>
         ))}
-        {problem && <Row tone="danger" title={<span role="alert">{problem}</span>} />}
+        {problem && <Row tone="danger" title={<Problem>{problem}</Problem>} />}
       </Group>
       <div className={styles.buttons}>
         <Button disabled={busy} onClick={() => void onDone()}>
