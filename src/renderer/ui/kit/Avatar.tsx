@@ -108,18 +108,25 @@ function Slices({ look, depth }: { look: Look; depth: number }) {
   const count = Math.min(24, Math.max(4, Math.ceil(1.5 * depth)));
   const front = colors[look.color];
   const side = shade(front, look.color === "ink" || look.color === "slate" ? -0.2 : 0.38);
-  const path = silhouettePath(look.shape);
   return Array.from({ length: count }, (_, slice) => (
-    <svg
+    <span
       key={slice}
-      viewBox={grid(look)}
-      style={{ transform: `translateZ(${(-depth * (slice + 1)) / count}px)` }}
-      aria-hidden="true"
-    >
-      <path d={path} fill={slice === count - 1 ? front : side} />
-    </svg>
+      className="slice"
+      style={{
+        transform: `translateZ(${(-depth * (slice + 1)) / count}px)`,
+        backgroundImage: sliceOf(`${look.shape} ${slice === count - 1 ? front : side}`),
+      }}
+    />
   ));
 }
+
+/** As a picture: an `svg` in depth would be drawn twice in each frame. */
+const sliceOf = once((key: `${Shape} ${string}`) => {
+  const [shape, fill] = key.split(" ") as [Shape, string];
+  const size = sizeOf(shape);
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}" shape-rendering="crispEdges"><path fill="${fill}" d="${silhouettePath(shape)}"/></svg>`;
+  return `url("data:image/svg+xml,${encodeURIComponent(picture)}")`;
+});
 
 const bodyLayers: readonly Layer[] = ["body", "skin", "deep", "nose", "white", "scarf", "tails"];
 const bodyParts: readonly Part[] = ["main", "top", "legsLeft", "legsRight"];

@@ -25,10 +25,16 @@ export function installBeat(): void {
     const passed = Math.min(now - last, 2 * beatMs);
     last = now;
     for (const animation of moving) if (animation.playState !== "paused") moving.delete(animation);
-    const inView = [...moving].filter(({ effect }) => shown(effect));
-    for (const animation of inView) {
-      const time = Number(animation.currentTime) + passed;
-      if (time >= Number(animation.effect?.getComputedTiming().endTime)) animation.finish();
+    // All is read before anything is set: each turn between the two would cost a style of its own.
+    const due = [...moving]
+      .filter(({ effect }) => shown(effect))
+      .map((animation) => ({
+        animation,
+        time: Number(animation.currentTime) + passed,
+        end: Number(animation.effect?.getComputedTiming().endTime),
+      }));
+    for (const { animation, time, end } of due) {
+      if (time >= end) animation.finish();
       else animation.currentTime = time;
     }
     if (moving.size === 0) look();
@@ -36,7 +42,7 @@ export function installBeat(): void {
 
   function look(): void {
     const runs = moving.size > 0 && looking();
-    if (runs) timer ??= setInterval(() => requestAnimationFrame(step), beatMs);
+    if (runs) timer ??= setInterval(step, beatMs);
     else {
       clearInterval(timer);
       timer = undefined;
