@@ -1,6 +1,6 @@
 #!/usr/bin/env node
 // osascript -l JavaScript -e <source> <argument>
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { appsIn, fresh, runScript } from "../apps/apps.mjs";
 import { args, fail, folder, midway } from "./play.mjs";
@@ -12,7 +12,8 @@ await midway();
 const [, , , source, argument] = args;
 try {
   const answer = runScript(source, argument, apps);
-  writeFileSync(kept, JSON.stringify(apps));
+  writeFileSync(`${kept}.${process.pid}`, JSON.stringify(apps));
+  renameSync(`${kept}.${process.pid}`, kept); // others run beside it
   process.stdout.write(`${answer}\n`);
 } catch (error) {
   fail(`execution error: Error: ${error} (-2700)`);

@@ -243,6 +243,15 @@ test("what took too long before the question or after it neither asks nor runs",
   expect(touched.asked).toEqual([]);
 });
 
+test("a Bot can't bury the person in questions, nor keep another Bot from asking", async () => {
+  const { invoke, cards } = open();
+  const ask = (sessionKey: string) => invoke("calendar.add", {}, { sessionKey });
+  for (let asked = 0; asked < 20; asked++) void ask("agent:a:main");
+  expect(await ask("agent:a:other")).toMatchObject({ code: "BUSY" });
+  void ask("agent:b:main");
+  await vi.waitFor(() => expect(cards).toHaveLength(21));
+});
+
 test("what a Bot calls something neither fills the card nor reorders it", async () => {
   const { invoke, cards } = open();
   void invoke("calendar.add", { title: `a\n\u202e${"长".repeat(100_000)}` });

@@ -1,4 +1,4 @@
-import { Failure, type InvokeRequest } from "../../shared/calls.ts";
+import { botOf, Failure, type InvokeRequest } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
 import type { Approval, Decision } from "../../shared/records.ts";
 
@@ -26,7 +26,11 @@ const budget = { margin: 5_000, least: 15_000, most: 170_000 };
 
 export const expired = "这个请求已经过期了";
 
+/** A Bot that asks for more at once buries the person, and what matters with them. */
+const mostOfBot = 20;
+
 interface Waiting {
+  bot: string;
   endsAt: number;
   answer(decision: Decision): void;
   lapse(): void;
@@ -52,12 +56,16 @@ export class Cards {
   /** Shows a card and waits for the person. */
   async ask({ request, endsAt }: Timed, about: Omit<Approval, "id" | "expiresAt">): Promise<Decision> {
     checkTime({ endsAt }, this.#clock);
+    const bot = botOf(request.sessionKey);
+    if ([...this.#waiting.values()].filter((card) => card.bot === bot).length >= mostOfBot)
+      throw new Failure("BUSY", `已经有 ${mostOfBot} 项在等用户批准。\n下一步：重试——等有了答复再调`);
     const id = this.#newId();
     const now = this.#clock.now();
     const lasts = Math.min(Math.max(endsAt - now - budget.margin, budget.least), budget.most);
     const decided = new Promise<Decision>((answer, fail) => {
       const cancel = this.#clock.after(lasts, () => this.#lapse(id));
       this.#waiting.set(id, {
+        bot,
         endsAt: Math.min(endsAt, now + lasts),
         answer(decision) {
           cancel();

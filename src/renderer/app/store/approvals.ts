@@ -84,10 +84,9 @@ export function createApprovals(store: Core & Approvals): Approvals {
     },
 
     async decideAll(cards) {
-      for (const card of cards.filter(turnable)) {
-        const waits = store.snapshot().approvals.some(({ id }) => id === card.id);
-        if (waits) await store.decide(card, { decision: "once" });
-      }
+      const waiting = new Set(store.snapshot().approvals.map(({ id }) => id));
+      const open = cards.filter((card) => turnable(card) && waiting.has(card.id));
+      await Promise.all(open.map((card) => store.decide(card, { decision: "once" })));
     },
 
     granted(card) {
