@@ -21,7 +21,7 @@ import type { Anchor } from "./place.ts";
 import { Running } from "./Running.tsx";
 import { useReading } from "./reading.ts";
 import { ScrollAnchor } from "./ScrollAnchor.tsx";
-import { SidePage } from "./SidePage.tsx";
+import { SidePage, useSidePage } from "./SidePage.tsx";
 import { InCompany } from "./Spoken.tsx";
 import { ToEnd } from "./ToEnd.tsx";
 import { useView, type View } from "./view.ts";
@@ -50,6 +50,7 @@ export function List({ bot, left, onGone }: ListProps) {
   if (!left) kept.current = now;
   const { rows, lines, loaded, busy, bots, company } = kept.current;
   const approvals = useApprovals(chat);
+  const beside = useSidePage();
   const [start] = useState(() => placeIn(chat, store.snapshot()));
   const [makeChapters] = useState(() => createChapters(window.innerHeight, start?.key));
   const chapters = makeChapters(rows);
@@ -67,7 +68,12 @@ export function List({ bot, left, onGone }: ListProps) {
 
   return (
     <InCompany value={company}>
-      <div className={styles.frame} data-left={left || undefined} aria-hidden={left || undefined}>
+      <div
+        className={styles.frame}
+        data-left={left || undefined}
+        data-beside={(beside && !left) || undefined}
+        aria-hidden={left || undefined}
+      >
         <div className={styles.scroller} ref={scroller} role="log" aria-label="对话" aria-live="off">
           <div className={styles.content}>
             <div className={styles.book} ref={book}>
@@ -98,7 +104,7 @@ export function List({ bot, left, onGone }: ListProps) {
             <Gestures scroller={scroller} />
             <DayLabel scroller={scroller} book={book} />
             <OnTheWay />
-            <SidePage busy={busy} />
+            {beside && <SidePage {...beside} busy={busy} />}
             <LiveRegion last={rows.at(-1)} />
           </>
         )}

@@ -1,3 +1,4 @@
+import { useEffect, useRef, useState } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { opened } from "../kit/opened.tsx";
 import styles from "./List.module.css";
@@ -5,20 +6,32 @@ import { useView, useViewState } from "./view.ts";
 
 const HotelPage = opened(async () => (await import("../cards/listing/HotelPage.tsx")).HotelPage, "beside");
 
-/** What a listing card opens in place of the list: one of its hotels, or all of them. */
-export function SidePage({ busy }: { busy: boolean }) {
+/** The page that stands in place of the list, and the listing that it is of. */
+export function useSidePage() {
   const view = useView();
   const page = useViewState("page");
   const [lines] = useStore(({ lines }) => page && lines[view.chat]);
   const line = lines?.find(({ id }) => id === page?.line);
-  if (!page || line?.role !== "card" || line.card.kind !== "listing") return null;
+  return page && line?.role === "card" && line.card.kind === "listing"
+    ? { page, line, listing: line.card.listing }
+    : undefined;
+}
+
+export interface SidePageProps extends NonNullable<ReturnType<typeof useSidePage>> {
+  busy: boolean;
+}
+
+/** What a listing card opens in place of the list: one of its hotels, or all of them. */
+export function SidePage({ page, line, listing, busy }: SidePageProps) {
+  const view = useView();
   const { index, from } = page;
+  const box = useFocus();
   const back = () =>
     view.set({ page: index >= 0 && from === -1 ? { line: page.line, index: -1 } : undefined });
   return (
-    <div className={styles.page}>
+    <div className={styles.page} ref={box} tabIndex={-1}>
       <HotelPage
-        listing={line.card.listing}
+        listing={listing}
         index={index}
         live={!busy}
         onBack={back}
@@ -27,4 +40,25 @@ export function SidePage({ busy }: { busy: boolean }) {
       />
     </div>
   );
+}
+
+/** What was pressed is gone: the keyboard goes on in what stands here now, and in the end where it came from. */
+function useFocus() {
+  const box = useRef<HTMLDivElement>(null);
+  const [opener] = useState(() => document.activeElement);
+  useEffect(() => {
+    const there = document.activeElement;
+    if (there === document.body || !there?.checkVisibility({ visibilityProperty: true })) {
+      box.current?.focus({ preventScroll: true });
+    }
+  });
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body && opener instanceof HTMLElement) {
+        opener.focus({ preventScroll: true });
+      }
+    },
+    [opener],
+  );
+  return box;
 }

@@ -34,6 +34,7 @@ export function Thumb({ src, label, frame, className, whole }: ThumbProps) {
     <span
       className={classes(styles.thumb, className)}
       style={frame}
+      aria-hidden="true"
       data-whole={whole || undefined}
       data-letter={letter || undefined}
     >

@@ -52,6 +52,7 @@ interface PlaceProps {
 function Place({ item, off, booked, onBook }: PlaceProps) {
   const { image, rating, hours, wait, category, address, slots, website } = item;
   const [name, note] = [said(item.name), said(item.note)];
+  const rated = typeof rating === "number";
   const page = item.url ?? mapsOf(item);
   const more = joined(
     said(hours),
@@ -63,8 +64,12 @@ function Place({ item, off, booked, onBook }: PlaceProps) {
     <li className={styles.row} data-top={slots ? "" : undefined}>
       <Cover label={`打开「${name}」`} url={page} />
       <span className={styles.picture}>
-        <Thumb src={image} frame={{ width: 52, height: 52, borderRadius: 9 }} />
-        {typeof rating === "number" && <small>★ {rating}</small>}
+        <Thumb
+          src={image}
+          frame={{ width: 52, height: 52, borderRadius: 9 }}
+          className={rated ? styles.rated : undefined}
+        />
+        {rated && <small>★ {rating}</small>}
       </span>
       <span className={styles.words}>
         <b>{name}</b>

@@ -13,10 +13,10 @@ import { Deal, Row, Thumb } from "./Parts.tsx";
 import styles from "./Strip.module.css";
 import { countOf, lineOf, said } from "./words.ts";
 
-const shapes: Partial<Record<Listing["kind"], { width: number; height: number }>> = {
-  hotels: { width: 136, height: 96 },
-  cars: { width: 136, height: 84 },
-  products: { width: 160, height: 160 },
+const shapes: Partial<Record<Listing["kind"], { width: number; height: number; called: string }>> = {
+  hotels: { width: 136, height: 96, called: "酒店" },
+  cars: { width: 136, height: 84, called: "租车" },
+  products: { width: 160, height: 160, called: "商品" },
 };
 
 /** Hotels, cars to hire or things to buy, side by side; hotels on a map too. */
@@ -27,28 +27,32 @@ export function Strip({ listing, place }: ListingProps) {
   const pins = useMemo(() => (hotels ? pinsOf(items) : []), [hotels, items]);
   const [mapped, setMapped] = useState(false);
   const count = countOf(listing);
+  const about = joined(title, subtitle);
+  const several = hotels && items.length > 1;
   const refresh = hotels ? "酒店" : kind === "cars" && "租车";
   return (
     <section className={styles.strip} aria-label={title || "找到的"}>
-      <header className={styles.head}>
-        <span>{joined(title, subtitle)}</span>
-        {hotels && items.length > 1 && (
-          <button type="button" onClick={() => place.openEntry(-1)}>
-            查看全部 {count} 个 <Icon name="chevron" size={12} />
-          </button>
-        )}
-        {pins.length > 0 && (
-          <IconButton
-            name={mapped ? "apps" : "pin"}
-            label={mapped ? "显示列表" : "显示地图"}
-            onClick={() => setMapped(!mapped)}
-          />
-        )}
-      </header>
+      {(about || several || pins.length > 0) && (
+        <header className={styles.head}>
+          <span>{about}</span>
+          {several && (
+            <button type="button" onClick={() => place.openEntry(-1)}>
+              查看全部 {count} 个 <Icon name="chevron" size={12} />
+            </button>
+          )}
+          {pins.length > 0 && (
+            <IconButton
+              name={mapped ? "apps" : "pin"}
+              label={mapped ? "显示列表" : "显示地图"}
+              onClick={() => setMapped(!mapped)}
+            />
+          )}
+        </header>
+      )}
       {mapped && pins.length > 0 ? (
         <HotelMap listing={listing} pins={pins} onOpen={place.openEntry} />
       ) : (
-        <Row label={title || "找到的"}>
+        <Row label={shapes[kind]!.called}>
           {items.map((item, index) => (
             <Tile
               key={index}
@@ -85,7 +89,7 @@ interface TileProps {
 }
 
 function Tile({ item, kind, onOpen }: TileProps) {
-  const { width, height } = shapes[kind] ?? shapes.hotels!;
+  const { width, height } = shapes[kind]!;
   const name = said(item.name);
   return (
     <article className={styles.tile} style={{ width }} aria-label={name}>

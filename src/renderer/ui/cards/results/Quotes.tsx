@@ -107,7 +107,7 @@ function QuoteMark({ quote: { name, symbol, logo }, market }: { quote: StockQuot
   const picture = [logo, symbol && logoAddress(symbol, market)].filter(Boolean)[failed];
   if (picture) {
     return (
-      <span className={styles.logo} aria-hidden="true">
+      <span className={styles.logo} data-picture="" aria-hidden="true">
         <FadeImg
           key={picture}
           src={picture}
