@@ -100,8 +100,11 @@ test("an input method writes anywhere in a draft, and its keys are its own", asy
 });
 
 test("names and quotes are single characters that read back as they were written", async () => {
-  await type("问问@");
+  await type("问a@");
   await expect.poll(() => page.getByRole("option").count()).toBe(0);
+  await keys("Backspace", "Backspace");
+  await type("问@");
+  await expect.poll(() => page.getByRole("option").count()).toBeGreaterThan(2);
   await type(" @");
   await expect.poll(() => page.getByRole("option").count()).toBeGreaterThan(2);
   await keys("ArrowDown", "Enter");

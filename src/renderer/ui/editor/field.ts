@@ -91,7 +91,8 @@ export function createField(
     const node = caret?.isCollapsed ? caret.focusNode : null;
     if (!(node instanceof Text) || !root.contains(node)) return undefined;
     const typed = node.data.slice(Math.max(0, caret!.focusOffset - 26), caret!.focusOffset);
-    return /(?:^|\s)@([^\s@]{0,24})$/.exec(typed)?.[1];
+    // Chinese has no blank before a name, and a mail address none either.
+    return /(?<![\w.%+-])@([^\s@]{0,24})$/.exec(typed)?.[1];
   }
 
   function go(change: Change): void {
