@@ -28,7 +28,6 @@ export function Panels({ open, onPanel, onChat }: PanelsProps) {
     case "settings":
       return (
         <Settings
-          key={open.focus}
           focus={open.focus}
           onClose={onClose}
           onGuide={() => onPanel({ kind: "guide" })}

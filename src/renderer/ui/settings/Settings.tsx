@@ -62,11 +62,22 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
   const [leave, setLeave] = useState<() => void>();
   /** Asks before something that was typed is lost. */
   const leaving = (next: () => void) => (written.current ? setLeave(() => next) : next());
-  const go = (page: PageId) => {
-    setTarget(undefined);
-    setShown(page);
-    area.current?.scrollTo({ top: 0 });
+  const go = (page: PageId, section?: string) => {
+    const there = () => {
+      setTarget(section);
+      setShown(page);
+      area.current?.scrollTo({ top: 0 });
+    };
+    if (page === shown) there();
+    else leaving(there);
   };
+  const opened = useRef(focus);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a link that comes while the sheet is open
+  useEffect(() => {
+    if (opened.current === focus) return;
+    opened.current = focus;
+    go(homeOf(focus) ?? "general", focus);
+  }, [focus]);
 
   const contents: Record<PageId, () => ReactNode> = {
     general: () => <General onGuide={onGuide} onMemory={onMemory} />,
@@ -88,7 +99,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
               ref={id === shown ? intoView : undefined}
               type="button"
               aria-current={id === shown ? "page" : undefined}
-              onClick={() => leaving(() => go(id))}
+              onClick={() => go(id)}
             >
               <Icon name={icon} size={14} />
               {title}
