@@ -9,9 +9,10 @@ import { SystemRows } from "./SystemRows.tsx";
 
 type Access = NonNullable<ApprovalCardProps["approval"]["access"]>;
 
+/** The draft has the focus whenever nothing else does: while it is empty, the keys are the card's. */
 const writing = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
-  target.matches("input,textarea,select,[contenteditable]:not([contenteditable=false])");
+  target.matches("input,textarea,select,[contenteditable]:not([contenteditable=false],[data-empty])");
 
 /** Asks whether a Bot may read and operate some apps. */
 export function AccessCard({
