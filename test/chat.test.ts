@@ -341,12 +341,13 @@ test("forty chosen messages go to another Bot with their picture, and what is de
   await page.evaluate(() => chat.add("a", chat.picture("picture")));
   await command("select");
   await line("picture").click();
-  for (let press = 0; press < 39; press++) {
-    await page.keyboard.press("ArrowUp");
-    await page.keyboard.press("Space");
-  }
+  await page.keyboard.press("ArrowUp");
+  await page.keyboard.press("Space");
+  await line("line1162").click({ modifiers: ["Shift"] });
+  await page.keyboard.press("Shift+ArrowUp");
   await expect.poll(() => page.getByText("已选 40 条").count()).toBe(1);
-  await page.getByRole("button", { name: "转给…" }).click();
+  expect(await page.locator("[data-chosen]").count()).toBe(40);
+  for (const key of ["Tab", "Tab", "Enter"]) await page.keyboard.press(key);
   await page.getByRole("menuitem", { name: "B" }).click();
   await expect.poll(() => page.evaluate(() => chat.files.length)).toBeGreaterThan(0);
   await page.evaluate(() => chat.files.forEach((answer) => void answer()));
@@ -379,6 +380,7 @@ test("words are found as they are typed, the newest first", async () => {
   await page.keyboard.press("Escape");
   await expect.poll(() => bar.count()).toBe(0);
   expect(await page.locator("[data-match]").count()).toBe(0);
+  expect(await page.evaluate(() => document.activeElement?.role)).toBe("textbox");
 });
 
 test("a message that is pulled aside is answered, and selected words are quoted", async () => {
