@@ -34,6 +34,12 @@ const mentionsLine = /^\[mentions: (.*)\]$/;
 const mentionsIn = (list: string): Mention[] =>
   Array.from(list.matchAll(/(.+?)=([^=,\s]+)(?:, |$)/gy), ([, name, id]) => ({ id: id!, name: name! }));
 
+/** Tells the Bot, and every later reader, whom the names in a message meant. */
+export const mentionsNote = (mentions: readonly Mention[]): string => {
+  const named = new Set(mentions.map(({ id, name }) => `${name}=${id}`));
+  return named.size > 0 ? `[mentions: ${[...named].join(", ")}]` : "";
+};
+
 const mediaReference = /^\[media attached: (media:\/\/inbound\/[^\]\s]+)(?: \(([^)]*)\))?\]$/i;
 
 /** The files of a message that the gateway keeps, with the names under which they were sent. */

@@ -3,9 +3,10 @@ import { messageOf } from "../../../shared/scrub.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { mentionFinder } from "../model/draft.ts";
 import { keyOf } from "../model/keys.ts";
-import type { BotLine, ChatLine, UserLine } from "../model/lines.ts";
+import type { BotLine, ChatLine, Mention, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
 import { type EnvelopeInput, envelope, filesAlone, gidOf, type Room, roomKey } from "../model/rooms.ts";
+import { mentionsNote } from "../model/text.ts";
 import { withLines } from "./arrivals.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
@@ -83,12 +84,14 @@ export function createRoomSending(
     return { address: "open", members };
   }
 
-  /** Whether a text calls a Bot: "@阿衡 2" is not 阿衡. */
-  function namedIn(text: string): (bot: string) => boolean {
+  /** The Bots that a text calls: "@阿衡 2" is not 阿衡. */
+  function calledIn(text: string): Mention[] {
     const targets = Object.entries(store.names()).map(([id, name]) => ({ id, name }));
-    const called = new Set(
-      mentionFinder(targets)(text).flatMap((piece) => (typeof piece === "string" ? [] : piece.name)),
-    );
+    return mentionFinder(targets)(text).flatMap((piece) => (typeof piece === "string" ? [] : piece));
+  }
+
+  function namedIn(text: string): (bot: string) => boolean {
+    const called = new Set(calledIn(text).map(({ name }) => name));
     return (bot) => called.has(store.names()[bot] ?? bot);
   }
 
@@ -115,7 +118,7 @@ export function createRoomSending(
     return paragraphs(
       !handed && line.quote ? `[回复：${line.quote}]` : "",
       envelope({ text: handed || text, room, me: member, names, context, address, from }),
-      ...(handed ? [] : references),
+      ...(handed ? [] : [...references, mentionsNote(calledIn(text))]),
     );
   }
 

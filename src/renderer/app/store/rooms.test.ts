@@ -68,6 +68,7 @@ test("a message goes through the members, and what they say stands in one chat",
     expect.stringContaining("@知夏"),
     expect.stringContaining("下午三点"),
   ]);
+  expect(state().lines[room]!.at(-3)).toMatchObject({ mentions: [{ id: "analyst", name: "阿衡" }] });
   expect(store.busy(room)).toBe(false);
   expect(store.work.outbox.of(room)).toEqual([]);
 });

@@ -4,6 +4,7 @@ import { keyOf } from "../model/keys.ts";
 import type { SendState } from "../model/lines.ts";
 import { unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
+import { mentionsNote } from "../model/text.ts";
 import { cue } from "../page/cues.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
@@ -258,14 +259,8 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
           typeof piece === "string" ? [] : piece.name,
         ),
       );
-      const named = mentions
-        .filter((bot) => bot.id !== id && called.has(bot.name))
-        .map((bot) => `${bot.name}=${bot.id}`);
-      const message = paragraphs(
-        line.quote && `[回复：${line.quote}]`,
-        words,
-        named.length > 0 ? `[mentions: ${named.join(", ")}]` : "",
-      );
+      const named = mentions.filter((bot) => bot.id !== id && called.has(bot.name));
+      const message = paragraphs(line.quote && `[回复：${line.quote}]`, words, mentionsNote(named));
       change(store, id, nonce, { message });
       store.patch(({ failures, rewriting }) => ({
         failures: { ...failures, [id]: undefined },
