@@ -10,18 +10,16 @@ function toggle({ chat, store, get, set }: View, id: string): void {
   set({ selection: selection.includes(id) ? selection.filter((other) => other !== id) : [...selection, id] });
 }
 
-/** Chooses all messages from the one with the focus, or else the one chosen last, to this one. */
-function extend({ chat, store, get, set }: View, to: string): void {
+/** Chooses all messages from one to another. */
+function extend({ chat, store, get, set }: View, from: string | undefined, to: string): void {
   const { lines, hiddenLines } = store.snapshot();
-  const selection = get().selection ?? [];
   const away = new Set(hiddenLines[chat]);
   const ids = (lines[chat] ?? []).flatMap((line) =>
     isMessage(line) && isDrawn(line) && !away.has(line.id) ? line.id : [],
   );
-  const end = ids.indexOf(to);
-  const start = ids.indexOf((document.activeElement as HTMLElement).dataset.line ?? selection.at(-1) ?? to);
-  const [first, last] = start < 0 ? [end, end] : [Math.min(start, end), Math.max(start, end)];
-  set({ selection: [...new Set([...selection, ...ids.slice(first, last + 1)])] });
+  const ends = [ids.indexOf(from ?? to), ids.indexOf(to)].filter((place) => place >= 0);
+  const between = ids.slice(Math.min(...ends), Math.max(...ends) + 1);
+  set({ selection: [...new Set([...(get().selection ?? []), ...between])] });
 }
 
 /** The arrows go on from there. */
@@ -30,11 +28,17 @@ function focus(line: HTMLElement): void {
   line.focus();
 }
 
-/** The message beside the one that has the focus, or else the last one in view. */
-function neighbour(list: HTMLElement, focused: Element | null, down: boolean): HTMLElement | undefined {
+const elementOf = (list: HTMLElement, id = ""): HTMLElement | null =>
+  list.querySelector(`[data-line="${CSS.escape(id)}"]`);
+
+/** The message with the focus, or else the one that was chosen last. */
+const current = (list: HTMLElement, { get }: View): HTMLElement | null =>
+  document.activeElement?.closest<HTMLElement>("[data-line]") ?? elementOf(list, get().selection?.at(-1));
+
+/** The message beside that one, or else the last one in view. */
+function neighbour(list: HTMLElement, from: HTMLElement | null, down: boolean): HTMLElement | undefined {
   const lines = Array.from(list.querySelectorAll<HTMLElement>("[data-line]"));
-  const at = focused instanceof HTMLElement ? lines.indexOf(focused) : -1;
-  if (at >= 0) return lines[at + (down ? 1 : -1)];
+  if (from) return lines[lines.indexOf(from) + (down ? 1 : -1)];
   const { bottom } = list.getBoundingClientRect();
   return lines.findLast((line) => line.getBoundingClientRect().top < bottom - 24);
 }
@@ -58,7 +62,7 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
     const mark = () => {
       for (const id of now) {
         if (marked.current.has(id)) continue;
-        const element = list.querySelector(`[data-line="${CSS.escape(id)}"]`);
+        const element = elementOf(list, id);
         element?.setAttribute("data-chosen", "");
         if (element) marked.current.set(id, element);
       }
@@ -79,7 +83,7 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
       event.stopPropagation();
       const line = (event.target as Element).closest<HTMLElement>("[data-line]");
       if (!line) return;
-      if (event.shiftKey) extend(view, line.dataset.line!);
+      if (event.shiftKey) extend(view, current(list, view)?.dataset.line, line.dataset.line!);
       else toggle(view, line.dataset.line!);
       focus(line);
     };
@@ -92,10 +96,11 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
       const focused = document.activeElement as HTMLElement | null;
       if (event.defaultPrevented || view.get().over) return;
       if (key === "ArrowUp" || key === "ArrowDown") {
-        const line = neighbour(list, focused, key === "ArrowDown");
-        if (line && event.shiftKey) extend(view, line.dataset.line!);
+        const from = current(list, view);
+        const line = neighbour(list, from, key === "ArrowDown");
+        if (line && event.shiftKey) extend(view, from?.dataset.line, line.dataset.line!);
         if (line) focus(line);
-      } else if (key === "Tab" && !event.shiftKey && list.contains(focused)) {
+      } else if (key === "Tab" && !event.shiftKey && (focused === document.body || list.contains(focused))) {
         // What lies on the way can't be used now.
         document.querySelector<HTMLElement>("[data-choosing] :enabled")?.focus();
       } else if (key === " " && focused?.dataset.line) toggle(view, focused.dataset.line);
