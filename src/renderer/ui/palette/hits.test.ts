@@ -55,6 +55,7 @@ test.each([
   ["…纪要](https://a.b/c) 和 [周会安…", "纪要 和 周会安"],
   ["…b/c?d=1) 周会改到 3/4，见 https://a.b/…", "周会改到 3/4，见"],
   ["周会 [1] 好", "周会 [1] 好"],
+  ["… | 大小 | |--|:-:| | my_file.txt | -3 | 若 a > b", "大小 my_file.txt -3 若 a > b"],
 ])("a snippet loses its marks and what was cut in half: %s", (snippet, words) => {
   expect(find({ snippet })[0]?.snippet).toBe(words);
 });

@@ -71,7 +71,13 @@ const whole = (snippet: string): string =>
     .replace(/(?:https?:\/\/[!-~]*)?\s*…$/, "")
     .replace(/!?\[([^[\]\n]*)(?:\]\([^()\s]*)?$/, "$1");
 
+/** Titles and tables, which a snippet has without their lines. */
+const lineMarks = /(?:^|\s)(?:#{1,6}(?=\s)|\|(?:[\s|]|:?-+:?(?=[\s|]))*)/g;
+
 function wordsIn(snippet: string, user: boolean): string {
   const text = whole(snippet).replace(/^[^\S\n]*MEDIA:.*$/gm, "");
-  return plain(user ? cleanUser(text).text : text).replace(/\*\*|~~|`/g, "");
+  return plain(user ? cleanUser(text).text : text)
+    .replace(/\*\*|~~|`/g, "")
+    .replace(lineMarks, " ")
+    .trim();
 }
