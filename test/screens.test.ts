@@ -155,7 +155,22 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await skill.getByLabel(/^名字/).fill("order-report");
   await skill.getByLabel(/^什么时候用/).fill("要看订单时用");
   await press(skill, "存成技能");
-  await panel.getByRole("button", { name: /^order-report 要看订单时用/ }).waitFor();
+
+  await panel.getByRole("button", { name: /^order-report 要看订单时用/ }).click();
+  const known = page.getByRole("dialog", { name: "技能 order-report" });
+  await press(known, "编辑");
+  await known.getByLabel(/^什么时候用/).fill("要看退货时用");
+  await page.evaluate(async () => {
+    const skill = { agentId: "main", name: "order-report" };
+    const file = (await halvex.call("halvex.skills.read", skill)) as { content: string; hash: string };
+    const content = file.content.replace("订单", "库存");
+    await halvex.call("halvex.skills.save", { ...skill, content, base: file.hash });
+  });
+  await press(known, "保存");
+  await known.getByText("刚刚在别处改过了").waitFor();
+  expect(await known.getByLabel(/^什么时候用/).inputValue()).toBe("要看退货时用");
+  await page.keyboard.press("Escape");
+  await press(page.getByRole("alertdialog"), "关掉");
 
   await panel.getByRole("tab", { name: "记忆" }).click();
   const memory = panel.getByText("回复先说结论，再说原因。");
