@@ -193,7 +193,9 @@ function Scope({ approval }: { approval: Approval }) {
   return (
     <>
       <p className={styles.scope}>
-        {pause ? `停下来是因为：${pause}` : "这台 Mac · 所有 Bot 共用这个设置，随时可以在设置里改"}
+        <span>
+          {pause ? `停下来是因为：${pause}` : "这台 Mac · 所有 Bot 共用这个设置，随时可以在设置里改"}
+        </span>
         {pause && plugin && (
           <WordButton
             onClick={() => follow(`halvexbot://apps?id=${encodeURIComponent(appOf(plugin.server))}`)}
