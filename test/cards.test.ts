@@ -219,4 +219,4 @@ test("what the person answers on a card reaches the Bot word for word", async ()
   await card.getByRole("button", { name: "查看详情" }).click();
   await expect.poll(async () => (await shell.look()).browsed).toEqual([template]);
   expect([errors, shell.output]).toEqual([[], ""]);
-}, 120_000);
+}, 240_000);

@@ -45,22 +45,17 @@ export function ChartCard({ card }: CardProps<"chart">) {
     <Frame label={card.title} className={styles.card} ref={frame}>
       <ChartBody card={card} />
       <div className={styles.tools} role="toolbar" aria-label="图表的操作">
-        {said.text ? (
-          <span role="status">{said.text}</span>
-        ) : (
-          <>
-            <IconButton name="copy" label="复制为图片" size={26} iconSize={14} onClick={copy} />
-            <IconButton name="download" label="存成 PNG" size={26} iconSize={14} onClick={save} />
-            <IconButton
-              name="receipt"
-              label="看数据"
-              size={26}
-              iconSize={14}
-              onClick={() => preview({ name: `${card.title || "图表"}的数据`, rows: tableOf(card) })}
-            />
-            <IconButton name="window" label="放大看" size={26} iconSize={14} onClick={() => setLarge(true)} />
-          </>
-        )}
+        <IconButton name="copy" label="复制为图片" size={26} iconSize={14} onClick={copy} />
+        <IconButton name="download" label="存成 PNG" size={26} iconSize={14} onClick={save} />
+        <IconButton
+          name="receipt"
+          label="看数据"
+          size={26}
+          iconSize={14}
+          onClick={() => preview({ name: `${card.title || "图表"}的数据`, rows: tableOf(card) })}
+        />
+        <IconButton name="window" label="放大看" size={26} iconSize={14} onClick={() => setLarge(true)} />
+        <span role="status">{said.text}</span>
       </div>
       {large && (
         <Sheet label={card.title} onClose={() => setLarge(false)}>
