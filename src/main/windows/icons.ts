@@ -40,14 +40,14 @@ export function appIcons(
 ): (app: string) => Promise<string | null> {
   const known = new Map<string, string | null>();
   return async (app) => {
-    const key = app.trim();
+    // These would end the query's own quotes, or fit any application.
+    const key = app.replace(/['\\*]/g, "").trim();
     if (!key || platform !== "darwin") return null;
     const before = known.get(key);
     if (before !== undefined) return before;
-    const text = key.replace(/['\\]/g, ""); // would end the query's own quotes
-    const query = text.includes(".")
-      ? `kMDItemCFBundleIdentifier == '${text}'`
-      : `kMDItemContentType == 'com.apple.application-bundle' && kMDItemDisplayName == '${text}*'cd`;
+    const query = key.includes(".")
+      ? `kMDItemCFBundleIdentifier == '${key}'`
+      : `kMDItemContentType == 'com.apple.application-bundle' && kMDItemDisplayName == '${key}*'cd`;
     const found = (await run("/usr/bin/mdfind", [query], 4000))
       .split("\n")
       .find((line) => line.endsWith(".app"));
