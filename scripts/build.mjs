@@ -14,6 +14,8 @@ const bundles = [
     from: ["src/main", "src/shared", "src/gateway"],
     input: "src/main/index.ts",
     file: "shell/main.js",
+    // Packages of many files cost the start more than their text does; the web's client is loaded later.
+    external: ["electron", "undici"],
   },
   {
     name: "workbook",
