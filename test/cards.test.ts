@@ -187,6 +187,7 @@ test("what the person answers on a card reaches the Bot word for word", async ()
   const shows = new Map(cases.map(([word, messages]) => [word, messages]));
   const template = "https://bots.example/t/weekly";
   shows.set("模板", shown("pub", { kind: "publish", title: "周报助手", published: true, url: template }));
+  shows.set("酒店", found("stay", { kind: "hotels", items: [{ name: "河岸" }, { name: "天际" }] }));
   gateway = await startServer({
     answer: (message) => (reply) => {
       reply.write(...(shows.get(message) ?? [said("好")]));
@@ -218,5 +219,17 @@ test("what the person answers on a card reaches the Bot word for word", async ()
   await page.keyboard.press("Enter");
   await card.getByRole("button", { name: "查看详情" }).click();
   await expect.poll(async () => (await shell.look()).browsed).toEqual([template]);
+
+  // The keyboard goes into the page of hotels, and comes back out to where it was.
+  await field.click();
+  await page.keyboard.type("酒店");
+  await page.keyboard.press("Enter");
+  const all = page.getByRole("button", { name: "查看全部 2 个" });
+  await all.focus();
+  await page.keyboard.press("Enter");
+  await page.getByRole("heading", { name: "2 家酒店" }).waitFor();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => all.evaluate((button) => button === document.activeElement)).toBe(true);
   expect([errors, shell.output]).toEqual([[], ""]);
 }, 240_000);
