@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { hurried } from "../dev/server/probe.ts";
 import { type GatewayServer, type ServerOptions, startServer } from "../dev/server/server.ts";
 import type { Desktop } from "../src/main/desktop/desktop.ts";
-import { fileRequests } from "../src/main/files/files.ts";
+import { fileRequests } from "../src/main/files/requests.ts";
 import { type Connection, openConnection } from "../src/main/link/connection.ts";
 import { identityOf } from "../src/main/link/identity.ts";
 import type { LocalGateway } from "../src/main/link/local.ts";

@@ -5,15 +5,15 @@ import { botOf, roomBot } from "../../src/renderer/app/store/listing.ts";
 import { allSessions } from "../../src/renderer/app/store/sessions.ts";
 import { singleFlight } from "../../src/renderer/app/store/single-flight.ts";
 import { record, records, text } from "../../src/shared/read.ts";
+import type { Chats } from "./chats.ts";
 import type { Core } from "./core.ts";
 import type { Marks } from "./marks.ts";
-import type { Reading } from "./reading.ts";
 
 /** So many chats are read at a time, for a phone's connection is narrow. */
 const atOnce = 4;
 
 /** Which Bots and rooms there are, and which one is open. */
-export function createListing(core: Core & Marks & Reading) {
+export function createListing(core: Core & Marks & Chats) {
   const { rooms, snapshot, patch } = core;
   let latest: symbol | undefined;
 

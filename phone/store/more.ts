@@ -9,9 +9,9 @@ import { ask } from "../../src/renderer/app/store/core.ts";
 import { makeBot } from "../../src/renderer/app/store/creation.ts";
 import { number, record } from "../../src/shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../src/shared/records.ts";
+import { profileIn } from "./chats.ts";
 import type { Core } from "./core.ts";
 import type { Listing } from "./listing.ts";
-import { profileIn } from "./reading.ts";
 
 const trailSize = 300;
 const all = { includeDisabled: true } as const;

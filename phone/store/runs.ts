@@ -4,14 +4,14 @@ import { plain } from "../../src/renderer/app/model/text.ts";
 import { faultOf } from "../../src/renderer/app/store/runs.ts";
 import { cut, record, text } from "../../src/shared/read.ts";
 import { follow } from "../model/turn.ts";
+import type { Chats } from "./chats.ts";
 import { type Core, fault, freshTurn, setTurn } from "./core.ts";
 import type { Listing } from "./listing.ts";
-import type { Reading } from "./reading.ts";
 
 const ends = new Set<unknown>(["final", "aborted", "error"]);
 
 /** Replies in progress, whoever asked for them. */
-export function createRuns(core: Core & Reading & Listing) {
+export function createRuns(core: Core & Chats & Listing) {
   const { clock, runs, view, snapshot } = core;
   /** Session key of a room's member to whom its next reply's end is told. */
   const waiting = new Map<string, () => void>();

@@ -8,9 +8,9 @@ import { mineOf, put, reactionKey, remember, withMine } from "../../src/renderer
 import type { Quote } from "../../src/renderer/app/store/state.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { envelope, kickoffMessage, reactionMessage } from "../model/messages.ts";
+import type { Chats } from "./chats.ts";
 import { type Core, fault, post, reach, setTurn } from "./core.ts";
 import type { Listing } from "./listing.ts";
-import type { Reading } from "./reading.ts";
 import type { Runs } from "./runs.ts";
 
 const longest = { reply: 300_000, reaction: 120_000 };
@@ -25,7 +25,7 @@ export interface SendExtra {
 const paragraphs = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join("\n");
 
 /** The road of the person's words to a Bot, or to one member of a room after the other. */
-export function createSending(core: Core & Reading & Listing & Runs) {
+export function createSending(core: Core & Chats & Listing & Runs) {
   const { host, clock, uuid, snapshot, patch } = core;
   /** Rooms whose person wants no more answers. */
   const halted = new Set<string>();

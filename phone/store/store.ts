@@ -11,11 +11,11 @@ import { loadPrefs } from "../../src/renderer/app/store/saved.ts";
 import { dropSnapshot, readSnapshot, writeSnapshot } from "../../src/renderer/app/store/snapshot.ts";
 import type { LinkState } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
+import { createChats } from "./chats.ts";
 import { type Core, isBusy, type Surroundings } from "./core.ts";
 import { createListing } from "./listing.ts";
 import { createMarks, loadSeen } from "./marks.ts";
 import { createMore } from "./more.ts";
-import { createReading } from "./reading.ts";
 import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
 import { type State, tables, unheard } from "./state.ts";
@@ -61,8 +61,8 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   };
   // Each is built on those before it.
   const marks = Object.assign(core, createMarks(core));
-  const reading = Object.assign(marks, createReading(marks));
-  const listing = Object.assign(reading, createListing(reading));
+  const chats = Object.assign(marks, createChats(marks));
+  const listing = Object.assign(chats, createListing(chats));
   const runs = Object.assign(listing, createRuns(listing));
   const sending = Object.assign(runs, createSending(runs));
   const more = Object.assign(sending, createMore(sending));

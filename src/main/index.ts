@@ -9,7 +9,7 @@ import { startDesktop } from "./desktop/start.ts";
 import { createDictation } from "./dictate/dictate.ts";
 import { createExecutors } from "./exec/executors.ts";
 import { faviconScheme, serveFavicons } from "./favicon/favicon.ts";
-import { fileRequests } from "./files/files.ts";
+import { fileRequests } from "./files/requests.ts";
 import { dataFolder } from "./folders.ts";
 import { broadcast, handle } from "./handle.ts";
 import { shellHandlers } from "./handlers.ts";

@@ -9,8 +9,8 @@ import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
 import { composing } from "../../../src/renderer/ui/kit/keys.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
+import { readFiles, together } from "./attach.ts";
 import styles from "./Composer.module.css";
-import { readFiles, together } from "./files.ts";
 import { useNames } from "./names.tsx";
 
 export interface ComposerProps {

@@ -1,7 +1,7 @@
 import { createContext, type DragEvent, use, useState } from "react";
 import { useStore } from "../../store/store.ts";
 
-interface Place {
+interface DropPlace {
   /** "pins", "loose" or a group's id. */
   zone: string;
   /** The entry to stand before; without it the last place. */
@@ -15,7 +15,7 @@ export interface Dragging {
   /** Makes an entry something to drag. */
   source(id: string, name: string): object;
   /** Makes an element take what is dropped on it. */
-  onto(key: string, place: Place): object;
+  onto(key: string, place: DropPlace): object;
 }
 
 const Current = createContext<Dragging | undefined>(undefined);

@@ -6,7 +6,7 @@ import { type Desk, later, thisPage } from "./desk.ts";
 import { createApprovals } from "./device/approvals.ts";
 import { demoBrowser } from "./device/browser.ts";
 import { dictationMembers } from "./device/dictation.ts";
-import { fileMembers } from "./device/files.ts";
+import { fileMembers } from "./device/downloads.ts";
 import { meetingMembers } from "./device/meetings.ts";
 import { createPlace } from "./device/place.ts";
 import { screenMembers } from "./device/screen.ts";

@@ -9,7 +9,7 @@ export interface Target {
   world?: number;
 }
 
-interface Place {
+interface Geometry {
   windowId: number;
   bounds: { left: number; top: number; width: number; height: number; windowState?: string };
 }
@@ -205,7 +205,7 @@ export class ChromiumWindow implements Window {
     const target = this.target;
     if (!target) return;
     try {
-      const { windowId } = await target.send<Place>("Browser.getWindowForTarget");
+      const { windowId } = await target.send<Geometry>("Browser.getWindowForTarget");
       await target.send("Browser.setWindowBounds", { windowId, bounds });
       await this.#measure();
     } catch {
@@ -215,7 +215,7 @@ export class ChromiumWindow implements Window {
 
   /** Asks the browser: what a page knows of its own window comes late. */
   async #measure(): Promise<void> {
-    const place = await this.target?.send<Place>("Browser.getWindowForTarget").catch(() => null);
+    const place = await this.target?.send<Geometry>("Browser.getWindowForTarget").catch(() => null);
     if (!place || this.#stowed) return;
     const { left, top, width, height, windowState } = place.bounds;
     this.maximized = windowState === "maximized";

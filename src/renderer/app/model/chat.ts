@@ -2,13 +2,13 @@ import { jsonRecord } from "../../../shared/read.ts";
 import { answerPlaced, resultText } from "./calls.ts";
 import type { Asset, BotLine, CardLine, ChatLine, DeviceLine, UserLine } from "./lines.ts";
 import { listingOf, weatherFromResult } from "./listings.ts";
-import type { Call, Reading } from "./reading.ts";
+import type { Call, MessageReading } from "./reading.ts";
 import { equal } from "./same.ts";
 import { type DeviceUse, outcomeOf, type Step } from "./steps.ts";
 import { textOf } from "./text.ts";
 
 /** A place in the chat. Its line may still change, or go. */
-interface Place {
+interface Slot {
   line?: ChatLine;
   turn: Turn;
 }
@@ -16,7 +16,7 @@ interface Place {
 /** One of the person's messages and what follows it. */
 interface Turn {
   index: number;
-  places: Place[];
+  places: Slot[];
   /** Where its lines begin among the settled ones. */
   start: number;
 }
@@ -24,7 +24,7 @@ interface Turn {
 type WeatherCall = Extract<Call, { kind: "weather" }>;
 
 /** Where a tool's result belongs. */
-type Called = { place: Place } | { steps: Step[]; index: number } | WeatherCall;
+type Called = { place: Slot } | { steps: Step[]; index: number } | WeatherCall;
 
 /** A chat as it grows, message by message. */
 export interface Chat {
@@ -33,11 +33,11 @@ export interface Chat {
   settled: ChatLine[];
   settledTurns: number;
   /** The latest place of each line id, and how often an id came again. */
-  places: Map<string, Place>;
+  places: Map<string, Slot>;
   repeats: Map<string, number>;
   /** The tool steps of this stretch of the chat, shown together where the stretch began. */
   steps: Step[];
-  stepsPlace: Place;
+  stepsPlace: Slot;
   stepsId?: string;
   /** The line that began the stretch. */
   key: string;
@@ -46,11 +46,11 @@ export interface Chat {
   /** The person's emoji by line id. */
   reactions: Map<string, string>;
   /** Questions and forms that no later message answers. */
-  questions: Place[];
+  questions: Slot[];
   /** By command and device: the uses that have not succeeded. */
-  uses: Map<string, Set<Place>>;
+  uses: Map<string, Set<Slot>>;
   /** The person's last message. */
-  asked?: Place;
+  asked?: Slot;
   /** The last line that somebody wrote. */
   said?: ChatLine;
   /** By name: the artifact that a tool handed over last. */
@@ -61,7 +61,7 @@ export interface Chat {
 
 export function newChat(botId: string): Chat {
   const turn: Turn = { index: 0, places: [], start: 0 };
-  const stepsPlace: Place = { turn };
+  const stepsPlace: Slot = { turn };
   turn.places.push(stepsPlace);
   return {
     turns: [turn],
@@ -81,7 +81,7 @@ export function newChat(botId: string): Chat {
   };
 }
 
-function put(chat: Chat, place: Place, line: ChatLine | undefined): void {
+function put(chat: Chat, place: Slot, line: ChatLine | undefined): void {
   place.line = line;
   const { index, start } = place.turn;
   if (index >= chat.settledTurns) return;
@@ -97,10 +97,10 @@ function freeId(chat: Chat, id: string): string {
   return freeId(chat, `${id}~${count}`);
 }
 
-function append(chat: Chat, line: ChatLine): Place {
+function append(chat: Chat, line: ChatLine): Slot {
   const turn = chat.turns.at(-1)!;
   const id = freeId(chat, line.id);
-  const place: Place = { line: id === line.id ? line : { ...line, id }, turn };
+  const place: Slot = { line: id === line.id ? line : { ...line, id }, turn };
   turn.places.push(place);
   chat.places.set(id, place);
   return place;
@@ -128,7 +128,7 @@ function moveSteps(chat: Chat): void {
 }
 
 /** Adds a message at the end of the chat. */
-export function take(chat: Chat, reading: Reading): void {
+export function take(chat: Chat, reading: MessageReading): void {
   switch (reading.kind) {
     case "reaction":
       react(chat, reading.line, reading.emoji);
@@ -174,7 +174,7 @@ function takePerson(chat: Chat, line: UserLine): void {
   moveSteps(chat);
 }
 
-function answer(chat: Chat, question: Place, text: string): void {
+function answer(chat: Chat, question: Slot, text: string): void {
   if (question.line?.role === "ask") put(chat, question, { ...question.line, answer: text });
   if (question.line?.role === "form") put(chat, question, { ...question.line, answered: true });
 }
@@ -215,7 +215,10 @@ function say(chat: Chat, said: BotLine): void {
   chat.said = line;
 }
 
-function takeBot(chat: Chat, { id, blocks, calls, reaction, line }: Extract<Reading, { kind: "bot" }>): void {
+function takeBot(
+  chat: Chat,
+  { id, blocks, calls, reaction, line }: Extract<MessageReading, { kind: "bot" }>,
+): void {
   const batch: { line: ChatLine; call?: string }[] = blocks.map((block) => ({ line: block }));
   for (const call of calls) {
     const callId = call.id || `${id}-${chat.steps.length}`;
@@ -247,16 +250,16 @@ function takeBot(chat: Chat, { id, blocks, calls, reaction, line }: Extract<Read
   moveSteps(chat);
 }
 
-function usesLike(chat: Chat, { use: { command, node } }: DeviceLine): Set<Place> {
+function usesLike(chat: Chat, { use: { command, node } }: DeviceLine): Set<Slot> {
   const key = `${command}\n${node}`;
   const known = chat.uses.get(key);
   if (known) return known;
-  const uses = new Set<Place>();
+  const uses = new Set<Slot>();
   chat.uses.set(key, uses);
   return uses;
 }
 
-type Result = Extract<Reading, { kind: "result" }>;
+type Result = Extract<MessageReading, { kind: "result" }>;
 
 function takeResult(chat: Chat, result: Result): void {
   for (const { name, artifactId } of result.assets) if (artifactId) chat.files.set(name, artifactId);
@@ -267,7 +270,7 @@ function takeResult(chat: Chat, result: Result): void {
   else if (called.place.line) finishLine(chat, called.place, called.place.line, result);
 }
 
-function finishLine(chat: Chat, place: Place, line: ChatLine, result: Result): void {
+function finishLine(chat: Chat, place: Slot, line: ChatLine, result: Result): void {
   if (line.role === "device") finishUse(chat, place, line, result);
   else if (line.role === "card") finishCard(chat, place, line, result);
   else if (line.role === "thread") {
@@ -302,7 +305,7 @@ function showWeather(chat: Chat, { at, speaker }: WeatherCall, { call, failed, m
   moveSteps(chat);
 }
 
-function finishCard(chat: Chat, place: Place, line: CardLine, { failed, message }: Result): void {
+function finishCard(chat: Chat, place: Slot, line: CardLine, { failed, message }: Result): void {
   if (failed) {
     if (line.card.kind !== "listing") put(chat, place, undefined);
     return;
@@ -321,7 +324,7 @@ function finishCard(chat: Chat, place: Place, line: CardLine, { failed, message 
 const failure = /^\s*\{?\s*"?(?:ok"?\s*:\s*false|error)/i;
 const nothingGranted = /"granted"\s*:\s*\[\s*\]/;
 
-function finishUse(chat: Chat, place: Place, line: DeviceLine, { failed, message }: Result): void {
+function finishUse(chat: Chat, place: Slot, line: DeviceLine, { failed, message }: Result): void {
   const text = textOf(message);
   let use: DeviceUse = { ...line.use, ...outcomeOf(text, failed || failure.test(text)) };
   if (use.state === "ok" && use.command === "screen.access" && nothingGranted.test(text)) {
@@ -364,7 +367,7 @@ export function linesOf(chat: Chat, open: boolean): ChatLine[] {
 }
 
 /** A turn's lines: cards that belong to the answer stand behind it, and no text stands twice. */
-function linesIn({ places }: Turn, liveSteps?: Place): ChatLine[] {
+function linesIn({ places }: Turn, liveSteps?: Slot): ChatLine[] {
   const lines: ChatLine[] = [];
   const several = places.filter(({ line }) => line?.role === "bot").length > 1;
   const told = new Map<string, number>();

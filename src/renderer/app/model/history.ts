@@ -1,7 +1,7 @@
 import { isRecord, list, type Raw, record } from "../../../shared/read.ts";
 import { keepLines, linesOf, newChat, take } from "./chat.ts";
 import type { ChatLine, RunFailure } from "./lines.ts";
-import { ownId, type Reading, readMessage } from "./reading.ts";
+import { type MessageReading, ownId, readMessage } from "./reading.ts";
 import { sameList } from "./same.ts";
 
 export { askOf, assetOf } from "./lines.ts";
@@ -25,14 +25,14 @@ export type HistoryReader = (messages: readonly unknown[], open?: boolean, now?:
 export function historyOf(botId: string): HistoryReader {
   let day = 0;
   let seen: unknown[] = [];
-  let readings: Reading[] = [];
+  let readings: MessageReading[] = [];
   let chat = newChat(botId);
   let lines: ChatLine[] = [];
 
   return (messages, open = false, now = Date.now()) => {
     const today = new Date(now).setHours(0, 0, 0, 0);
     const grown = today === day && seen.every((message, index) => message === messages[index]);
-    const known = new Map<unknown, Reading>();
+    const known = new Map<unknown, MessageReading>();
     if (!grown) {
       for (const [index, message] of today === day ? seen.entries() : []) {
         if (ownId(message) !== undefined) known.set(message, readings[index]!);

@@ -60,7 +60,7 @@ export interface Listing {
   more?: { label: string; prompt: string };
 }
 
-type Reading = number | null;
+type Measured = number | null;
 
 /** Times are the place's own; temperatures in degrees Celsius. */
 export interface Weather {
@@ -68,24 +68,24 @@ export interface Weather {
   /** Today first. */
   days: {
     date?: string;
-    code?: Reading;
-    min?: Reading;
-    max?: Reading;
-    pop?: Reading;
+    code?: Measured;
+    min?: Measured;
+    max?: Measured;
+    pop?: Measured;
     rise?: string;
     set?: string;
   }[];
   now: {
-    code?: Reading;
+    code?: Measured;
     /** 0 at night. */
-    day?: Reading;
-    temp?: Reading;
-    feels?: Reading;
-    wind?: Reading;
-    humidity?: Reading;
+    day?: Measured;
+    temp?: Measured;
+    feels?: Measured;
+    wind?: Measured;
+    humidity?: Measured;
   };
   /** An entry per hour from `start` on. */
-  hours: { start?: string; temp?: Reading[]; pop?: Reading[]; day?: Reading[]; code?: Reading[] };
+  hours: { start?: string; temp?: Measured[]; pop?: Measured[]; day?: Measured[]; code?: Measured[] };
   local?: string;
   focus?: number;
   source?: string;

@@ -26,7 +26,7 @@ export type Call =
   | { kind: "weather"; id: string; at?: number; speaker?: string };
 
 /** What one message of a transcript says, whatever stands around it. */
-export type Reading =
+export type MessageReading =
   | { kind: "hidden" }
   | { kind: "reaction"; line: string; emoji: string }
   | { kind: "user"; line: UserLine }
@@ -45,7 +45,7 @@ export type Reading =
       line?: BotLine;
     };
 
-const hidden: Reading = { kind: "hidden" };
+const hidden: MessageReading = { kind: "hidden" };
 
 /** The id that a message has of its own. */
 export function ownId(message: unknown): string | undefined {
@@ -71,7 +71,7 @@ function originOf(message: Raw): Origin {
 }
 
 /** `now` tells which tickets are still to come. */
-export function readMessage(raw: unknown, id: string, now: number): Reading {
+export function readMessage(raw: unknown, id: string, now: number): MessageReading {
   const message = record(raw);
   const platform = platformReading(message, id);
   if (platform) return platform;
@@ -90,7 +90,7 @@ export function readMessage(raw: unknown, id: string, now: number): Reading {
   }
 }
 
-function resultReading(message: Raw): Reading {
+function resultReading(message: Raw): MessageReading {
   const call = message.toolCallId;
   if (typeof call !== "string") return hidden;
   const reason = note(textOf(message));
@@ -109,14 +109,14 @@ const failedRoutine = /^Automation "([^"\n]+)" failed/;
 const routinePrefix = /^\[cron:\S+\s+(.*)\]$/s;
 
 /** What a routine's run left, and what the platform told the Bot; nothing for any other message. */
-function platformReading(message: Raw, id: string): Reading | undefined {
+function platformReading(message: Raw, id: string): MessageReading | undefined {
   const automated = isRecord(message.vezuzidoAutomation) || message.model === "automation-result";
   const provenance = isRecord(message.provenance)
     ? message.provenance
     : record(gatewayRecord(message).provenance);
   const internal = provenance.kind === "internal_system";
   if (!automated && !internal) return undefined;
-  const notice = (text: string): Reading => ({
+  const notice = (text: string): MessageReading => ({
     kind: "routine",
     line: { id, role: "notice", text, undo: false, ...timeOf(message) },
   });
@@ -133,7 +133,7 @@ const forBot = /^\s*\[halvex-(?:kickoff|event)\]/;
 const handedOver = /^\[group-handoff: [^\]]*\]$/m;
 const reactionRecord = /^\[reaction: (\S+) id=([^\s\]]+)/m;
 
-function userReading(message: Raw, id: string): Reading {
+function userReading(message: Raw, id: string): MessageReading {
   const written = textOf(message);
   if (written.includes("[")) {
     if (forBot.test(written) || handedOver.test(written)) return hidden;
@@ -178,7 +178,7 @@ const deeds: Record<string, string> = {
 };
 
 /** A copy of what the gateway delivered for the Bot. */
-function mirrorReading(message: Raw, id: string): Reading {
+function mirrorReading(message: Raw, id: string): MessageReading {
   if (isRecord(message.vezuzidoDeliveryMirror)) {
     const { kind, type, data } = message.vezuzidoDeliveryMirror;
     if (kind !== "plugin-notice" || type !== "skills-changed") return hidden;
@@ -212,7 +212,7 @@ function botLine(id: string, text: string, assets: Asset[], origin: Origin): Bot
   return { id, role: "bot", text, files: assets.map(({ name }) => name), assets, ...origin };
 }
 
-function botReading(message: Raw, id: string, now: number): Reading {
+function botReading(message: Raw, id: string, now: number): MessageReading {
   const origin = originOf(message);
   const blocks: ChatLine[] = [];
   let text = textOf(message);

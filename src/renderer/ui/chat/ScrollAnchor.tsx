@@ -1,12 +1,12 @@
 import { Component, type ReactNode, type RefObject } from "react";
-import type { Anchor, Place } from "./place.ts";
+import type { Anchor, KeptPlace } from "./place.ts";
 
 interface ScrollAnchorProps {
   /** The first row: earlier ones have come when it changes. */
   first?: string;
   /** The reader has gone to another chat. */
   left: boolean;
-  place: RefObject<Place | undefined>;
+  place: RefObject<KeptPlace | undefined>;
   /** Gets where the reader was; nothing when they were at the end. */
   onLeave(anchor?: Anchor): void;
   children: ReactNode;

@@ -4,7 +4,7 @@ export interface Anchor {
   top: number;
 }
 
-export interface Place {
+export interface KeptPlace {
   /** The list follows its end. */
   readonly following: boolean;
   /** Follows the end from now on. */
@@ -46,7 +46,7 @@ export function keepPlace(
   scroller: HTMLElement,
   book: HTMLElement,
   { onLook, onFollow, onTop }: PlaceListeners,
-): Place {
+): KeptPlace {
   let following = true;
   /** On the way to the end or to a line; tells whether the list is there. */
   let gliding: (() => boolean) | undefined;

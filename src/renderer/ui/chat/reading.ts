@@ -1,15 +1,15 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from "react";
 import type { Chapter } from "./pieces.ts";
-import { type Anchor, keepPlace, type Place } from "./place.ts";
+import { type Anchor, type KeptPlace, keepPlace } from "./place.ts";
 import type { Row } from "./rows.ts";
 import { keepSight, type Sight } from "./sight.ts";
 import { useView } from "./view.ts";
 
-export interface Reading {
+export interface ChatReading {
   scroller: RefObject<HTMLDivElement | null>;
   /** Holds the chapters. */
   book: RefObject<HTMLDivElement | null>;
-  place: RefObject<Place | undefined>;
+  place: RefObject<KeptPlace | undefined>;
   sight: RefObject<Sight | undefined>;
   /** The last row when the reader left the end; nothing while they follow it. */
   since: string | undefined;
@@ -29,12 +29,12 @@ export function useReading(
   rows: readonly Row[],
   chapters: readonly Chapter[],
   { start, left }: { start?: Anchor; left: boolean },
-): Reading {
+): ChatReading {
   const view = useView();
   const [since, setSince] = useState<string>();
   const scroller = useRef<HTMLDivElement>(null);
   const book = useRef<HTMLDivElement>(null);
-  const place = useRef<Place>(undefined);
+  const place = useRef<KeptPlace>(undefined);
   const sight = useRef<Sight>(undefined);
   /** Where the reader was when they followed a quote. */
   const back = useRef<Anchor>(undefined);

@@ -3,7 +3,7 @@ import { slashOf } from "./commands.ts";
 import { type Hint, hintFor } from "./hints.ts";
 
 /** What a draft means for the controls around it. */
-export interface Reading {
+export interface DraftReading {
   /** There is nothing to send. */
   blank: boolean;
   /** A command that is being typed. */
@@ -26,7 +26,7 @@ export function read(
   room: boolean,
   width: number,
   widthOf: (text: string) => number,
-): Reading {
+): DraftReading {
   const blank = !/\S/.test(draft);
   return {
     blank: blank && files.length === 0,

@@ -3,6 +3,7 @@ import { composing } from "../kit/keys.ts";
 import { createHistory, type Kind } from "./history.ts";
 import {
   between,
+  type Caret,
   type Change,
   cutOut,
   draftOf,
@@ -10,12 +11,11 @@ import {
   lengthOf,
   linesOf,
   type Pieces,
-  type Place,
   quotes,
   type Row,
   replace,
   rowsOf,
-  samePlace,
+  sameCaret,
   taken,
 } from "./rows.ts";
 import { createSurface } from "./surface.ts";
@@ -68,13 +68,13 @@ export function createField(
   let draft: string | undefined;
   let targets: readonly MentionTarget[] = [];
   /** Where an input method is writing, and what stood there before. */
-  let composed: { row: Row; from: Place } | undefined;
+  let composed: { row: Row; from: Caret } | undefined;
   /** A draft from elsewhere that waits until it is done. */
   let waiting: string | undefined;
   /** The rest of a line that was deleted by Ctrl K, for Ctrl Y. */
   let killed = "";
 
-  const selection = (): [Place, Place] => {
+  const selection = (): [Caret, Caret] => {
     const end = endOf(surface.rows);
     return surface.selected() ?? [end, end];
   };
@@ -101,17 +101,17 @@ export function createField(
     report();
   }
 
-  function edit(from: Place, to: Place, lines: readonly Pieces[], kind: Kind): void {
+  function edit(from: Caret, to: Caret, lines: readonly Pieces[], kind: Kind): void {
     const change = replace(surface.rows, from, to, lines);
     history.add(change, selection()[1], kind);
     go(change);
   }
 
-  const type = (from: Place, to: Place, text: string): void =>
+  const type = (from: Caret, to: Caret, text: string): void =>
     edit(from, to, written(text), text.length > 1 ? "whole" : "type");
 
   /** Puts what is pasted or dropped between two places. */
-  function put(from: Place, to: Place, data: DataTransfer): void {
+  function put(from: Caret, to: Caret, data: DataTransfer): void {
     const draft = data.getData(draftType);
     const text = data.getData("text/plain");
     if (draft || text) edit(from, to, draft ? linesOf(rowsOf(draft, targets)) : written(text), "whole");
@@ -120,7 +120,7 @@ export function createField(
   /** Answers whether anything is selected that can be taken along. */
   function give(data: DataTransfer): boolean {
     const [from, to] = selection();
-    if (samePlace(from, to)) return false;
+    if (sameCaret(from, to)) return false;
     const draft = draftOf(between(surface.rows, from, to));
     for (const type of ["text/plain", draftType]) data.setData(type, draft);
     return true;
@@ -146,17 +146,17 @@ export function createField(
     }
   }
 
-  function remove(start: Place, end: Place, kind: string): void {
+  function remove(start: Caret, end: Caret, kind: string): void {
     const { rows } = surface;
-    const [from, to] = samePlace(...selection()) ? taken(rows, start, end, kind) : [start, end];
+    const [from, to] = sameCaret(...selection()) ? taken(rows, start, end, kind) : [start, end];
     if (kind.includes("Line")) killed = draftOf(between(rows, from, to));
-    if (!samePlace(from, to)) edit(from, to, [[]], kind === "deleteByDrag" ? "drag" : "delete");
+    if (!sameCaret(from, to)) edit(from, to, [[]], kind === "deleteByDrag" ? "drag" : "delete");
   }
 
   /** The input method finds a row of text to write in, and no selection that the browser would take out. */
   function onCompositionStart(): void {
     const [start, end] = selection();
-    if (!samePlace(start, end)) edit(start, end, [[]], "type");
+    if (!sameCaret(start, end)) edit(start, end, [[]], "type");
     const [place] = selection();
     if (quotes(surface.rows[place.row]!)) {
       edit(place, place, [[], []], "type");
@@ -246,7 +246,7 @@ export function createField(
     }
     const after = rowsOf(next, targets);
     const [from, to] = draft === undefined ? [] : selection();
-    const stays = to !== undefined && !samePlace(to, endOf(surface.rows)) && beginsSame(after, to);
+    const stays = to !== undefined && !sameCaret(to, endOf(surface.rows)) && beginsSame(after, to);
     const change = { at: 0, before: surface.rows, after, caret: stays ? to : endOf(after) };
     if (to) history.add(change, to, "outside");
     surface.apply(change);
@@ -256,7 +256,7 @@ export function createField(
   }
 
   /** Whether other rows begin as these do, up to that place. */
-  function beginsSame(rows: readonly Row[], place: Place): boolean {
+  function beginsSame(rows: readonly Row[], place: Caret): boolean {
     const start = { row: 0, at: 0 };
     const upTo = (some: readonly Row[]) => draftOf(between(some, start, place));
     return place.row < rows.length && upTo(rows) === upTo(surface.rows);

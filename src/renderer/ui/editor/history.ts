@@ -1,4 +1,4 @@
-import { type Change, type Place, samePlace } from "./rows.ts";
+import { type Caret, type Change, sameCaret } from "./rows.ts";
 
 /**
  * Typing in one go is taken back in one go; a quote, a pasted text or a name each alone; what was dragged away
@@ -9,12 +9,12 @@ export type Kind = "type" | "delete" | "outside" | "whole" | "drag";
 interface Step extends Change {
   kind: Kind;
   /** Where the caret was before. */
-  from: Place;
+  from: Caret;
   time: number;
 }
 
 export interface History {
-  add(change: Change, from: Place, kind: Kind): void;
+  add(change: Change, from: Caret, kind: Kind): void;
   /** The changes to be made, in their order. */
   undo(): Change[];
   redo(): Change[];
@@ -56,7 +56,7 @@ export function createHistory(now: () => number = () => performance.now()): Hist
         kind !== "drag" &&
         last.at === change.at &&
         last.after.length === change.before.length &&
-        (kind === "outside" || (samePlace(last.caret, from) && time - last.time < pauseMs))
+        (kind === "outside" || (sameCaret(last.caret, from) && time - last.time < pauseMs))
       ) {
         done[done.length - 1] = { ...last, after: change.after, caret: change.caret, time };
         return;

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { draftOf, endOf, lengthOf, type Place, type Row, replace, rowsOf, taken } from "./rows.ts";
+import { type Caret, draftOf, endOf, lengthOf, type Row, replace, rowsOf, taken } from "./rows.ts";
 
 const look = { shape: "hex", color: "mint" } as const;
 const targets = ["小明", "小明明"].map((name) => ({ kind: "bot", id: name, name, look }) as const);
 
-const place = (row: number, at: number): Place => ({ row, at });
+const place = (row: number, at: number): Caret => ({ row, at });
 const edited = (rows: readonly Row[], { at, before, after }: ReturnType<typeof replace>): Row[] =>
   rows.toSpliced(at, before.length, ...after);
 

@@ -18,19 +18,19 @@ export interface Row {
 }
 
 /** Between two characters of a row, or at its ends. */
-export interface Place {
+export interface Caret {
   row: number;
   at: number;
 }
 
-export const samePlace = (one: Place, other: Place): boolean => one.row === other.row && one.at === other.at;
+export const sameCaret = (one: Caret, other: Caret): boolean => one.row === other.row && one.at === other.at;
 
 /** Rows that take the place of others, from `at` on. */
 export interface Change {
   at: number;
   before: readonly Row[];
   after: readonly Row[];
-  caret: Place;
+  caret: Caret;
 }
 
 /** A key costs as much as its row is long: what is longer is cut. */
@@ -70,7 +70,7 @@ export function linesOf(rows: readonly Row[]): Pieces[] {
   return lines;
 }
 
-export const endOf = (rows: readonly Row[]): Place => ({
+export const endOf = (rows: readonly Row[]): Caret => ({
   row: rows.length - 1,
   at: lengthOf(rows.at(-1)!.pieces),
 });
@@ -151,7 +151,7 @@ export function rowsOf(draft: string, targets: readonly MentionTarget[]): Row[] 
 }
 
 /** Puts lines in the place of what stands between two places. */
-export function replace(rows: readonly Row[], from: Place, to: Place, lines: readonly Pieces[]): Change {
+export function replace(rows: readonly Row[], from: Caret, to: Caret, lines: readonly Pieces[]): Change {
   const row = rows[from.row]!;
   if (from.row === to.row && lines.length === 1 && !quotes(row)) {
     const start = joined(cutOut(row.pieces, 0, from.at), lines[0]!);
@@ -184,7 +184,7 @@ export function replace(rows: readonly Row[], from: Place, to: Place, lines: rea
 }
 
 /** Behind a quote the next row begins. */
-function placeIn(rows: readonly Row[], offset: number): Place {
+function placeIn(rows: readonly Row[], offset: number): Caret {
   let at = offset;
   let row = 0;
   while (row < rows.length - 1) {
@@ -197,7 +197,7 @@ function placeIn(rows: readonly Row[], offset: number): Place {
 }
 
 /** The rows between two places. */
-export const between = (rows: readonly Row[], from: Place, to: Place): Row[] =>
+export const between = (rows: readonly Row[], from: Caret, to: Caret): Row[] =>
   rows.slice(from.row, to.row + 1).map((row, index) => {
     const end = from.row + index === to.row ? to.at : undefined;
     return { ...row, pieces: cutOut(row.pieces, index === 0 ? from.at : 0, end) };
@@ -208,10 +208,10 @@ export const between = (rows: readonly Row[], from: Place, to: Place): Row[] =>
  * that is deleted up to its end no more than that line. At a line's end beside a quote it takes the quote, and a
  * character where an endless line goes on in the next row.
  */
-export function taken(rows: readonly Row[], start: Place, end: Place, kind: string): [Place, Place] {
+export function taken(rows: readonly Row[], start: Caret, end: Caret, kind: string): [Caret, Caret] {
   const forward = kind.endsWith("Forward");
   const line = kind.includes("Line");
-  const endOfRow = (row: number): Place => ({ row, at: lengthOf(rows[row]!.pieces) });
+  const endOfRow = (row: number): Caret => ({ row, at: lengthOf(rows[row]!.pieces) });
   let [from, to] = [start, end];
   if (from.row < to.row && (line || from.row + 1 < to.row)) {
     if (forward)

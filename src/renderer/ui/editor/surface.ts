@@ -1,5 +1,5 @@
 import { chipOf, pieceOf } from "./chips.ts";
-import { type Change, joined, lengthOf, type Pieces, type Place, type Row, textOf } from "./rows.ts";
+import { type Caret, type Change, joined, lengthOf, type Pieces, type Row, textOf } from "./rows.ts";
 
 /** The rows of a draft as elements of the page. */
 export interface Surface {
@@ -8,16 +8,16 @@ export interface Surface {
   /** What an input method has written into a row becomes the row's own; answers the row. */
   adopt(row: number): Row;
   /** Puts the caret back where an input method has written nothing: the browser may have taken the row or its group away. */
-  restore(place: Place): void;
+  restore(place: Caret): void;
   /** What the page shows, when another program has written into it over the borders of rows; it is then empty. */
   reclaim(): string | undefined;
-  placeOf(node: Node, offset: number): Place;
+  placeOf(node: Node, offset: number): Caret;
   /** The selection's two ends, when it lies here. */
-  selected(): [Place, Place] | undefined;
+  selected(): [Caret, Caret] | undefined;
   /** Draws the rows around the caret, wherever the field is scrolled to. */
   approach(): void;
   /** Puts the caret there, in view; with `from`, selects what stands between. */
-  select(place: Place, from?: Place): void;
+  select(place: Caret, from?: Caret): void;
 }
 
 /** Rows stand in groups, so that a key costs the same beside ten rows and ten thousand. */
@@ -107,7 +107,7 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
     if (Array.from(group.children, weightOf).reduce((sum, one) => sum + one) > 2 * groupWeight) part(group);
   }
 
-  function pointOf({ row, at }: Place): [Node, number] {
+  function pointOf({ row, at }: Caret): [Node, number] {
     const element = elements[row]!;
     let left = at;
     for (const [index, node] of element.childNodes.entries()) {
@@ -122,7 +122,7 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
     return [element, element.childNodes.length];
   }
 
-  function placeOf(node: Node, offset: number): Place {
+  function placeOf(node: Node, offset: number): Caret {
     // Between rows, or between groups of them.
     if (node === root || node.parentNode === root) {
       const next = node.childNodes[offset];

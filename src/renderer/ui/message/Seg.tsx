@@ -16,20 +16,20 @@ export interface SegProps {
 }
 
 /** Where there is no room beside the part, the tray lies on its upper edge and reaches so many pixels above it. */
-type Place = "beside" | number;
+type TrayPlace = "beside" | number;
 
 const trayWidth = 100;
 /** So it covers neither the text of this part nor that of the one above. */
 const highest = 15;
 
-function placeIn(part: HTMLElement): Place {
+function placeIn(part: HTMLElement): TrayPlace {
   if (part.parentElement!.clientWidth - part.offsetWidth >= trayWidth) return "beside";
   return headroom(part, highest);
 }
 
 /** One part of a message. */
 export function Seg({ children, tools, badge, side = "bot", className }: SegProps) {
-  const [place, setPlace] = useState<Place>();
+  const [place, setPlace] = useState<TrayPlace>();
   const beside = place === "beside";
   return (
     <div

@@ -2,7 +2,7 @@ import type { Weather } from "../../../app/model/listings.ts";
 import type { PictureName } from "./pictures.ts";
 import type { Unit } from "./unit.ts";
 
-type Reading = number | null | undefined;
+type Measured = number | null | undefined;
 
 interface Sky {
   label: string;
@@ -30,12 +30,12 @@ const rows: Row[] = [
 ];
 
 /** What the sky looks like at a WMO weather code. */
-export function sky(code: Reading, day: Reading = 1): Sky {
+export function sky(code: Measured, day: Measured = 1): Sky {
   const [, label, byDay, atNight = byDay] = rows.find(([codes]) => codes.includes(code ?? -1)) ?? cloudy;
   return { label, picture: day === 0 ? atNight : byDay };
 }
 
-export function degrees(value: Reading, unit: Unit): string {
+export function degrees(value: Measured, unit: Unit): string {
   if (value === null || value === undefined) return "–";
   return `${Math.round(unit === "f" ? value * 1.8 + 32 : value)}°`;
 }
@@ -81,7 +81,7 @@ const hourMs = 3_600_000;
 /** The place's own times are counted as if they were UTC, so that no zone ever moves them. */
 const timeOf = (written: string): number => Date.parse(`${written.slice(0, 16)}:00Z`);
 
-const likely = (pop: Reading): number | undefined => (pop && pop >= 10 ? pop : undefined);
+const likely = (pop: Measured): number | undefined => (pop && pop >= 10 ? pop : undefined);
 
 /** A day's hours: those of the selected day, or the next ones. The sun's rising and setting stand among them. */
 export function hoursFor({ hours, days, local }: Weather, unit: Unit, selected?: number): Hour[] {

@@ -39,7 +39,7 @@ interface Referred {
 /** What a text defines and names. */
 export type Named = Readonly<Pick<State, "links" | "notes" | "named">>;
 
-export interface Reading extends Referred {
+export interface ReadText extends Referred {
   blocks: Block[];
   /** For texts that belong together. */
   own: Named;
@@ -51,12 +51,12 @@ export const noReferences: References = { links: new Map(), notes: new Map() };
  * Reads a text that may grow: each line once, when it is complete, and only the last one again. What nothing was
  * added to keeps its identity. A `live` text is expected to go on.
  */
-export function createReader(formulas = true): (text: string, live?: boolean) => Reading {
+export function createReader(formulas = true): (text: string, live?: boolean) => ReadText {
   let state = begin(formulas);
   let complete = "";
-  let last: { text: string; live: boolean; reading: Reading } | undefined;
+  let last: { text: string; live: boolean; reading: ReadText } | undefined;
 
-  function read(text: string, live: boolean): Reading {
+  function read(text: string, live: boolean): ReadText {
     if (!text.startsWith(complete)) {
       state = begin(formulas);
       complete = "";
@@ -91,7 +91,7 @@ function settle(state: State): void {
   else if (leaf?.kind === "paragraph" || leaf?.kind === "heading") leaf.text = completedEnd(leaf.text);
 }
 
-function readingOf({ frames, links, notes, named }: State, live: boolean, before?: References): Reading {
+function readingOf({ frames, links, notes, named }: State, live: boolean, before?: References): ReadText {
   const [root] = frames;
   const own = { links, notes, named };
   return { blocks: root?.kind === "root" ? root.blocks : [], own, ...referred(own, live, before) };

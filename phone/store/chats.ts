@@ -24,7 +24,7 @@ export const profileIn = (content: string): Profile => ({
 });
 
 /** From the gateway's transcripts to the lines on screen. */
-export function createReading(core: Core & Marks) {
+export function createChats(core: Core & Marks) {
   const { clock } = core;
   /** By session key. */
   const feeds = new Map<string, Feed>();
@@ -128,4 +128,4 @@ export function createReading(core: Core & Marks) {
 const isCopy = (line: UserLine, { nonce }: UserLine): boolean =>
   nonce !== undefined && (line.nonce === nonce || messageIdOf(line) === nonce);
 
-export type Reading = ReturnType<typeof createReading>;
+export type Chats = ReturnType<typeof createChats>;
