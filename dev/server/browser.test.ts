@@ -31,7 +31,8 @@ test("a person sees the Bot's browser and steers it alone", { timeout: 30_000 },
   expect(jpegSize(Buffer.from(frame.jpeg, "base64"))?.width).toBe(640);
 
   expect(await ask("POST", "/control")).toEqual({ controlled: true, byYou: true });
-  expect(await other("POST", "/control")).toEqual({ controlled: true, byYou: false });
+  expect(await other("POST", "/control")).toEqual({ controlled: true, byYou: true });
+  expect(await ask("POST", "/control")).toEqual({ controlled: true, byYou: true });
   const click = { inputs: [{ kind: "clickCoords", x: 60, y: 30 }] };
   expect(await other("POST", "/operator/input", click)).toMatchObject({ error: expect.any(String) });
 

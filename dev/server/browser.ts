@@ -58,7 +58,7 @@ const annotate = (all: Control[]) =>
 export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotBrowser {
   let starting: Promise<Browser> | undefined;
   let front: Page | undefined;
-  /** The device that steers; until it gives back, the Bot waits. */
+  /** The device that steers: the last that took over. Until it gives back, the Bot waits. */
   let holder: string | undefined;
   const casts = new Map<string, Cast>();
   const tabs = new Map<string, Page>();
@@ -119,7 +119,7 @@ export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotB
     },
     "GET /control": control,
     "POST /control"(body, device) {
-      holder ??= device;
+      holder = device;
       return control(body, device);
     },
     "DELETE /control"(body, device) {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type Ref, useState } from "react";
+import type { KeyboardEvent, MouseEvent, Ref } from "react";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { composing } from "../kit/keys.ts";
@@ -6,15 +6,26 @@ import type { PageKey } from "./elements.ts";
 import type { WatchSession } from "./session.ts";
 import styles from "./Watch.module.css";
 
-/** Types into the Bot's page. Escape is the dialog's to hand over: see `ref`. */
-export function Bar({ session, ref }: { session: WatchSession; ref: Ref<HTMLInputElement> }) {
-  const [draft, setDraft] = useState("");
+interface BarProps {
+  session: WatchSession;
+  ref: Ref<HTMLInputElement>;
+  draft: string;
+  onDraft(change: (draft: string) => string): void;
+}
 
-  /** What was written goes first. */
+/** The buttons leave the focus, and a phone's keys, to the field. */
+const keepTyping = (event: MouseEvent) => {
+  if (!(event.target instanceof HTMLInputElement)) event.preventDefault();
+};
+
+/** Types into the Bot's page. Escape is the dialog's to hand over: see `ref`. */
+export function Bar({ session, ref, draft, onDraft }: BarProps) {
+  /** What was written goes first, and comes back if it could not arrive. */
   const enter = async (key?: PageKey) => {
-    setDraft("");
-    await session.type(draft);
-    if (key) await session.press(key);
+    onDraft(() => "");
+    const typed = session.type(draft);
+    if (key) void session.press(key);
+    if (!(await typed)) onDraft((since) => draft + since);
   };
 
   const press = (event: KeyboardEvent) => {
@@ -26,14 +37,15 @@ export function Bar({ session, ref }: { session: WatchSession; ref: Ref<HTMLInpu
   };
 
   return (
-    <div className={styles.bar}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: does nothing by itself
+    <div className={styles.bar} onMouseDown={keepTyping}>
       <Field
         ref={ref}
         autoFocus
         value={draft}
         placeholder="在页面上输入，回车提交"
         aria-label="在页面上输入"
-        onChange={({ target }) => setDraft(target.value)}
+        onChange={({ target }) => onDraft(() => target.value)}
         onKeyDown={press}
       />
       <Button disabled={!draft} onClick={() => void enter()}>

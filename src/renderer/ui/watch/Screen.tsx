@@ -12,13 +12,15 @@ interface ScreenProps {
   bot: string;
   /** The Bot acts there now. */
   busy: boolean;
+  /** The person pressed the page with a mouse, and may go on with the keys. */
+  onPressed(): void;
   onRetry(): void;
 }
 
 const wheelRests = 450;
 
 /** The live picture of the Bot's browser; a press on it is a press on the page while the person steers. */
-export function Screen({ session, bot, busy, onRetry }: ScreenProps) {
+export function Screen({ session, bot, busy, onPressed, onRetry }: ScreenProps) {
   const frame = useWatched(session, "frame");
   const phase = useWatched(session, "phase");
   const reason = useWatched(session, "reason");
@@ -27,8 +29,9 @@ export function Screen({ session, bot, busy, onRetry }: ScreenProps) {
   const turned = useRef(Number.NEGATIVE_INFINITY);
   const mine = control === "mine";
 
-  const press = ({ clientX, clientY, currentTarget }: MouseEvent<HTMLImageElement>) => {
+  const press = ({ clientX, clientY, currentTarget, nativeEvent }: MouseEvent<HTMLImageElement>) => {
     if (!mine) return;
+    if (nativeEvent instanceof PointerEvent && nativeEvent.pointerType === "mouse") onPressed();
     const box = currentTarget.getBoundingClientRect();
     const picture = { width: currentTarget.naturalWidth, height: currentTarget.naturalHeight };
     const point = contentPoint({ x: clientX, y: clientY }, box, picture);

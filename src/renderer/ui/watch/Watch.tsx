@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { Button, IconButton } from "../kit/Button.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
 import { Hint } from "../kit/Hint.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Sheet } from "../kit/Sheet.tsx";
@@ -34,13 +35,15 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
   const control = useWatched(session, "control");
   const recording = useWatched(session, "recording");
   const problem = useWatched(session, "problem");
-  const steps = useWatched(session, "steps").length;
+  const steps = useWatched(session, "steps");
   const shown = useWatched(session, "frame") !== undefined;
   const [stage, setStage] = useState<"start" | "teach" | "review" | "watch">(teach ? "start" : "watch");
   const [opening, setOpening] = useState(false);
   const [wrong, setWrong] = useState("");
   const [sent, setSent] = useState(false);
   const [full, setFull] = useState(false);
+  const [draft, setDraft] = useState("");
+  const [leaving, setLeaving] = useState(false);
   const bar = useRef<HTMLInputElement>(null);
   const mine = control === "mine";
 
@@ -83,87 +86,105 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
     void session.give();
   };
 
-  const send = async (title: string, when: string) => {
-    const { steps: shownSteps, css } = session.snapshot();
+  const send = (title: string, when: string) => {
     setSent(true);
-    await onTaught(teachMessage(title, when, shownSteps, css?.width));
+    void onTaught(teachMessage(title, when, steps, session.snapshot().css?.width));
     setTimeout(onClose, 900);
+  };
+
+  /** Asks before a lesson is lost. */
+  const leave = () => {
+    if (!sent && steps.some(({ kind }) => kind !== "open")) setLeaving(true);
+    else onClose();
   };
 
   const stepBack = () => {
     if (bar.current && document.activeElement === bar.current) void session.press("Escape");
     else if (full) setFull(false);
-    else onClose();
+    else leave();
   };
 
   const [tone, label] = pill({ phase, control, shown, bot, doing });
   return (
-    <Sheet label={`${bot} 的电脑`} onClose={onClose} onEscape={stepBack}>
+    <Sheet label={`${bot} 的电脑`} onClose={leave} onEscape={stepBack}>
       <div className={styles.frame} data-full={full || undefined} data-small={stage === "start" || undefined}>
         <header className={styles.head}>
-          <Icon name="monitor" />
-          <h1>{bot} 的电脑</h1>
-          {stage !== "start" && (
-            <span className={styles.pill} data-tone={tone} role="status">
-              {label}
-            </span>
-          )}
-          <PageName session={session} />
-          <span className={styles.gap} />
-          {stage !== "start" && phase === "live" && <Bars session={session} />}
-          {stage === "watch" && phase === "live" && (
-            <>
-              {mine ? (
-                <Button size={28} tone="main" onClick={() => void session.give()}>
-                  交还给 {bot}
-                </Button>
-              ) : (
-                <Hint
-                  side="bottom"
-                  label={
-                    control === "other"
-                      ? "另一台设备正在操作，接管后它那边会停下"
-                      : `接管后 ${bot} 先停手，你点画面就是在它的浏览器里点`
-                  }
-                >
-                  <Button
-                    size={28}
-                    tone="main"
-                    icon="hand"
-                    disabled={control === "working"}
-                    onClick={() => void session.take()}
-                  >
-                    {control === "working" ? "正在接管…" : "接管"}
+          <div className={styles.title}>
+            <Icon name="monitor" />
+            <h1>{bot} 的电脑</h1>
+            {stage !== "start" && (
+              <span className={styles.pill} data-tone={tone} role="status">
+                {label}
+              </span>
+            )}
+          </div>
+          <div className={styles.actions}>
+            <PageName session={session} />
+            {stage !== "start" && phase === "live" && <Bars session={session} />}
+            {stage === "watch" && phase === "live" && (
+              <>
+                {mine ? (
+                  <Button size={28} tone="main" onClick={() => void session.give()}>
+                    交还给 {bot}
                   </Button>
-                </Hint>
-              )}
-              <Button size={28} icon="record" onClick={() => setStage("teach")}>
-                录下来教它
+                ) : (
+                  <Hint
+                    side="bottom"
+                    label={
+                      control === "other"
+                        ? "另一台设备正在操作，接管后它那边会停下"
+                        : `接管后 ${bot} 先停手，你点画面就是在它的浏览器里点`
+                    }
+                  >
+                    <Button
+                      size={28}
+                      tone="main"
+                      icon="hand"
+                      disabled={control === "working"}
+                      onClick={() => void session.take()}
+                    >
+                      {control === "working" ? "正在接管…" : "接管"}
+                    </Button>
+                  </Hint>
+                )}
+                <Button size={28} icon="record" onClick={() => setStage("teach")}>
+                  录下来教它
+                </Button>
+              </>
+            )}
+            {stage === "teach" && (
+              <Button size={28} tone="danger" disabled={steps.length === 0} onClick={finish}>
+                录完了{steps.length > 0 && `（${steps.length} 步）`}
               </Button>
-            </>
-          )}
-          {stage === "teach" && (
-            <Button size={28} tone="danger" disabled={steps === 0} onClick={finish}>
-              录完了{steps > 0 && `（${steps} 步）`}
-            </Button>
-          )}
-          {stage !== "start" && (
-            <IconButton
-              name={full ? "shrink" : "expand"}
-              label={full ? "退出全屏" : "全屏"}
-              hint={full ? "退出全屏（Esc）" : "全屏"}
-              onClick={() => setFull(!full)}
-            />
-          )}
-          <IconButton name="close" label="关闭" hint="关闭（Esc）" onClick={onClose} />
+            )}
+          </div>
+          <div className={styles.corner}>
+            {stage !== "start" && (
+              <IconButton
+                name={full ? "shrink" : "expand"}
+                label={full ? "退出全屏" : "全屏"}
+                hint={full ? "退出全屏（Esc）" : "全屏"}
+                onClick={() => setFull(!full)}
+              />
+            )}
+            <IconButton name="close" label="关闭" hint="关闭（Esc）" onClick={leave} />
+          </div>
         </header>
         {stage === "start" ? (
           <Start name={name ?? "它"} problem={wrong} opening={opening} onBegin={(url) => void begin(url)} />
         ) : (
           <div className={styles.body}>
             <div className={styles.main}>
-              <Screen session={session} bot={bot} busy={tone === "busy"} onRetry={() => void open()} />
-              {mine && stage !== "review" && <Bar session={session} ref={bar} />}
+              <Screen
+                session={session}
+                bot={bot}
+                busy={tone === "busy"}
+                onPressed={() => bar.current?.focus()}
+                onRetry={() => void open()}
+              />
+              {mine && stage !== "review" && (
+                <Bar session={session} ref={bar} draft={draft} onDraft={setDraft} />
+              )}
               {(problem || wrong) && (
                 <p className={styles.problem} role="alert">
                   {problem || wrong}
@@ -177,12 +198,23 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
                 name={name ?? "它"}
                 sent={sent}
                 onResume={() => setStage("teach")}
-                onSend={(title, when) => void send(title, when)}
+                onSend={send}
               />
             )}
           </div>
         )}
       </div>
+      {leaving && (
+        <Confirm
+          title={`还没教给 ${bot}，现在关掉？`}
+          action="关掉"
+          danger
+          onCancel={() => setLeaving(false)}
+          onConfirm={onClose}
+        >
+          录下的步骤会丢掉。
+        </Confirm>
+      )}
     </Sheet>
   );
 }

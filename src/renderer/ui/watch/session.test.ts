@@ -10,6 +10,7 @@ const annotations = [
   { role: "link", name: "整张卡片", box: { x: 0, y: 0, width: 600, height: 400 } },
   { role: "textbox", name: "邮箱", box: { x: 10, y: 10, width: 200, height: 40 } },
   { role: "textbox", name: "密码", box: { x: 10, y: 60, width: 200, height: 40 } },
+  { role: "button", name: "下一步", box: { x: 10, y: 110, width: 200, height: 40 } },
 ];
 
 /** A browser service that answers at once, and what it was asked. */
@@ -82,6 +83,8 @@ test("a lesson names what was clicked, and shares no text that may be a secret",
   await session.type("geheim-2026!");
   await session.press("Enter");
   await session.type("0000");
+  await session.click(...at(20, 120));
+  await session.type("letmein");
 
   expect(inputs()[0]).toEqual({ inputs: [{ kind: "clickCoords", x: 20, y: 20 }], targetId: "t1" });
   const hidden = "输入了一段文字（内容没发给你，用的时候问我）";
@@ -98,12 +101,47 @@ test("a lesson names what was clicked, and shares no text that may be a secret",
     hidden,
     "按 回车",
     hidden,
+    "点 「下一步」按钮",
+    hidden,
   ]);
   const message = teachMessage(" 登录 ", "", steps, 1280.4);
   expect(message).toContain(
     "页面宽 1280）：\n1. 打开 https://a.example/（登录）\n2. 点 「邮箱」输入框（坐标 20, 20）\n",
   );
   expect(message).not.toMatch(/letmein|geheim|0000|什么时候用/);
+});
+
+test("a field that became one for secrets under the click shares nothing", async () => {
+  const answers: Record<string, unknown> = {};
+  const { session, rest } = browser(answers);
+  await session.take();
+  await rest();
+  session.startRecording();
+  await session.click(...at(20, 20));
+  answers["POST /screenshot"] = { annotations: [{ ...annotations[2], box: annotations[1]!.box }] };
+  await rest();
+  await session.type("letmein");
+  expect(session.snapshot().steps.at(-1)).toMatchObject({ kind: "type", share: false });
+});
+
+test("what the person does arrives in order, and nothing follows what failed", async () => {
+  const answers: Record<string, unknown> = {};
+  const { session, inputs } = browser(answers);
+  await session.take();
+  session.startRecording();
+  let done = (_: unknown) => {};
+  answers["POST /operator/input"] = new Promise((resolve) => (done = resolve));
+  const early = [session.type("me@a.example"), session.press("Tab"), session.type("letmein")];
+  await new Promise(setImmediate);
+  expect(inputs()).toHaveLength(1);
+  done({ body: { error: "timeout" } });
+  expect(await Promise.all(early)).toMatchObject([false, undefined, false]);
+  expect(inputs()).toHaveLength(1);
+  expect(session.snapshot()).toMatchObject({ problem: plainReason("timeout"), steps: [] });
+
+  delete answers["POST /operator/input"];
+  expect(await session.type("me@a.example")).toBe(true);
+  expect(session.snapshot()).toMatchObject({ problem: "", steps: [{ detail: "me@a.example" }] });
 });
 
 test("pages that were only passed through leave no step, and a lesson ends at 200", async () => {

@@ -3,9 +3,10 @@ import type { Clock } from "../../../shared/clock.ts";
 import type { BrowserParams, BrowserReply } from "../../../shared/methods/settings.ts";
 import { type Fields, record } from "../../../shared/read.ts";
 import type { WatchEvent } from "../../../shared/records.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Size } from "../kit/size.ts";
-import { type Annotation, describe, hit, type PageKey, readAnnotations } from "./elements.ts";
+import { type Annotation, describe, hit, isOpenField, type PageKey, readAnnotations } from "./elements.ts";
 import { plainReason } from "./reasons.ts";
 import {
   type Done,
@@ -13,7 +14,6 @@ import {
   firstSteps,
   type Lesson,
   looksSecret,
-  namesSecret,
   noted,
   type Page,
   type TeachStep,
@@ -48,7 +48,8 @@ export interface WatchSession {
   give(): Promise<void>;
   /** At a point of the page, from 0 to 1. */
   click(fx: number, fy: number): Promise<void>;
-  type(text: string): Promise<void>;
+  /** Answers whether the text arrived. */
+  type(text: string): Promise<boolean>;
   press(key: PageKey): Promise<void>;
   /** Asks the gateway's browser service. */
   request(method: Verb, path: Path, body?: object, query?: object): Promise<Answer>;
@@ -99,6 +100,11 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   let marks: { url: string; all: Annotation[] } = { url: "", all: [] };
   /** What is typed goes into a field that anybody may read of. */
   let openField = false;
+  /** Where the page was clicked last. */
+  let point: { x: number; y: number } | undefined;
+  /** What the person does arrives in its order: a password typed early must not land in the field before. */
+  let inputs: Promise<unknown> = Promise.resolve();
+  let failures = 0;
   let cancelMarks = () => {};
   let cancelProbe = () => {};
   let taking: Promise<void> | undefined;
@@ -178,7 +184,10 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     cancelMarks = clock.after(settles, async () => {
       const body = { labels: true, type: "jpeg", ...(tab && { targetId: tab }) };
       const answer = await request("POST", "/screenshot", body).catch(() => undefined);
-      if (answer) marks = { url: state.page.url, all: readAnnotations(answer.annotations) };
+      if (!answer) return;
+      marks = { url: state.page.url, all: readAnnotations(answer.annotations) };
+      // The page may have changed under the click.
+      openField &&= point !== undefined && isOpenField(hit(marks.all, point.x, point.y));
     });
   }
 
@@ -188,18 +197,35 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     state = { ...state, steps: lesson.steps };
   }
 
-  async function input(done: Done, what: object): Promise<void> {
+  /** Answers whether it arrived. What was done after something that failed is not sent. */
+  function input(done: Done, what: object): Promise<boolean> {
+    const before = { steps: state.steps, url: lesson.url };
+    const known = failures;
     note(done);
     set({});
-    const body = { inputs: [what], ...(tab && { targetId: tab }) };
-    try {
-      const { error } = await request("POST", "/operator/input", body, { operatorInput: true });
-      set({ problem: typeof error === "string" ? plainReason(error) : "" });
-      mark();
-    } catch (error) {
+    const sent = inputs.then(async () => {
+      if (known !== failures) return false;
+      const body = { inputs: [what], ...(tab && { targetId: tab }) };
+      const { error } = await request("POST", "/operator/input", body, { operatorInput: true }).catch(
+        (error: unknown) => ({ error: messageOf(error) }),
+      );
+      if (typeof error !== "string") {
+        set({ problem: "" });
+        mark();
+        return true;
+      }
+      failures++;
+      if (state.recording) {
+        lesson = before;
+        state = { ...state, steps: before.steps };
+        note();
+      }
       set({ problem: plainReason(error) });
       await look();
-    }
+      return false;
+    });
+    inputs = sent;
+    return sent;
   }
 
   async function take(): Promise<void> {
@@ -257,7 +283,8 @@ export function createWatchSession(tools: WatchTools): WatchSession {
       const [x, y] = [Math.round(fx * width), Math.round(fy * height)];
       const known = !marks.url || marks.url === state.page.url;
       const element = known ? hit(marks.all, x, y) : undefined;
-      openField = element !== undefined && !namesSecret(element.name);
+      point = { x, y };
+      openField = isOpenField(element);
       const words = element && describe(element);
       await input(
         { kind: "click", detail: `${x}, ${y}`, share: true, ...(words && { element: words }) },
@@ -266,9 +293,10 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     },
 
     async type(text) {
-      if (state.control !== "mine" || !text) return;
+      if (!text) return true;
+      if (state.control !== "mine") return false;
       const share = openField && !looksSecret(text);
-      await input({ kind: "type", detail: text, share }, { kind: "insertText", text });
+      return input({ kind: "type", detail: text, share }, { kind: "insertText", text });
     },
 
     async press(key) {

@@ -60,12 +60,6 @@ export function noted(lesson: Lesson, page: Page, done: Done | undefined, uuid: 
 export const looksSecret = (text: string): boolean =>
   text.length >= 8 && !/\s/.test(text) && /\p{L}/u.test(text) && /\d/.test(text) && /[^\p{L}\d]/u.test(text);
 
-const secretNames =
-  /密码|口令|验证码|校验码|动态码|安全码|卡号|有效期|password|passcode|passwd|\bpin\b|\bcv[vc]2?\b|\botp\b|security code|verification code|one-time|card number/i;
-
-/** A field whose name says that what goes into it is nobody else's business. */
-export const namesSecret = (name: string): boolean => secretNames.test(name);
-
 export function stepText({ kind, detail, title, element, share }: TeachStep): string {
   switch (kind) {
     case "open":
