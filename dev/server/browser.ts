@@ -153,7 +153,9 @@ export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotB
     let told = "";
     /** Says which page is shown, once for each. */
     async function tell(now: Page, type: "ready" | "meta"): Promise<void> {
-      const about = { url: now.url(), title: await now.title(), targetId: idOf(now) };
+      const title = await now.evaluate<string>("document.title").catch(() => undefined);
+      if (title === undefined) return; // another page is on its way
+      const about = { url: now.url(), title, targetId: idOf(now) };
       const text = JSON.stringify(about);
       if (text !== told) socket.send(JSON.stringify({ type, ...about }));
       told = text;

@@ -38,6 +38,8 @@ export const subscriptionMethods: Methods = {
 interface Setting {
   door: Door;
   troubles: Troubles;
+  /** All that is connected, those that watch a browser too. */
+  sockets: Iterable<WebSocket>;
   call(method: string, ...args: Parameters<Answer>): unknown;
   /** Somebody was let in, or knocked. */
   changed(): void;
@@ -52,8 +54,7 @@ export interface Gateway {
   silence(on: boolean): void;
 }
 
-export function createGateway({ door, troubles, call, changed }: Setting): Gateway {
-  const sockets = new Set<WebSocket>();
+export function createGateway({ door, troubles, sockets, call, changed }: Setting): Gateway {
   const clients = new Set<Client>();
   let silent = false;
   let framesLeft = Number.POSITIVE_INFINITY;
@@ -119,8 +120,6 @@ export function createGateway({ door, troubles, call, changed }: Setting): Gatew
     accept(socket) {
       const challenge = { nonce: secret(), timestamp: Date.now() };
       let client: Client | null = null;
-      sockets.add(socket);
-      socket.on("close", () => sockets.delete(socket));
       socket.on("error", () => socket.terminate());
       socket.on("ping", (data) => {
         if (!silent) socket.pong(data);

@@ -111,6 +111,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
   const gateway = createGateway({
     door,
     troubles,
+    sockets: webSockets.clients,
     changed,
     call(method, params, client) {
       remember();

@@ -162,6 +162,23 @@ test("a lost picture is asked for again three times in a row, a closed tab never
   expect(events).toHaveLength(told);
 });
 
+test("the picture comes back when the link that went with it does", async () => {
+  const answers = [{ wsPath: "/" }, new Error("还没连上云电脑"), { wsPath: "/" }];
+  const { watch, events, clock, sockets, watching, last, arrived } = await cast({
+    answer: () => answers.shift(),
+  });
+  await watch.start();
+  await arrived(1);
+  sockets[0]!.terminate();
+  await once(watching[0]!, "close");
+  clock.pass(1000);
+  await expect.poll(() => answers).toHaveLength(1);
+  clock.pass(2000);
+  await arrived(2);
+  expect(last()).toEqual({ type: "phase", phase: "opening" });
+  expect(events).toHaveLength(3);
+});
+
 test("whoever closes the view hears no more of it", async () => {
   let give = (_: unknown) => {};
   const { watch, events, sockets } = await cast({ answer: () => new Promise((done) => (give = done)) });

@@ -81,7 +81,10 @@ export class Watch {
       if (run !== this.#run) return;
       this.#adopt(openSocket(address, address.startsWith("wss:") ? headers : {}), run);
     } catch (error) {
-      if (run === this.#run) this.#end(explain(error));
+      if (run !== this.#run) return;
+      // What took the picture away may have taken the gateway's link, too.
+      if (this.#drops > 0) this.#again(run, explain(error));
+      else this.#end(explain(error));
     }
   }
 
@@ -116,9 +119,9 @@ export class Watch {
     });
   }
 
-  #again(run: number): void {
+  #again(run: number, reason = `连接断了 ${mostDrops} 次，先关掉，过会儿再看`): void {
     this.#drops += 1;
-    if (this.#drops > mostDrops) this.#end(`连接断了 ${mostDrops} 次，先关掉，过会儿再看`);
+    if (this.#drops > mostDrops) this.#end(reason);
     else
       this.#deps.clock.after(this.#drops * 1000, () => {
         if (run === this.#run) void this.#open(run);

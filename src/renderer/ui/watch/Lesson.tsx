@@ -1,8 +1,10 @@
 import { useState } from "react";
 import { Button, IconButton } from "../kit/Button.tsx";
+import { classes } from "../kit/classes.ts";
 import { Field } from "../kit/Field.tsx";
 import { Hint } from "../kit/Hint.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { intoView } from "../kit/view.ts";
 import styles from "./Lesson.module.css";
 import type { WatchSession } from "./session.ts";
 import { stepText } from "./steps.ts";
@@ -65,8 +67,10 @@ export function Recording({ session }: { session: WatchSession }) {
       </h2>
       <p>在左边点页面、在下面输入，每一步都会记在这里。</p>
       <ol className={styles.steps}>
-        {steps.map((step) => (
-          <li key={step.id}>{stepText(step)}</li>
+        {steps.map((step, index) => (
+          <li key={step.id} ref={index === steps.length - 1 ? intoView : undefined}>
+            {stepText(step)}
+          </li>
         ))}
       </ol>
     </aside>
@@ -87,7 +91,7 @@ export function Review({ session, name, sent, onResume, onSend }: ReviewProps) {
   const [title, setTitle] = useState("");
   const [when, setWhen] = useState("");
   return (
-    <aside className={styles.side}>
+    <aside className={classes(styles.side, styles.review)}>
       <h2>教 {name} 这件事</h2>
       <label>
         叫什么

@@ -174,7 +174,9 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     const answer = await request("GET", "/control").catch(() => undefined);
     if (!going) return;
     const control = answer && state.control !== "working" ? holder(answer) : state.control;
-    set({ control, latency: answer && Math.round(clock.now() - began) });
+    // It was the connection that failed, and it is back.
+    const problem = answer && state.latency === undefined ? "" : state.problem;
+    set({ control, problem, latency: answer && Math.round(clock.now() - began) });
     if (going) cancelProbe = clock.after(probeEvery, () => void probe());
   }
 
