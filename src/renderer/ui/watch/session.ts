@@ -224,6 +224,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
       }
       set({ problem: plainReason(error) });
       await look();
+      if (state.control === "other") set({ problem: "" }); // the screen says so
       return false;
     });
     inputs = sent;
@@ -264,11 +265,13 @@ export function createWatchSession(tools: WatchTools): WatchSession {
 
     async close() {
       await taking;
-      if (state.control === "mine") await give();
+      // A page that goes hears no answers: nothing waits for one.
+      const given = state.control === "mine" ? give() : undefined;
       if (looking === tools) {
         looking = undefined;
         await host.watch(false).catch(() => {});
       }
+      await given;
       set({ phase: "idle", recording: false });
     },
 
