@@ -124,9 +124,13 @@ const dictation = createDictation({
   ...programs.dictation,
   send: (event) => broadcast(desktop, "dictation", event),
 });
-desktop.on("opened", (window) => window.on("closed", () => dictation.stopDictation()));
 
 const main = new MainWindow(desktop, systemClock);
+desktop.on("opened", (window) => {
+  window.on("closed", () => dictation.stopDictation());
+  for (const end of ["closed", "loaded"] as const)
+    window.on(end, () => main.window === window && watch.leave());
+});
 const executors = createExecutors({
   data,
   clock: systemClock,
@@ -236,6 +240,7 @@ async function start(): Promise<void> {
 
 /** What runs by itself, such as the gateway on this computer, outlives the application. */
 function stop(): void {
+  watch.leave();
   meetings.stopMeetingNow();
   dictation.endDictation();
   executors.screen.stopScreen();

@@ -35,11 +35,12 @@ const endings: Record<number, string> = {
 const mostDrops = 3;
 const pingEvery = 10_000;
 
-/** Shows the windows what the Bot's browser shows. It only looks: windows that steer it ask the gateway themselves. */
+/** Shows the windows what the Bot's browser shows. It only looks: pages that steer it ask the gateway themselves. */
 export class Watch {
   readonly #deps: WatchDeps;
   #socket: WebSocket | null = null;
   #stopPings = () => {};
+  #watching = false;
   /** Counts what was begun: only the newest may tell anything. */
   #run = 0;
   /** Times in a row that the picture went away without a reason. */
@@ -50,14 +51,24 @@ export class Watch {
   }
 
   async start(): Promise<void> {
+    this.#watching = true;
     this.#run += 1;
     this.#drops = 0;
     await this.#open(this.#run);
   }
 
   stop(): void {
+    this.#watching = false;
     this.#run += 1;
     this.#close();
+  }
+
+  /** Stops for a page that is gone, and gives back the browser that it may have taken over. */
+  leave(): void {
+    if (!this.#watching) return;
+    this.stop();
+    const request = { method: "DELETE", path: "/control", timeoutMs: 15_000 };
+    this.#deps.call("browser.request", request).catch(() => {});
   }
 
   async #open(run: number): Promise<void> {
