@@ -113,7 +113,9 @@ export function createPhoneHost(parts: PhoneParts): PhoneHost {
     setLocal: () => defaultLocal,
     vaultList: () => [],
     decide: () => {},
-    watch: () => {},
+    watch(on) {
+      if (on) tell("watched", { type: "phase", phase: "ended", reason: "手机上还看不到画面，到电脑上看" });
+    },
   };
   const answers = new Map(
     Object.entries(handlers).map(([name, answer]) => [

@@ -265,13 +265,11 @@ export function createWatchSession(tools: WatchTools): WatchSession {
 
     async close() {
       await taking;
-      // A page that goes hears no answers: nothing waits for one.
-      const given = state.control === "mine" ? give() : undefined;
+      if (state.control === "mine") await give();
       if (looking === tools) {
         looking = undefined;
         await host.watch(false).catch(() => {});
       }
-      await given;
       set({ phase: "idle", recording: false });
     },
 

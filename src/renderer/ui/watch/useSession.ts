@@ -4,14 +4,12 @@ import { createWatchSession, type WatchSession, type WatchState, type WatchTools
 /** One session for as long as the screen stands. The browser is given back however the screen goes. */
 export function useSession({ host, clock, uuid }: WatchTools): WatchSession {
   const [session] = useState(() => createWatchSession({ host, clock, uuid }));
-  useEffect(() => {
-    const leave = () => void session.close();
-    addEventListener("pagehide", leave);
-    return () => {
-      removeEventListener("pagehide", leave);
+  useEffect(
+    () => () => {
       void session.close().finally(session.end);
-    };
-  }, [session]);
+    },
+    [session],
+  );
   return session;
 }
 
