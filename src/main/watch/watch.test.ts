@@ -189,3 +189,14 @@ test("whoever closes the view hears no more of it", async () => {
   expect(events).toEqual([{ type: "phase", phase: "opening" }]);
   expect(sockets).toHaveLength(0);
 });
+
+test("a page that is gone no longer holds the browser", async () => {
+  const { watch, calls } = await cast();
+  watch.leave();
+  expect(calls).toEqual([]);
+  await watch.start();
+  watch.leave();
+  watch.leave();
+  const given = ["browser.request", { method: "DELETE", path: "/control", timeoutMs: 15_000 }];
+  expect(calls.slice(1)).toEqual([given]);
+});
