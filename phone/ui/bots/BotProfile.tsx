@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/keys.ts";
 import type { Look } from "../../../src/renderer/app/model/looks.ts";
+import { LookEditor } from "../../../src/renderer/ui/bots/LookEditor.tsx";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button, IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
@@ -16,7 +17,6 @@ import { LinkRow } from "../kit/LinkRow.tsx";
 import { MessageMenu } from "../kit/MessageMenu.tsx";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
 import { cloudWords } from "../settings/words.ts";
-import { Figure } from "./Figure.tsx";
 import { Files } from "./Files.tsx";
 import styles from "./Profile.module.css";
 
@@ -231,7 +231,16 @@ export function BotProfile({ bot, first, onClose }: BotProfileProps) {
       )}
       {page === "avatar" && (
         <>
-          <Figure id={id} look={look ?? bot.look} primary={primary} onLook={setLook} onProblem={setProblem} />
+          <div className={styles.top}>
+            <Avatar look={look ?? bot.look} size={120} />
+            <LookEditor
+              id={id}
+              look={look ?? bot.look}
+              primary={primary}
+              onLook={setLook}
+              onProblem={setProblem}
+            />
+          </div>
           {wrong}
         </>
       )}

@@ -2,10 +2,10 @@ import { type FormEvent, type ReactNode, useCallback, useEffect, useRef, useStat
 import { cloudService } from "../../../shared/defaults.ts";
 import type { SignIn } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { composing } from "../kit/keys.ts";
+import { usePage, useSource } from "../kit/page.ts";
 import { Spinner } from "../kit/Spinner.tsx";
 import styles from "./Connect.module.css";
 import { Crowd } from "./Crowd.tsx";
@@ -13,14 +13,31 @@ import { isCode } from "./entry.ts";
 import { Frame } from "./Frame.tsx";
 import { AppleMark, Arrow, GoogleMark, KeyMark } from "./marks.tsx";
 
-/** What the main window shows while it has no gateway: joining by a code, or by signing in. */
-export function Connect() {
-  const [{ phase, reason }, { host }] = useStore(({ link }) => ({ phase: link.phase, reason: link.reason }));
+export interface ConnectProps {
+  /** Who lives where, in one sentence and in two lines. */
+  promise?: string;
+  lines?: readonly [string, string];
+  /** Who has to let this device in. */
+  owner?: string;
+  /** Signs in with the account that the device itself has; fails with "取消" in its words when the person leaves. */
+  apple?(): Promise<void>;
+}
+
+/** What a page shows while it has no gateway: joining by a code, or by signing in. */
+export function Connect({
+  promise = "住在你电脑里的 Bot 团队，替你把事情做完",
+  lines = ["住在你电脑里的 Bot", "替你把事情做完"],
+  owner = "主人",
+  apple,
+}: ConnectProps) {
+  const { host, link } = usePage();
+  const { phase, reason } = useSource(link);
   const idle = phase !== "connecting" && phase !== "approval";
   const [entry, setEntry] = useState("");
   const [asking, setAsking] = useState(false);
   const [opened, setOpened] = useState<SignIn>();
   const [problem, setProblem] = useState("");
+  const [appleBusy, setAppleBusy] = useState(false);
   const code = useCopiedCode(idle && !opened);
   /** The sign-in that was asked for last. */
   const asked = useRef(0);
@@ -50,13 +67,24 @@ export function Connect() {
     }
   };
 
-  if (!idle) return <Busy waiting={phase === "approval"} onCancel={() => host.unpair()} />;
+  const withApple = async () => {
+    if (!apple) return signIn(undefined, "apple");
+    setProblem("");
+    setAppleBusy(true);
+    await apple().catch((error) => {
+      const told = messageOf(error);
+      if (!told.includes("取消")) setProblem(told);
+    });
+    setAppleBusy(false);
+  };
+
+  if (!idle) return <Busy waits={phase === "approval" ? owner : undefined} onCancel={() => host.unpair()} />;
   if (opened) {
     const cancel = () => {
       setOpened(undefined);
       host.cancelSignIn();
     };
-    return <Browser key={opened.url} opened={opened} reason={reason} onCancel={cancel} />;
+    return <Browser key={opened.url} lines={lines} opened={opened} reason={reason} onCancel={cancel} />;
   }
   const wrong = problem || reason;
   const error = wrong && (
@@ -102,11 +130,7 @@ export function Connect() {
       <div className={styles.strip} data-drag />
       <div className={styles.middle}>
         <h1 className={styles.title}>Halvex Bot</h1>
-        <p className={styles.line}>
-          {host.kind === "mobile"
-            ? "住在云电脑里的 Bot 团队，一直开着，替你把事情做完"
-            : "住在你电脑里的 Bot 团队，替你把事情做完"}
-        </p>
+        <p className={styles.line}>{promise}</p>
         <div className={styles.ways}>
           {code ? (
             <Way mark={<KeyMark />} main onClick={() => pair(code)}>
@@ -117,8 +141,8 @@ export function Connect() {
               <Way mark={<GoogleMark />} onClick={() => signIn(undefined, "google")}>
                 用 Google 账号继续
               </Way>
-              <Way mark={<AppleMark />} onClick={() => signIn(undefined, "apple")}>
-                通过 Apple 登录
+              <Way mark={<AppleMark />} disabled={appleBusy} onClick={withApple}>
+                {appleBusy ? "正在用 Apple 登录…" : "通过 Apple 登录"}
               </Way>
               <Way mark={<KeyMark />} onClick={() => signIn()}>
                 用访问密钥继续
@@ -141,21 +165,28 @@ export function Connect() {
 interface WayProps {
   mark: ReactNode;
   main?: boolean;
+  disabled?: boolean;
   onClick(): void;
   children: string;
 }
 
-const Way = ({ mark, main, onClick, children }: WayProps) => (
-  <Button tone={main ? "main" : "quiet"} size={36} className={styles.way} onClick={onClick}>
+const Way = ({ mark, main, disabled, onClick, children }: WayProps) => (
+  <Button
+    tone={main ? "main" : "quiet"}
+    size={36}
+    className={styles.way}
+    disabled={disabled}
+    onClick={onClick}
+  >
     <span className={styles.sign}>{mark}</span>
     {children}
   </Button>
 );
 
-const Busy = ({ waiting, onCancel }: { waiting: boolean; onCancel(): void }) => (
-  <Frame busy note={waiting ? undefined : "第一次连接要十几秒，不用做什么"}>
+const Busy = ({ waits, onCancel }: { waits?: string; onCancel(): void }) => (
+  <Frame busy note={waits ? undefined : "第一次连接要十几秒，不用做什么"}>
     <p className={styles.line} role="status">
-      {waiting ? "还差一步：请主人在连接页上点「批准」，点完这里会自己进去" : "正在连接…"}
+      {waits ? `还差一步：请${waits}在连接页上点「批准」，点完这里会自己进去` : "正在连接…"}
     </p>
     <Button tone="bare" size={28} className={styles.cancel} onClick={onCancel}>
       取消
@@ -163,15 +194,15 @@ const Busy = ({ waiting, onCancel }: { waiting: boolean; onCancel(): void }) => 
   </Frame>
 );
 
-interface BrowserProps {
+interface BrowserProps extends Required<Pick<ConnectProps, "lines">> {
   opened: SignIn;
   reason?: string;
   onCancel(): void;
 }
 
 /** The person signs in in their browser, which shows the same code. */
-function Browser({ opened, reason, onCancel }: BrowserProps) {
-  const [, { host }] = useStore(() => undefined);
+function Browser({ lines, opened, reason, onCancel }: BrowserProps) {
+  const { host } = usePage();
   const [copied, setCopied] = useState(false);
   const copy = () =>
     host.copy(opened.url).then(
@@ -181,9 +212,9 @@ function Browser({ opened, reason, onCancel }: BrowserProps) {
   return (
     <Frame>
       <p className={styles.line}>
-        住在你电脑里的 Bot
+        {lines[0]}
         <br />
-        替你把事情做完
+        {lines[1]}
       </p>
       <p className={styles.going} role="status">
         <Spinner />
@@ -219,7 +250,7 @@ function Browser({ opened, reason, onCancel }: BrowserProps) {
 
 /** The code on the clipboard, looked for at first and whenever the person comes back, as long as it is of use. */
 function useCopiedCode(wanted: boolean): string | undefined {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = usePage();
   const [code, setCode] = useState<string>();
   const look = useCallback(async () => {
     setCode((await host.peek().catch(() => null)) ?? undefined);
