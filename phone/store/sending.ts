@@ -5,6 +5,7 @@ import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { gidOf, isRoom, type Room, roomKey } from "../../src/renderer/app/model/rooms.ts";
 import { quoteOf } from "../../src/renderer/app/model/text.ts";
 import { mineOf, put, reactionKey, remember, withMine } from "../../src/renderer/app/page/reactions.ts";
+import { remember as rememberSent } from "../../src/renderer/app/page/sent.ts";
 import type { Quote } from "../../src/renderer/app/store/state.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { envelope, kickoffMessage, reactionMessage } from "../model/messages.ts";
@@ -51,6 +52,7 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     { quote, attachments = [] }: SendExtra,
   ): UserLine & { nonce: string } {
     const nonce = uuid();
+    void rememberSent(nonce, { bot: chat, text, at: clock.now() }, attachments);
     const line = {
       id: nonce,
       role: "user" as const,

@@ -122,7 +122,12 @@ export function App() {
   );
   useEffect(() => void chrome?.(JSON.parse(toolbar)).catch(() => {}), [chrome, toolbar]);
 
-  if (!inside) return <Connect />;
+  if (!inside)
+    return (
+      <div className={styles.whole}>
+        <Connect />
+      </div>
+    );
   if (guided) {
     const done = () => {
       markOnboarded(store.storage);
@@ -130,7 +135,11 @@ export function App() {
       const primary = primaryOf(store.snapshot());
       if (primary !== undefined) showChat(primary);
     };
-    return <Onboarding fresh={freshOf(store.snapshot()) ?? false} onDone={done} />;
+    return (
+      <div className={styles.whole}>
+        <Onboarding fresh={freshOf(store.snapshot()) ?? false} onDone={done} />
+      </div>
+    );
   }
   const toggleProfile = (next?: Panel) =>
     setPanel(next?.kind === "profile" && !next.page && panel?.kind === "profile" ? undefined : next);

@@ -8,8 +8,9 @@ export async function readFiles(chosen: readonly File[], origin: "file" | "paste
   if (chosen.some(({ type, size }) => !type.startsWith("image/") && size > most)) tooMuch();
   return Promise.all(
     chosen.map(async (file) => {
-      const { blob, ...ready } = await prepare(file, origin);
-      return blob ? { ...ready, content: await chunkBase64(blob, 0, blob.size) } : ready;
+      const ready = await prepare(file, origin);
+      const { blob, ...rest } = ready;
+      return blob ? { ...rest, content: await chunkBase64(blob, 0, blob.size) } : ready;
     }),
   );
 }
