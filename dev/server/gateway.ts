@@ -108,7 +108,8 @@ export function createGateway({ door, troubles, sockets, call, changed }: Settin
       if (trouble?.refuse !== undefined) throw new Error(trouble.refuse);
       const missing = missingScope(client, method);
       if (missing) throw new Error(`missing scope: ${missing}`);
-      const result = (await call(method, (params ?? {}) as Record<string, unknown>, client)) ?? {};
+      const result =
+        trouble?.answer ?? (await call(method, (params ?? {}) as Record<string, unknown>, client)) ?? {};
       if (trouble?.lose) socket.terminate();
       else send(socket, { id, result });
     } catch (error) {

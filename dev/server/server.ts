@@ -181,6 +181,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     const trouble = troubles.meet(path);
     if (trouble?.delay) await new Promise((done) => setTimeout(done, trouble.delay));
     if (trouble?.refuse !== undefined) return reply(response, trouble.status ?? 500, trouble.refuse);
+    if (trouble?.answer !== undefined) return reply(response, 200, trouble.answer);
 
     if (releases.serve(request, response)) return;
     if (path === "/connect" && method === "POST") {

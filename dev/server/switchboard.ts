@@ -11,6 +11,8 @@ export interface Trouble {
   refuse?: string;
   /** The HTTP status of a refused path; 500 unless told otherwise. */
   status?: number;
+  /** Answers this, without doing the work. */
+  answer?: unknown;
   /** Does the work, then cuts the link instead of answering. */
   lose?: boolean;
   /** How many calls meet it; all of them unless told otherwise. */
