@@ -67,7 +67,7 @@ export function createHttp(dial: Dial, clock: Clock): Http {
     let size = 0;
     for await (const chunk of answer.body) {
       size += chunk.length;
-      if (size > most) throw new TooLarge("more bytes than wanted");
+      if (size > most) throw new TooLarge("回答太长了");
       chunks.push(chunk);
     }
     const bytes = Buffer.concat(chunks);

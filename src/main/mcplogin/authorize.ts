@@ -1,10 +1,13 @@
 import { createHash, randomBytes } from "node:crypto";
 import { guarded } from "../../shared/origins.ts";
 import { jsonRecord, list, type Raw, record, string } from "../../shared/read.ts";
+import { oneLine } from "../../shared/visible.ts";
 import type { Http } from "../link/http.ts";
 import { isInside } from "../link/web.ts";
+import { registrable } from "../secrets/site.ts";
 
-const limit = 60_000;
+/** What its answers may take: they are short. */
+const bounds = { limit: 60_000, most: 2 ** 20 };
 
 /** Where a server's sign-in takes place. */
 export interface McpLoginPlan {
@@ -32,18 +35,20 @@ export function readPlan(answer: unknown, near: boolean): McpLoginPlan {
       throw new Error("登录地址不安全，没有继续");
     return found;
   };
+  const places = { register: address(register), authorize: address(authorize), token: address(token) };
+  // The person would sign in at one site, and another would get what opens the account there.
+  if (registrable(places.authorize.hostname) !== registrable(places.token.hostname))
+    throw new Error("登录地址不安全，没有继续");
   return {
     url: string(url),
-    register: address(register),
-    authorize: address(authorize),
-    token: address(token),
+    ...places,
     scope: list(scopes).map(string).filter(Boolean).join(" "),
     resource: string(resource),
   };
 }
 
 const refusal = ({ error, error_description }: Raw): string =>
-  [string(error), string(error_description)].filter(Boolean).join("：");
+  oneLine([string(error), string(error_description)].filter(Boolean).join("："));
 
 /** Makes the application known to the server that signs people in. */
 export async function register(
@@ -63,7 +68,7 @@ export async function register(
       token_endpoint_auth_method: "none",
       ...(scope && { scope }),
     }),
-    limit,
+    ...bounds,
   });
   const client = jsonRecord(answer.text) ?? {};
   if (!answer.ok) throw new Error(refusal(client) || `HTTP ${answer.status}`);
@@ -120,7 +125,7 @@ export async function exchange(
     method: "POST",
     headers: { "content-type": "application/x-www-form-urlencoded", accept: "application/json" },
     body: String(form),
-    limit,
+    ...bounds,
   });
   const tokens = jsonRecord(answer.text) ?? {};
   if (answer.ok && typeof tokens.access_token === "string") return tokens;

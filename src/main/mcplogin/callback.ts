@@ -20,13 +20,38 @@ export interface Callback {
 export interface Listener {
   /** Where the sign-in is to send the browser. */
   redirect: string;
-  wait(state: string): Promise<Callback>;
+  /** The browser with the right state; fails when none came for ten minutes. */
+  returned: Promise<Callback>;
   close(): void;
 }
 
 /** Waits on this computer alone for a browser to come back from a sign-in. */
-export async function listen(clock: Clock): Promise<Listener> {
+export async function listen(clock: Clock, state: string): Promise<Listener> {
   const server = createServer();
+  let end = () => {};
+  const returned = new Promise<Callback>((done, fail) => {
+    end = clock.after(patience, () => fail(new Error("等了十分钟还没在浏览器里登录完")));
+    let answer = (_: Page) => {};
+    const outcome = new Promise<Page>((tell) => {
+      answer = tell;
+    });
+    server.on("request", ({ url = "/" }, response) => {
+      const { pathname, searchParams: query } = pathOf(url);
+      if (pathname !== "/callback") {
+        response.writeHead(404).end();
+      } else if (query.get("state") !== state) {
+        const text = "回到 Halvex Bot 再点一次连接。";
+        reply(response, { good: false, title: "这个登录不是刚才发起的", text });
+      } else {
+        // A browser may ask again while the first answer is still being found.
+        end();
+        done({ query, answer });
+        void outcome.then((page) => reply(response, page));
+      }
+    });
+  });
+  // The wait may end before anybody looks.
+  returned.catch(() => {});
   await new Promise<void>((done, fail) => {
     server.once("error", fail);
     server.listen(0, "127.0.0.1", done);
@@ -34,29 +59,9 @@ export async function listen(clock: Clock): Promise<Listener> {
   const redirect = `http://127.0.0.1:${(server.address() as AddressInfo).port}/callback`;
   return {
     redirect,
-    wait: (state) =>
-      new Promise((done, fail) => {
-        const end = clock.after(patience, () => fail(new Error("等了十分钟还没在浏览器里登录完")));
-        let answer = (_: Page) => {};
-        const outcome = new Promise<Page>((tell) => {
-          answer = tell;
-        });
-        server.on("request", ({ url = "/" }, response) => {
-          const { pathname, searchParams: query } = pathOf(url);
-          if (pathname !== "/callback") {
-            response.writeHead(404).end();
-          } else if (query.get("state") !== state) {
-            const text = "回到 Halvex Bot 再点一次连接。";
-            reply(response, { good: false, title: "这个登录不是刚才发起的", text });
-          } else {
-            // A browser may ask again while the first answer is still being found.
-            end();
-            done({ query, answer });
-            void outcome.then((page) => reply(response, page));
-          }
-        });
-      }),
+    returned,
     close() {
+      end();
       server.close();
       server.closeIdleConnections();
     },

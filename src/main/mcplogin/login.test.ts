@@ -21,6 +21,8 @@ async function surroundings(
     let body = "";
     for await (const chunk of request) body += chunk;
     const path = request.url!;
+    // Any page in the browser may knock, also before the sign-in has begun.
+    if (path === "/register") await fetch(JSON.parse(body).redirect_uris[0]);
     asked.push([path, path === "/token" ? Object.fromEntries(new URLSearchParams(body)) : JSON.parse(body)]);
     const answers: Record<string, object> = {
       "/register": more.register ?? { client_id: "c1" },
@@ -129,7 +131,9 @@ test.each<[string, Parameters<typeof surroundings>]>([
   ["云端没给出登录办法", [quiet, { start: {} }]],
   ["不让自助注册客户端，没法自动登录：太旧", [quiet, { start: { loopback: true, reason: "太旧" } }]],
   ["登录地址不安全，没有继续", [quiet, { plan: { token: "http://a.example/token" } }]],
+  ["登录地址不安全，没有继续", [quiet, { plan: { token: "https://elsewhere.example/token" } }]],
   ["登录地址不安全，没有继续", [quiet, { cloud: "cloud.example" }]],
+  ["回答太长了", [come({ code: "1" }), { token: { access_token: "x".repeat(2 ** 20) } }]],
   ["云端给的登录地址打不开", [quiet, { start: { url: "file:///etc/passwd" } }]],
 ])("says why it failed: %s", async (reason, setting) => {
   const { login } = await surroundings(...setting);

@@ -2,6 +2,7 @@ import type { Clock } from "../../shared/clock.ts";
 import { productSite } from "../../shared/defaults.ts";
 import { number, record, string } from "../../shared/read.ts";
 import type { McpLoginInput, McpLoginResult, SessionInit } from "../../shared/records.ts";
+import { oneLine } from "../../shared/visible.ts";
 import type { Dial } from "../link/dial.ts";
 import { createHttp } from "../link/http.ts";
 import { isInside, openWeb } from "../link/web.ts";
@@ -80,19 +81,16 @@ async function signIn(
   const near = isInside(cloud());
   const plan = readPlan(answer, near);
   const http = createHttp(near ? dial : openWeb(dial), clock);
-  const listener = await listen(clock);
+  const proof = newProof();
+  const listener = await listen(clock, proof.state);
   const { redirect } = listener;
   try {
     const client = await register(http, plan, { redirect, site: productSite }).catch((error) => {
       throw new Error(`${name} 连本机回调也不收：${unreached(error)}`);
     });
     if (!client) throw new Error(`${name} 注册客户端时没给 client_id`);
-    const proof = newProof();
-    const returned = listener.wait(proof.state);
-    // The wait may end while the browser is still being opened.
-    returned.catch(() => {});
     await browse(authorization(plan, client, proof, redirect));
-    const callback = await returned;
+    const callback = await listener.returned;
     try {
       const code = codeOf(callback, name);
       const tokens = await exchange(http, plan, client, { code, redirect, verifier: proof.verifier });
@@ -128,7 +126,7 @@ async function signIn(
 function codeOf({ query }: Callback, name: string): string {
   const error = query.get("error");
   if (error === "access_denied") throw new Error("你取消了授权");
-  if (error) throw new Error(`${name} 说：${query.get("error_description") || error}`);
+  if (error) throw new Error(`${name} 说：${oneLine(query.get("error_description") || error)}`);
   const code = query.get("code");
   if (!code) throw new Error("回调里没有授权码");
   return code;
