@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { modelLabel, unvendor } from "./scrub.ts";
+import { messageOf, modelLabel, unvendor } from "./scrub.ts";
 
 test.each([
   ["见 https://docs.vendora.example/a?b=1) 和 HTTP://VENDORA.EXAMPLE。", "见 ) 和 "],
@@ -13,6 +13,21 @@ test.each([
   ["没有它的名字", "没有它的名字"],
 ])("%s", (text, read) => {
   expect(unvendor(text)).toBe(read);
+});
+
+test.each([
+  [
+    "GET https://api.example/bot123456:AAF-x9Jd0_kQwErTyUiOpAsDfGhJkLzXc12/getMe",
+    "GET https://api.example/bot123456:…/getMe",
+  ],
+  ["Authorization: Bearer abc.123/xyz= refused", "Authorization: Bearer … refused"],
+  ['{"refresh_token":"0f1e2d3c4b5a"}', '{"refresh_token":"…"}'],
+  [
+    "token: invalid_auth at 3f2504e0-4f89-11d3-9a0c-0305e82c3301",
+    "token: invalid_auth at 3f2504e0-4f89-11d3-9a0c-0305e82c3301",
+  ],
+])("an error keeps the keys that it was told to itself: %s", (text, read) => {
+  expect(messageOf(new Error(text))).toBe(read);
 });
 
 test("a model's label leaves out its provider alone", () => {

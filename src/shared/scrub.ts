@@ -26,6 +26,17 @@ export const unvendor = (text: string): string =>
 /** A model's id without its provider. */
 export const modelLabel = (id: string): string => id.replace(/^[^/]+\//, "");
 
+const named =
+  /((?:bearer|basic) |(?:token|secret|password|api_?key)["']?[=:] ?["']?)(?=\S*\d)[\w.~+/=-]{8,}/gi;
+const isRandom = (run: string): boolean => /\d/.test(run) && /[a-z]/.test(run) && /[A-Z]/.test(run);
+
+/** A text without what looks like a token or password: services repeat in their errors what they were sent. */
+export const withoutKeys = (text: string): string =>
+  text.replace(named, "$1…").replace(/[\w-]{30,}/g, (run) => (isRandom(run) ? "…" : run));
+
+/** What a service says of its refusal; empty for a page that was meant for a browser. */
+export const refusalIn = (body: string): string => (/^\s*</.test(body) || body.length > 500 ? "" : body);
+
 /** What an error says, as people may read it. */
 export const messageOf = (error: unknown): string =>
-  unvendor(error instanceof Error ? error.message : String(error));
+  withoutKeys(unvendor(error instanceof Error ? error.message : String(error)));

@@ -13,7 +13,7 @@ interface Tools {
   clock: Clock;
 }
 
-type Config = Fields<GatewayConfig>;
+export type Config = Fields<GatewayConfig>;
 
 type Patch<T> = T extends readonly unknown[]
   ? T

@@ -1,7 +1,7 @@
 import type { Host } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { record, string } from "../../shared/read.ts";
-import { changeConfig, gatewayReturns, readConfig } from "./configuration.ts";
+import { type Config, changeConfig, gatewayReturns, readConfig } from "./configuration.ts";
 import { ownServers, readServers } from "./connectors.ts";
 
 interface Tools {
@@ -25,19 +25,30 @@ interface Server {
   env?: string;
 }
 
-/** Writes a server into the gateway's configuration, in place of what stood there under its id. */
+const taken = (id: string) => new Error(`已经有一个叫「${id}」的服务器，换个名字`);
+
+/** The address of the server that stands in the configuration under an id. */
+const addressIn = ({ mcp }: Config, id: string): string | undefined => {
+  const servers = record(record(mcp).servers);
+  return Object.hasOwn(servers, id) ? string(record(servers[id]).url) : undefined;
+};
+
+/** Writes a server into the gateway's configuration; fails where another one has its id. */
 export const writeServer = (tools: Tools, { id, url, env }: Server): Promise<void> =>
-  changeConfig(tools, `添加 MCP ${id}`, {
-    mcp: {
-      servers: {
-        [id]: {
-          url,
-          transport: url.endsWith("/sse") ? "sse" : "streamable-http",
-          // Headers of an earlier token would go to the new address.
-          headers: env ? { Authorization: `Bearer \${${env}}` } : null,
+  changeConfig(tools, `添加 MCP ${id}`, (config) => {
+    if ((addressIn(config, id) ?? url) !== url) throw taken(id);
+    return {
+      mcp: {
+        servers: {
+          [id]: {
+            url,
+            transport: url.endsWith("/sse") ? "sse" : "streamable-http",
+            // An earlier token of its own may stand there.
+            headers: env ? { Authorization: `Bearer \${${env}}` } : null,
+          },
         },
       },
-    },
+    };
   });
 
 const secretPath = (id: string) => `/session/connectors/${encodeURIComponent(`secret-${id}`)}` as const;
@@ -49,11 +60,9 @@ export async function addWithToken(
 ) {
   const id = serverId(name);
   const { config } = await readConfig(tools.host);
-  const known = record(record(config.mcp).servers)[id];
   const listed = readServers(await tools.host.session("/session/mcp"));
   const foreign = listed.some((one) => one.id === id) && !ownServers(listed).some((one) => one.id === id);
-  if (foreign || (known && string(record(known).url) !== url))
-    throw new Error(`已经有一个叫「${id}」的服务器，换个名字`);
+  if (foreign || (addressIn(config, id) ?? url) !== url) throw taken(id);
   const answer = record(
     await tools.host.session(secretPath(id), {
       method: "POST",

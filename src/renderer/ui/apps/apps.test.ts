@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { ownServers, readDirectory, readServers, whoOf } from "../../app/connectors.ts";
-import { addWithToken, removeServer, serverId } from "../../app/servers.ts";
+import { addWithToken, removeServer, serverId, writeServer } from "../../app/servers.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { appLogos, monoLogos } from "../kit/logos.ts";
 import { serversFor } from "./rights.ts";
@@ -88,6 +88,8 @@ describe("a server with a token", () => {
   test("takes no other server's place", async () => {
     const { tools, sent } = gateway({ "my-server": { url: "https://b.example" } });
     await expect(addWithToken(tools, typed)).rejects.toThrow("换个名字");
+    // The cloud service names one that wants no token, and knows nothing of the configuration.
+    await expect(writeServer(tools, { id: "my-server", url: typed.url })).rejects.toThrow("换个名字");
     expect(sent).toEqual([]);
   });
 

@@ -4,7 +4,8 @@ import { discordPortal, slackApi } from "../../../shared/defaults.ts";
 import type { Binding, ChannelSettings, SecretRef } from "../../../shared/methods/settings.ts";
 import { list, type Raw, record, records, string } from "../../../shared/read.ts";
 import type { Place } from "../../../shared/records.ts";
-import { changeConfig, gatewayReturns, readConfig } from "../../app/configuration.ts";
+import { withoutKeys } from "../../../shared/scrub.ts";
+import { type Config, changeConfig, gatewayReturns, readConfig } from "../../app/configuration.ts";
 
 /** A secret that a chat service gives to whoever made an app there. */
 export interface InletField {
@@ -121,8 +122,6 @@ export function accountOf(bot: string): string {
 
 export const secretOf = (kind: string, account: string, field: string): string =>
   `secret-${kind}-${account}-${field}`;
-
-type Config = Awaited<ReturnType<typeof readConfig>>["config"];
 
 const accountsIn = (config: Config, kind: string): Raw =>
   record(record(record(config.channels)[kind]).accounts);
@@ -377,7 +376,7 @@ export function plainError({ name }: Pick<InletKind, "name">, error: string): st
   if (/account_inactive/i.test(error)) return `${name} 那边的 App 被停用或删掉了`;
   if (/missing_scope/i.test(error)) return "Slack App 少了权限，用「在 Slack 里创建」重新建一个";
   if (/intent/i.test(error)) return "Discord 开发者后台里没打开 Message Content Intent";
-  return `连不上：${error}`;
+  return `连不上：${withoutKeys(error)}`;
 }
 
 export function describe(
