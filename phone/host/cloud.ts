@@ -1,7 +1,8 @@
 import { readDescriptor, type SessionDescriptor } from "../../src/gateway/descriptor.ts";
 import type { Clock } from "../../src/shared/clock.ts";
-import { addressOf, guarded, httpOrigin, onOrigin } from "../../src/shared/origins.ts";
+import { addressOf, astray, guarded, httpOrigin, onOrigin } from "../../src/shared/origins.ts";
 import type { SessionInit } from "../../src/shared/records.ts";
+import { refusalIn } from "../../src/shared/scrub.ts";
 import type { Edges } from "./edges.ts";
 import type { RecordKeeper } from "./record.ts";
 
@@ -13,7 +14,8 @@ interface CloudTools {
 
 const expiringMs = 300_000;
 
-function refusalOf(status: number, text: string): string {
+function refusalOf(status: number, body: string): string {
+  const text = refusalIn(body);
   if (status === 404) return "云端还不支持这个操作";
   if (status !== 403) return text || `云端返回 ${status}`;
   return text.includes("member") ? "你在这台云电脑上是成员，这件事要让主人来做" : "没有权限";
@@ -36,7 +38,7 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
     });
     const text = await answer.text();
     const descriptor = answer.ok ? readDescriptor(parsed(text), clock.now()) : null;
-    if (!descriptor) throw new Error((!answer.ok && text) || `云端返回 ${answer.status}`);
+    if (!descriptor) throw new Error((!answer.ok && refusalIn(text)) || `云端返回 ${answer.status}`);
     return descriptor;
   }
 
@@ -107,6 +109,7 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
     headers,
     /** The answer's JSON; null when it is empty. */
     async call(path: string, init: SessionInit = {}): Promise<unknown> {
+      if (astray(path)) throw new Error("云端没说清是哪一个，没有去动它");
       let answer = await deliver(path, init);
       if (answer.status === 401 && (await renew())) answer = await deliver(path, init);
       const text = await answer.text();

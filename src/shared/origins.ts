@@ -22,6 +22,9 @@ export function httpOrigin(gateway: string): string {
 export const guarded = ({ protocol, hostname }: URL): boolean =>
   protocol === "https:" || (protocol === "http:" && isLoopback(hostname));
 
+/** A part of the path is missing or leads upwards, as it would with an id like "..": it is another address then. */
+export const astray = (path: string): boolean => /^[^?]*\/\.{0,2}(?:[/?]|$)/.test(path);
+
 /** Where a path leads on an origin; null when it leads off it, as "//elsewhere" does. */
 export function onOrigin(origin: string, path: string): URL | null {
   const url = URL.canParse(path, origin) ? new URL(path, origin) : null;

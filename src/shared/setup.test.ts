@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { astray } from "./origins.ts";
 import { canonical, cloudOrigin, looksLikeCode, parseSetup, peel, secure, unwrap } from "./setup.ts";
 
 const now = 1_000_000;
@@ -84,3 +85,12 @@ test("an old name of the cloud service gives way to today's", () => {
   expect(canonical("wss://other.example/")).toBe("wss://other.example/");
   expect(peel(" x ")).toBe("x");
 });
+
+test.each([
+  ["/session/vault/a%2F..%2Fb?x=/", false],
+  ["/t/...json", false],
+  ["/session/vault/", true],
+  ["/session/vault/..", true],
+  ["/session/connectors/./start", true],
+  ["/session/connectors//adopt?x=1", true],
+])("the path %s leads astray: %s", (path, leads) => expect(astray(path)).toBe(leads));

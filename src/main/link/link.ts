@@ -3,7 +3,7 @@ import type { ConnectOptions } from "../../gateway/connect.ts";
 import { liveText } from "../../gateway/live.ts";
 import { PROTOCOL_VERSION, refusal } from "../../gateway/protocol.ts";
 import { cloudService } from "../../shared/defaults.ts";
-import { guarded, httpOrigin, onOrigin } from "../../shared/origins.ts";
+import { astray, guarded, httpOrigin, onOrigin } from "../../shared/origins.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
 import { cloudOrigin } from "../../shared/setup.ts";
 import { Failover } from "./failover.ts";
@@ -304,6 +304,7 @@ export class Link {
   /** Asks the cloud service, or the gateway on this computer in its place. */
   async request(path: string, init: SessionInit = {}): Promise<unknown> {
     const session = this.#session;
+    if (astray(path)) throw new Error("云端没说清是哪一个，没有去动它");
     if (this.place === "local")
       return askLocally(this.#tools.local, path, init, () => {
         if (!session?.descriptor) throw new Error("这项功能要先登录云端账号");

@@ -62,6 +62,7 @@ test.each([
   [{ status: 410 }, "这台设备已经被移除了"],
   [{ status: 500, text: "坏了" }, "坏了"],
   [{ status: 302 }, "云端返回 302"],
+  [{ status: 502, text: "<html><h1>502 Bad Gateway</h1></html>" }, "云端返回 502"],
   [{ status: 200, text: "<html>" }, "云端返回 200"],
   ["down" as const, "连不上云端：没有回应，检查一下网络"],
 ])("the answer %o reads %s", async (reply, message) => {

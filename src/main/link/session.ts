@@ -3,6 +3,7 @@ import type { Clock } from "../../shared/clock.ts";
 import { addressOf, guarded, httpOrigin, onOrigin, toSocket } from "../../shared/origins.ts";
 import { isTooDeep } from "../../shared/read.ts";
 import type { SessionInit } from "../../shared/records.ts";
+import { refusalIn } from "../../shared/scrub.ts";
 import { canonical } from "../../shared/setup.ts";
 import type { Answer, Ask, Http } from "./http.ts";
 import type { KeyStore } from "./keys.ts";
@@ -139,7 +140,8 @@ export class Session {
 
   async #exchange(body: { grant: string } | { refresh: string }): Promise<SessionDescriptor> {
     const answer = await this.#deliver("/session", { method: "POST", body, limit });
-    const { status, ok, text } = answer;
+    const { status, ok } = answer;
+    const text = refusalIn(answer.text);
     if (status === 401) throw new SessionError(text || "连接码已经用过或过期了", status);
     const descriptor = ok ? readDescriptor(readJson(answer), this.#tools.clock.now()) : null;
     if (!descriptor) throw new SessionError((!ok && text) || `云端返回 ${status}`, status);
@@ -191,8 +193,9 @@ function readJson({ text, status }: Answer): unknown {
 }
 
 function readAnswer(answer: Answer): unknown {
-  const { status, ok, text } = answer;
+  const { status, ok } = answer;
   if (ok) return readJson(answer);
+  const text = refusalIn(answer.text);
   const refused = (message: string) => new SessionError(message, status);
   if (status === 404) throw refused("云端还不支持这个操作");
   if (status === 410) throw refused("这台设备已经被移除了");

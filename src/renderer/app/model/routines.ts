@@ -1,4 +1,5 @@
 import { isRecord, list, number, numeric, type Raw, record, worded } from "../../../shared/read.ts";
+import { withoutKeys } from "../../../shared/scrub.ts";
 import { clockText, daysAhead, nearDay } from "./time.ts";
 
 /** A scheduled run of a Bot. */
@@ -105,7 +106,7 @@ function routineOf(job: Raw): Routine {
     ...nextOf(job),
     ...(lastAt !== undefined && { lastAt }),
     ...(lastStatus !== undefined && { lastStatus }),
-    ...(lastError !== undefined && { lastError }),
+    ...(lastError !== undefined && { lastError: withoutKeys(lastError) }),
   };
 }
 
