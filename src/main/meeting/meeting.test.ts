@@ -99,6 +99,17 @@ test("a recorder that fails before anybody spoke leaves no record, but says why"
   expect([meetingState(), meetingList()]).toEqual([null, []]);
 });
 
+test("a recorder that breaks off says so, and what it heard is kept", async () => {
+  const { startMeeting, pushed, meetingList } = mac([ready, line("me", "一", 1)], "exit 1", 10);
+  await startMeeting();
+  await vi.waitFor(
+    () => expect(pushed.at(-1)).toMatchObject({ error: expect.stringContaining("停了") }),
+    10_000,
+  );
+  await vi.waitFor(() => expect(pushed.at(-1)).toBeNull(), 10_000);
+  expect(meetingList()).toMatchObject([{ count: 1 }]);
+});
+
 test("what can't be saved stays until it can, and a new meeting waits for it", async () => {
   const { startMeeting, stopMeeting, heard, folder, pushed, ...rest } = mac([ready, line("me", "一", 1)]);
   writeFileSync(folder, "in the way");

@@ -48,8 +48,10 @@ interface Recording {
   state: MeetingState;
   by: MeetingRecord["by"];
   recorder: ChildProcess;
-  closed: Promise<void>;
-  over: boolean;
+  /** Whether the recorder ended well. */
+  closed: Promise<boolean>;
+  /** When it was over; what can't be saved at once doesn't grow longer. */
+  endedAt?: number;
   /** What became of it, once nothing is left to save. */
   record?: MeetingRecord | null;
 }
@@ -86,7 +88,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
   const { platform, data, recorder: program, args = [], log, clock } = setting;
   const { save, remove, ...records } = openRecords(data);
   let current: Recording | null = null;
-  /** A recording that came to nothing, as long as the person should see why. */
+  /** A recording that came to nothing or broke off, as long as the person should see why. */
   let failed: MeetingState | null = null;
   let listener: (state: MeetingState | null) => void = () => {};
   let cancelPush: (() => void) | null = null;
@@ -106,11 +108,11 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     else cancelPush ??= clock.after(200, push);
   }
 
-  function recordOf({ state, by }: Recording): MeetingRecord | null {
+  function recordOf({ state, by, endedAt = clock.now() }: Recording): MeetingRecord | null {
     const { id, title, bot, startedAt, status, error } = state;
     const lines = [...state.lines].sort((a, b) => a.at - b.at);
     if (lines.length === 0 && (status === "starting" || error)) return null;
-    return { id, title, ...(bot && { bot }), startedAt, endedAt: clock.now(), lines, by };
+    return { id, title, ...(bot && { bot }), startedAt, endedAt, lines, by };
   }
 
   /** Saves a recording that is over. What can't be saved stays, and is tried again. */
@@ -132,13 +134,6 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     }
     recording.record = record;
     if (current === recording) current = null;
-    if (!record && recording.state.error) {
-      failed = { ...recording.state, status: "stopping" };
-      clock.after(10_000, () => {
-        failed = null;
-        push();
-      });
-    }
     push();
     return record;
   }
@@ -153,15 +148,14 @@ export function createMeetings(setting: MeetingSetting): Meetings {
 
   async function startMeeting({ title, bot, by = "user" }: StartOptions = {}): Promise<MeetingState> {
     if (!meetingAvailable()) throw new Error("这台电脑上用不了会议记录");
-    if (current?.over) quietly(current);
+    if (current?.endedAt) quietly(current);
     if (current) return current.state;
     const startedAt = clock.now();
     const recorder = spawn(program, args, { stdio: "pipe" });
     const recording: Recording = {
       by,
       recorder,
-      over: false,
-      closed: new Promise((done) => recorder.once("close", () => done())),
+      closed: new Promise((done) => recorder.once("close", (code) => done(code === 0))),
       state: {
         id: randomUUID(),
         title: text(title, 80) || `会议 ${when(startedAt)}`,
@@ -182,18 +176,26 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     recorder.stdout.on("data", (said) => log?.(String(said)));
     recorder.stderr.on("data", (said) => log?.(`stderr ${said}`));
     hearLines(recorder.stdout, (event) => {
-      const changes = recording.over ? null : changeOf(recording.state, event);
+      const changes = recording.endedAt ? null : changeOf(recording.state, event);
       if (changes) change(recording, ...changes);
     });
-    void recording.closed.then(() => {
-      recording.over = true;
+    void recording.closed.then((well) => {
+      recording.endedAt ??= clock.now();
+      const { status, error = well ? undefined : "会议记录中途停了，后面说的没有记下" } = recording.state;
       quietly(recording);
+      if (current || !error || (status === "stopping" && recording.record)) return;
+      failed = { ...recording.state, status: "stopping", error };
+      push();
+      clock.after(10_000, () => {
+        failed = null;
+        push();
+      });
     });
     await new Promise<void>((done, fail) => {
       recorder.once("spawn", done);
       recorder.on("error", ({ message }) => {
         if (recorder.pid !== undefined) return;
-        recording.over = true;
+        recording.endedAt = clock.now();
         recording.record = null;
         current = null;
         push();
@@ -208,7 +210,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     const recording = current;
     if (!recording) return null;
     const { recorder, closed } = recording;
-    if (!recording.over) {
+    if (!recording.endedAt) {
       change(recording, { status: "stopping" });
       if (recorder.stdin?.writable) recorder.stdin.end("stop\n");
       const cancel = clock.after(12_000, () => recorder.kill("SIGKILL"));
@@ -250,8 +252,8 @@ export function createMeetings(setting: MeetingSetting): Meetings {
       const cutOff = (["them", "me"] as const).flatMap((who) =>
         state.partial[who] ? { who, text: state.partial[who], at } : [],
       );
-      recording.over = true;
-      recording.state = { ...state, lines: [...state.lines, ...cutOff], partial: {} };
+      recording.endedAt ??= clock.now();
+      recording.state = { ...state, status: "stopping", lines: [...state.lines, ...cutOff], partial: {} };
       recorder.kill();
       quietly(recording);
       if (recording.record === undefined) console.error("[meeting]", recording.state.error);

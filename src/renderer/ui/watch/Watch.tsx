@@ -11,7 +11,7 @@ import { plainReason, signal } from "./reasons.ts";
 import { Screen } from "./Screen.tsx";
 import type { WatchSession, WatchTools } from "./session.ts";
 import { teachMessage } from "./steps.ts";
-import { useSession, useWatched } from "./useSession.ts";
+import { useSession, useShown, useWatched } from "./useSession.ts";
 import styles from "./Watch.module.css";
 
 export interface WatchProps {
@@ -36,7 +36,7 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
   const recording = useWatched(session, "recording");
   const problem = useWatched(session, "problem");
   const steps = useWatched(session, "steps");
-  const shown = useWatched(session, "frame") !== undefined;
+  const shown = useShown(session);
   const [stage, setStage] = useState<"start" | "teach" | "review" | "watch">(teach ? "start" : "watch");
   const [opening, setOpening] = useState(false);
   const [wrong, setWrong] = useState("");

@@ -16,3 +16,7 @@ export function useSession({ host, clock, uuid }: WatchTools): WatchSession {
 /** One member of the session's state; pictures come often, and are told only to whoever shows them. */
 export const useWatched = <K extends keyof WatchState>(session: WatchSession, name: K): WatchState[K] =>
   useSyncExternalStore(session.subscribe, () => session.snapshot()[name]);
+
+/** Whether there is a picture, whichever it is. */
+export const useShown = (session: WatchSession): boolean =>
+  useSyncExternalStore(session.subscribe, () => session.snapshot().frame !== undefined);
