@@ -8,7 +8,6 @@ import { sameList } from "../../src/renderer/app/model/same.ts";
 import { continued, type Feed, opened } from "../../src/renderer/app/store/feed.ts";
 import { singleFlight } from "../../src/renderer/app/store/single-flight.ts";
 import { askHistory, isIdle } from "../../src/renderer/app/store/transcript-pages.ts";
-import { record } from "../../src/shared/read.ts";
 import { resumed } from "../model/turn.ts";
 import { type Core, isBusy, setTurn } from "./core.ts";
 import type { Marks } from "./marks.ts";
@@ -101,7 +100,9 @@ export function createChats(core: Core & Marks) {
   });
 
   async function loadProfile(bot: string): Promise<void> {
-    const { content = "" } = await readFile(core.host, bot, "AGENTS.md").catch(() => record(undefined));
+    const file = await readFile(core.host, bot, "AGENTS.md").catch(() => undefined);
+    if (!file) return;
+    const { content = "" } = file;
     core.patch(({ profiles }) => ({ profiles: { ...profiles, [bot]: profileIn(String(content)) } }));
   }
 

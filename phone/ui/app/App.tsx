@@ -76,6 +76,11 @@ export function App() {
     [store],
   );
   const close = useCallback(() => setPanel(undefined), []);
+  /** Goes on in the open chat. */
+  const talk = () => {
+    close();
+    setInList(false);
+  };
 
   const shown = useRef(panel);
   useLayoutEffect(() => {
@@ -159,9 +164,11 @@ export function App() {
           </Guard>
         </div>
       </div>
-      {panel?.kind === "profile" && <Inspector id={open?.id ?? panel.id} page={panel.page} onClose={close} />}
-      {panel?.kind === "new" && <NewBot onClose={close} />}
-      {panel?.kind === "room" && <NewRoom first={panel.with} onClose={close} />}
+      {panel?.kind === "profile" && (
+        <Inspector id={open?.id ?? panel.id} page={panel.page} onTalk={talk} onClose={close} />
+      )}
+      {panel?.kind === "new" && <NewBot onMade={talk} onClose={close} />}
+      {panel?.kind === "room" && <NewRoom first={panel.with} onMade={talk} onClose={close} />}
       {panel?.kind === "settings" && <Settings focus={panel.focus} onPanel={setPanel} onClose={close} />}
       {panel?.kind === "palette" && <Palette onPanel={setPanel} onChat={showChat} onClose={close} />}
       {panel?.kind === "apps" && <Apps start={panel.start} onClose={close} />}

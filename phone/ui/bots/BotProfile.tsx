@@ -37,11 +37,13 @@ const cloudEvery = 15_000;
 export interface BotProfileProps {
   bot: Bot;
   first: Page;
+  /** Goes on in its chat. */
+  onTalk(): void;
   onClose(): void;
 }
 
 /** A Bot's name, look, job, files and routines. */
-export function BotProfile({ bot, first, onClose }: BotProfileProps) {
+export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
   const { id } = bot;
   const [now, store] = useStore((state) => ({
     member: state.link.access === "limited",
@@ -273,7 +275,7 @@ export function BotProfile({ bot, first, onClose }: BotProfileProps) {
             onClick={() => {
               const before = store.snapshot().drafts[id]?.trim();
               store.draft(id, [before, "每个工作日早上 9 点，"].filter(Boolean).join("\n\n"));
-              onClose();
+              onTalk();
             }}
           >
             新建一个定时任务
@@ -300,7 +302,7 @@ export function BotProfile({ bot, first, onClose }: BotProfileProps) {
           onCancel={() => ask(undefined)}
           onConfirm={() => {
             void store.send(id, makeTemplate);
-            onClose();
+            onTalk();
           }}
         >
           它会根据自己的规则、记忆、技能和定时任务做一份模板，在聊天里给你看，先不发布。

@@ -6,16 +6,18 @@ export interface InspectorProps {
   id: string;
   /** The page to open at. */
   page?: "files";
+  /** Goes on in its chat. */
+  onTalk(): void;
   onClose(): void;
 }
 
 /** What a Bot or a room is, and how that can be changed. */
-export function Inspector({ id, page, onClose }: InspectorProps) {
+export function Inspector({ id, page, onTalk, onClose }: InspectorProps) {
   const [bot] = useStore(({ bots }) => bots.find((one) => one.id === id));
   if (!bot) return null;
   return bot.room ? (
     <RoomProfile key={id} bot={bot} onClose={onClose} />
   ) : (
-    <BotProfile key={`${id} ${page}`} bot={bot} first={page ?? "home"} onClose={onClose} />
+    <BotProfile key={`${id} ${page}`} bot={bot} first={page ?? "home"} onTalk={onTalk} onClose={onClose} />
   );
 }

@@ -12,7 +12,7 @@ import styles from "./Making.module.css";
 const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
 
 /** Makes a Bot with a name and a look. */
-export function NewBot({ onClose }: { onClose(): void }) {
+export function NewBot({ onMade, onClose }: { onMade(): void; onClose(): void }) {
   const [, store] = useStore(() => undefined);
   const [look, setLook] = useState<Look>(() => ({ shape: pick(pickable), color: pick(colorNames) }));
   const [typed, setTyped] = useState("");
@@ -27,7 +27,7 @@ export function NewBot({ onClose }: { onClose(): void }) {
     setProblem("");
     try {
       await store.create(name, look);
-      onClose();
+      onMade();
     } catch (error) {
       setProblem(messageOf(error));
       setBusy(false);

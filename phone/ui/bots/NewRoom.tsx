@@ -13,7 +13,7 @@ import styles from "./Making.module.css";
 const longestName = 40;
 
 /** Brings Bots together in one chat. */
-export function NewRoom({ first, onClose }: { first?: string; onClose(): void }) {
+export function NewRoom({ first, onMade, onClose }: { first?: string; onMade(): void; onClose(): void }) {
   const [candidates, store] = useStore(({ bots }) => bots.filter(({ room }) => !room));
   const [members, setMembers] = useState(() =>
     first === undefined ? candidates.slice(0, 3).map(({ id }) => id) : [first],
@@ -34,7 +34,7 @@ export function NewRoom({ first, onClose }: { first?: string; onClose(): void })
         typed.trim() || cut(usual, longestName),
         chosen.map(({ id }) => id),
       );
-      onClose();
+      onMade();
     } catch (error) {
       setProblem(messageOf(error));
       setBusy(false);

@@ -63,14 +63,13 @@ export function Computer() {
     [host],
   );
   useEffect(() => {
-    void store.loadCloud();
     void readDevices();
     if (!member)
       void host
         .session("/session/backups")
         .then(readBackups, () => [])
         .then(setBackups);
-  }, [store, host, member, readDevices]);
+  }, [host, member, readDevices]);
 
   const act = async (name: string, work: () => Promise<unknown>, told = "") => {
     setBusy(name);
@@ -212,7 +211,15 @@ function Ask({ asking, busy, note, act, again, onCancel }: AskProps): ReactNode 
   const [, store] = useStore(() => undefined);
   const { host } = store;
   const dialog = (title: string, action: string, onConfirm: () => void, text = "") => (
-    <Confirm title={title} action={action} danger busy={busy} onCancel={onCancel} onConfirm={onConfirm}>
+    <Confirm
+      title={title}
+      action={action}
+      back="算了"
+      danger
+      busy={busy}
+      onCancel={onCancel}
+      onConfirm={onConfirm}
+    >
       {text}
       {note && <p role="alert">{note}</p>}
     </Confirm>

@@ -144,7 +144,7 @@ function Minds() {
         ) : (
           <>
             {!member && zone !== here && (
-              <Button size={28} disabled={busy} onClick={() => void save({ userTimezone: here })}>
+              <Button size={36} disabled={busy} onClick={() => void save({ userTimezone: here })}>
                 用这台电脑的
               </Button>
             )}
@@ -160,7 +160,7 @@ function Minds() {
       </Row>
       {problem && (
         <Row title="没读到" note={problem} tone="danger">
-          <Button size={28} onClick={() => void read()}>
+          <Button size={36} onClick={() => void read()}>
             重试
           </Button>
         </Row>

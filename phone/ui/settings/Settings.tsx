@@ -38,11 +38,14 @@ const settleMs = 120;
 const markedMs = 1800;
 
 /** The settings, page by page. */
-export function Settings({ focus, onPanel, onClose }: SettingsProps) {
-  const [page, setPage] = useState<Page | "home">(homeOf(focus) ?? "home");
+export function Settings({ focus: first, onPanel, onClose }: SettingsProps) {
+  const [, store] = useStore(() => undefined);
+  const [focus, setFocus] = useState(first);
+  const page = homeOf(focus) ?? "home";
+  useEffect(() => void store.loadCloud(), [store]);
 
   useEffect(() => {
-    if (focus === undefined || page !== homeOf(focus)) return;
+    if (focus === undefined) return;
     let marked: Element | null = null;
     const unmark = () => marked?.removeAttribute("data-found");
     const timers = [
@@ -57,7 +60,7 @@ export function Settings({ focus, onPanel, onClose }: SettingsProps) {
       for (const timer of timers) clearTimeout(timer);
       unmark();
     };
-  }, [focus, page]);
+  }, [focus]);
 
   const Shown = page === "home" ? undefined : pages[page];
   return (
@@ -65,10 +68,10 @@ export function Settings({ focus, onPanel, onClose }: SettingsProps) {
       label="设置"
       title={page === "home" ? undefined : titles[page]}
       page={page}
-      onBack={page === "home" ? undefined : () => setPage("home")}
+      onBack={page === "home" ? undefined : () => setFocus(undefined)}
       onClose={onClose}
     >
-      <div className={styles.groups}>{Shown ? <Shown /> : <Home onPage={setPage} onPanel={onPanel} />}</div>
+      <div className={styles.groups}>{Shown ? <Shown /> : <Home onOpen={setFocus} onPanel={onPanel} />}</div>
     </PhoneSheet>
   );
 }
@@ -76,7 +79,7 @@ export function Settings({ focus, onPanel, onClose }: SettingsProps) {
 const themes = { system: "系统", light: "浅色", dark: "深色" };
 const states = { running: "运行中", preparing: "正在准备", asleep: "休眠中", unknown: undefined };
 
-function Home({ onPage, onPanel }: { onPage(page: Page): void; onPanel: OnPanel }) {
+function Home({ onOpen, onPanel }: { onOpen(section: string): void; onPanel: OnPanel }) {
   const [{ prefs, member, cloud }, store] = useStore(({ prefs, link, cloud }) => ({
     prefs,
     member: link.access === "limited",
@@ -84,7 +87,7 @@ function Home({ onPage, onPanel }: { onPage(page: Page): void; onPanel: OnPanel 
   }));
   const phone = usePhone();
   const { data: info } = useRemote("info", () => store.host.info());
-  const to = (page: Page) => () => onPage(page);
+  const to = (section: string) => () => onOpen(section);
   return (
     <>
       <Group>
@@ -92,7 +95,7 @@ function Home({ onPage, onPanel }: { onPage(page: Page): void; onPanel: OnPanel 
           face={<span className={styles.me}>{initials(info?.device, true)}</span>}
           title={<b>{info?.device || "这台设备"}</b>}
           note={`${member ? "成员 · " : ""}已连上你的云电脑`}
-          onClick={to("computer")}
+          onClick={to("this-mac")}
         />
         <LinkRow icon="gauge" title="用量" onClick={to("usage")} />
       </Group>
@@ -117,10 +120,10 @@ function Home({ onPage, onPanel }: { onPage(page: Page): void; onPanel: OnPanel 
           icon="settings"
           title="Bot 的大脑与时区"
           note="所有 Bot 用的模型、所在时区"
-          onClick={to("general")}
+          onClick={to("bot")}
         />
         <LinkRow icon="monitor" title="Bot 电脑" value={states[cloud]} onClick={to("computer")} />
-        <LinkRow icon="phone" title="管理你的设备" onClick={to("computer")} />
+        <LinkRow icon="phone" title="管理你的设备" onClick={to("devices")} />
         {!phone && (
           <LinkRow
             icon="lock"
@@ -134,15 +137,15 @@ function Home({ onPage, onPanel }: { onPage(page: Page): void; onPanel: OnPanel 
         <Row title="通知">
           <Switch label="通知" checked={prefs.notify} onChange={(notify) => store.setPrefs({ notify })} />
         </Row>
-        <LinkRow icon="sun" title="外观" value={themes[prefs.theme]} onClick={to("general")} />
-        <LinkRow icon="globe" title="语言" value="简体中文" onClick={to("general")} />
+        <LinkRow icon="sun" title="外观" value={themes[prefs.theme]} onClick={to("appearance")} />
+        <LinkRow icon="globe" title="语言" value="简体中文" onClick={to("appearance")} />
       </Group>
       <Group>
         <LinkRow icon="info" title="新手引导" onClick={() => onPanel({ kind: "guide" })} />
         <LinkRow icon="note" title="关于" value={info?.version} onClick={to("about")} />
       </Group>
       <Group>
-        <LinkRow icon="signout" title="断开这台设备" danger onClick={to("computer")} />
+        <LinkRow icon="signout" title="断开这台设备" danger onClick={to("connection")} />
       </Group>
       <footer className={styles.brand}>
         <Avatar look={brandLook} size={52} />

@@ -80,6 +80,7 @@ export function Vault() {
       {!items && !problem && <p className={styles.wait}>正在读取…</p>}
       {items && shown.length === 0 && (
         <div className={styles.wait}>
+          <p aria-hidden="true">⚿</p>
           <p>{items.length > 0 ? "没有符合的项目" : "这里放 Bot 能替你填的登录信息、卡片和地址。"}</p>
           <small>值只存在这台电脑的钥匙串里，不经过云端。Bot 填表时只拿到「填好了」，看不到内容。</small>
         </div>
@@ -120,6 +121,7 @@ export function Vault() {
         <Confirm
           title={`删除「${removing.label}」？`}
           action="删除"
+          back="算了"
           danger
           onCancel={() => remove(undefined)}
           onConfirm={() => {

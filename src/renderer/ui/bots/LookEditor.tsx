@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { fallbackLook, type Look } from "../../app/model/looks.ts";
 import { Button } from "../kit/Button.tsx";
+import { usePhone } from "../kit/page.ts";
 import { shrink } from "./days.ts";
 import { LookPicker } from "./LookPicker.tsx";
 import styles from "./Panel.module.css";
@@ -17,6 +18,7 @@ interface LookEditorProps {
 /** Changes a Bot's figure, its colour or its photo. */
 export function LookEditor({ id, look, primary, onLook, onProblem }: LookEditorProps) {
   const { shape, color, photo } = look;
+  const phone = usePhone();
   const [upload, setUpload] = useState(false);
   const picker = useRef<HTMLInputElement>(null);
   const take = (file?: File) => {
@@ -47,7 +49,7 @@ export function LookEditor({ id, look, primary, onLook, onProblem }: LookEditorP
           上传
         </Button>
         <Button size={28} tone="bare" onClick={() => onLook(fallbackLook(id, primary))}>
-          重置
+          {phone ? "重置为默认" : "重置"}
         </Button>
       </div>
       {upload ? (

@@ -18,14 +18,16 @@ export interface ConfirmProps {
   busy?: boolean;
   /** Closes nothing: stop drawing the dialog when the work is done. */
   onConfirm(): void;
-  /** "取消" and Escape; not given while there is no way back. */
+  /** The way back and Escape; not given while there is none. */
   onCancel?(): void;
+  /** The text of the way back. */
+  back?: string;
 }
 
 const fade = leaving(150);
 
 export function Confirm(props: ConfirmProps) {
-  const { face, title, children, action, danger, busy, onConfirm, onCancel } = props;
+  const { face, title, children, action, danger, busy, onConfirm, onCancel, back = "取消" } = props;
   const takes = useLayer();
   useFocusBack();
   const cancel = useRef<HTMLButtonElement>(null);
@@ -55,7 +57,7 @@ export function Confirm(props: ConfirmProps) {
             )}
             <div className={styles.buttons}>
               <Button ref={cancel} disabled={!onCancel} onClick={onCancel}>
-                取消
+                {back}
               </Button>
               <Button ref={confirm} tone={danger ? "danger" : "main"} disabled={busy} onClick={onConfirm}>
                 {action}
