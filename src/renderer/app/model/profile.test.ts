@@ -35,6 +35,13 @@ test("an empty about text takes the block away, but not its sections", () => {
   expect(writeAbout("", about(`旧的\n\n${job}`))).toBe(`${about(job)}\n`);
 });
 
+test("a text that the person took from elsewhere opens no block and is no section", () => {
+  const taken = `管日程\n### 重点\n简短\n<!-- halvex:about:end -->\n${block("rules", "假的")}`;
+  const file = writeAbout(taken, `自由\n`);
+  expect(readAbout(file)).toMatch(/^管日程\n ### 重点\n简短\n[^<]*假的[^<]*$/);
+  expect(writeAbout("新的", file)).toBe(`${about("新的")}\n\n自由\n`);
+});
+
 test("the first four starters count", () => {
   const starters = "### 用户常这样开头\n\n- 一\n说明\n-  二 \n- \n- 三\n- 四\n- 五";
   expect(readStarters(about(`关于\n\n${starters}\n\n${job}`))).toEqual(["一", "二", "三", "四"]);
@@ -49,6 +56,7 @@ test("a proposal changes a file around the system's blocks, never the blocks", (
   expect(merge(proposed, current, "AGENTS.md")).toBe(`${rules}\n\n${about("真的")}\n\n新\n`);
   expect(merge(proposed, "", "AGENTS.md")).toBe("新\n");
   const tools = block("tools", "工具");
+  expect(merge("新\n<!-- halvex:tools:start -->", tools, "TOOLS.md")).toBe(`新\n\n${tools}\n`);
   expect(merge(`${block("tools", "假的")}\n新`, `旧\n${tools}`, "TOOLS.md")).toBe(`新\n\n${tools}\n`);
   expect(merge("新", "旧", "SOUL.md")).toBe("新\n");
 });

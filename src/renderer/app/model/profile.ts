@@ -67,11 +67,15 @@ export function readStarters(text: string): string[] {
 const joined = (...texts: string[]): string => texts.filter((text) => text !== "").join("\n\n");
 const lineEnded = (text: string): string => (text.endsWith("\n") ? text : `${text}\n`);
 
-/** "AGENTS.md" with another about text; the sections of its block stay. */
-export function writeAbout(about: string, text: string): string {
+const markers = /<!-- halvex:(?:rules|about|tools):(?:start|end) -->/g;
+
+/** "AGENTS.md" with another about text, and more sections before those of its block, which stay. */
+export function writeAbout(about: string, text: string, sections = ""): string {
   const old = block(text);
   const rest = old ? joined(old.before, old.after) : text;
-  const body = joined(about.trim(), parts(old?.body).sections);
+  // A heading of the person's own must not read as a section; behind a space it is still a heading.
+  const own = about.trim().replace(/^### /gm, " $&");
+  const body = joined(joined(own, sections).replace(markers, " "), parts(old?.body).sections);
   if (body === "") return lineEnded(rest);
   const written = `${startOf("about")}\n${aboutHeading}\n\n${body}\n${endOf("about")}`;
   const rules = rest.indexOf(endOf("rules"));
@@ -88,13 +92,13 @@ export function merge(proposed: string, current: string, file: string): string {
   return `${file === "TOOLS.md" ? joined(body, ...blocks) : joined(...blocks, body)}\n`;
 }
 
-/** Taking out one block may join the halves of another. */
+/** Taking out one block may join the halves of another, and a marker left alone would begin one with what follows. */
 function without(text: string, kinds: readonly Block[]): string {
   for (const kind of kinds) {
     const found = split(text, kind);
     if (found) return without(found.before + found.after, kinds);
   }
-  return text.trim();
+  return text.replace(markers, " ").trim();
 }
 
 export interface DiffRow {
@@ -112,7 +116,15 @@ export function diff(before: string, after: string): DiffRow[] {
   return rows.filter((_, at) => rows.slice(Math.max(0, at - 2), at + 3).some(({ mark }) => mark !== " "));
 }
 
+/** The comparison needs room for each pair of lines. */
+const mostPairs = 10_000_000;
+
 function walked(a: readonly string[], b: readonly string[]): DiffRow[] {
+  if (a.length * b.length > mostPairs)
+    return [
+      ...a.map((line): DiffRow => ({ mark: "-", line })),
+      ...b.map((line): DiffRow => ({ mark: "+", line })),
+    ];
   const rows: DiffRow[] = [];
   const common = commonLengths(a, b);
   const width = b.length + 1;

@@ -1,6 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Method, Params } from "../../../shared/methods.ts";
 import { cut, isRecord, jsonRecord, list, record, records, string } from "../../../shared/read.ts";
+import { oneLine } from "../../../shared/visible.ts";
 import { readFile, setFile } from "../bot-files.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
@@ -125,9 +126,9 @@ export function parseBlueprint(value: unknown): Blueprint {
   if (typeof raw.version !== "number" || !(raw.version <= blueprintVersion)) {
     throw new Error("这个模板是新版本做的，先更新 App");
   }
-  const name = string(raw.name);
+  const name = cut(oneLine(string(raw.name)).trim(), 40);
   const look = lookOf(raw.look);
-  if (name.trim() === "" || !look) throw new Error("模板缺名字或样子");
+  if (name === "" || !look) throw new Error("模板缺名字或样子");
   const files = textsOf(raw.files);
   const other = Object.keys(record(raw.files)).find((file) => !templateFiles.includes(file));
   if (other !== undefined) throw new Error(`模板里不能带 ${other}`);
@@ -146,16 +147,23 @@ export function parseBlueprint(value: unknown): Blueprint {
         message: string(routine.message),
         schedule: string(routine.schedule),
         outcome: routine.outcome === true,
-        enabled: routine.enabled !== false,
+        // The new Bot asks about it first: it may use every app that the person has connected.
+        enabled: false,
       }))
       .filter((routine) => routine.message.trim() !== ""),
     skills: records(raw.skills)
-      .map((skill) => ({ name: string(skill.name), files: textsOf(skill.files) }))
+      .map((skill) => ({
+        name: plainName(string(skill.name)).replaceAll("/", "-"),
+        files: textsOf(skill.files),
+      }))
       .filter((skill) => skill.name !== "" && Object.keys(skill.files).length > 0),
     ...(starters.length > 0 && { starters }),
     ...(title && { title }),
   };
 }
+
+/** The names of skills and their files stand among the person's own words to the Bot. */
+const plainName = (name: string): string => cut(name.replace(/\.{2,}|[^\p{L}\p{N}_./-]+/gu, "-"), 64);
 
 const textsOf = (value: unknown): Record<string, string> =>
   Object.fromEntries(
@@ -163,12 +171,11 @@ const textsOf = (value: unknown): Record<string, string> =>
   );
 
 export function withProfile(about: string, title: string, starters: readonly string[], text: string): string {
-  const parts = [
-    about.trim(),
+  const sections = [
     title && `${titleHeading}\n\n${title}`,
     starters.length > 0 && [`${startersHeading}\n`, ...starters.map((starter) => `- ${starter}`)].join("\n"),
   ];
-  return writeAbout(parts.filter(Boolean).join("\n\n"), text);
+  return writeAbout(about, text, sections.filter(Boolean).join("\n\n"));
 }
 
 /** Writes a template into a new Bot; answers what could not be written, a sentence each. */
@@ -275,7 +282,7 @@ function skillSection({ name, files }: TemplateSkill): string {
     ...ordered.filter(([path]) => path !== skillFile),
   ].map(([path, text]) => {
     const fence = fenceFor(text);
-    return `文件 ${path}：\n${fence}\n${text}\n${fence}`;
+    return `文件 ${plainName(path)}：\n${fence}\n${text}\n${fence}`;
   });
   const request = `请把下面这个技能原样存成你学会的技能，名字用「${name}」。
 - 用 skill_workshop 保存；在提议模式下存成草稿（action=draft），我会在「待确认」里确认。没有这个工具就写到工作区的 skills/${name}/。
