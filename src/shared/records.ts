@@ -11,6 +11,8 @@ export interface LinkState {
   /** The link is joining a gateway with a code. */
   pairing?: boolean;
   place?: Place;
+  /** Where the cloud service that stands before the gateway takes requests. */
+  origin?: string;
   /** "limited" for a member of somebody else's cloud computer. */
   access?: string;
   capabilities?: unknown;

@@ -413,6 +413,7 @@ export class Link {
     this.#state = {
       ...change,
       place,
+      ...(place === "cloud" && this.#session && { origin: this.#session.origin }),
       ...(place === "cloud" && access !== undefined && { access }),
       ...(capabilities !== undefined && { capabilities }),
       ...(cloud !== undefined && { cloud }),

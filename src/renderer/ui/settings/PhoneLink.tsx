@@ -15,7 +15,7 @@ const usualMinutes = 10;
 
 /** Lets the person's phone join the same gateway. */
 export function PhoneLink({ onClose }: { onClose(): void }) {
-  const [, { host }] = useStore(() => undefined);
+  const [origin, { host }] = useStore(({ link }) => link.origin);
   const [invite, setInvite] = useState<PairingInvite>();
   const [busy, setBusy] = useState(true);
   const [problem, setProblem] = useState("");
@@ -25,13 +25,13 @@ export function PhoneLink({ onClose }: { onClose(): void }) {
     setBusy(true);
     setProblem("");
     try {
-      setInvite(await makeInvite(host));
+      setInvite(await makeInvite(host, origin));
       setNow(Date.now());
     } catch (error) {
       setProblem(messageOf(error));
     }
     setBusy(false);
-  }, [host]);
+  }, [host, origin]);
   useEffect(() => void make(), [make]);
   useEffect(() => {
     if (!invite) return;

@@ -18,6 +18,21 @@ test("a code of the person's own ends with the part that ends first", async () =
   expect(await makeInvite(host(endless))).toEqual({ code: "hx1:aaa:g" });
 });
 
+test("the key to the cloud service goes into no code that leads elsewhere, or that no picture holds", async () => {
+  const setup = (url: string) => ({ setupCode: btoa(JSON.stringify({ url, bootstrapToken: "b" })) });
+  const made = async (setup: object) => {
+    const answers = { "/session/grant": { grant: "g" }, "/session/invite": { code: "XYZ" } };
+    const { code } = await makeInvite(
+      host({ ...answers, "device.pair.setupCode": setup }),
+      "https://gate.example",
+    );
+    return code.slice(0, 4);
+  };
+  expect(await made(setup("wss://gate.example/a"))).toBe("hx1:");
+  expect(await made(setup("wss://gate.example.evil.example/a"))).toBe("XYZ");
+  expect(await made(setup(`wss://gate.example/${"a".repeat(3000)}`))).toBe("XYZ");
+});
+
 test("without one of the parts the cloud's own code serves, and without that there is a sentence", async () => {
   const ready = { "/session/invite": { code: "XYZ", expiresAt: 5 }, "/session/grant": { grant: "g" } };
   expect(await makeInvite(host(ready))).toEqual({ code: "XYZ", expiresAt: 5 });
