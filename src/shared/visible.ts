@@ -1,8 +1,12 @@
 import { cut } from "./read.ts";
 
+/** What can't be seen, without the joiners of emoji. */
+const unseen =
+  /(?!(?<=\p{Extended_Pictographic}|\p{Emoji_Modifier}|\ufe0f)\u200d\p{Extended_Pictographic})(?:[\p{Cc}\p{Cf}\u2028\u2029]|[\u{e0100}-\u{e01ef}])/gu;
+
 /** Writes out the characters that would hide or reorder what follows them, so that a command shows whole. */
 export const visible = (text: string): string =>
-  text.replace(/[\p{Cc}\p{Cf}\u2028\u2029]/gu, (mark) =>
+  text.replace(unseen, (mark) =>
     mark === "\n" || mark === "\t" ? mark : `\\u{${mark.codePointAt(0)?.toString(16)}}`,
   );
 

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
+import { oneLine } from "../../../shared/visible.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
@@ -108,8 +109,10 @@ export function InletSection({ bot, member }: InletSectionProps) {
       {data?.requests.map((request) => (
         <div key={request.id} className={styles.row} data-ask>
           <span className={styles.words}>
-            {request.name || request.sender} 想在{" "}
+            {oneLine(request.name || request.sender)} 想在{" "}
             {inletKinds.find(({ id }) => id === request.channel)?.name ?? request.channel} 上私信它
+            {/* Anybody can take any name there. */}
+            {request.name && <span>{oneLine(request.sender)}</span>}
           </span>
           {!member && (
             <>

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
+import { oneLine, visible } from "../../../shared/visible.ts";
 import { type DiffRow, diff } from "../../app/model/profile.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { blocker, decide, loadPending, type PendingChange, preview } from "../../app/pending-changes.ts";
@@ -11,9 +12,11 @@ import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
 
 const titleOf = (item: PendingChange): string =>
-  item.kind === "rule"
-    ? `改 ${item.file}：${item.title}`
-    : `${item.replaces ? "改技能" : "新技能"}「${item.name}」`;
+  oneLine(
+    item.kind === "rule"
+      ? `改 ${item.file}：${item.title}`
+      : `${item.replaces ? "改技能" : "新技能"}「${item.name}」`,
+  );
 
 const noteOf = (item: PendingChange): string =>
   item.kind === "rule" ? item.reason || "它想改自己的规则" : item.summary || "它自己总结的做法";
@@ -103,9 +106,11 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
           <SheetFrame width={620} className={styles.preview}>
             <header>
               <h2>
-                {showing.item.kind === "skill"
-                  ? `技能「${showing.item.name}」`
-                  : `${showing.item.file}：${showing.item.title}`}
+                {oneLine(
+                  showing.item.kind === "skill"
+                    ? `技能「${showing.item.name}」`
+                    : `${showing.item.file}：${showing.item.title}`,
+                )}
               </h2>
               <IconButton name="close" label="关闭" onClick={() => setShowing(undefined)} />
             </header>
@@ -113,7 +118,7 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
               {showing.rows.length === 0 && "没有改动"}
               {showing.rows.map(({ mark, line }, index) => (
                 <span key={index} data-mark={mark}>
-                  {`${mark === " " ? "  " : `${mark} `}${line || " "}\n`}
+                  {`${mark === " " ? "  " : `${mark} `}${visible(line) || " "}\n`}
                 </span>
               ))}
             </pre>

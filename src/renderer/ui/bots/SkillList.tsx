@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { number, record, records, string } from "../../../shared/read.ts";
+import { number, record, records, string, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -44,7 +44,7 @@ export function collect(status: unknown, workshop: unknown): SkillItem[] {
         description: string(skill.description),
         kind,
         off: skill.disabled === true,
-        emoji: string(skill.emoji),
+        emoji: text(skill.emoji, 16),
         uses: number(useCount),
         lastUsed: number(lastUsedAtMs),
       },

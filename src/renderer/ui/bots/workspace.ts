@@ -1,3 +1,4 @@
+import { plainFileName } from "../../../shared/file-name.ts";
 import { number, record, records, string } from "../../../shared/read.ts";
 
 /** A file or folder in a Bot's workspace. */
@@ -36,7 +37,7 @@ export function readListing(
   const entries = records(record(browser).entries)
     .map((one) => ({
       path: string(one.path),
-      name: string(one.name) || nameOf(string(one.path)),
+      name: plainFileName(string(one.name) || nameOf(string(one.path))),
       folder: one.kind === "directory",
       size: number(one.size),
       at: number(one.updatedAtMs),
@@ -46,7 +47,7 @@ export function readListing(
     .filter(({ missing }) => missing !== true)
     .map((one) => ({
       path: string(one.workspacePath),
-      name: string(one.name) || nameOf(string(one.workspacePath)),
+      name: plainFileName(string(one.name) || nameOf(string(one.workspacePath))),
       folder: false,
       size: number(one.size),
       at: number(one.updatedAtMs),

@@ -1,5 +1,6 @@
 import { AlertDialog } from "@base-ui/react/alert-dialog";
 import { type ReactNode, useRef } from "react";
+import { oneLine } from "../../../shared/visible.ts";
 import { Button } from "./Button.tsx";
 import styles from "./Confirm.module.css";
 import { keepFocus, useFocusBack, useLayer } from "./layers.ts";
@@ -49,7 +50,9 @@ export function Confirm(props: ConfirmProps) {
             aria-label={title === undefined ? action : undefined}
           >
             {face && <div className={styles.face}>{face}</div>}
-            {title !== undefined && <AlertDialog.Title className={styles.title}>{title}</AlertDialog.Title>}
+            {title !== undefined && (
+              <AlertDialog.Title className={styles.title}>{oneLine(title)}</AlertDialog.Title>
+            )}
             {children && (
               <AlertDialog.Description className={styles.text} render={<div />}>
                 {children}
