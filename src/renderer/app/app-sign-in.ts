@@ -37,12 +37,16 @@ interface Wait {
 export function awaitSignIn(host: Cloud, id: string, { since, onEnd }: Wait): () => void {
   const began = Date.now();
   let open = true;
+  let asking = false;
   const look = async () => {
     if (Date.now() - began > WAIT_MS) {
       end();
       return onEnd("等了十分钟还没授权完，需要的话再点一次。");
     }
+    if (asking) return;
+    asking = true;
     const answer = await host.session("/session/connectors").catch(() => undefined);
+    asking = false;
     const account = readDirectory(answer).connections.find((one) => one.id === id);
     if (!open || !account || account.checkedAt <= since) return;
     end();

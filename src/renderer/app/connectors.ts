@@ -61,12 +61,15 @@ function readEntry(entry: Raw): CatalogEntry {
     category: string(entry.category),
     ...(entry.kind === "oauth" && { kind: "oauth" }),
     scopes: records(entry.scopes).map(({ id, text }) => ({ id: string(id), text: string(text) })),
-    fields: records(entry.fields).map(({ key, label, required, secret }) => ({
-      key: string(key),
-      label: string(label),
-      required: required === true,
-      secret: secret === true,
-    })),
+    fields: records(entry.fields)
+      .map(({ key, label, required, secret }) => ({
+        key: string(key),
+        label: string(label),
+        required: required === true,
+        secret: secret === true,
+      }))
+      // What is typed is kept in a record by these keys.
+      .filter(({ key }) => !(key in {})),
     createUrl: webAddress(entry.createUrl),
     unavailable: string(unavailable) || (unavailable ? "现在连不了" : ""),
     ...(string(alternateOf) && { alternateOf: string(alternateOf) }),

@@ -13,7 +13,9 @@ test("an account is called by what tells it apart", () => {
 
 test("a directory leads to web pages alone, and survives wrong members", () => {
   const { catalog, connections } = readDirectory({
-    catalog: [{ id: "a", createUrl: "javascript:alert(1)", unavailable: true, fields: "none" }],
+    catalog: [
+      { id: "a", createUrl: "javascript:alert(1)", unavailable: true, fields: [{ key: "constructor" }] },
+    ],
     connections: [null],
   });
   expect(catalog[0]).toMatchObject({ createUrl: "", unavailable: "现在连不了", fields: [] });

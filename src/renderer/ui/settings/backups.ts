@@ -25,13 +25,19 @@ export interface Backup {
   size: number;
 }
 
+/** The last moment that a date can hold. */
+const lastDay = 8.64e15;
+
 export const readBackups = (answer: unknown): Backup[] =>
-  records(record(answer).backups).map((one) => ({
-    id: string(one.id),
-    kind: string(one.kind),
-    savedAt: number(one.savedAt) ?? 0,
-    size: number(one.size) ?? 0,
-  }));
+  records(record(answer).backups)
+    .map((one) => ({
+      id: string(one.id),
+      kind: string(one.kind),
+      savedAt: number(one.savedAt) ?? 0,
+      size: number(one.size) ?? 0,
+    }))
+    // Going back to one without an id would go back to the latest; one without a day can't be told from others.
+    .filter(({ id, savedAt }) => id && savedAt > 0 && savedAt < lastDay);
 
 const names: Record<string, string> = { latest: "最新", previous: "上一次备份", undo: "上次恢复之前" };
 

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { UpdateState } from "../../../shared/records.ts";
 import { rulesKey } from "../../app/page/gateway.ts";
-import { backupLabel } from "./backups.ts";
+import { backupLabel, readBackups } from "./backups.ts";
 import { readGrants } from "./Grants.tsx";
 import { describePlan, readPlan } from "./plan.ts";
 import { type Rules, sendRules, settleRules } from "./rules.ts";
@@ -72,6 +72,8 @@ test("backups are called by their day unless they have a name", () => {
   const savedAt = new Date(2026, 2, 1, 12).getTime();
   expect(backupLabel({ kind: "undo", savedAt })).toBe("上次恢复之前");
   expect(backupLabel({ kind: "daily", savedAt })).toBe("3月1日（周日）");
+  const listed = [{ id: "", savedAt }, { id: "a" }, { id: "b", savedAt: 1e20 }, { id: "c", savedAt }];
+  expect(readBackups({ backups: listed }).map(({ id }) => id)).toEqual(["c"]);
 });
 
 describe("the vault", () => {
