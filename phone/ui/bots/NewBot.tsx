@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from "react";
+import { type FormEvent, useId, useState } from "react";
 import { colorNames, type Look, pickable } from "../../../src/renderer/app/model/looks.ts";
 import { LookPicker } from "../../../src/renderer/ui/bots/LookPicker.tsx";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
@@ -15,6 +15,7 @@ const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list
 export function NewBot({ onMade, onClose }: { onMade(): void; onClose(): void }) {
   const [, store] = useStore(() => undefined);
   const [look, setLook] = useState<Look>(() => ({ shape: pick(pickable), color: pick(colorNames) }));
+  const form = useId();
   const [typed, setTyped] = useState("");
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");
@@ -33,9 +34,19 @@ export function NewBot({ onMade, onClose }: { onMade(): void; onClose(): void })
       setBusy(false);
     }
   };
+  const foot = (
+    <footer className={styles.foot}>
+      <Button size={36} onClick={onClose}>
+        取消
+      </Button>
+      <Button size={36} type="submit" form={form} tone="main" disabled={!name || busy}>
+        {busy ? "正在创建…" : "创建"}
+      </Button>
+    </footer>
+  );
   return (
-    <PhoneSheet label="创建新 Bot" title="创建新 Bot" width={440} low onClose={onClose}>
-      <form className={styles.form} onSubmit={create}>
+    <PhoneSheet label="创建新 Bot" title="创建新 Bot" width={440} low foot={foot} onClose={onClose}>
+      <form id={form} className={styles.form} onSubmit={create}>
         <Avatar look={look} size={96} />
         <Field
           autoFocus
@@ -56,14 +67,6 @@ export function NewBot({ onMade, onClose }: { onMade(): void; onClose(): void })
             {problem}
           </p>
         )}
-        <footer>
-          <Button size={36} onClick={onClose}>
-            取消
-          </Button>
-          <Button size={36} type="submit" tone="main" disabled={!name || busy}>
-            {busy ? "正在创建…" : "创建"}
-          </Button>
-        </footer>
       </form>
     </PhoneSheet>
   );

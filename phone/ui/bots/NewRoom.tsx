@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from "react";
+import { type FormEvent, useId, useState } from "react";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
@@ -18,6 +18,7 @@ export function NewRoom({ first, onMade, onClose }: { first?: string; onMade(): 
   const [members, setMembers] = useState(() =>
     first === undefined ? candidates.slice(0, 3).map(({ id }) => id) : [first],
   );
+  const form = useId();
   const [typed, setTyped] = useState("");
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");
@@ -43,9 +44,19 @@ export function NewRoom({ first, onMade, onClose }: { first?: string; onMade(): 
   const toggle = (id: string) =>
     setMembers(members.includes(id) ? members.filter((one) => one !== id) : [...members, id]);
 
+  const foot = (
+    <footer className={styles.foot}>
+      <Button size={36} onClick={onClose}>
+        取消
+      </Button>
+      <Button size={36} type="submit" form={form} tone="main" disabled={chosen.length < 2 || busy}>
+        {busy ? "正在建…" : "建群"}
+      </Button>
+    </footer>
+  );
   return (
-    <PhoneSheet label="新建群聊" title="新建群聊" width={440} low onClose={onClose}>
-      <form className={styles.form} onSubmit={create}>
+    <PhoneSheet label="新建群聊" title="新建群聊" width={440} low foot={foot} onClose={onClose}>
+      <form id={form} className={styles.form} onSubmit={create}>
         <Stack looks={chosen.map(({ look }) => look)} size={88} />
         <Field
           className={styles.name}
@@ -60,7 +71,7 @@ export function NewRoom({ first, onMade, onClose }: { first?: string; onMade(): 
             <label key={id}>
               <input type="checkbox" checked={members.includes(id)} onChange={() => toggle(id)} />
               <Avatar look={look} size={28} />
-              <span>{name}</span>
+              <span className={styles.member}>{name}</span>
               {members.includes(id) && <Icon name="check" size={16} />}
             </label>
           ))}
@@ -73,14 +84,6 @@ export function NewRoom({ first, onMade, onClose }: { first?: string; onMade(): 
             {problem}
           </p>
         )}
-        <footer>
-          <Button size={36} onClick={onClose}>
-            取消
-          </Button>
-          <Button size={36} type="submit" tone="main" disabled={chosen.length < 2 || busy}>
-            {busy ? "正在建…" : "建群"}
-          </Button>
-        </footer>
       </form>
     </PhoneSheet>
   );

@@ -152,6 +152,7 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
                     face={<Avatar look={one.look} size={32} />}
                     title={one.name}
                     value={<Icon name="plus" />}
+                    stays
                     onClick={busy ? undefined : () => change((now) => [...now, one.id])}
                   />
                 ))}

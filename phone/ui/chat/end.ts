@@ -6,6 +6,7 @@ const near = 80;
 /** Keeps the list at its end until the reader leaves it; another chat begins there. */
 export function useEnd(list: RefObject<HTMLDivElement | null>, chat: string | undefined) {
   const pinned = useRef(true);
+  const last = useRef(0);
   const [away, setAway] = useState(false);
 
   const toEnd = useCallback(() => {
@@ -30,7 +31,10 @@ export function useEnd(list: RefObject<HTMLDivElement | null>, chat: string | un
     away,
     onScroll() {
       const { scrollHeight, scrollTop, clientHeight } = list.current!;
-      pinned.current = scrollHeight - scrollTop - clientHeight < near;
+      // What grows below the reader takes them nowhere: only going up leaves the end.
+      if (scrollHeight - scrollTop - clientHeight < near) pinned.current = true;
+      else if (scrollTop < last.current) pinned.current = false;
+      last.current = scrollTop;
       setAway(!pinned.current);
     },
     /** The reader goes somewhere else. */

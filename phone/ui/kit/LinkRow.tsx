@@ -11,12 +11,14 @@ export interface LinkRowProps {
   /** What stands there now, at the end. */
   value?: ReactNode;
   danger?: boolean;
+  /** It does something here, and leads nowhere. */
+  stays?: boolean;
   /** Without it the row only tells, and shows no chevron. */
   onClick?(): void;
 }
 
 /** A row of a `Group` that leads somewhere, as high as a thumb needs it. */
-export function LinkRow({ icon, face, title, note, value, danger, onClick }: LinkRowProps) {
+export function LinkRow({ icon, face, title, note, value, danger, stays = danger, onClick }: LinkRowProps) {
   return (
     <button
       type="button"
@@ -31,7 +33,7 @@ export function LinkRow({ icon, face, title, note, value, danger, onClick }: Lin
         {note && <span className={styles.note}>{note}</span>}
       </span>
       {value !== undefined && <span className={styles.value}>{value}</span>}
-      {onClick && !danger && (
+      {onClick && !stays && (
         <span className={styles.chevron}>
           <Icon name="chevron" size={14} />
         </span>
