@@ -1,6 +1,7 @@
 import type { Host } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { record, string } from "../../shared/read.ts";
+import { messageOf } from "../../shared/scrub.ts";
 import { type Config, changeConfig, gatewayReturns, readConfig } from "./configuration.ts";
 import { ownServers, readServers } from "./connectors.ts";
 
@@ -51,7 +52,16 @@ export const writeServer = (tools: Tools, { id, url, env }: Server): Promise<voi
     };
   });
 
-const secretPath = (id: string) => `/session/connectors/${encodeURIComponent(`secret-${id}`)}` as const;
+/** Where the cloud service keeps a secret. */
+export const secretPath = (id: string) =>
+  `/session/connectors/${encodeURIComponent(`secret-${id}`)}` as const;
+
+/** Deletes what the cloud service keeps for something that is disconnected by now; fails when any of it may be left. */
+export async function dropSecrets(host: Pick<Host, "session">, ids: readonly string[]): Promise<void> {
+  const drops = await Promise.allSettled(ids.map((id) => host.session(secretPath(id), { method: "DELETE" })));
+  const failed = drops.find((drop) => drop.status === "rejected");
+  if (failed) throw new Error(`断开了，但存下的令牌可能还在云端：${messageOf(failed.reason)}`);
+}
 
 /** Adds a server that wants a fixed token. The token itself is kept by the cloud service. */
 export async function addWithToken(
@@ -83,5 +93,5 @@ export async function removeServer(tools: Tools, id: string): Promise<void> {
   if (!known) throw new Error(`「${id}」不是在这里添加的，在对话里让 Bot 移除它`);
   await changeConfig(tools, `移除 MCP ${id}`, { mcp: { servers: { [id]: null } } });
   if (string(record(record(known).headers).Authorization).startsWith("Bearer ${"))
-    await tools.host.session(secretPath(id), { method: "DELETE" }).catch(() => {});
+    await dropSecrets(tools.host, [id]);
 }

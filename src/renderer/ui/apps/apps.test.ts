@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import type { Host } from "../../../shared/channels.ts";
 import { ownServers, readDirectory, readServers, whoOf } from "../../app/connectors.ts";
 import { addWithToken, removeServer, serverId, writeServer } from "../../app/servers.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
@@ -70,7 +71,7 @@ describe("a server with a token", () => {
         return path === "/session/mcp" ? [] : { state: "connected", env };
       },
     };
-    return { tools: { host: host as never, clock: heldClock(0) }, sent };
+    return { tools: { host: host as unknown as Host, clock: heldClock(0) }, sent };
   }
   const typed = { name: " My Server! ", url: "https://a.example/sse", token: "secret" };
 
@@ -108,6 +109,8 @@ describe("a server with a token", () => {
       '{"mcp":{"servers":{"b":null}}}',
     ]);
     await expect(removeServer(tools, "c")).rejects.toThrow("不是在这里添加的");
+    const host = { call: tools.host.call, session: () => Promise.reject(new Error("没有回应")) } as never;
+    await expect(removeServer({ ...tools, host }, "a")).rejects.toThrow("可能还在云端：没有回应");
   });
 
   test("is not written when its token could not be kept", async () => {

@@ -46,10 +46,10 @@ export function InletSection({ bot, member }: InletSectionProps) {
     try {
       await work;
       setProblem("");
-      await reload();
     } catch (reason) {
       setProblem(messageOf(reason));
     }
+    await reload();
   };
 
   return (

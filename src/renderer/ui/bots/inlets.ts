@@ -6,6 +6,7 @@ import { list, type Raw, record, records, string } from "../../../shared/read.ts
 import type { Place } from "../../../shared/records.ts";
 import { withoutKeys } from "../../../shared/scrub.ts";
 import { type Config, changeConfig, gatewayReturns, readConfig } from "../../app/configuration.ts";
+import { dropSecrets, secretPath } from "../../app/servers.ts";
 
 /** A secret that a chat service gives to whoever made an app there. */
 export interface InletField {
@@ -120,8 +121,7 @@ export function accountOf(bot: string): string {
   return `halvex-${plain}`.slice(0, 28);
 }
 
-export const secretOf = (kind: string, account: string, field: string): string =>
-  `secret-${kind}-${account}-${field}`;
+const secretOf = (kind: string, account: string, field: string): string => `${kind}-${account}-${field}`;
 
 const accountsIn = (config: Config, kind: string): Raw =>
   record(record(record(config.channels)[kind]).accounts);
@@ -217,7 +217,7 @@ async function storeTokens(
   const references: Record<string, SecretRef> = {};
   let restarting = false;
   for (const { key, label } of kind.fields) {
-    const path = `/session/connectors/${encodeURIComponent(secretOf(kind.id, account, key))}` as const;
+    const path = secretPath(secretOf(kind.id, account, key));
     const body = { values: { token: values[key]!.trim() } };
     const answer = record(await tools.host.session(path, { method: "POST", body }));
     const [env, reason] = [string(answer.env), string(answer.reason)];
@@ -282,8 +282,13 @@ const otherRules = (config: Config, kind: string, account: string) =>
   }) as Binding[];
 
 export async function disconnectInlet(tools: Tools, bot: string, kind: InletKind): Promise<void> {
-  const account = accountIn((await readConfig(tools.host)).config, bot, kind.id);
+  const { config } = await readConfig(tools.host);
+  const account = accountIn(config, bot, kind.id);
   if (account === undefined) return;
+  // Whoever set it up by hand may have written the tokens themselves.
+  const stored = Object.values(record(accountsIn(config, kind.id)[account])).some(
+    (value) => record(value).source === "env",
+  );
   await changeConfig(
     tools,
     `断开 ${kind.name}`,
@@ -299,10 +304,11 @@ export async function disconnectInlet(tools: Tools, bot: string, kind: InletKind
     },
     ["bindings"],
   );
-  for (const { key } of kind.fields) {
-    const path = `/session/connectors/${encodeURIComponent(secretOf(kind.id, account, key))}` as const;
-    await tools.host.session(path, { method: "DELETE" }).catch(() => {});
-  }
+  if (stored)
+    await dropSecrets(
+      tools.host,
+      kind.fields.map(({ key }) => secretOf(kind.id, account, key)),
+    );
 }
 
 export async function setInletEnabled(

@@ -41,12 +41,15 @@ export function Permissions() {
 
   /** A change that could not be kept leaves everything as it was. */
   const change = (part: LocalChange) => host.setLocal(part).then(setSettings, () => {});
-  const changeRules = async (part: Partial<Rules>) => {
-    const next = await host.setLocal({ rules: part }).catch(() => undefined);
+  const changeRules = async (list: keyof Rules, edit: (rules: readonly string[]) => string[]) => {
+    const changed = (rules: Rules): Rules => ({ ...rules, [list]: edit(rules[list]) });
+    const next = await host.setLocal({ rules: changed(settings.rules) }).catch(() => undefined);
     if (!next) return;
     setSettings(next);
-    await sendRules(host, storage, next.rules);
+    const held = await sendRules(host, storage, next.rules, changed);
     setUnsent(unsentRules(storage));
+    const now = await host.local();
+    if (sameRules(now.rules, next.rules) && !sameRules(now.rules, held)) await change({ rules: held });
   };
   const { channels, review, rules, readApps } = settings;
 
@@ -85,7 +88,7 @@ export function Permissions() {
         note="用一句话描述，碰到这类操作一定先问你。所有 Bot 都照这些规则来：这台 Mac 上的操作、连接的应用、Bot 自己的浏览器、发消息和跑命令。"
         placeholder="比如：动「工作」日历里的日程"
         rules={rules.ask}
-        onChange={(ask) => void changeRules({ ask })}
+        onChange={(edit) => void changeRules("ask", edit)}
       />
       <RuleList
         title="直接允许"
@@ -93,7 +96,7 @@ export function Permissions() {
         note="用一句话描述，这类操作不再问你。写得越具体越好，比如写明发给谁；付钱、下单和改安全设置照样会问。"
         placeholder="比如：给 lin@mail.example 发邮件"
         rules={rules.allow}
-        onChange={(allow) => void changeRules({ allow })}
+        onChange={(edit) => void changeRules("allow", edit)}
       />
       {unsent && (
         <p className={styles.said} role="status">

@@ -13,7 +13,7 @@ interface RuleListProps {
   note: string;
   placeholder: string;
   rules: readonly string[];
-  onChange(rules: string[]): void;
+  onChange(edit: (rules: readonly string[]) => string[]): void;
 }
 
 /** Rules in the person's own words. */
@@ -22,7 +22,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
   const [text, setText] = useState("");
   const add = () => {
     if (!text.trim()) return;
-    onChange([...rules, text.trim()].slice(0, most));
+    onChange((now) => [...now, text.trim()].slice(0, most));
     setText("");
     setWriting(false);
   };
@@ -31,7 +31,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
     <Group title={title} id={id} note={note}>
       {rules.map((rule, index) => (
         <Row key={index} title={rule}>
-          <Button size={28} onClick={() => onChange(rules.filter((_, at) => at !== index))}>
+          <Button size={28} onClick={() => onChange((now) => now.filter((one) => one !== rule))}>
             移除
           </Button>
         </Row>

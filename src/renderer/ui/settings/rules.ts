@@ -25,20 +25,46 @@ export const sameRules = (one: Rules, other: Rules): boolean =>
 /** Whether the gateway lacks the last change. */
 export const unsentRules = (memory: Memory): boolean => memory.getItem(rulesKey) === "unsent";
 
-let sendings = 0;
+async function readRules(host: Host): Promise<Rules> {
+  const { ask, allow } = record(await host.call("halvex.rules.list"));
+  return { ask: texts(ask), allow: texts(allow) };
+}
 
-/** Gives the rules to the gateway, now or at the next opening. */
-export async function sendRules(host: Host, memory: Memory, { ask, allow }: Rules): Promise<boolean> {
-  const sending = ++sendings;
+/** How many changes are on their way to the gateway, one after another. */
+let flying = 0;
+let last: Promise<unknown> = Promise.resolve();
+/** The gateway lacks an earlier change, so it needs all of this computer's rules. */
+let missed = false;
+
+/**
+ * Gives the rules to the gateway, now or at the next opening. Where only a change is given, it is made to what other
+ * devices have written there meanwhile. Answers the rules that hold then.
+ */
+export function sendRules(
+  host: Host,
+  memory: Memory,
+  own: Rules,
+  change?: (rules: Rules) => Rules,
+): Promise<Rules> {
+  if (flying === 0) missed = unsentRules(memory);
+  flying += 1;
   memory.setItem(rulesKey, "unsent");
-  try {
-    await host.call("halvex.rules.set", { ask, allow });
-  } catch {
-    return false;
-  }
-  // An answer to the change before says nothing about the last one.
-  if (sending === sendings) memory.setItem(rulesKey, "shared");
-  return true;
+  const sent = last.then(async () => {
+    try {
+      const { ask, allow } = change && !missed ? change(await readRules(host)) : own;
+      await host.call("halvex.rules.set", { ask, allow });
+      missed = false;
+      return { ask, allow };
+    } catch {
+      missed = true;
+      return own;
+    } finally {
+      flying -= 1;
+      if (flying === 0 && !missed) memory.setItem(rulesKey, "shared");
+    }
+  });
+  last = sent;
+  return sent;
 }
 
 /** The rules that hold, once this computer and the gateway have told each other. */
@@ -50,8 +76,7 @@ export async function settleRules(host: Host, memory: Memory, own: Rules): Promi
   }
   let theirs: Rules;
   try {
-    const answer = record(await host.call("halvex.rules.list"));
-    theirs = { ask: texts(answer.ask), allow: texts(answer.allow) };
+    theirs = await readRules(host);
   } catch {
     return own;
   }

@@ -148,8 +148,18 @@ describe("rules that this computer and the gateway share", () => {
 
   test("a change is kept as not sent until the gateway has it", async () => {
     const lost = meet(null, "shared");
-    expect(await sendRules(lost.host, lost.memory, own)).toBe(false);
+    await sendRules(lost.host, lost.memory, own);
     expect(lost.kept.get(rulesKey)).toBe("unsent");
+  });
+
+  test("a change is made to what another device has written meanwhile", async () => {
+    const { host, memory, sent, kept } = meet({ ask: ["发信"], allow: ["看"] }, "shared");
+    const add = ({ ask, allow }: Rules): Rules => ({ ask: [...ask, "付钱"], allow });
+    expect(await sendRules(host, memory, own, add)).toEqual({ ask: ["发信", "付钱"], allow: ["看"] });
+    // One that went missing before is only here.
+    kept.set(rulesKey, "unsent");
+    expect(await sendRules(host, memory, own, add)).toEqual(own);
+    expect(sent).toEqual([{ ask: ["发信", "付钱"], allow: ["看"] }, own]);
   });
 
   test("an answer to an earlier change doesn't stand for the last one, which was lost", async () => {
