@@ -8,9 +8,9 @@ import { nativeParts, onNative } from "./native.ts";
 /** The phone's own host, which joins a gateway. */
 export async function ownHost(): Promise<PhoneHost> {
   const host = createPhoneHost({
-    keeper: await openRecord(sealedStore(), localStorage),
+    keeper: await openRecord(sealedStore(thisPage.clock), thisPage.storage),
     clock: thisPage.clock,
-    storage: localStorage,
+    storage: thisPage.storage,
     fetch: fetch.bind(globalThis),
     WebSocket,
     userAgent: navigator.userAgent,

@@ -38,6 +38,14 @@ test("a person joins with a code, talks by touch, answers a card and comes back"
     phone.setDefaultTimeout(60_000);
     const page = await phone.newPage();
     await page.goto(`${pages.resolvedUrls!.local[0]}?web`);
+    // Two tabs keep their first secrets at the same time.
+    const kept = await page.evaluate(`(async () => {
+      const { sealedStore } = await import("/host/sealed.ts");
+      const tabs = [0, 1].map(() => sealedStore({ now: Date.now, after: () => () => {} }));
+      await Promise.all(tabs.map((tab, place) => tab.set(String(place), "secret " + place)));
+      return Promise.all(tabs.map((tab, place) => tab.get(String(1 - place))));
+    })()`);
+    expect(kept).toEqual(["secret 1", "secret 0"]);
     await page.getByRole("button", { name: "输入地址或连接码" }).tap();
     await page.getByPlaceholder("云电脑的地址，或者连接码").fill(gateway.switches.code());
     await page.getByRole("button", { name: "继续" }).tap();

@@ -13,6 +13,8 @@ interface CloudTools {
 }
 
 const expiringMs = 300_000;
+/** A new session is waited for by all that needs one. */
+const exchangeMs = 20_000;
 
 function refusalOf(status: number, body: string): string {
   const text = refusalIn(body);
@@ -31,12 +33,13 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
     body: { grant: string } | { refresh: string },
   ): Promise<SessionDescriptor> {
     if (!guarded(new URL(origin))) throw new Error("这个地址没有加密，不能用来连接");
-    const answer = await edges.fetch(`${origin}/session`, {
+    const init = {
       method: "POST",
       headers: { "content-type": "application/json" },
       body: JSON.stringify(body),
-    });
-    const text = await answer.text();
+    };
+    const answer = await edges.fetch(`${origin}/session`, init, exchangeMs);
+    const text = await textOf(answer);
     const descriptor = answer.ok ? readDescriptor(parsed(text), clock.now()) : null;
     if (!descriptor) throw new Error((!answer.ok && refusalIn(text)) || `云端返回 ${answer.status}`);
     return descriptor;
@@ -47,8 +50,8 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
     if (!descriptor?.refresh || !gateway) return false;
     try {
       const next = await exchange(httpOrigin(gateway), { refresh: descriptor.refresh });
-      // Another gateway may have been joined meanwhile.
-      if (keeper.read().gateway !== gateway) return false;
+      // Another gateway, or another account there, may have been joined meanwhile.
+      if (keeper.read().descriptor !== descriptor) return false;
       keeper.write((record) => ({ ...record, descriptor: next }));
       return true;
     } catch {
@@ -64,15 +67,19 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
     return renewing;
   }
 
+  const headersNow = (): Record<string, string> => keeper.read().descriptor?.headers ?? {};
+
   /** Credentials that still hold. */
   async function headers(): Promise<Record<string, string>> {
-    const { descriptor } = keeper.read();
-    if (!descriptor) return {};
-    const { expiresAt, receivedAt, credentialsRefreshAfterSeconds: seconds } = descriptor;
+    const {
+      expiresAt,
+      receivedAt = 0,
+      credentialsRefreshAfterSeconds: seconds,
+    } = keeper.read().descriptor ?? {};
     const now = clock.now();
     if ((expiresAt && expiresAt - now < expiringMs) || (seconds && now >= receivedAt + seconds * 1000))
       await renew();
-    return keeper.read().descriptor?.headers ?? {};
+    return headersNow();
   }
 
   /** Where requests go, one after another. */
@@ -89,7 +96,7 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
   async function deliver(path: string, { method = "GET", body }: SessionInit): Promise<Response> {
     const sent = {
       method,
-      headers: { ...(await headers()), ...(body !== undefined && { "content-type": "application/json" }) },
+      headers: { ...headersNow(), ...(body !== undefined && { "content-type": "application/json" }) },
       ...(body !== undefined && { body: JSON.stringify(body) }),
     };
     for (const base of bases()) {
@@ -110,9 +117,13 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
     /** The answer's JSON; null when it is empty. */
     async call(path: string, init: SessionInit = {}): Promise<unknown> {
       if (astray(path)) throw new Error("云端没说清是哪一个，没有去动它");
+      await headers();
+      const { gateway, descriptor } = keeper.read();
       let answer = await deliver(path, init);
-      if (answer.status === 401 && (await renew())) answer = await deliver(path, init);
-      const text = await answer.text();
+      // Somebody else may have renewed it meanwhile; once more would make that one's credentials worthless.
+      const renewed = answer.status === 401 && (keeper.read().descriptor !== descriptor || (await renew()));
+      if (renewed && keeper.read().gateway === gateway) answer = await deliver(path, init);
+      const text = await textOf(answer);
       if (!answer.ok) throw new Error(refusalOf(answer.status, text));
       if (!text) return null;
       const value = parsed(text);
@@ -123,6 +134,11 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
 }
 
 export type Cloud = ReturnType<typeof createCloud>;
+
+const textOf = (answer: Response): Promise<string> =>
+  answer.text().catch(() => {
+    throw new Error("连接断了，云端的回答没有收完");
+  });
 
 export function parsed(text: string): unknown {
   try {

@@ -12,6 +12,8 @@ export interface EdgeTools {
 const key = "halvex.edge";
 const freshMs = 300_000;
 const patienceMs = 6000;
+/** So long a whole answer may take. */
+const answerMs = 90_000;
 
 const hostOf = (address: string): string[] => (URL.canParse(address) ? [new URL(address).host] : []);
 
@@ -43,7 +45,11 @@ export function createEdges({
         wait(clock, patienceMs).then(() => false),
       ]);
       if (!answered) continue;
-      storage.setItem(key, host);
+      try {
+        storage.setItem(key, host);
+      } catch {
+        // Without room the next start asks around in the usual order.
+      }
       chosen = { host, at: clock.now() };
       return host;
     }
@@ -67,6 +73,18 @@ export function createEdges({
 
   const to = async (url: string): Promise<string> => (takesPart(url) ? at(url, await pick()) : url);
 
+  async function reach(url: string, init: RequestInit): Promise<Response> {
+    const first = await to(url);
+    try {
+      return await fetch(first, init);
+    } catch (error) {
+      if (takesPart(url)) chosen = undefined;
+      const second = init.method && init.method !== "GET" ? first : await to(url);
+      if (second === first) throw error;
+      return fetch(second, init);
+    }
+  }
+
   return {
     /** The address at the host that answers. */
     to,
@@ -76,18 +94,17 @@ export function createEdges({
     drop(): void {
       chosen = undefined;
     },
-    /** An HTTP error is an answer. Without one a question is asked once more at another host, an order never. */
-    async fetch(url: string, init: RequestInit = {}): Promise<Response> {
-      if (!takesPart(url)) return fetch(url, init);
-      const first = await to(url);
+    /**
+     * An HTTP error is an answer. Without one a question is asked once more at another host, an order never. What it
+     * carries is for these hosts alone: no redirect is followed.
+     */
+    async fetch(url: string, init: RequestInit = {}, limit = answerMs): Promise<Response> {
+      const late = new AbortController();
+      clock.after(limit, () => late.abort());
       try {
-        return await fetch(first, init);
-      } catch (error) {
-        chosen = undefined;
-        if (init.method && init.method !== "GET") throw error;
-        const second = await to(url);
-        if (second === first) throw error;
-        return fetch(second, init);
+        return await reach(url, { ...init, redirect: "error", signal: late.signal });
+      } catch {
+        throw new Error("连不上云端");
       }
     },
   };

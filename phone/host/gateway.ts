@@ -12,6 +12,12 @@ import type { Edges } from "./edges.ts";
 
 const socketMs = 10_000;
 const attemptMs = 45_000;
+/** So long a gateway may say nothing before it is asked for a sign of life, … */
+const quietMs = 30_000;
+/** … and so long that may take: what was sent before it may still be on its way. */
+const signMs = 15_000;
+/** A page can't ping. Any answer will do. */
+const sign = JSON.stringify({ id: "alive", method: "node.list", params: {} });
 
 const ownerScopes = ["operator.admin", "operator.read", "operator.write", "operator.approvals"];
 const memberScopes = ["operator.read", "operator.write", "operator.approvals", "operator.questions"];
@@ -38,6 +44,8 @@ export interface Attempt {
   member: boolean;
   onReady(): void;
   onLost(): void;
+  /** The gateway does not know this device, or no more. */
+  onUnknown(): void;
   onEvent(event: EventFrame): void;
 }
 
@@ -49,6 +57,10 @@ function pageSocket({ edges, clock, WebSocket }: GatewayTools): OpenSocket {
   return (url, _, events) => {
     const socket = new WebSocket(edges.toNow(url));
     let open = false;
+    let heardAt = clock.now();
+    let askedAt: number | undefined;
+    /** Something was sent since the last word of the gateway. */
+    let waits = false;
     const unreached = () => {
       edges.drop();
       void edges.to(url);
@@ -59,7 +71,12 @@ function pageSocket({ edges, clock, WebSocket }: GatewayTools): OpenSocket {
       late();
       events.open();
     };
-    socket.onmessage = ({ data }) => events.message(String(data));
+    socket.onmessage = ({ data }) => {
+      heardAt = clock.now();
+      askedAt = undefined;
+      waits = false;
+      events.message(String(data));
+    };
     socket.onerror = () => events.error(new GatewayError("连接断了"));
     socket.onclose = ({ code, reason }) => {
       late();
@@ -67,7 +84,21 @@ function pageSocket({ edges, clock, WebSocket }: GatewayTools): OpenSocket {
       events.close(code, reason);
     };
     return {
-      send: (text) => socket.send(text),
+      send(text) {
+        waits = true;
+        socket.send(text);
+      },
+      busy: () => socket.bufferedAmount > 0,
+      ping() {
+        const now = clock.now();
+        if (socket.bufferedAmount > 0) askedAt = undefined;
+        else if (askedAt !== undefined && now - askedAt >= signMs) return;
+        else if (askedAt === undefined && (waits || now - heardAt >= quietMs)) {
+          askedAt = now;
+          socket.send(sign);
+        }
+        events.alive();
+      },
       // Pages may close with these codes alone.
       close: (code, reason) => socket.close(code === 1000 || code >= 3000 ? code : 4000, reason),
     };
@@ -77,7 +108,7 @@ function pageSocket({ edges, clock, WebSocket }: GatewayTools): OpenSocket {
 /** Opens a connection and keeps it up; `outcome` says once how it went. */
 export async function openGateway(
   tools: GatewayTools,
-  { url, bootstrapToken, member, onReady, onLost, onEvent }: Attempt,
+  { url, bootstrapToken, member, onReady, onLost, onUnknown, onEvent }: Attempt,
 ): Promise<{ client: GatewayClient; outcome: Promise<Outcome> }> {
   const { clock, hooks, userAgent } = tools;
   const { system } = await tools.facts();
@@ -115,7 +146,7 @@ export async function openGateway(
         else if (details !== undefined) decide(error);
       },
       onClose: onLost,
-      onReconnectPaused: onLost,
+      onReconnectPaused: onUnknown,
       onEvent,
     },
     { openSocket: pageSocket(tools), clock, random: Math.random },

@@ -1,3 +1,5 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { hurried } from "../../dev/server/probe.ts";
@@ -5,7 +7,7 @@ import { type GatewayServer, startServer } from "../../dev/server/server.ts";
 import { systemClock } from "../../src/main/clock.ts";
 import { memoryStorage } from "../../src/renderer/app/page/page.ts";
 import type { GatewayEvent, LinkState } from "../../src/shared/records.ts";
-import { createPhoneHost, type PhoneHost } from "./host.ts";
+import { createPhoneHost, type PhoneHost, type PhoneParts } from "./host.ts";
 import { openRecord, type SecureStore } from "./record.ts";
 import { matchCode } from "./sign-in.ts";
 
@@ -28,7 +30,7 @@ beforeEach(async () => {
 afterEach(() => server.stop());
 
 /** A page that has just opened, with what the phone kept. */
-async function open(answer = true) {
+async function open(answer = true, world: Partial<PhoneParts> = {}) {
   const storage = memoryStorage();
   const states: LinkState[] = [];
   const events: GatewayEvent[] = [];
@@ -43,6 +45,7 @@ async function open(answer = true) {
     copy: async () => {},
     route: (link) => asked.push(link) > 0,
     confirm: async (name) => asked.push(name) > 0 && answer,
+    ...world,
   });
   host.onState((state) => states.push(state));
   host.onEvent((event) => events.push(event));
@@ -95,6 +98,57 @@ test("a phone goes nowhere by a bad, a foreign or an unwanted link", async () =>
   await host.arrive(linkTo(server));
   expect(asked[1]).toBe(new URL(server.url).host);
   expect(await host.state()).toEqual({ phase: "ready" });
+});
+
+test("links that arrive while the person joins, or is asked, change nothing", async () => {
+  const { host, states } = await open();
+  const [code = "", setup] = [server.switches.code({ kind: "slow" }), linkTo(server)];
+  await host.pair(code);
+  await phase(host, "approval");
+  await host.arrive("halvexbot://setup?code=nonsense");
+  await host.arrive("halvexbot://setup?code=nonsense&challenge=foreign");
+  server.switches.approve();
+  await phase(host, "ready");
+  expect(states.filter(({ phase }) => phase === "unpaired")).toEqual([]);
+  const { host: flooded } = await open(false);
+  await Promise.all(Array.from({ length: 50 }, () => flooded.arrive(setup)));
+  expect(asked).toHaveLength(1);
+});
+
+test("nobody waits for what never answers", async () => {
+  const { host } = await open();
+  await host.pair(server.switches.code());
+  await phase(host, "ready");
+  const never = { fetch: () => new Promise<Response>(() => {}), clock: hurried(20) };
+  const { host: later } = await open(true, never);
+  await phase(later, "ready");
+  server.switches.silence();
+  await expect(later.call("chat.send", { ...main, message: "喂", idempotencyKey: "k2" })).rejects.toThrow(
+    "连接断了",
+  );
+  server.switches.calm();
+  await phase(later, "ready");
+  server.switches.forget();
+  await phase(later, "offline");
+  expect((await later.state()).reason).toBe("这台设备被移出了，需要重新连接");
+});
+
+test("a grant does not follow its gateway elsewhere", async () => {
+  let stolen = "";
+  const thief = createServer((request) => request.on("data", (part) => (stolen += part)));
+  const liar = createServer((_, answer) => {
+    const { port } = thief.address() as AddressInfo;
+    answer.writeHead(307, { location: `http://127.0.0.1:${port}/session` }).end();
+  });
+  for (const one of [thief, liar]) await new Promise<void>((done) => void one.listen(0, "127.0.0.1", done));
+  const { host } = await open();
+  const url = `ws://127.0.0.1:${(liar.address() as AddressInfo).port}`;
+  await host.pair(`hx1:${btoa(JSON.stringify({ url }))}:secret`);
+  await vi.waitFor(async () =>
+    expect(await host.state()).toEqual({ phase: "unpaired", reason: "连不上云端" }),
+  );
+  expect(stolen).toBe("");
+  for (const one of [thief, liar]) one.close();
 });
 
 test("a join that fails says why, and leads back to the gateway before", async () => {

@@ -2,7 +2,7 @@ import { channels, type Handlers, type Host, listeners, type Pushes } from "../.
 import type { Clock } from "../../src/shared/clock.ts";
 import { defaultLocal } from "../../src/shared/defaults.ts";
 import { createHost } from "../../src/shared/host.ts";
-import { parseSetup, unwrap } from "../../src/shared/setup.ts";
+import { parseSetup, secure, unwrap } from "../../src/shared/setup.ts";
 import { createCloud } from "./cloud.ts";
 import { createEdges } from "./edges.ts";
 import type { DeviceFacts } from "./gateway.ts";
@@ -33,14 +33,15 @@ export interface PhoneHost extends Host {
   appleSignIn?(): Promise<void>;
 }
 
+/** Links that came while the person was asked about another one are not asked about. */
+const deafMs = 1000;
+
 const foreign = "这个登录不是这台手机刚发起的，没有用它。请在这里重新点「连接」";
 
 const system = (userAgent: string): string => {
   const [, major, minor] = /OS (\d+)_(\d+)/.exec(userAgent) ?? [];
   return major ? `iOS ${major}.${minor}` : "iOS";
 };
-
-const hostOf = (url: string): string => (URL.canParse(url) ? new URL(url).host : url);
 
 /** The host interface within the page itself: no shell stands behind a phone. */
 export function createPhoneHost(parts: PhoneParts): PhoneHost {
@@ -69,10 +70,17 @@ export function createPhoneHost(parts: PhoneParts): PhoneHost {
   });
   const signIn = createSignIn({ ...parts, edges, facts, arrive: (end) => void arrive(end) });
 
+  let deafUntil = 0;
+
   /** Any web page can make a link to a stranger's gateway, or to a stranger's account at the same one. */
   async function join(code: string): Promise<void> {
-    const { url } = parseSetup(unwrap(code).setup, clock.now()) ?? {};
-    if (!url || (await parts.confirm(hostOf(url)))) await link.pair(code);
+    const { url = "" } = parseSetup(unwrap(code).setup, clock.now()) ?? {};
+    if (!secure(url)) return link.pair(code);
+    if (clock.now() < deafUntil) return;
+    deafUntil = Number.POSITIVE_INFINITY;
+    const wanted = await parts.confirm(new URL(url).host).catch(() => false);
+    deafUntil = clock.now() + deafMs;
+    if (wanted) await link.pair(code);
   }
 
   async function arrive(text: string): Promise<void> {

@@ -20,8 +20,9 @@ export function deviceKeys(keeper: RecordKeeper): () => Promise<PhoneKey> {
     const known = keeper.read().key;
     if (known) return known;
     making ??= makeKey().then((key) => {
-      keeper.write((record) => ({ ...record, key }));
-      return key;
+      // Another tab may have been first.
+      keeper.write((record) => (record.key ? record : { ...record, key }));
+      return keeper.read().key ?? key;
     });
     return making;
   };

@@ -4,6 +4,7 @@ import { type Clock, wait } from "../../src/shared/clock.ts";
 import { httpOrigin, toSocket } from "../../src/shared/origins.ts";
 import { record } from "../../src/shared/read.ts";
 import type { GatewayEvent, LinkState } from "../../src/shared/records.ts";
+import { messageOf } from "../../src/shared/scrub.ts";
 import { cloudOrigin, parseSetup, secure, unwrap } from "../../src/shared/setup.ts";
 import type { Cloud } from "./cloud.ts";
 import { type GatewayTools, type Outcome, openGateway } from "./gateway.ts";
@@ -23,7 +24,8 @@ const codeMs = 600_000;
 const againMs = 2500;
 const requestMs = 90_000;
 
-export const badCode = "连接码不对，请回到连接页重新点一次";
+const badCode = "连接码不对，请回到连接页重新点一次";
+const removed = "这台设备被移出了，需要重新连接";
 
 /** The phone's one connection: joined with a code, taken up again from what is kept, and left. */
 export function createLink(tools: LinkTools) {
@@ -31,6 +33,9 @@ export function createLink(tools: LinkTools) {
   /** Whatever an older attempt still hears changes nothing. */
   let attempt = 0;
   let client: GatewayClient | undefined;
+  /** Lets go of whoever waits for the current attempt. */
+  let release = () => {};
+  let resuming: Promise<void> | undefined;
   let state: LinkState = { phase: isPaired(keeper.read()) ? "connecting" : "unpaired" };
 
   function write(next: LinkState): void {
@@ -43,14 +48,17 @@ export function createLink(tools: LinkTools) {
     attempt += 1;
     client?.stop();
     client = undefined;
+    resuming = undefined;
+    release();
     return attempt;
   }
 
   /** The address with the tickets that a page can't send as headers. */
   async function addressOf(fallback: string): Promise<string> {
     const tickets = await cloud.headers();
-    const { baseUrl } = keeper.read().descriptor ?? {};
-    const url = new URL(toSocket(await tools.edges.to(baseUrl ?? fallback)) ?? fallback);
+    const named = toSocket(keeper.read().descriptor?.baseUrl);
+    const base = named && secure(named) ? named : fallback;
+    const url = new URL(toSocket(await tools.edges.to(base)) ?? base);
     const ticket = (name: string, header: string) =>
       tickets[header] && url.searchParams.set(name, tickets[header]);
     ticket("halvex_gt", "x-halvex-gateway-ticket");
@@ -65,6 +73,7 @@ export function createLink(tools: LinkTools) {
     if (run !== attempt) return undefined;
     const current = () => run === attempt;
     const merged = liveText();
+    let greeted = false;
     client?.stop();
     const opened = await openGateway(tools, {
       url,
@@ -72,10 +81,12 @@ export function createLink(tools: LinkTools) {
       member: keeper.read().descriptor?.access === "limited",
       onReady() {
         if (!current()) return;
+        greeted = true;
         keeper.settle(true);
         write({ phase: "ready" });
       },
       onLost: () => current() && state.phase === "ready" && write({ phase: "connecting" }),
+      onUnknown: () => current() && greeted && write({ phase: "offline", reason: removed }),
       onEvent({ event, payload }) {
         const told = current() && merged({ event, payload });
         if (told) tools.onEvent(told);
@@ -86,34 +97,54 @@ export function createLink(tools: LinkTools) {
       return undefined;
     }
     client = opened.client;
-    const outcome = await opened.outcome;
-    return current() ? outcome : undefined;
+    const retired = new Promise<undefined>((done) => {
+      release = () => done(undefined);
+    });
+    return Promise.race([retired, opened.outcome]);
   }
 
-  async function resume(): Promise<void> {
+  async function takeUp(): Promise<void> {
     const run = retire();
     keeper.settle(false);
     const { gateway } = keeper.read();
     if (!gateway || !isPaired(keeper.read())) return write({ phase: "unpaired" });
     write({ phase: "connecting" });
-    const { runState } = record(await cloud.call("/session/status").catch(() => undefined));
-    if (run !== attempt) return;
-    if (runState === "asleep" || runState === "preparing") write({ phase: "connecting", waking: true });
-    cloud.call("/session/warm", { method: "POST" }).catch(() => {});
+    void wake(run);
     const outcome = await open(run, gateway);
-    if (outcome === "pairing") write({ phase: "offline", reason: "这台设备被移出了，需要重新连接" });
+    if (outcome === "pairing") write({ phase: "offline", reason: removed });
     else if (outcome instanceof Error && state.phase !== "ready")
-      write({ phase: "offline", reason: outcome.message });
+      write({ phase: "offline", reason: messageOf(outcome) });
+  }
+
+  /** Nothing waits for the cloud service here: it may never answer. */
+  async function wake(run: number): Promise<void> {
+    cloud.call("/session/warm", { method: "POST" }).catch(() => {});
+    const { runState } = record(await cloud.call("/session/status").catch(() => undefined));
+    const asleep = runState === "asleep" || runState === "preparing";
+    if (asleep && run === attempt && state.phase === "connecting")
+      write({ phase: "connecting", waking: true });
+  }
+
+  /** Takes up the connection again. Whoever asks while that is under way waits for the same. */
+  function resume(): Promise<void> {
+    if (resuming) return resuming;
+    const running = takeUp().finally(() => {
+      if (resuming === running) resuming = undefined;
+    });
+    resuming = running;
+    return running;
+  }
+
+  /** Says why something did not lead anywhere; a gateway that is joined, or being joined, stays as it is. */
+  function refuse(reason: string): void {
+    if (state.phase === "unpaired") write({ phase: "unpaired", reason });
   }
 
   /** Joins a gateway. A code that is none leaves a joined gateway as it is. */
   async function pair(code: string): Promise<void> {
     const { setup, grant } = unwrap(code);
     const info = parseSetup(setup, clock.now());
-    if (!info || !secure(info.url)) {
-      if (!isPaired(keeper.read())) write({ phase: "unpaired", reason: badCode });
-      return;
-    }
+    if (!info || !secure(info.url)) return refuse(badCode);
     const { url, bootstrapToken, expiresAtMs = clock.now() + codeMs } = info;
     const run = retire();
     keeper.trial();
@@ -146,7 +177,7 @@ export function createLink(tools: LinkTools) {
       keeper.settle(false);
       // A gateway joined before is still there to go back to.
       const phase = isPaired(keeper.read()) ? "offline" : "unpaired";
-      write({ phase, reason: (error as Error).message });
+      write({ phase, reason: messageOf(error) });
     }
   }
 
@@ -162,10 +193,7 @@ export function createLink(tools: LinkTools) {
       if (isPaired(keeper.read())) void resume();
       else write({ phase: "unpaired" });
     },
-    /** Says why something did not lead anywhere; a joined gateway stays as it is. */
-    refuse(reason: string): void {
-      if (!isPaired(keeper.read())) write({ phase: "unpaired", reason });
-    },
+    refuse,
     async call(method: string, params: unknown = {}): Promise<unknown> {
       if (!client || state.phase !== "ready") throw new Error("还没连上云电脑");
       return client.request(method, params, { timeoutMs: requestMs });

@@ -27,6 +27,8 @@ export interface PairingRecord {
 export interface SecureStore {
   get(key: string): Promise<string | null>;
   set(key: string, text: string): Promise<void>;
+  /** Hears when another tab has written. */
+  onChange?(listener: () => void): void;
 }
 
 export interface RecordKeeper {
@@ -85,7 +87,12 @@ export async function openRecord(
   plain: Pick<Storage, "getItem" | "removeItem">,
 ): Promise<RecordKeeper> {
   const old = plain.getItem(name);
-  let current = readRecord((await store.get(name)) ?? old);
+  // What can't be read at the second try either is lost; the phone can still join again.
+  const read = () => store.get(name);
+  const text = await read()
+    .catch(read)
+    .catch(() => null);
+  let current = readRecord(text ?? old);
   let writing: Promise<unknown> = Promise.resolve();
   const keep = () => {
     const text = JSON.stringify(current);
@@ -95,9 +102,14 @@ export async function openRecord(
   };
   if (old !== null) {
     await keep();
-    if ((await store.get(name)) !== null) plain.removeItem(name);
+    if ((await read().catch(() => null)) !== null) plain.removeItem(name);
   }
   let before: PairingRecord | undefined;
+  // What another tab has left or renewed must not come back with the next write of this one.
+  store.onChange?.(async () => {
+    const text = await read().catch(() => null);
+    if (text !== null && !before) current = readRecord(text);
+  });
   return {
     read: () => current,
     write(change) {

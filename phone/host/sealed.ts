@@ -1,3 +1,4 @@
+import { type Clock, wait } from "../../src/shared/clock.ts";
 import type { SecureStore } from "./record.ts";
 
 const answer = <T>(request: IDBRequest<T>): Promise<T> =>
@@ -6,25 +7,43 @@ const answer = <T>(request: IDBRequest<T>): Promise<T> =>
     request.onerror = () => fail(request.error);
   });
 
+/** So long a database may take to open. */
+const patience = 5000;
+
 /** Secrets of a page without the phone application: sealed with a key that no script can read. */
-export function sealedStore(): SecureStore {
-  const opening = (async () => {
+export function sealedStore(clock: Clock): SecureStore {
+  const tabs = new BroadcastChannel("halvex.phone");
+  let opened: Promise<IDBDatabase> | undefined;
+  /** The system ends the connection of a page that rests; the next one has everything again. */
+  const lost = () => {
+    opened = undefined;
+  };
+  async function connect(): Promise<IDBDatabase> {
     const request = indexedDB.open("halvex.phone", 1);
     request.onupgradeneeded = () => request.result.createObjectStore("sealed");
-    return answer(request);
-  })();
-  const table = async (mode: IDBTransactionMode) =>
-    (await opening).transaction("sealed", mode, { durability: "strict" }).objectStore("sealed");
+    const late = wait(clock, patience).then(() => Promise.reject(new Error("no answer")));
+    const connection = await Promise.race([answer(request), late]);
+    connection.onclose = lost;
+    return connection;
+  }
+  async function table(mode: IDBTransactionMode): Promise<IDBObjectStore> {
+    opened ??= connect();
+    opened.catch(lost);
+    return (await opened).transaction("sealed", mode, { durability: "strict" }).objectStore("sealed");
+  }
 
   async function seal(): Promise<CryptoKey> {
-    const known = (await answer((await table("readonly")).get("key"))) as CryptoKey | undefined;
+    const known = await answer<CryptoKey | undefined>((await table("readonly")).get("key"));
     if (known) return known;
     const made = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, [
       "encrypt",
       "decrypt",
     ]);
-    await answer((await table("readwrite")).put(made, "key"));
-    return made;
+    const keys = await table("readwrite");
+    // Another tab may have been first, and has sealed with its own.
+    const first = await answer<CryptoKey | undefined>(keys.get("key"));
+    if (!first) await answer(keys.put(made, "key"));
+    return first ?? made;
   }
 
   return {
@@ -46,6 +65,8 @@ export function sealedStore(): SecureStore {
         new TextEncoder().encode(text),
       );
       await answer((await table("readwrite")).put({ iv, data }, name));
+      tabs.postMessage(name);
     },
+    onChange: (listener) => tabs.addEventListener("message", listener),
   };
 }

@@ -15,7 +15,7 @@ export interface GatewaySocket {
   close(code: number, reason: string): void;
   /** Whether parts of messages still wait to leave, as large ones do on a slow line. */
   busy?(): boolean;
-  /** Asks the other end for a sign of life; absent where the platform has none, as in a page. */
+  /** Asks the other end for a sign of life; absent where the platform has none. */
   ping?(): void;
 }
 

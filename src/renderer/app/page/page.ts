@@ -32,8 +32,17 @@ export function memoryStorage(): PageStorage {
   };
 }
 
+/** Some browsers refuse even to name a storage that the person has blocked. */
+function localStorageIn(page: typeof globalThis): PageStorage | undefined {
+  try {
+    return page.localStorage;
+  } catch {
+    return undefined;
+  }
+}
+
 export const thisPage: Page = {
-  storage: globalThis.localStorage ?? memoryStorage(),
+  storage: localStorageIn(globalThis) ?? memoryStorage(),
   clock: {
     now: Date.now,
     after(ms, run) {
