@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Host } from "../../shared/channels.ts";
-import { blocker, decide, loadPending, preview, type RuleChange } from "./pending-changes.ts";
+import { blocker, decide, loadPending, preview, type RuleChange, stillReads } from "./pending-changes.ts";
 
 /** A host that answers from a table and notes what it was asked. */
 function hostOf(answers: Record<string, unknown>) {
@@ -88,6 +88,14 @@ test.each([
     ["agents.files.set", { agentId: "a", name: "SOUL.md", content: "新\n", ...guard }],
     ["/session/proposals/r%2F1", { method: "POST", body: { status: "approved" } }],
   ]);
+});
+
+test("what the Bot rewrote while it was read is noticed", async () => {
+  const workshop = { drafts: [{ id: "d1", skillName: "周报" }] };
+  const host = hostOf({ "skills.workshop.list": workshop, "skills.workshop.read": { content: "新" } });
+  const [draft] = await loadPending(host, "a");
+  expect(await stillReads(host, "a", draft!, "新")).toBe(true);
+  expect(await stillReads(host, "a", draft!, "旧")).toBe(false);
 });
 
 test("a change stays pending until it is really written", async () => {

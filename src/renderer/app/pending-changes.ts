@@ -106,6 +106,17 @@ export async function preview(
   return { before: content, after: merge(item.content ?? "", content, item.file) };
 }
 
+/** Whether a change still comes to the text that was shown: the Bot may have gone on writing. */
+export async function stillReads(
+  host: Remote,
+  botId: string,
+  item: PendingChange,
+  shown: string,
+): Promise<boolean> {
+  const now = (await loadPending(host, botId)).find(({ id, kind }) => id === item.id && kind === item.kind);
+  return !now || (await preview(host, botId, now)).after === shown;
+}
+
 const writable = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "MEMORY.md"];
 const asleep = "云电脑醒来后才能看改了什么";
 

@@ -3,7 +3,14 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { oneLine, visible } from "../../../shared/visible.ts";
 import { type DiffRow, diff } from "../../app/model/profile.ts";
 import { useRemote } from "../../app/page/remote.ts";
-import { blocker, decide, loadPending, type PendingChange, preview } from "../../app/pending-changes.ts";
+import {
+  blocker,
+  decide,
+  loadPending,
+  type PendingChange,
+  preview,
+  stillReads,
+} from "../../app/pending-changes.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -31,7 +38,7 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
   const { data, reload } = useRemote(`pending:${bot}`, () => loadPending(host, bot));
   const [busy, setBusy] = useState("");
   const [problem, setProblem] = useState("");
-  const [showing, setShowing] = useState<{ item: PendingChange; rows: DiffRow[] }>();
+  const [showing, setShowing] = useState<{ item: PendingChange; rows: DiffRow[]; after: string }>();
   if (!data || data.length === 0) return null;
 
   const show = async (item: PendingChange) => {
@@ -40,7 +47,7 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
       const { before, after } = await preview(host, bot, item);
       const rows: DiffRow[] =
         item.kind === "skill" ? after.split("\n").map((line) => ({ mark: " ", line })) : diff(before, after);
-      setShowing({ item, rows });
+      setShowing({ item, rows, after });
     } catch (error) {
       setProblem(messageOf(error));
     }
@@ -49,6 +56,11 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
     setBusy(item.id);
     setProblem("");
     try {
+      if (approve && showing && !(await stillReads(host, bot, item, showing.after))) {
+        setShowing(undefined);
+        await reload();
+        throw new Error("它刚才又改过，再看一遍");
+      }
       await decide(host, bot, item, approve);
       setShowing(undefined);
       await reload();
