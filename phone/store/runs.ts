@@ -71,6 +71,8 @@ export function createRuns(core: Core & Chats & Listing) {
       if (!next || next === spoke) return;
       const words = next.steps === spoke?.steps && spoke.text !== "";
       setTurn(core, chat, seat ? { ...next, speaker: seat.member } : next, words);
+      // Another device asked: what it said is to stand above the answer.
+      if (!turn) void core.load(chat);
     },
 
     /** Shows that a chat is at work; the answer takes that back. */

@@ -1,6 +1,6 @@
 import { keyOf } from "../../../src/renderer/app/model/keys.ts";
 import { pass, said } from "../../../src/renderer/app/model/text.ts";
-import { useBot } from "../../../src/renderer/ui/kit/page.ts";
+import { useBot, useReady } from "../../../src/renderer/ui/kit/page.ts";
 import { Walker } from "../../../src/renderer/ui/kit/Walker.tsx";
 import { BotBody } from "../../../src/renderer/ui/message/BotBody.tsx";
 import { doing, isWorking, type Turn } from "../../model/turn.ts";
@@ -11,6 +11,7 @@ import { Spoken } from "./Line.tsx";
 /** The reply in progress, apart from all that stands: a word costs the chat above nothing. */
 export function Running({ chat }: { chat: string }) {
   const turn = useLive(keyOf(chat));
+  const ready = useReady();
   if (!turn) return null;
   // What was written before the last step stands in no transcript yet.
   const texts = [...(turn.held ?? []), turn.text].filter((text) => text.trim() !== pass && said(text) !== "");
@@ -23,7 +24,7 @@ export function Running({ chat }: { chat: string }) {
           </Spoken>
         </div>
       ))}
-      {isWorking(turn) && <Activity turn={turn} />}
+      {ready && isWorking(turn) && <Activity turn={turn} />}
     </>
   );
 }
