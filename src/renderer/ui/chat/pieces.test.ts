@@ -18,8 +18,8 @@ test("rows keep their place and their pieces whatever comes before and behind", 
 
   const longer = sectionsOf(all.slice(0, 210));
   expect(longer.flatMap(({ items }) => items)).toEqual(all.slice(0, 210));
-  expect(longer.slice(-first.length, -1)).toEqual(first.slice(0, -1));
-  expect(longer.filter((section) => first.includes(section)).length).toBe(first.length - 1);
+  expect(longer.filter((section) => first.includes(section))).toEqual(first);
+  expect(longer.slice(-3).map(({ items }) => items.length)).toEqual([4, 4, 2]);
   expect(new Set(longer.map(({ key }) => key)).size).toBe(longer.length);
 
   const without = sectionsOf([...all.slice(1, 50), ...all.slice(60, 210)]);

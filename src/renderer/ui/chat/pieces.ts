@@ -93,7 +93,8 @@ function splitBelow(rows: readonly Row[], screen: number): Row[][] {
 export function createChapters(screen: number, start?: string): (rows: readonly Row[]) => Chapter[] {
   const sections = createPieces<Row>({
     cut: (rows) => splitBelow(rows, screen),
-    most: 24,
+    // A long reply that ends wakes its whole chapter: what is new stands in small ones.
+    most: 4,
     ...(start !== undefined && { start: ({ key }) => key === start }),
   });
   const chapters = createPieces<Section>({ cut: (all) => split(all, 8), most: 8 });
