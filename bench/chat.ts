@@ -7,6 +7,7 @@ import { type Browser, type CDPSession, chromium, type Page } from "playwright-c
 import { build } from "vite";
 import { inside, type Side } from "./chat/inside.ts";
 import { conversation, lastWords, reply } from "./chat/texts.ts";
+import { longestTask, trace } from "./trace/trace.ts";
 
 // BENCH_ADDRESS measures another page that offers the same `window.bench`.
 
@@ -178,12 +179,23 @@ async function firstKeys(): Promise<Figures> {
   return figures;
 }
 
-interface Frame {
-  frame_sequence: number;
-  state: string;
+/** The most that the page does in one go when a reply of 20,000 characters is whole. */
+async function ending(): Promise<Figures> {
+  const figures: Figures = {};
+  for (const count of [200, 3000]) {
+    const tab = await open();
+    const { page, cdp } = tab;
+    await mount(tab, "bench", count);
+    await page.evaluate((text) => bench.stream(text), reply(1, 20_000));
+    await rest(tab);
+    figures[`${count} messages, ms (under 50)`] = await longestTask(cdp, async () => {
+      await page.evaluate(() => bench.end());
+      await rest(tab);
+    });
+    await page.close();
+  }
+  return figures;
 }
-
-type Trace = { name: string; ph: string; args?: { frame_reporter?: Frame; snapshot?: string } };
 
 /** Drags the scrollbar from the end to the start, and looks at every frame that was due. */
 async function drag(count: number, atOnce = false): Promise<{ dropped: number; empty: number }> {
@@ -192,37 +204,34 @@ async function drag(count: number, atOnce = false): Promise<{ dropped: number; e
   if (atOnce) await page.evaluate((messages) => bench.mount(messages), conversation(count));
   else await mount(tab, "bench", count);
   const { x, from, to } = await page.evaluate(() => measure.scrollbar());
+  const steps = 90;
+  const events = await trace(
+    cdp,
+    ["cc", "benchmark", "disabled-by-default-devtools.screenshot"],
+    async () => {
+      await page.mouse.move(x, from);
+      await page.mouse.down();
+      const began = performance.now();
+      for (let step = 1; step <= steps; step++) {
+        const y = from + ((to - from) * step) / steps;
+        await cdp.send("Input.dispatchMouseEvent", { type: "mouseMoved", x, y, button: "left", buttons: 1 });
+        await new Promise((done) => setTimeout(done, began + (step * 1000) / 60 - performance.now()));
+      }
+      await page.mouse.up();
+    },
+  );
+  await page.close();
+
   const frames = new Map<number, boolean>();
   const pictures: number[] = [];
-  cdp.on("Tracing.dataCollected", ({ value }) => {
-    for (const { name, ph, args = {} } of value as unknown as Trace[]) {
-      const { frame_reporter: frame, snapshot } = args;
-      if (name === "Screenshot" && snapshot) pictures.push(snapshot.length);
-      if (name !== "PipelineReporter" || ph !== "b" || !frame) continue;
-      if (frame.state === "STATE_NO_UPDATE_DESIRED") continue;
-      const shown = frame.state.startsWith("STATE_PRESENTED");
-      frames.set(frame.frame_sequence, shown || frames.get(frame.frame_sequence) === true);
-    }
-  });
-  const includedCategories = ["cc", "benchmark", "disabled-by-default-devtools.screenshot"];
-  const traceConfig = { excludedCategories: ["*"], includedCategories };
-  await cdp.send("Tracing.start", { transferMode: "ReportEvents", traceConfig });
-
-  const steps = 90;
-  await page.mouse.move(x, from);
-  await page.mouse.down();
-  const began = performance.now();
-  for (let step = 1; step <= steps; step++) {
-    const y = from + ((to - from) * step) / steps;
-    await cdp.send("Input.dispatchMouseEvent", { type: "mouseMoved", x, y, button: "left", buttons: 1 });
-    await new Promise((done) => setTimeout(done, began + (step * 1000) / 60 - performance.now()));
+  for (const { name, ph, args = {} } of events) {
+    const { frame_reporter: frame, snapshot } = args;
+    if (name === "Screenshot" && snapshot) pictures.push(snapshot.length);
+    if (name !== "PipelineReporter" || ph !== "b" || !frame) continue;
+    if (frame.state === "STATE_NO_UPDATE_DESIRED") continue;
+    const shown = frame.state.startsWith("STATE_PRESENTED");
+    frames.set(frame.frame_sequence, shown || frames.get(frame.frame_sequence) === true);
   }
-  await page.mouse.up();
-
-  const complete = new Promise((done) => cdp.once("Tracing.tracingComplete", done));
-  await cdp.send("Tracing.end");
-  await complete;
-  await page.close();
   const share = (part: number, all: number) => (100 * part) / all;
   const due = [...frames.values()];
   // A picture without text is far smaller than the others.
@@ -283,6 +292,7 @@ export const cases = [
   { name: "open, to the first frame with the last message in view", run: () => compared(opening, 2) },
   { name: "a streamed delta, main thread", run: () => compared(delta(100), 1.2) },
   { name: "a streamed delta behind 20,000 characters", run: () => compared(delta(20_000), 1.2) },
+  { name: "a reply of 20,000 characters ends, longest task", run: ending },
   { name: "a key, to the end of its frame", run: () => compared(key(""), 1) },
   { name: "a key in a chat that was just opened, main thread", run: firstKeys },
   { name: "a key while a reply streams", run: () => compared(key("机票比周五便宜三成"), 1) },

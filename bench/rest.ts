@@ -2,10 +2,9 @@ import { join } from "node:path";
 import { type CDPSession, chromium } from "playwright-core";
 import { build, preview } from "vite";
 import type {} from "./rest/page.tsx";
+import { trace } from "./trace/trace.ts";
 
 const seconds = 5;
-
-type Trace = { name: string; ph: string; args?: { frame_reporter?: { state: string } } };
 
 /** What a window costs while nobody does anything in it. */
 async function cost(browser: CDPSession, page: CDPSession) {
@@ -13,24 +12,16 @@ async function cost(browser: CDPSession, page: CDPSession) {
     const { processInfo } = await browser.send("SystemInfo.getProcessInfo");
     return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0);
   };
-  let frames = 0;
-  const count = ({ value }: { value: object[] }) => {
-    for (const { name, ph, args } of value as Trace[]) {
-      const presented = args?.frame_reporter?.state.startsWith("STATE_PRESENTED");
-      if (name === "PipelineReporter" && ph === "b" && presented) frames++;
-    }
-  };
-  page.on("Tracing.dataCollected", count);
-  const traceConfig = { excludedCategories: ["*"], includedCategories: ["cc", "benchmark"] };
-  await page.send("Tracing.start", { transferMode: "ReportEvents", traceConfig });
+  const wait = () => new Promise((done) => setTimeout(done, seconds * 1000));
   const before = await spent();
-  await new Promise((done) => setTimeout(done, seconds * 1000));
+  await wait();
   const share = (100 * ((await spent()) - before)) / seconds;
-  const complete = new Promise((done) => page.once("Tracing.tracingComplete", done));
-  await page.send("Tracing.end");
-  await complete;
-  page.off("Tracing.dataCollected", count);
-  return { frames: frames / seconds, share };
+  const events = await trace(page, ["cc", "benchmark"], wait);
+  const shown = events.flatMap(({ name, args }) => {
+    const frame = name === "PipelineReporter" ? args?.frame_reporter : undefined;
+    return frame?.state.startsWith("STATE_PRESENTED") ? frame.frame_sequence : [];
+  });
+  return { frames: new Set(shown).size / seconds, share };
 }
 
 async function resting() {
@@ -50,7 +41,7 @@ async function resting() {
     await field.waitFor();
     const [whole, own] = [await browser.newBrowserCDPSession(), await page.context().newCDPSession(page)];
     const figures: Record<string, number> = {};
-    const measure = async (name: string, most: string) => {
+    const measure = async (name: string, mostFrames = "", mostShare = "") => {
       await page.waitForTimeout(6000);
       // Figures at rest look around for half a minute first.
       await page.evaluate(() => {
@@ -58,15 +49,16 @@ async function resting() {
           if (Number.isFinite(one.effect?.getComputedTiming().endTime)) one.finish();
       });
       const { frames, share } = await cost(whole, own);
-      figures[`${name}, frames a second${most}`] = frames;
-      figures[`${name}, % of a core`] = share;
+      figures[`${name}, frames a second${mostFrames}`] = frames;
+      figures[`${name}, % of a core${mostShare}`] = share;
+      return share;
     };
-    await measure("nothing written", "");
+    await measure("nothing written", " (about 2)");
     await field.click();
     await page.keyboard.type("周三出发");
     await measure("a draft", " (about 2)");
     await page.evaluate(() => rest.work(3));
-    await measure("three Bots at work", " (under 20)");
+    const beat = await measure("three Bots at work", " (about 10)", " (under 20)");
     const focus = (on: boolean) =>
       page.evaluate((on) => {
         document.hasFocus = () => on;
@@ -79,11 +71,8 @@ async function resting() {
     await page.evaluate(() => {
       for (const one of document.getAnimations()) one.play();
     });
-    await measure("the same without the beat", "");
-    const [beat, plain] = ["three Bots at work", "the same without the beat"].map(
-      (name) => figures[`${name}, % of a core`]!,
-    );
-    figures["with the beat / without it (at most 0.25)"] = beat! / plain!;
+    const plain = await measure("the same without the beat");
+    figures["with the beat / without it (at most 0.25)"] = beat / plain;
     return figures;
   } finally {
     await browser.close();

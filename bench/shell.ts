@@ -1,6 +1,9 @@
-import { readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "../test/shell.ts";
+import { longestTask } from "./trace/trace.ts";
 
 declare const halvex: Host;
 
@@ -13,27 +16,37 @@ function begun(pid: number): number {
   return Date.now() - (up - ticks / 100) * 1000;
 }
 
+/** When the page of a new shell was painted, after the start of the shell and after that of its browser. */
+async function start(environment = {}): Promise<{ shell: number; browser: number }> {
+  const started = Date.now();
+  const shell = startShell({ environment });
+  const page = await shell.page();
+  const painted = await page.evaluate(async () => {
+    for (;;) {
+      const paint = performance.getEntriesByName("first-paint")[0];
+      if (paint) return performance.timeOrigin + paint.startTime;
+      await new Promise((done) => setTimeout(done, 10));
+    }
+  });
+  const browser = begun((await shell.look()).browser);
+  await stopShells();
+  return { shell: painted - started, browser: painted - browser };
+}
+
 async function starts() {
-  const fromShell: number[] = [];
-  const fromBrowser: number[] = [];
-  for (let run = 0; run < 5; run++) {
-    const started = Date.now();
-    const shell = startShell();
-    const page = await shell.page();
-    const painted = await page.evaluate(async () => {
-      for (;;) {
-        const paint = performance.getEntriesByName("first-paint")[0];
-        if (paint) return performance.timeOrigin + paint.startTime;
-        await new Promise((done) => setTimeout(done, 10));
-      }
-    });
-    fromShell.push(painted - started);
-    fromBrowser.push(painted - begun((await shell.look()).browser));
-    await stopShells();
+  const bare = mkdtempSync(join(tmpdir(), "halvex-bare-"));
+  writeFileSync(join(bare, "index.html"), "<!doctype html>Halvex Bot");
+  const ours: number[] = [];
+  const floor: number[] = [];
+  for (let run = 0; run < 7; run++) {
+    ours.push((await start()).shell);
+    floor.push((await start({ HALVEX_PAGES: bare })).browser);
   }
+  rmSync(bare, { recursive: true });
   return {
-    "from the start of the shell, ms": middle(fromShell),
-    "from the start of the browser, ms": middle(fromBrowser),
+    "from the start of the shell, ms": middle(ours),
+    "the browser alone with a page of two words, ms": middle(floor),
+    "beyond that (at most 300)": middle(ours) - middle(floor),
   };
 }
 
@@ -55,24 +68,22 @@ async function calls() {
   return { "median, ms": sorted[500]!, "99th percentile, ms": sorted[990]! };
 }
 
-/** The tasks of a page that hands the shell a file of 20 MB, in the pieces in which files are sent. */
+/** The most that a page does in one go while it hands the shell 20 MB, in the pieces in which files are sent. */
 async function file() {
   const page = await startShell().page();
-  const longest = await page.evaluate(async () => {
-    const texts = [8, 8, 4].map((megabytes) => btoa("x".repeat(megabytes * 2 ** 20)));
-    const pause = () => new Promise((done) => setTimeout(done, 500));
-    await pause();
-    const tasks: number[] = [0];
-    new PerformanceObserver((found) => {
-      tasks.push(...found.getEntries().map(({ duration }) => duration));
-    }).observe({ type: "longtask" });
-    const ask = halvex.state as (padding: string) => Promise<unknown>;
-    for (const text of texts) await ask(text);
-    await pause();
-    return Math.max(...tasks);
-  });
+  await page.getByRole("button").first().waitFor();
+  await page.waitForTimeout(2000);
+  const longest = await longestTask(await page.context().newCDPSession(page), () =>
+    page.evaluate(async () => {
+      const ask = halvex.state as (padding: string) => Promise<unknown>;
+      for (const megabytes of [8, 8, 4]) {
+        const bytes = new Uint8Array(megabytes * 2 ** 20) as Uint8Array & { toBase64(): string };
+        await ask(bytes.toBase64());
+      }
+    }),
+  );
   await stopShells();
-  return { "the page's longest task, ms (0 when none is over 50)": longest };
+  return { "longest task, ms (under 50)": longest };
 }
 
 export const cases = [

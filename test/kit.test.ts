@@ -147,3 +147,53 @@ test("a Bot at work does not flicker from one mood to the next", async () => {
   await want("done");
   expect(await after(0)).toBe("done");
 });
+
+test("what moves for long keeps one beat, and waits at its start while the window is without the focus", async () => {
+  await page.emulateMedia({ reducedMotion: "no-preference" });
+  const content = `import { installBeat } from "/ui/kit/beat.ts"; installBeat(); document.title = "beat"`;
+  await page.addScriptTag({ type: "module", content });
+  await page.waitForFunction(() => document.title === "beat");
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML(
+      "beforeend",
+      `<style>
+        @keyframes away { to { translate: 10px } }
+        #long { animation: away 20s linear infinite }
+        .short { animation: away 2s linear }
+      </style>
+      <i id="long">长</i>`,
+    );
+  });
+  const look = () =>
+    page.evaluate(async () => {
+      const [long] = document.getElementById("long")!.getAnimations();
+      const seen = new Set<unknown>();
+      const began = performance.now();
+      for (let passed = 0; passed < 1000; passed = performance.now() - began) {
+        seen.add(long!.currentTime);
+        await new Promise((done) => setTimeout(done, 5));
+      }
+      return { steps: seen.size, time: Number(long!.currentTime) };
+    });
+  const focus = (on: boolean) =>
+    page.evaluate((on) => {
+      document.hasFocus = () => on;
+      dispatchEvent(new Event(on ? "focus" : "blur"));
+    }, on);
+
+  const { steps, time } = await look();
+  expect(steps).toBeGreaterThan(2);
+  expect(steps).toBeLessThan(12);
+  expect(time).toBeGreaterThan(200);
+
+  await focus(false);
+  expect(await look()).toEqual({ steps: 1, time: 0 });
+  await page.evaluate(() =>
+    document.getElementById("long")!.insertAdjacentHTML("afterend", `<i class="short">短</i>`),
+  );
+  await page.waitForTimeout(300);
+  expect(await page.evaluate(() => document.querySelector(".short")!.getAnimations().length)).toBe(0);
+
+  await focus(true);
+  expect((await look()).steps).toBeGreaterThan(2);
+});

@@ -45,6 +45,7 @@ export function inside() {
       list!.scrollTop = list!.scrollHeight;
     },
 
+    end() {},
     type(text) {
       field.focus();
       document.execCommand("insertText", false, text);

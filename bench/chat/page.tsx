@@ -50,6 +50,12 @@ const page: Bench = {
     store.handle("chat", { sessionKey, runId: `run-${chats}`, state: "delta", message });
   },
 
+  end() {
+    const id = `chat-${chats}`;
+    const reply: ChatLine = { id: "reply", role: "bot", text: said, files: [], at: Date.now() };
+    store.patch(({ lines }) => ({ live: {}, lines: { ...lines, [id]: [...lines[id]!, reply] } }));
+  },
+
   type(text) {
     if (!field?.isConnected)
       field = document.querySelector("textarea, [contenteditable]:not([contenteditable=false])");

@@ -11,6 +11,8 @@ export interface Bench {
   mount(messages: BenchMessage[]): void;
   /** Adds text to the reply under way; the first call begins one. */
   stream(text: string): void;
+  /** The reply under way is whole. */
+  end(): void;
   /** Focuses the field for the next message and enters text there. */
   type(text: string): void;
 }
