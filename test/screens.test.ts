@@ -256,3 +256,51 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
   await agree("退出登录");
   await page.getByText("输入地址或连接码").waitFor();
 }, 240_000);
+
+test("no screen breaks over a gateway and a cloud service that answer nonsense", async () => {
+  const odd = ["constructor", "__proto__", "..", "", "a\u202e\nb", 7, null, {}].map((word) => ({
+    ...Object.fromEntries(
+      ["id", "name", "label", "title", "path", "state", "kind", "status", "source", "text", "reason"].map(
+        (key) => [key, word],
+      ),
+    ),
+    ...Object.fromEntries(
+      ["savedAt", "usedAt", "until", "slot", "size", "checkedAt"].map((key) => [key, 1e20]),
+    ),
+    fields: [{ key: word, required: true }],
+    currency: word,
+    source: "vezuzido-workshop",
+  }));
+  const lists = ["catalog", "connections", "servers", "backups", "machines", "items", "grants", "proposals"];
+  const more = ["skills", "drafts", "requests", "entries", "files", "providers", "ask", "allow"];
+  const answer = Object.fromEntries([...lists, ...more].map((name) => [name, odd]));
+  const paths = ["connectors", "mcp", "backups", "machines", "vault", "vault/grants", "plan", "proposals"];
+  const methods = ["halvex.tools.policy", "halvex.memory.list", "skills.status", "skills.workshop.list"];
+  const others = ["sessions.files.list", "channels.status", "channels.pairing.list", "halvex.rules.list"];
+  for (const at of [...paths.map((path) => `/session/${path}`), ...methods, ...others, "usage.status"])
+    gateway.switches.trouble({ at, answer });
+  gateway.switches.trouble({ at: "device.pair.setupCode", answer: { setupCode: "A".repeat(6000) } });
+
+  const broken: string[] = [];
+  page.on("console", (line) => line.type() === "error" && broken.push(line.text()));
+  const settled = () => page.waitForTimeout(500);
+  const links = [
+    ...["connected", "constructor", "__proto__"].map((id) => `apps?id=${id}`),
+    ...["general", "backups", "permissions", "vault", "usage"].map((id) => `settings?id=${id}`),
+  ];
+  for (const link of links) {
+    await (await shell.look()).openLink(`halvexbot://${link}`);
+    await page.getByRole("dialog").first().waitFor();
+    await settled();
+  }
+  await press(page, "连接手机");
+  await page.getByRole("img", { name: "连接二维码" }).waitFor();
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Escape");
+  await page.getByRole("heading", { name: "知夏" }).getByRole("button").click();
+  for (const name of ["技能", "资料库", "记忆", "动态"]) {
+    await page.getByRole("tab", { name }).click();
+    await settled();
+  }
+  expect(broken.filter((line) => !line.startsWith("Failed to load resource"))).toEqual([]);
+}, 120_000);
