@@ -9,7 +9,7 @@ import { continued, type Feed, opened } from "../../src/renderer/app/store/feed.
 import { singleFlight } from "../../src/renderer/app/store/single-flight.ts";
 import { askHistory, isIdle } from "../../src/renderer/app/store/transcript-pages.ts";
 import { resumed } from "../model/turn.ts";
-import { type Core, isBusy, setTurn } from "./core.ts";
+import { type Core, isBusy, patiently, setTurn } from "./core.ts";
 import type { Marks } from "./marks.ts";
 
 /** Of the open chat, and of those that only show their last words. */
@@ -32,7 +32,7 @@ export function createChats(core: Core & Marks) {
   const echoes = new Map<string, UserLine>();
 
   /** Brings what is new in a session; nothing when it can't be read. */
-  async function bring(sessionKey: string, limit: number) {
+  async function bringOnce(sessionKey: string, limit: number) {
     const held = feeds.get(sessionKey);
     const short = held?.earlier !== undefined && held.messages.length < limit;
     const wanted = held?.cursor && !short ? { cursor: held.cursor } : { limit };
@@ -44,6 +44,8 @@ export function createChats(core: Core & Marks) {
     feeds.set(sessionKey, feed);
     return answer;
   }
+
+  const bring = (sessionKey: string, limit: number) => patiently(core, () => bringOnce(sessionKey, limit));
 
   function linesIn(sessionKey: string, open: boolean): ChatLine[] {
     const read = readers.get(sessionKey) ?? historyOf(idOf(sessionKey) ?? "");
@@ -74,12 +76,20 @@ export function createChats(core: Core & Marks) {
     if (seen[chat] === undefined || looking) core.markSeen(chat);
   }
 
+  /** No run was active at that time: of one that seems to go on, the end was not heard. */
+  function lapse(chat: string, asked: number): void {
+    const turn = core.snapshot().live[keyOf(chat)];
+    if (turn?.runId && asked - turn.startedAt > reportedAfter) setTurn(core, chat);
+  }
+
   async function loadRoom(chat: string): Promise<boolean> {
     const { gid, members } = core.rooms.get(gidOf(chat)) ?? { gid: "", members: [] };
+    const asked = clock.now();
     const answers = await Promise.all(members.map((member) => bring(roomKey(member, gid), pages.member)));
-    const read = answers.some(Boolean);
-    if (read) show(chat);
-    return read;
+    if (!answers.some(Boolean)) return false;
+    if (answers.every((answer) => answer && isIdle(answer))) lapse(chat, asked);
+    show(chat);
+    return true;
   }
 
   /** Brings a chat up to date; false when it can't be read, and then it stays as it is. */
@@ -91,8 +101,7 @@ export function createChats(core: Core & Marks) {
     const turn = core.snapshot().live[keyOf(chat)];
     const going = resumed(keyOf(chat), turn, answer.inFlightRun, clock.now());
     if (going) setTurn(core, chat, going);
-    // Its end was not heard.
-    else if (turn?.runId && isIdle(answer) && asked - turn.startedAt > reportedAfter) setTurn(core, chat);
+    else if (isIdle(answer)) lapse(chat, asked);
     show(chat);
     const { lines, profiles } = core.snapshot();
     if (!profiles[chat] && !lines[chat]?.some(({ role }) => role === "user")) await loadProfile(chat);

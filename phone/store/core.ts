@@ -6,8 +6,8 @@ import type { PageStorage } from "../../src/renderer/app/page/page.ts";
 import type { PageRecord } from "../../src/renderer/app/page/record.ts";
 import type { View } from "../../src/renderer/app/page/view.ts";
 import type { Host } from "../../src/shared/channels.ts";
-import type { Clock } from "../../src/shared/clock.ts";
-import { record } from "../../src/shared/read.ts";
+import { type Clock, wait } from "../../src/shared/clock.ts";
+import { record, string } from "../../src/shared/read.ts";
 import type { Turn } from "../model/turn.ts";
 import type { State } from "./state.ts";
 
@@ -27,11 +27,29 @@ export interface Core extends Surroundings, PageRecord<State> {
   readonly rooms: Map<string, Room>;
   /** Run id to session key, for events that name only a run. */
   readonly runs: Map<string, string>;
+  /** Another one for each gateway: what was begun with the one before must not go on with the next. */
+  readonly work: { gateway: symbol };
+}
+
+export const isLinked = ({ snapshot }: Core): boolean => snapshot().link.phase === "ready";
+
+const pauses = [1000, 3000, 9000];
+
+/** Asks again after a failure: a gateway may be in trouble for a moment. */
+export async function patiently<T>(core: Core, ask: () => Promise<T | undefined>): Promise<T | undefined> {
+  for (const pause of pauses) {
+    const answer = await ask();
+    if (answer !== undefined || !isLinked(core)) return answer;
+    await wait(core.clock, pause);
+  }
+  return ask();
 }
 
 /** While the link is away, whatever asks the gateway first asks for the link. */
-export async function reach({ host, snapshot }: Core): Promise<void> {
-  if (snapshot().link.phase !== "ready") await host.reconnect();
+async function reach(core: Core): Promise<void> {
+  const { gateway } = core.work;
+  if (!isLinked(core)) await core.host.reconnect();
+  if (core.work.gateway !== gateway) throw new Error("已经换了云电脑，没有发出去");
 }
 
 export const isBusy = (core: Core, chat: string): boolean => core.snapshot().live[keyOf(chat)] !== undefined;
@@ -60,8 +78,13 @@ export interface Letter {
   idempotencyKey: string;
 }
 
-/** Hands the gateway a message, and remembers the run that it began. */
-export async function post(core: Core, letter: Letter, files: readonly Attachment[] = []): Promise<string> {
+/** Hands the gateway a message of that chat, whose turn then follows the run that it began. */
+export async function post(
+  core: Core,
+  chat: string,
+  letter: Letter,
+  files: readonly Attachment[] = [],
+): Promise<void> {
   const attachments = files.map(({ type, mimeType, name, content, origin, size }) => ({
     type,
     mimeType,
@@ -70,9 +93,16 @@ export async function post(core: Core, letter: Letter, files: readonly Attachmen
     origin,
     sizeBytes: size,
   }));
-  const answer = await core.host.call("chat.send", { ...letter, ...(files.length > 0 && { attachments }) });
-  const { runId } = record(answer);
-  if (typeof runId !== "string") return "";
+  const send = () => core.host.call("chat.send", { ...letter, ...(files.length > 0 && { attachments }) });
+  await reach(core);
+  const answer = await send().catch(async (error: unknown) => {
+    if (isLinked(core)) throw error;
+    // Nobody knows whether it has arrived; under the same key it arrives only once.
+    await reach(core);
+    return send();
+  });
+  const runId = string(record(answer).runId) || letter.idempotencyKey;
   core.runs.set(runId, letter.sessionKey);
-  return runId;
+  const turn = core.snapshot().live[keyOf(chat)];
+  if (turn) setTurn(core, chat, { ...turn, runId });
 }

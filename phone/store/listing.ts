@@ -6,11 +6,13 @@ import { allSessions } from "../../src/renderer/app/store/sessions.ts";
 import { singleFlight } from "../../src/renderer/app/store/single-flight.ts";
 import { record, records, text } from "../../src/shared/read.ts";
 import type { Chats } from "./chats.ts";
-import type { Core } from "./core.ts";
+import { type Core, isLinked, patiently } from "./core.ts";
 import type { Marks } from "./marks.ts";
 
 /** So many chats are read at a time, for a phone's connection is narrow. */
 const atOnce = 4;
+/** So long a gateway that could not list its Bots is left alone. */
+const troubled = 5000;
 
 /** Which Bots and rooms there are, and which one is open. */
 export function createListing(core: Core & Marks & Chats) {
@@ -31,12 +33,15 @@ export function createListing(core: Core & Marks & Chats) {
     await Promise.all(Array.from({ length: atOnce }, work));
   }
 
-  const refresh = singleFlight(async () => {
+  const refresh: () => Promise<void> = singleFlight(async () => {
     const [answer, seats] = await Promise.all([
-      ask(core, "agents.list"),
+      patiently(core, () => ask(core, "agents.list")),
       allSessions(core, { search: "halvex-group" }),
     ]);
-    if (answer === undefined) return;
+    if (answer === undefined) {
+      if (isLinked(core)) core.clock.after(troubled, refresh);
+      return;
+    }
     const { agents, defaultId } = record(answer);
     const primary = text(defaultId) || undefined;
     if (seats) {

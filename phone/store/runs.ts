@@ -5,8 +5,13 @@ import { faultOf } from "../../src/renderer/app/store/runs.ts";
 import { cut, record, text } from "../../src/shared/read.ts";
 import { follow } from "../model/turn.ts";
 import type { Chats } from "./chats.ts";
-import { type Core, fault, freshTurn, setTurn } from "./core.ts";
+import { type Core, fault, freshTurn, isBusy, setTurn } from "./core.ts";
 import type { Listing } from "./listing.ts";
+
+/** So often the gateway is asked about replies whose end may have got lost. */
+const checkMs = 60_000;
+/** So long after a stop the gateway may take to tell of it. */
+const stopMs = 4000;
 
 const ends = new Set<unknown>(["final", "aborted", "error"]);
 
@@ -27,23 +32,51 @@ export function createRuns(core: Core & Chats & Listing) {
   }
 
   /** The reply stays on screen until the transcript shows it. */
-  async function finish(chat: string, problem: string): Promise<void> {
+  async function finish(chat: string, problem: string, ended: string): Promise<void> {
     const key = keyOf(chat);
     const turn = snapshot().live[key];
-    if (await core.load(chat)) core.echo(chat);
-    if (snapshot().live[key]?.startedAt === turn?.startedAt) setTurn(core, chat);
+    const goesOn = ended !== "" && (turn?.runId ?? ended) !== ended;
+    if ((await core.load(chat)) && !goesOn) core.echo(chat);
+    if (goesOn) clock.after(stopMs, () => core.load(chat));
+    else if (snapshot().live[key]?.startedAt === turn?.startedAt) setTurn(core, chat);
     fault(core, chat, problem);
     core.show(chat);
     announce(chat, problem);
   }
 
+  function check(): void {
+    for (const { id } of snapshot().bots) if (isBusy(core, id)) void core.load(id);
+    clock.after(checkMs, check);
+  }
+  clock.after(checkMs, check);
+
   return {
-    /** Completes with the end of that member's next reply, or when it has taken too long. */
-    replyOf: (sessionKey: string, longest: number): Promise<void> =>
-      new Promise((done) => {
-        waiting.set(sessionKey, done);
-        clock.after(longest, done);
-      }),
+    /** Asks a room's member, and completes with the end of their next reply, or when it has taken too long. */
+    async replyTo(sessionKey: string, longest: number, ask: () => Promise<void>): Promise<void> {
+      let end = () => {};
+      const ended = new Promise<void>((done) => {
+        end = done;
+      });
+      const cancel = clock.after(longest, end);
+      waiting.set(sessionKey, end);
+      try {
+        await ask();
+        await ended;
+      } finally {
+        cancel();
+        if (waiting.get(sessionKey) === end) waiting.delete(sessionKey);
+      }
+    },
+
+    /** The person has stopped that session's reply: nobody waits for it any more, whatever the gateway tells. */
+    stopped(chat: string, sessionKey: string): void {
+      waiting.get(sessionKey)?.();
+      const turn = snapshot().live[keyOf(chat)];
+      clock.after(stopMs, async () => {
+        await core.load(chat);
+        if (turn && snapshot().live[keyOf(chat)]?.startedAt === turn.startedAt) setTurn(core, chat);
+      });
+    },
 
     handle(event: string, payload: unknown): void {
       const data = record(payload);
@@ -61,7 +94,7 @@ export function createRuns(core: Core & Chats & Listing) {
         const wait = waiting.get(key);
         waiting.delete(key);
         wait?.();
-        if (!wait) void finish(chat, problem);
+        if (!wait) void finish(chat, problem, runId);
         else if (problem) fault(core, chat, problem);
         return;
       }

@@ -10,7 +10,7 @@ import type { Quote } from "../../src/renderer/app/store/state.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { envelope, kickoffMessage, reactionMessage } from "../model/messages.ts";
 import type { Chats } from "./chats.ts";
-import { type Core, fault, post, reach, setTurn } from "./core.ts";
+import { type Core, fault, post, setTurn } from "./core.ts";
 import type { Listing } from "./listing.ts";
 import type { Runs } from "./runs.ts";
 
@@ -33,8 +33,13 @@ export function createSending(core: Core & Chats & Listing & Runs) {
   /** Room chat id to the member who answers now. */
   const speaking = new Map<string, string>();
 
-  const names = (): Record<string, string> =>
-    Object.fromEntries(snapshot().bots.flatMap(({ id, name, room }) => (room ? [] : [[id, name]])));
+  /** A Bot that is not listed has none, not even one called "constructor". */
+  const names = (): Record<string, string> => {
+    const all = Object.fromEntries(
+      snapshot().bots.flatMap(({ id, name, room }) => (room ? [] : [[id, name]])),
+    );
+    return Object.setPrototypeOf(all, null);
+  };
 
   /** Nothing that was written is lost: it stands in the composer again, above what was written since. */
   function giveBack(chat: string, text: string, { quote, attachments = [] }: SendExtra): void {
@@ -82,16 +87,13 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     const line = write(bot, text, extra);
     const end = core.begin(bot);
     try {
-      await reach(core);
       const message = paragraphs(
         line.quote && `[回复：${line.quote}]`,
         text,
         others.length > 0 && `[mentions: ${others.map(({ id, name }) => `${name}=${id}`).join(", ")}]`,
       );
       const letter = { sessionKey: keyOf(bot), agentId: bot, message, idempotencyKey: line.nonce };
-      const runId = await post(core, letter, attachments);
-      const turn = snapshot().live[keyOf(bot)];
-      if (turn && runId) setTurn(core, bot, { ...turn, runId });
+      await post(core, bot, letter, attachments);
     } catch (error) {
       end();
       failed(bot, text, extra, error);
@@ -119,18 +121,21 @@ export function createSending(core: Core & Chats & Listing & Runs) {
 
   async function sendRoom(chat: string, text: string, extra: SendExtra): Promise<void> {
     const room = core.rooms.get(gidOf(chat));
-    if (!room) return;
-    if (extra.attachments?.length) {
+    if (!room || extra.attachments?.length) {
       giveBack(chat, text, extra);
-      return fault(core, chat, "群里暂时发不了附件，单独发给某个 Bot 吧");
+      return fault(
+        core,
+        chat,
+        room ? "群里暂时发不了附件，单独发给某个 Bot 吧" : "这个群聊不在了，没有发出去",
+      );
     }
     const line = write(chat, text, extra);
     halted.delete(chat);
+    const { gateway } = core.work;
     let taken = false;
     try {
-      await reach(core);
       for (const member of addressed(room, text)) {
-        if (halted.has(chat)) break;
+        if (halted.has(chat) || core.work.gateway !== gateway) break;
         speaking.set(chat, member);
         core.begin(chat, member);
         const sessionKey = roomKey(member, room.gid);
@@ -141,15 +146,15 @@ export function createSending(core: Core & Chats & Listing & Runs) {
           names: names(),
           context: contextOf(chat, member, line),
         });
-        const replied = core.replyOf(sessionKey, longest.reply);
-        await post(core, {
-          sessionKey,
-          agentId: member,
-          message: paragraphs(line.quote && `[回复：${line.quote}]`, letter),
-          idempotencyKey: `${line.nonce}-${member}`,
+        await core.replyTo(sessionKey, longest.reply, async () => {
+          await post(core, chat, {
+            sessionKey,
+            agentId: member,
+            message: paragraphs(line.quote && `[回复：${line.quote}]`, letter),
+            idempotencyKey: `${line.nonce}-${member}`,
+          });
+          taken = true;
         });
-        taken = true;
-        await replied;
         await core.load(chat);
       }
     } catch (error) {
@@ -189,17 +194,18 @@ export function createSending(core: Core & Chats & Listing & Runs) {
       const sessionKey = isRoom(chat) ? roomKey(agentId, gidOf(chat)) : keyOf(chat);
       try {
         await host.call("chat.abort", { sessionKey, agentId, userInitiated: true });
+        core.stopped(chat, sessionKey);
       } catch (error) {
-        if (!isRoom(chat)) fault(core, chat, `没能停下来：${messageOf(error)}`);
+        if (isRoom(chat)) core.stopped(chat, sessionKey);
+        else fault(core, chat, `没能停下来：${messageOf(error)}`);
       }
     },
 
     async kickoff(bot: string, facts: { role?: string; connected: readonly string[] }): Promise<void> {
       const end = core.begin(bot);
       try {
-        await reach(core);
         const message = kickoffMessage(facts);
-        await post(core, { sessionKey: keyOf(bot), agentId: bot, message, idempotencyKey: uuid() });
+        await post(core, bot, { sessionKey: keyOf(bot), agentId: bot, message, idempotencyKey: uuid() });
       } catch (error) {
         end();
         throw error;
@@ -220,10 +226,9 @@ export function createSending(core: Core & Chats & Listing & Runs) {
       const message = reactionMessage(emoji, id, "text" in line ? line.text : "");
       const end = core.begin(chat, speaker);
       try {
-        const replied = isRoom(chat) && core.replyOf(sessionKey, longest.reaction);
-        await post(core, { sessionKey, agentId, message, idempotencyKey: uuid() });
-        if (!replied) return;
-        await replied;
+        const tell = () => post(core, chat, { sessionKey, agentId, message, idempotencyKey: uuid() });
+        if (!isRoom(chat)) return await tell();
+        await core.replyTo(sessionKey, longest.reaction, tell);
         end();
         await core.load(chat);
       } catch (error) {

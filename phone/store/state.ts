@@ -73,4 +73,6 @@ export const unheard = {
   faults: {},
   profiles: {},
   replying: {},
+  routines: {},
+  artifacts: {},
 } satisfies Partial<State>;

@@ -44,8 +44,6 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     covered: false,
     drafts: {},
     files: {},
-    routines: {},
-    artifacts: {},
     cloud: { state: "unknown" },
     seen: loadSeen(storage),
     approvals: [],
@@ -58,6 +56,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     ...createRecord(first, tables),
     rooms: new Map(last?.rooms.map((room) => [room.gid, room])),
     runs: new Map(),
+    work: { gateway: Symbol() },
   };
   // Each is built on those before it.
   const marks = Object.assign(core, createMarks(core));
@@ -82,16 +81,23 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   }
   store.view.onFocus(look);
 
+  function leave(): void {
+    store.work.gateway = Symbol();
+    store.forget();
+    store.rooms.clear();
+    store.runs.clear();
+    forgetGateway();
+    dropSnapshot({ storage });
+    store.patch(unheard);
+  }
+
   function adopt(link: LinkState): void {
-    const { phase } = store.snapshot().link;
+    const { phase, pairing } = store.snapshot().link;
     store.patch({ link });
-    if (link.phase === "unpaired") {
-      store.forget();
-      store.rooms.clear();
-      forgetGateway();
-      dropSnapshot({ storage });
-      store.patch(unheard);
-    } else if (link.phase === "ready" && phase !== "ready") void store.refresh();
+    const arrived = link.phase === "ready" && phase !== "ready";
+    // Another gateway was joined from the one before, whose Bots may have the same ids.
+    if (link.phase === "unpaired" || (arrived && pairing)) leave();
+    if (arrived) void store.refresh();
   }
 
   let keeping = () => {};

@@ -6,6 +6,7 @@ import { heldClock } from "../../demo/world/held-clock.ts";
 import { createWorld } from "../../demo/world/world.ts";
 import { memoryStorage } from "../page/page.ts";
 import type { View } from "../page/view.ts";
+import type { CoreOptions } from "./core.ts";
 import type { Locks } from "./outbox.ts";
 import { createStore } from "./store.ts";
 
@@ -31,8 +32,21 @@ export async function settled(): Promise<void> {
   for (let turn = 0; turn < 200; turn++) await Promise.resolve();
 }
 
+interface Simulated<S> {
+  scene?: string;
+  start?: number;
+  latency?: number;
+  /** The store of each window; the desktop's unless told otherwise. */
+  make?(options: CoreOptions): S;
+}
+
 /** One simulated gateway for any number of windows, whose time passes when it is told to. */
-export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), latency = 0 } = {}) {
+export function simulate<S = ReturnType<typeof createStore>>({
+  scene = "chat",
+  start = Date.UTC(2026, 10, 27, 3),
+  latency = 0,
+  make = createStore as (options: CoreOptions) => S,
+}: Simulated<S> = {}) {
   const clock = heldClock(start);
   const pushes = new Set<(key: PushKey, value: unknown) => void>();
   const push = (key: PushKey, value: unknown) => {
@@ -166,7 +180,7 @@ export function simulate({ scene = "chat", start = Date.UTC(2026, 10, 27, 3), la
       };
       const saved = async () => !full;
       const surroundings = { clock: alive, storage: shared, random, view, locks, saved };
-      const store = createStore({ host, quiet, ...surroundings });
+      const store = make({ host, quiet, uuid: () => crypto.randomUUID(), ...surroundings });
       await settled();
       return {
         store,

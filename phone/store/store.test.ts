@@ -1,0 +1,112 @@
+import { expect, test } from "vitest";
+import { simulate } from "../../src/renderer/app/store/testing.ts";
+import { record } from "../../src/shared/read.ts";
+import { createStore } from "./store.ts";
+
+const phones = () => simulate({ make: createStore });
+const room = "room:gweekly";
+
+const texts = ({ snapshot }: ReturnType<typeof createStore>, chat: string): string[] =>
+  (snapshot().lines[chat] ?? []).map((line) => ("text" in line ? line.text : line.role));
+
+test("a gateway that fails every second call still shows all chats", async () => {
+  const { open, pass } = phones();
+  let calls = 0;
+  const answer = async (_: unknown, real: () => Promise<unknown>) => {
+    calls += 1;
+    if (calls % 2 === 1) throw new Error("今天不行");
+    return real();
+  };
+  const { store } = await open({ answers: new Proxy({}, { get: () => answer }) });
+  await pass(60_000);
+  const { bots, loaded } = store.snapshot();
+  expect(bots.length).toBeGreaterThan(3);
+  expect(bots.filter(({ id }) => !loaded[id])).toEqual([]);
+});
+
+test("a chat at work comes to rest, although nothing tells of the end", async () => {
+  const { open, pass } = phones();
+  const { store, answers } = await open({
+    answers: {
+      async "chat.send"(_, real) {
+        await real();
+        return "好";
+      },
+    },
+  });
+  await pass(3000);
+  store.handle = () => {};
+  await store.send("main", "你好");
+  await pass(2000);
+  expect(store.busy("main")).toBe(true);
+  await pass(240_000);
+  expect(store.busy("main")).toBe(false);
+  expect(texts(store, "main").at(-1)).toContain("收到");
+
+  // Nor does the gateway know better.
+  answers["chat.history"] = async (_, real) => ({ ...record(await real()), sessionInfo: "?" });
+  await store.send("main", "你好");
+  await pass(240_000);
+  expect(store.busy("main")).toBe(true);
+  await store.stop("main");
+  await pass(5000);
+  expect(store.busy("main")).toBe(false);
+});
+
+test("a message arrives once when the link breaks before the answer", async () => {
+  const { open, pass } = phones();
+  const phone = await open({
+    answers: {
+      async "chat.send"(_, real) {
+        await real();
+        if (phone.asked("chat.send").length > 1) return real();
+        await phone.setLink({ phase: "connecting" });
+        throw new Error("连接断了，没有等到回答");
+      },
+      reconnect: () => phone.setLink({ phase: "ready" }),
+    },
+  });
+  await pass(3000);
+  await phone.store.send("main", "只说一次");
+  await pass(60_000);
+  expect(phone.asked("chat.send")).toHaveLength(2);
+  expect(texts(phone.store, "main").filter((text) => text === "只说一次")).toHaveLength(1);
+  expect(phone.store.snapshot().drafts.main).toBeFalsy();
+  expect(phone.store.busy("main")).toBe(false);
+});
+
+test("what was begun with one gateway does not go on with the next", async () => {
+  const { open, pass } = phones();
+  const phone = await open();
+  await pass(3000);
+  const said = phone.store.send(room, "大家好");
+  await pass(200);
+  expect(phone.asked("chat.send")).toHaveLength(1);
+  await phone.setLink({ phase: "connecting", pairing: true });
+  phone.answers["chat.history"] = () => ({ messages: [] });
+  phone.answers["sessions.list"] = () => ({ sessions: [] });
+  await phone.setLink({ phase: "ready", pairing: false });
+  await pass(400_000);
+  await said;
+  expect(phone.asked("chat.send")).toHaveLength(1);
+  expect(texts(phone.store, "main")).toEqual([]);
+});
+
+test("a room hears members whom somebody else asks after a failure", async () => {
+  const { open, pass, world } = phones();
+  const phone = await open();
+  await pass(3000);
+  phone.answers["chat.send"] = () => Promise.reject(new Error("今天不行"));
+  await phone.store.send(room, "大家好");
+  expect(phone.store.snapshot().drafts[room]).toBe("大家好");
+  const [member = ""] = phone.store.room(room)!.members;
+  await world.request("chat.send", {
+    sessionKey: `agent:${member}:group-gweekly`,
+    agentId: member,
+    message: "在吗",
+    idempotencyKey: "k",
+  });
+  await pass(30_000);
+  expect(texts(phone.store, room).at(-1)).toContain("在吗");
+  expect(phone.store.busy(room)).toBe(false);
+});
