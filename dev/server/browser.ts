@@ -67,7 +67,14 @@ export function createBrowser(executablePath = process.env.HALVEX_BROWSER): BotB
   async function begin(): Promise<Browser> {
     if (!executablePath) throw new Error("browser not running");
     const { chromium } = await import("playwright-core");
-    return chromium.launch({ executablePath, args: process.getuid?.() ? [] : ["--no-sandbox"] });
+    const browser = await chromium.launch({
+      executablePath,
+      args: process.getuid?.() ? [] : ["--no-sandbox"],
+    });
+    browser.on("disconnected", () => {
+      starting = undefined;
+    });
+    return browser;
   }
 
   async function open(address: string): Promise<string> {

@@ -26,10 +26,8 @@ export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) 
   const [record, setRecord] = useState<MeetingRecord | null>(null);
   const [deleting, setDeleting] = useState<MeetingSummary>();
 
-  const load = useCallback(
-    () => host.meetings().then(setMeetings, (error) => onProblem(messageOf(error))),
-    [host, onProblem],
-  );
+  const failed = useCallback((error: unknown) => onProblem(messageOf(error)), [onProblem]);
+  const load = useCallback(() => host.meetings().then(setMeetings, failed), [host, failed]);
   useEffect(() => void load(), [load]);
 
   return (
@@ -66,7 +64,7 @@ export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) 
                 <div key={meeting.id} className={styles.row}>
                   <button
                     type="button"
-                    onClick={() => host.meetingRecord(meeting.id).then(setRecord, () => {})}
+                    onClick={() => host.meetingRecord(meeting.id).then(setRecord, failed)}
                   >
                     <b>{meeting.title}</b>
                     <span>
@@ -90,7 +88,7 @@ export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) 
           onCancel={() => setDeleting(undefined)}
           onConfirm={() => {
             setDeleting(undefined);
-            host.meetingDelete(deleting.id).then(load, () => {});
+            host.meetingDelete(deleting.id).then(load, failed);
           }}
         >
           只删这台 Mac 上的记录。已经发给 Bot 的那份还在对话里。
@@ -126,7 +124,9 @@ function RecordView({ record, chat, onBack, onClose, onProblem }: RecordViewProp
         <Button
           size={28}
           onClick={() =>
-            void store.host.saveText(recordName(record.title), meetingMarkdown(record)).catch(() => {})
+            void store.host
+              .saveText(recordName(record.title), meetingMarkdown(record))
+              .catch((error) => onProblem(messageOf(error)))
           }
         >
           导出

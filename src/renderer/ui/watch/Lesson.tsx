@@ -22,14 +22,15 @@ interface StartProps {
 /** Where a lesson begins. */
 export function Start({ name, problem, opening, onBegin }: StartProps) {
   const [address, setAddress] = useState("https://");
-  const wanted = address.trim();
+  const typed = address.trim();
+  const wanted = /^https?:\/\//.test(typed) ? typed : `https://${typed}`;
+  const ready = !opening && typed.length >= 4 && URL.canParse(wanted);
   return (
     <form
       className={styles.start}
       onSubmit={(event) => {
         event.preventDefault();
-        if (wanted.length >= 4 && !opening)
-          onBegin(/^https?:\/\//.test(wanted) ? wanted : `https://${wanted}`);
+        if (ready) onBegin(wanted);
       }}
     >
       <Icon name="teach" size={28} />
@@ -48,7 +49,7 @@ export function Start({ name, problem, opening, onBegin }: StartProps) {
         <Button disabled={opening} onClick={() => onBegin()}>
           用它现在开着的页面
         </Button>
-        <Button type="submit" tone="main" disabled={opening || wanted.length < 4}>
+        <Button type="submit" tone="main" disabled={!ready}>
           {opening ? "正在打开…" : "开始"}
         </Button>
       </div>
