@@ -89,8 +89,13 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
   const send = (title: string, when: string) => {
     setSent(true);
     void onTaught(teachMessage(title, when, steps, session.snapshot().css?.width));
-    setTimeout(onClose, 900);
   };
+  // Whoever has closed it by then may be watching the next Bot.
+  useEffect(() => {
+    if (!sent) return;
+    const closing = setTimeout(onClose, 900);
+    return () => clearTimeout(closing);
+  }, [sent, onClose]);
 
   /** Asks before a lesson is lost. */
   const leave = () => {
