@@ -128,7 +128,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   function titled(url: string, title: string): readonly TeachStep[] {
     const { steps, recording } = state;
     const opened = recording ? steps.findLast(({ kind }) => kind === "open") : undefined;
-    if (opened?.detail !== url || opened.title === title) return steps;
+    if (opened?.url !== url || opened.title === title) return steps;
     return steps.map((step) => (step === opened ? { ...step, title } : step));
   }
 

@@ -35,6 +35,16 @@ export const emptyLesson: Lesson = { steps: [], url: "" };
 
 export const firstSteps = (steps: readonly TeachStep[]): readonly TeachStep[] => steps.slice(0, most);
 
+/** The page's address, without what a form sent along of the typed texts: the Bot may not read them all. */
+function addressOf(url: string, steps: readonly TeachStep[]): string {
+  const typed = steps.filter(({ kind }) => kind === "type");
+  const sent = URL.canParse(url) ? [...new URL(url).searchParams.values()] : [];
+  const repeats = sent.some(
+    (value) => value.length > 3 && typed.some(({ detail }) => detail.includes(value)),
+  );
+  return repeats ? url.replace(/[?#].*/s, "") : url;
+}
+
 /** The lesson with the page that is open now, and with what was done there. */
 export function noted(lesson: Lesson, page: Page, done: Done | undefined, uuid: () => string): Lesson {
   let { steps, url } = lesson;
@@ -45,7 +55,7 @@ export function noted(lesson: Lesson, page: Page, done: Done | undefined, uuid: 
     url = page.url;
     // Pages that one only passed through say nothing.
     if (steps.at(-1)?.kind === "open") steps = steps.slice(0, -1);
-    add({ kind: "open", detail: url, share: true });
+    add({ kind: "open", detail: addressOf(url, steps), share: true });
   }
   const last = steps.at(-1);
   if (done?.kind === "type" && last?.kind === "type") {
