@@ -73,13 +73,12 @@ async function file() {
   const page = await startShell().page();
   await page.getByRole("button").first().waitFor();
   await page.waitForTimeout(2000);
+  const texts = await page.evaluateHandle(() => [8, 8, 4].map((size) => btoa("x".repeat(size * 2 ** 20))));
+  await page.waitForTimeout(500);
   const longest = await longestTask(await page.context().newCDPSession(page), () =>
-    page.evaluate(async () => {
+    texts.evaluate(async (texts) => {
       const ask = halvex.state as (padding: string) => Promise<unknown>;
-      for (const megabytes of [8, 8, 4]) {
-        const bytes = new Uint8Array(megabytes * 2 ** 20) as Uint8Array & { toBase64(): string };
-        await ask(bytes.toBase64());
-      }
+      for (const text of texts) await ask(text);
     }),
   );
   await stopShells();
