@@ -132,8 +132,8 @@ export function parseBlueprint(value: unknown): Blueprint {
   const files = textsOf(raw.files);
   const other = Object.keys(record(raw.files)).find((file) => !templateFiles.includes(file));
   if (other !== undefined) throw new Error(`模板里不能带 ${other}`);
-  const starters = list(raw.starters).filter((starter) => typeof starter === "string");
-  const title = string(raw.title);
+  const starters = list(raw.starters).map(string).filter(Boolean).map(oneLine);
+  const title = oneLine(string(raw.title));
   return {
     kind: blueprintKind,
     version: raw.version,

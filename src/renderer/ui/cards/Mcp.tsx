@@ -88,7 +88,7 @@ export function McpCard({ card }: CardProps<"mcp">) {
               {new URL(card.url).host}
             </>
           ) : (
-            card.url
+            new URL(card.url).href
           )
         }
       >
