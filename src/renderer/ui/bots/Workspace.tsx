@@ -1,4 +1,5 @@
 import { Fragment, useEffect, useMemo, useState } from "react";
+import { plainFileName } from "../../../shared/file-name.ts";
 import { keyOf } from "../../app/model/keys.ts";
 import { sizeText, whenText } from "../../app/model/routines.ts";
 import { useRemote } from "../../app/page/remote.ts";
@@ -56,7 +57,7 @@ export function Workspace({ id }: { id: string }) {
     const key = keyOf(id);
     store.peek(id, {
       name: entry.name,
-      label: entry.path,
+      label: plainFileName(entry.path),
       load: () => host.workspaceRead(key, entry.path),
       save: () => host.workspaceSave(key, entry.path, entry.name),
       ...(local && { reveal: () => host.workspaceReveal(key, entry.path) }),

@@ -97,7 +97,7 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
   };
   const saveFile = async () => {
     setSaving(true);
-    await save?.().catch(() => {});
+    await save?.().catch((error) => setProblem(wordsOf(error, "没存下来")));
     setSaving(false);
   };
   const revealFile = async () => {
