@@ -32,6 +32,8 @@ export interface SessionTools {
 export const channelHeader = "x-halvex-channel";
 
 const limit = 90_000;
+/** How many bytes an answer may have. */
+const longest = 2 ** 26;
 const expiring = 5 * 60_000;
 
 /** The cloud session of one gateway. Its descriptor lives among the keys for as long as the session is the link's. */
@@ -113,11 +115,11 @@ export class Session {
   #due(descriptor: SessionDescriptor, attempts: number): boolean {
     const { expiresAt, receivedAt, credentialsRefreshAfterSeconds: seconds, tuning } = descriptor;
     const now = this.#tools.clock.now();
-    const most = Number(tuning?.["reconnect.failuresBeforeRefresh"] ?? 3);
+    const allowed = Number(tuning?.["reconnect.failuresBeforeRefresh"] ?? 3);
     return (
       (expiresAt !== undefined && expiresAt - now < expiring) ||
       (!!seconds && now >= receivedAt + seconds * 1000) ||
-      (attempts > 0 && attempts >= most)
+      (attempts > 0 && attempts >= allowed)
     );
   }
 
@@ -169,7 +171,7 @@ export class Session {
         ...(guarded(url) && tickets),
         ...(body !== undefined && { "content-type": "application/json" }),
       };
-      const ask: Ask = { method, headers, limit };
+      const ask: Ask = { method, headers, limit, most: longest };
       if (body !== undefined) ask.body = JSON.stringify(body);
       try {
         return await this.#tools.http(url, ask);

@@ -92,7 +92,12 @@ export function ToolList({ servers, name, onBack }: ToolListProps) {
         return (
           <Group key={server} title={data.length > 1 ? title : undefined}>
             {shown.map((tool) => (
-              <Row key={tool.name} title={<span title={tool.description}>{tool.title}</span>}>
+              <Row
+                key={tool.name}
+                title={<span title={tool.description}>{tool.title}</span>}
+                // The server may call it anything.
+                note={tool.title !== tool.name && tool.name}
+              >
                 <Choice
                   label={tool.title}
                   value={tool.own ? tool.tier : "default"}
