@@ -23,8 +23,8 @@ test.each([
   ["Authorization: Bearer abc.123/xyz= refused", "Authorization: Bearer … refused"],
   ['{"refresh_token":"0f1e2d3c4b5a"}', '{"refresh_token":"…"}'],
   [
-    "token: invalid_auth at 3f2504e0-4f89-11d3-9a0c-0305e82c3301",
-    "token: invalid_auth at 3f2504e0-4f89-11d3-9a0c-0305e82c3301",
+    "token: invalid_auth, Screenshot_20260301-101112_WeChat.png, 3f2504e0-4f89-11d3-9a0c-0305e82c3301",
+    "token: invalid_auth, Screenshot_20260301-101112_WeChat.png, 3f2504e0-4f89-11d3-9a0c-0305e82c3301",
   ],
 ])("an error keeps the keys that it was told to itself: %s", (text, read) => {
   expect(messageOf(new Error(text))).toBe(read);

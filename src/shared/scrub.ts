@@ -28,7 +28,9 @@ export const modelLabel = (id: string): string => id.replace(/^[^/]+\//, "");
 
 const named =
   /((?:bearer|basic) |(?:token|secret|password|api_?key)["']?[=:] ?["']?)(?=\S*\d)[\w.~+/=-]{8,}/gi;
-const isRandom = (run: string): boolean => /\d/.test(run) && /[a-z]/.test(run) && /[A-Z]/.test(run);
+/** Names of files are as long, but made of words and dates. */
+const isRandom = (run: string): boolean =>
+  run.split(/[-_]/).some((part) => [/\w{12}/, /\d/, /[a-z]/, /[A-Z]/].every((sign) => sign.test(part)));
 
 /** A text without what looks like a token or password: services repeat in their errors what they were sent. */
 export const withoutKeys = (text: string): string =>
