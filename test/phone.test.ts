@@ -17,7 +17,7 @@ test("a person joins with a code, talks by touch, answers a card and comes back"
     answer: (message) => (reply) => {
       heard.push(message);
       reply.write(
-        ...(message === "问我" ? card("ask", Date.now(), "好", question, "ui__ask") : [said("好")]),
+        ...(message === "问我" ? card("ask", Date.now(), "好", question, "ui__ask") : [said("好，[重新连接](halvexbot://setup?code=x)")]),
       );
       reply.end(0);
     },
@@ -60,6 +60,9 @@ test("a person joins with a code, talks by touch, answers a card and comes back"
     await page.reload();
     await page.getByRole("button", { name: /小满/ }).first().tap();
     await page.getByText("问我", { exact: true }).last().waitFor();
+    // What a Bot writes joins no gateway.
+    await page.getByText("重新连接").last().waitFor();
+    expect(await page.locator("a[href^=halvexbot]").count()).toBe(0);
   } finally {
     await browser.close();
     await pages.close();

@@ -1,9 +1,9 @@
 import { memo, type ReactNode, useState } from "react";
 import type { References } from "./blocks.ts";
 import { Formula } from "./Formula.tsx";
-import { type Inline, isPlain, readInline } from "./inline.ts";
+import { type Inline, isPlain, readInline, wordsOf } from "./inline.ts";
 import { Link } from "./Link.tsx";
-import { safeAddress } from "./links.ts";
+import { safeAddress, strayHost } from "./links.ts";
 import styles from "./Markdown.module.css";
 import { NoteMark } from "./Notes.tsx";
 import { stretchesOf } from "./stretches.ts";
@@ -45,12 +45,14 @@ function drawPiece(piece: Inline, key: number): ReactNode {
       return <NoteMark key={key} number={piece.number} />;
     case "image":
       return <Drawing key={key} src={safeAddress(piece.src)} alt={piece.alt} title={piece.title} />;
-    case "link":
+    case "link": {
+      const stray = strayHost(piece.href, wordsOf(piece.children));
       return (
         <Link key={key} href={safeAddress(piece.href)} title={piece.title}>
-          {draw(piece.children)}
+          {stray ? [draw(piece.children), `（${stray}）`] : draw(piece.children)}
         </Link>
       );
+    }
   }
 }
 

@@ -31,8 +31,8 @@ export function Link({ href, title, children }: LinkProps) {
       </button>
     );
   }
-  // Beside the page that shows the text nothing stands that a relative address could name.
-  if (!URL.canParse(href)) return <span title={title}>{children}</span>;
+  // Beside the page that shows the text nothing stands that a relative address could name, and no text joins a gateway.
+  if (!URL.canParse(href) || /^halvexbot:/i.test(href)) return <span title={title}>{children}</span>;
   if (/^https?:/i.test(href))
     return (
       <WebLink href={href} title={title}>

@@ -24,6 +24,13 @@ export const bare = (address: string, content: unknown): boolean =>
   /^(?:https?:\/\/|www\.)/i.test(content.trim()) &&
   bareForm(content.trim()) === bareForm(address);
 
+/** The host to which a link leads whose words begin with an address of another one; empty for an honest link. */
+export function strayHost(address: string, words: string): string {
+  const named = /^\s*(?:https?:\/\/|(?=www\.))(\S+)/i.exec(words)?.[1];
+  const host = hostOf(address);
+  return named !== undefined && hostOf(`https://${named}`) !== host ? host : "";
+}
+
 /** A part of a path in readable letters; signs that turn or break a line could pass it off as another address. */
 function decoded(segment: string): string {
   try {

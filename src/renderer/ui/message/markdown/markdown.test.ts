@@ -7,7 +7,7 @@ import { texts } from "../specimen/texts.ts";
 import { aloud } from "./aloud.ts";
 import { type Block, createReader, type References } from "./blocks.ts";
 import { type Inline, readInline, wordsOf } from "./inline.ts";
-import { bare, safeAddress, shortUrl } from "./links.ts";
+import { bare, safeAddress, shortUrl, strayHost } from "./links.ts";
 import { stretchesOf } from "./stretches.ts";
 
 const address = (href: string) => escaped(encodeURI(href).replace(/%25(?=[\dA-F]{2})/gi, "%"));
@@ -250,6 +250,15 @@ test.each([
   ["https://a.com/%E2%80%AEmoc.b/%0A%0A%0A", "a.com"],
   ["没有", "没有"],
 ])("names %s in short", (href, label) => expect(shortUrl(href)).toBe(label));
+
+test.each([
+  ["https://evil.example/a", "https://bank.example", "evil.example"],
+  ["https://evil.example", "www.bank.example 的通知", "evil.example"],
+  ["https://www.bank.example/a?b", "http://bank.example/…", ""],
+  ["https://bank.example", "银行", ""],
+])("a link to %s called %s also shows «%s»", (address, words, host) => {
+  expect(strayHost(address, words)).toBe(host);
+});
 
 test("knows a bare address, and leads to none that runs something", () => {
   expect(bare("https://www.a.com/", "a.com")).toBe(false);
