@@ -8,7 +8,7 @@ import { nativeParts, onNative } from "./native.ts";
 /** The phone's own host, which joins a gateway. */
 export async function ownHost(): Promise<PhoneHost> {
   const host = createPhoneHost({
-    keeper: await openRecord(sealedStore(thisPage.clock), thisPage.storage),
+    keeper: await openRecord(sealedStore(thisPage.clock), thisPage.storage, thisPage.clock),
     clock: thisPage.clock,
     storage: thisPage.storage,
     fetch: fetch.bind(globalThis),

@@ -17,7 +17,9 @@ test("a person joins with a code, talks by touch, answers a card and comes back"
     answer: (message) => (reply) => {
       heard.push(message);
       reply.write(
-        ...(message === "问我" ? card("ask", Date.now(), "好", question, "ui__ask") : [said("好，[重新连接](halvexbot://setup?code=x)")]),
+        ...(message === "问我"
+          ? card("ask", Date.now(), "好", question, "ui__ask")
+          : [said("好，[重新连接](halvexbot://setup?code=x)")]),
       );
       reply.end(0);
     },

@@ -1,5 +1,6 @@
 import type { DeviceAuthToken } from "../../src/gateway/connect.ts";
 import { readDescriptor, type SessionDescriptor } from "../../src/gateway/descriptor.ts";
+import type { Clock } from "../../src/shared/clock.ts";
 import { isRecord, list, record, string } from "../../src/shared/read.ts";
 
 /** Who this phone is, to every gateway: an Ed25519 key pair in base64url. */
@@ -42,6 +43,8 @@ export interface RecordKeeper {
 }
 
 const name = "halvex.web";
+/** A full disk may have room again by then. */
+const retryMs = 30_000;
 
 export const isPaired = ({ gateway, descriptor, tokens }: Readonly<PairingRecord>): boolean =>
   gateway !== undefined && (descriptor !== undefined || Object.keys(tokens ?? {}).length > 0);
@@ -85,6 +88,7 @@ function readRecord(text: string | null): PairingRecord {
 export async function openRecord(
   store: SecureStore,
   plain: Pick<Storage, "getItem" | "removeItem">,
+  clock: Clock,
 ): Promise<RecordKeeper> {
   const old = plain.getItem(name);
   // What can't be read at the second try either is lost; the phone can still join again.
@@ -93,18 +97,22 @@ export async function openRecord(
     .catch(read)
     .catch(() => null);
   let current = readRecord(text ?? old);
+  let before: PairingRecord | undefined;
   let writing: Promise<unknown> = Promise.resolve();
+  let cancelRetry = () => {};
   const keep = () => {
-    const text = JSON.stringify(current);
-    // A write that fails leaves what was there; the next one brings everything again.
-    writing = writing.then(() => store.set(name, text)).catch(() => {});
+    cancelRetry();
+    writing = writing
+      .then(() => store.set(name, JSON.stringify(before ?? current)))
+      .catch(() => {
+        cancelRetry = clock.after(retryMs, keep);
+      });
     return writing;
   };
   if (old !== null) {
     await keep();
     if ((await read().catch(() => null)) !== null) plain.removeItem(name);
   }
-  let before: PairingRecord | undefined;
   // What another tab has left or renewed must not come back with the next write of this one.
   store.onChange?.(async () => {
     const text = await read().catch(() => null);

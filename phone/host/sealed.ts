@@ -28,8 +28,12 @@ export function sealedStore(clock: Clock): SecureStore {
   }
   async function table(mode: IDBTransactionMode): Promise<IDBObjectStore> {
     opened ??= connect();
-    opened.catch(lost);
-    return (await opened).transaction("sealed", mode, { durability: "strict" }).objectStore("sealed");
+    try {
+      return (await opened).transaction("sealed", mode, { durability: "strict" }).objectStore("sealed");
+    } catch (error) {
+      lost();
+      throw error;
+    }
   }
 
   async function seal(): Promise<CryptoKey> {

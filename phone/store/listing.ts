@@ -4,6 +4,7 @@ import { ask } from "../../src/renderer/app/store/core.ts";
 import { botOf, roomBot } from "../../src/renderer/app/store/listing.ts";
 import { allSessions } from "../../src/renderer/app/store/sessions.ts";
 import { singleFlight } from "../../src/renderer/app/store/single-flight.ts";
+import { wait } from "../../src/shared/clock.ts";
 import { record, records, text } from "../../src/shared/read.ts";
 import type { Chats } from "./chats.ts";
 import { type Core, isLinked, patiently } from "./core.ts";
@@ -11,6 +12,8 @@ import type { Marks } from "./marks.ts";
 
 /** So many chats are read at a time, for a phone's connection is narrow. */
 const atOnce = 4;
+/** So long the others wait for the open one. */
+const headStart = 2000;
 /** So long a gateway that could not list its Bots is left alone. */
 const troubled = 5000;
 
@@ -24,7 +27,7 @@ export function createListing(core: Core & Marks & Chats) {
     const listing = Symbol();
     latest = listing;
     const { selection, bots } = snapshot();
-    if (selection !== undefined) await core.load(selection);
+    if (selection !== undefined) await Promise.race([core.load(selection), wait(core.clock, headStart)]);
     const queue = bots.map(({ id }) => id).filter((id) => id !== selection);
     const work = async () => {
       for (let id = queue.shift(); id !== undefined && latest === listing; id = queue.shift())
