@@ -1,30 +1,27 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import styles from "./Lines.module.css";
-
-const perPart = 200;
-const lineHeight = 20;
+import { lineHeight, type Part, partsOf, piecesOf } from "./parts.ts";
 
 /** A text with the numbers of its lines. */
 export function Lines({ text }: { text: string }) {
-  const parts = useMemo(() => {
-    const lines = text.replace(/\r?\n$/, "").split(/\r?\n/);
-    return Array.from({ length: Math.ceil(lines.length / perPart) }, (_, index) =>
-      lines.slice(index * perPart, (index + 1) * perPart),
-    );
-  }, [text]);
+  const parts = useMemo(() => partsOf(text), [text]);
+  const last = parts.at(-1)!;
   return (
-    <div className={styles.lines} style={{ "--digits": String(parts.length * perPart).length } as object}>
-      {parts.map((lines, index) => (
-        <Part key={index} lines={lines} before={index * perPart} />
+    <div
+      className={styles.lines}
+      style={{ "--digits": String(last.before + last.lines.length).length } as object}
+    >
+      {parts.map((part) => (
+        <Lazy key={part.before} part={part} />
       ))}
     </div>
   );
 }
 
 /** All of a long text can be selected; its numbers are drawn once a part comes near. */
-function Part({ lines, before }: { lines: readonly string[]; before: number }) {
+function Lazy({ part: { lines, before, endless } }: { part: Part }) {
   const place = useRef<HTMLDivElement>(null);
-  const [near, setNear] = useState(before === 0);
+  const [near, setNear] = useState(before === 0 || endless);
   useEffect(() => {
     if (near || !place.current) return;
     const observer = new IntersectionObserver((seen) => setNear(seen.some((one) => one.isIntersecting)), {
@@ -37,7 +34,13 @@ function Part({ lines, before }: { lines: readonly string[]; before: number }) {
     <div style={{ counterReset: `line ${before}` }}>
       {lines.map((line, index) => (
         <div key={index} className={styles.line}>
-          {line || "\n"}
+          {endless
+            ? piecesOf(line).map((piece, at) => (
+                <span key={at} className={styles.piece}>
+                  {piece}
+                </span>
+              ))
+            : line || "\n"}
         </div>
       ))}
     </div>

@@ -11,6 +11,8 @@ const group = 6;
 const copiedMs = 1200;
 /** A longer text shows whole as the cell's tip. */
 const short = 30;
+/** More letters than fit into a cell, and into the strip: a cell may hold a whole book. */
+const [cellLetters, stripLetters] = [200, 1000];
 
 const within = (value: number, count: number): number => Math.max(0, Math.min(count - 1, value));
 
@@ -242,7 +244,7 @@ const Row = memo(function Row({ index, start, cells, starts, widths, first, last
             title={text.length > short ? text : undefined}
             style={{ left, width: widths[column] }}
           >
-            {text}
+            {text.slice(0, cellLetters)}
           </span>
         );
       })}
@@ -264,7 +266,9 @@ const About = memo(function About({ rows, range }: { rows: readonly string[][]; 
   return (
     <>
       <b>{referenceOf(corners)}</b>
-      <span className={styles.said}>{single ? rows[top]?.[left] : sumUp(rows, corners)}</span>
+      <span className={styles.said}>
+        {single ? rows[top]?.[left]?.slice(0, stripLetters) : sumUp(rows, corners)}
+      </span>
     </>
   );
 });

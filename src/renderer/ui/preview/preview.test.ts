@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { columnName, copiedText, cornersOf, referenceOf, sumUp } from "./cells.ts";
 import { parseCsv } from "./csv.ts";
+import { partsOf, piecesOf } from "./parts.ts";
 import { decodeText, paper } from "./reading.ts";
 
 test.each([
@@ -45,4 +46,18 @@ test("a page of paper has its style before all that the document brings", () => 
     /^<!doctype html><html><HEAD lang="zh"><meta/,
   );
   expect(paper("<header>字")).toMatch(/<\/style><header>字$/);
+});
+
+test("a line without end stands alone, in pieces that no letter is cut by", () => {
+  const endless = `a${"😀".repeat(20_000)}`;
+  const parts = partsOf(`一\r\n\n${endless}\n${"行\n".repeat(201)}`);
+  expect(parts.map(({ lines, before, endless }) => [lines.length, before, endless])).toEqual([
+    [2, 0, false],
+    [1, 2, true],
+    [200, 3, false],
+    [1, 203, false],
+  ]);
+  const pieces = piecesOf(endless);
+  expect(pieces.join("")).toBe(endless);
+  expect(pieces.every((piece) => piece.isWellFormed() && piece.length <= 10_000)).toBe(true);
 });
