@@ -1,7 +1,11 @@
 import type { Page } from "playwright-core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import { zip } from "../dev/server/zip.ts";
+import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "./shell.ts";
+
+declare const halvex: Host;
 
 // Pictures and files of the seeded chats, opened in the real shell.
 let gateway: GatewayServer;
@@ -57,4 +61,19 @@ test("what is marked on a picture goes to the Bot as a picture with numbers, and
   await page.keyboard.press("Escape");
   await page.keyboard.press("Escape");
   await page.getByText("1.（这个点）换成蓝色").first().waitFor();
+});
+
+test("the page gets a workbook of a million cells whole", async () => {
+  const page = await startShell().page();
+  const rows = Array.from({ length: 5001 }, (_, row) => `<row><c r="GS${row + 1}"><v>行${row}</v></c></row>`);
+  const book = zip({
+    "xl/workbook.xml": '<workbook><sheets><sheet r:id="a"/></sheets></workbook>',
+    "xl/_rels/workbook.xml.rels": '<Relationships><Relationship Id="a" Target="a.xml"/></Relationships>',
+    "xl/a.xml": `<worksheet>${rows.join("")}</worksheet>`,
+  });
+  const last = await page.evaluate(async (base64) => {
+    const read = await halvex.convert("表.xlsx", base64);
+    return read.kind === "sheets" && read.sheets[0]?.rows.map((row) => row[200]);
+  }, Buffer.from(book).toString("base64"));
+  expect(last).toEqual(Array.from({ length: 5001 }, (_, row) => `行${row}`));
 });

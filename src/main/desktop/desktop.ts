@@ -1,6 +1,8 @@
 // What the shell asks of the program that shows its windows, in the shell's own words. An adapter stands in each
 // folder beside this file. Where a system has nothing of a kind, the member is null, or its answer says so.
 
+import type { ChannelReply } from "../../shared/channels.ts";
+
 export interface Size {
   width: number;
   height: number;
@@ -54,7 +56,7 @@ export interface Desktop {
   workArea(near?: Bounds): Promise<Bounds>;
 
   /** Answers a request channel of every window page. */
-  answer(channel: string, run: (...args: unknown[]) => Promise<unknown>): void;
+  answer(channel: string, run: (...args: unknown[]) => Promise<ChannelReply>): void;
   /** Answers the pages' requests for addresses of one of the setting's schemes. */
   serve(scheme: string, run: (url: URL) => Promise<Resource | null>): void;
 

@@ -1,11 +1,12 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import type { ChannelReply } from "../../../shared/channels.ts";
 import { writeStored } from "../../disk.ts";
 import type { Bounds, Size } from "../desktop.ts";
 import { dropForeignLock } from "../lock.ts";
 import { type Message, Pipe } from "./pipe.ts";
-import { binding, guardScript, hostScript, type Told } from "./scripts.ts";
+import { binding, guardScript, hostScript, pieceLength, type Told } from "./scripts.ts";
 import type { ChromiumWindow, Target } from "./window.ts";
 
 export interface BrowserOptions {
@@ -18,7 +19,7 @@ export interface BrowserOptions {
   origin: string;
   /** A server on this computer that makes the pages during development: the one address that is fetched directly. */
   direct?: string;
-  request(channel: string, args: unknown[]): Promise<unknown>;
+  request(channel: string, args: unknown[]): Promise<ChannelReply> | undefined;
   fetch(request: PageRequest): Promise<PageAnswer | null>;
 }
 
@@ -413,7 +414,19 @@ export class Browser {
     // Texts of JSON know no undefined: what was left out comes as null.
     const args = window.whole(told).map((value) => value ?? undefined);
     const reply = await this.#options.request(told.channel, args);
-    if (target.world === world) window.give({ id: told.id, reply }); // a reloaded page no longer waits
+    const waits = () => target.world === world; // a reloaded page does not
+    const json = reply?.ok ? reply.json : undefined;
+    const text = reply?.ok ? (json ?? reply.value) : undefined;
+    if (typeof text !== "string" || text.length <= pieceLength) {
+      if (waits()) window.give({ id: told.id, reply });
+      return;
+    }
+    const bytes = Buffer.from(text);
+    for (let at = 0; at < bytes.length && waits(); at += pieceLength) {
+      const piece = bytes.toString("base64", at, at + pieceLength);
+      await window.give({ id: told.id, piece })?.catch(() => {});
+    }
+    if (waits()) window.give({ id: told.id, reply: { ok: true, in: json ? "json" : "text" } });
   }
 
   async #fetch(window: ChromiumWindow, paused: Events["Fetch.requestPaused"]): Promise<void> {

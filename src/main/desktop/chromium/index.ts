@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { existsSync, mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join, parse } from "node:path";
+import type { ChannelReply } from "../../../shared/channels.ts";
 import { dialer } from "../../link/dial.ts";
 import { createFetch } from "../../link/fetch.ts";
 import { openWeb } from "../../link/web.ts";
@@ -73,7 +74,7 @@ export class ChromiumDesktop implements Desktop {
   windows: readonly ChromiumWindow[] = [];
   #setting: ChromiumSetting;
   #listeners = new Listeners<DesktopEvents>();
-  #requests = new Map<string, (...args: unknown[]) => Promise<unknown>>();
+  #requests = new Map<string, (...args: unknown[]) => Promise<ChannelReply>>();
   #schemes = new Map<string, (url: URL) => Promise<Resource | null>>();
   #web = createFetch(openWeb(dialer((url) => this.proxyFor(url))));
   #quitting = false;
@@ -89,7 +90,7 @@ export class ChromiumDesktop implements Desktop {
       asMac: setting.asMac,
       origin: direct ?? "https://halvex.bot.internal",
       direct,
-      request: async (channel, args) => this.#requests.get(channel)?.(...args),
+      request: (channel, args) => this.#requests.get(channel)?.(...args),
       fetch: (request) => this.#fetch(request),
     });
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.once(signal, () => this.quit());
@@ -151,7 +152,7 @@ export class ChromiumDesktop implements Desktop {
     return this.browser.workArea();
   }
 
-  answer(channel: string, run: (...args: unknown[]) => Promise<unknown>): void {
+  answer(channel: string, run: (...args: unknown[]) => Promise<ChannelReply>): void {
     this.#requests.set(channel, run);
   }
 

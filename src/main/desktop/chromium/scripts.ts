@@ -22,9 +22,10 @@ export interface Request {
 
 /**
  * A longer text goes before its request, in pieces of so many characters, so that the page can draw and hear meanwhile.
- * In the request stands its name.
+ * In the request stands its name. An answer that is one long text comes in pieces of so many bytes: whole, it would hold
+ * the page up, and the browser ends at a message that is too long for it.
  */
-const pieceLength = 2 ** 18;
+export const pieceLength = 2 ** 18;
 
 export const binding = "__tell";
 
@@ -57,12 +58,15 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
   const heard = new Map();
   let last = 0;
   addEventListener("${secret}<", (event) => {
-    const { id, reply, channel, value } = JSON.parse(event.detail);
+    const { id, reply, piece, channel, value } = JSON.parse(event.detail);
     if (channel) for (const one of [...(heard.get(channel) ?? [])]) one.listener(value);
     const waiting = asked.get(id);
+    if (!waiting) return;
+    if (piece) return void waiting.pieces.push(Uint8Array.fromBase64(piece));
     asked.delete(id);
-    if (waiting && !reply.ok) waiting.fail(new Error(reply.message));
-    else waiting?.done(reply.json ? JSON.parse(reply.json) : reply.value);
+    if (!reply.ok) waiting.fail(new Error(reply.message));
+    else if (reply.in) new Response(new Blob(waiting.pieces))[reply.in]().then(waiting.done, waiting.fail);
+    else waiting.done(reply.json ? JSON.parse(reply.json) : reply.value);
   });
   const tell = (detail) => dispatchEvent(new CustomEvent("${secret}>", { detail }));
   const pause = () => new Promise((done) => {
@@ -88,7 +92,7 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
   };
   globalThis.halvex = (${createHost})("desktop", ${JSON.stringify(channels)}, ${JSON.stringify(listeners)}, {
     invoke: (channel, args) => new Promise((done, fail) => {
-      asked.set(++last, { done, fail });
+      asked.set(++last, { done, fail, pieces: [] });
       request(last, channel, args).catch(fail);
     }),
     subscribe: (channel, listener) => {

@@ -104,10 +104,12 @@ export class ChromiumWindow implements Window {
       });
   }
 
-  give(message: object): void {
+  /** Settles when the page has it. */
+  give(message: object): Promise<unknown> | undefined {
     const text = JSON.stringify(JSON.stringify(message));
     const world = this.target?.world;
-    if (world) this.target?.send("Runtime.evaluate", { contextId: world, expression: `__take(${text})` });
+    if (!world) return;
+    return this.target?.send("Runtime.evaluate", { contextId: world, expression: `__take(${text})` });
   }
 
   push(channel: string, value?: unknown): void {

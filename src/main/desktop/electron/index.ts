@@ -1,5 +1,6 @@
 import { resolve } from "node:path";
 import type { MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
+import type { ChannelReply } from "../../../shared/channels.ts";
 import { record } from "../../../shared/read.ts";
 import { openAddresses } from "../../link/web.ts";
 import type {
@@ -157,7 +158,7 @@ export class ElectronDesktop implements Desktop {
     return display.workArea;
   }
 
-  answer(channel: string, run: (...args: unknown[]) => Promise<unknown>): void {
+  answer(channel: string, run: (...args: unknown[]) => Promise<ChannelReply>): void {
     this.#kit.ipcMain.handle(channel, (event, ...args) => {
       if (event.senderFrame !== event.sender.mainFrame) throw new Error("Only a window's own page may ask");
       return run(...args);
