@@ -14,11 +14,19 @@ import { useDevice } from "./ui/app/device.ts";
 import { pageOf } from "./ui/app/page.ts";
 import { watchViewport } from "./ui/app/viewport.ts";
 
+/** Safari does not tell when it has nothing to do. */
+function installIdleTime(): void {
+  globalThis.requestIdleCallback ??= (run) =>
+    window.setTimeout(run, 50, { didTimeout: false, timeRemaining: () => 10 });
+  globalThis.cancelIdleCallback ??= clearTimeout;
+}
+
 /** Makes the page's one store on this host, and shows the page. */
 export async function startPhone(host: ChromeHost): Promise<void> {
   await kept.ready;
   const store = createStore({ host });
   setStore(store);
+  installIdleTime();
   installFollow();
   installBeat();
   installCopying();

@@ -26,4 +26,16 @@ export default {
   // A cache of its own: the demo may run beside it, and would find its packages changed.
   cacheDir: "../.build/vite-phone",
   css: { postcss: { plugins: [hovers] } },
+  base: "./",
+  build: {
+    outDir: "../.build/phone",
+    emptyOutDir: true,
+    target: "safari17",
+    modulePreload: { polyfill: false },
+    // What the first screen needs comes as one file.
+    rolldownOptions: {
+      checks: { moduleLevelDirective: false },
+      output: { codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] } },
+    },
+  },
 };

@@ -1,10 +1,11 @@
-import { useMemo, useRef, useState } from "react";
+import { useMemo, useState } from "react";
 import { keyOf } from "../../../src/renderer/app/model/keys.ts";
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
 import { fallbackStarters } from "../../../src/renderer/app/model/profile.ts";
 import { unread } from "../../../src/renderer/app/model/status.ts";
 import { mineOf, reactionKey } from "../../../src/renderer/app/page/reactions.ts";
 import { ApprovalCard } from "../../../src/renderer/ui/cards/lines.tsx";
+import { Book } from "../../../src/renderer/ui/chat/Book.tsx";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { MenuRow, Point } from "../../../src/renderer/ui/kit/Menu.tsx";
@@ -19,12 +20,12 @@ import { Face } from "../kit/Face.tsx";
 import { MessageMenu } from "../kit/MessageMenu.tsx";
 import { Banner } from "./Banner.tsx";
 import styles from "./Chat.module.css";
-import { useEnd } from "./end.ts";
 import { Find } from "./Find.tsx";
 import { Line } from "./Line.tsx";
 import { Running } from "./Running.tsx";
-import { rowsOf } from "./rows.ts";
-import { ChatActs } from "./view.ts";
+import { useReading } from "./reading.ts";
+import { createRows } from "./rows.ts";
+import { ChatActs, Found, Resting } from "./view.ts";
 
 export interface ChatProps {
   onPanel: OnPanel;
@@ -77,23 +78,19 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
   const [hit, setHit] = useState<string>();
   const [over, setOver] = useState<Over>();
   const [toast, setToast] = useState("");
-  const list = useRef<HTMLDivElement>(null);
-  const end = useEnd(list, chat);
 
   const trails = useMemo(
     () => now.trails.filter(({ sessionKey }) => now.owns(sessionKey) === chat),
     [now.trails, now.owns, chat],
   );
-  const rows = useMemo(() => rowsOf(lines, trails), [lines, trails]);
+  const [rowsOf] = useState(createRows);
+  const rows = useMemo(() => rowsOf(lines, trails), [rowsOf, lines, trails]);
+  const reading = useReading(rows);
   const approvals = now.approvals.filter(({ sessionKey }) => now.owns(sessionKey) === chat);
 
   const show = (line?: string) => {
     setHit(line);
-    if (line === undefined) return;
-    end.leave();
-    const drawn = [...list.current!.querySelectorAll<HTMLElement>("[data-line]")];
-    const found = drawn.find(({ dataset }) => dataset.line === line);
-    found?.scrollIntoView({ block: "center", behavior: "smooth" });
+    if (line !== undefined) reading.show(line);
   };
 
   const acts = useMemo(
@@ -172,12 +169,16 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
         />
       )}
       <Banner />
-      <div className={styles.list} ref={list} onScroll={end.onScroll}>
+      <div className={styles.list} ref={reading.scroller}>
         <div className={styles.lines} role="log" aria-label={`和 ${bot.name} 的聊天`}>
           <ChatActs value={acts}>
-            {rows.map((row) => (
-              <Line key={row.line.id} row={row} live={!busy} hit={row.line.id === hit} />
-            ))}
+            <Resting value={!busy}>
+              <Found value={hit}>
+                <div ref={reading.book}>
+                  <Book chapters={reading.chapters} sight={reading.sight} Line={Line} />
+                </div>
+              </Found>
+            </Resting>
             <Running chat={chat} />
           </ChatActs>
           {approvals.map((approval) => (
@@ -193,8 +194,8 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
         </div>
       </div>
       <div className={styles.end}>
-        {end.away && (
-          <button type="button" className={styles.down} aria-label="回到最新" onClick={end.back}>
+        {reading.away && (
+          <button type="button" className={styles.down} aria-label="回到最新" onClick={reading.toEnd}>
             <Icon name="down" size={18} />
           </button>
         )}

@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useMemo, useState } from "react";
+import { memo, type ReactNode, use, useMemo, useState } from "react";
 import type { BotLine, UserLine } from "../../../src/renderer/app/model/lines.ts";
 import { clockText } from "../../../src/renderer/app/model/time.ts";
 import {
@@ -26,21 +26,14 @@ import { useStore } from "../../store/store.ts";
 import styles from "./Line.module.css";
 import { usePress } from "./press.ts";
 import type { Row } from "./rows.ts";
-import { useChatActs } from "./view.ts";
-
-export interface LineProps {
-  row: Row;
-  /** No reply is in progress. */
-  live: boolean;
-  /** What is looked for stands here. */
-  hit: boolean;
-}
+import { Found, Resting, useChatActs } from "./view.ts";
 
 /** One line of the chat, with what stands above and below it. */
-export const Line = memo(function Line({ row, live, hit }: LineProps) {
+export const Line = memo(function Line({ row }: { row: Row }) {
   const { openMenu } = useChatActs();
   const { line, stamp, trails } = row;
   const message = line.role === "user" || line.role === "bot";
+  const hit = use(Found) === line.id;
   const press = usePress((at) => openMenu(at, line));
   return (
     <>
@@ -52,11 +45,12 @@ export const Line = memo(function Line({ row, live, hit }: LineProps) {
       <div
         className={styles.line}
         data-line={line.id}
+        data-row={row.key}
         data-side={line.role === "user" ? "user" : undefined}
         data-hit={hit || undefined}
         {...(message && { "data-touchable": "", ...press })}
       >
-        <Body row={row} live={live} />
+        <Body row={row} />
       </div>
       {trails?.map(({ id, outcome, title }) => (
         <TrailLine key={id} outcome={outcome} title={title} />
@@ -65,7 +59,7 @@ export const Line = memo(function Line({ row, live, hit }: LineProps) {
   );
 });
 
-function Body({ row, live }: Pick<LineProps, "row" | "live">) {
+function Body({ row }: { row: Row }) {
   const { chat, room, send, openBot } = useChatActs();
   const [, store] = useStore(() => undefined);
   const { follow } = usePage();
@@ -80,10 +74,13 @@ function Body({ row, live }: Pick<LineProps, "row" | "live">) {
         </Spoken>
       );
     case "ask":
-      return <AskCard ask={line.ask} answer={answer} open={live && row.last === true} onAnswer={send} />;
+      return (
+        <AskCard ask={line.ask} answer={answer} open={use(Resting) && row.last === true} onAnswer={send} />
+      );
     case "form":
-      return <FormCard form={line.form} answered={line.answered} open={live} onSubmit={send} />;
+      return <FormCard form={line.form} answered={line.answered} open={use(Resting)} onSubmit={send} />;
     case "card": {
+      const live = use(Resting);
       const bot = room ? (line.speaker ?? "") : chat;
       return (
         <Spoken speaker={line.speaker}>

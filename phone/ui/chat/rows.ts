@@ -1,10 +1,15 @@
 import { answerTo } from "../../../src/renderer/app/model/answers.ts";
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
+import { equal, sameList } from "../../../src/renderer/app/model/same.ts";
 import type { TrailEntry } from "../../../src/shared/records.ts";
 
 /** A line of the chat, and what stands around it. */
 export interface Row {
   line: ChatLine;
+  /** The same before and after the gateway has given a message its own id. */
+  key: string;
+  /** Space above, in pixels. */
+  gap: number;
   /** The time stands above it. */
   stamp?: number;
   /** What was allowed or refused before the next line was written. */
@@ -27,7 +32,7 @@ export function rowsOf(lines: readonly ChatLine[], trails: readonly TrailEntry[]
   for (const line of lines.toReversed()) {
     const { at } = line;
     if (line.role === "steps") continue;
-    const row: Row = { line };
+    const row: Row = { line, key: (line.role === "user" && line.nonce) || line.id, gap: 14 };
     if (line.role === "ask") {
       if (!asked) row.last = true;
       asked = true;
@@ -54,6 +59,20 @@ export function rowsOf(lines: readonly ChatLine[], trails: readonly TrailEntry[]
     before = at;
   }
   return rows;
+}
+
+/** Turns a chat's lines into rows, time and again; a row that says what it said before keeps its identity. */
+export function createRows(): typeof rowsOf {
+  let rows: Row[] = [];
+  return (lines, trails) => {
+    const before = new Map(rows.map((row) => [row.key, row]));
+    const next = rowsOf(lines, trails).map((row) => {
+      const old = before.get(row.key);
+      return old?.line === row.line && equal({ ...old, line: 0 }, { ...row, line: 0 }) ? old : row;
+    });
+    rows = sameList(rows, next);
+    return rows;
+  };
 }
 
 /** The messages that hold the words, in the chat's order. */

@@ -12,6 +12,12 @@ export interface ChatActions {
   openMenu(at: Point, line: ChatLine): void;
 }
 
+/** No reply is in progress: questions and cards can be answered. */
+export const Resting = createContext(true);
+
+/** The line at which something was found. */
+export const Found = createContext<string | undefined>(undefined);
+
 export const ChatActs = createContext<ChatActions | undefined>(undefined);
 
 export function useChatActs(): ChatActions {

@@ -261,6 +261,7 @@ function WideTop({ compact, ...props }: BarProps & { compact: boolean }) {
     <header className={styles.bar}>
       <h1>Halvex</h1>
       <IconButton
+        className={styles.fold}
         name="sidebar"
         label={fold}
         hint={`${fold}（⌘\\）`}

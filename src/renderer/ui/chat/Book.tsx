@@ -1,27 +1,32 @@
-import { memo, type RefObject, useEffect, useRef, useState } from "react";
+import { type ComponentType, memo, type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import styles from "./Book.module.css";
-import { Line } from "./Line.tsx";
-import { type Chapter, heightOf, type Section } from "./pieces.ts";
+import { type Chapter, heightOf, type Planned, type Section } from "./pieces.ts";
 import type { Sight } from "./sight.ts";
 
-type Sighted = { sight: RefObject<Sight | undefined> };
+interface Drawing<R extends Planned = Planned> {
+  sight: RefObject<Sight | undefined>;
+  Line: ComponentType<{ row: R }>;
+}
 
 /** All lines of a chat, drawn piece by piece. */
-export const Book = memo(function Book({ chapters, sight }: { chapters: readonly Chapter[] } & Sighted) {
-  return chapters.map((chapter) => <Sections key={chapter.key} chapter={chapter} sight={sight} />);
-});
+export const Book = memo(function Book({
+  chapters,
+  ...drawing
+}: { chapters: readonly Chapter<Planned>[] } & Drawing) {
+  return chapters.map((chapter) => <Sections key={chapter.key} chapter={chapter} {...drawing} />);
+}) as <R extends Planned>(props: { chapters: readonly Chapter<R>[] } & Drawing<R>) => ReactNode;
 
-const Sections = memo(function Sections({ chapter, sight }: { chapter: Chapter } & Sighted) {
+const Sections = memo(function Sections({ chapter, ...drawing }: { chapter: Chapter<Planned> } & Drawing) {
   return (
     <div className={styles.chapter}>
       {chapter.items.map((section) => (
-        <Rows key={section.key} section={section} sight={sight} />
+        <Rows key={section.key} section={section} {...drawing} />
       ))}
     </div>
   );
 });
 
-const Rows = memo(function Rows({ section, sight }: { section: Section } & Sighted) {
+const Rows = memo(function Rows({ section, sight, Line }: { section: Section<Planned> } & Drawing) {
   const [drawn, draw] = useState(section.near);
   const element = useRef<HTMLDivElement>(null);
   useEffect(

@@ -12,6 +12,7 @@ import { DayLabel } from "./finding/DayLabel.tsx";
 import { OnTheWay } from "./finding/OnTheWay.tsx";
 import { Gestures } from "./gestures/Gestures.tsx";
 import { reveal } from "./jumps.ts";
+import { Line } from "./Line.tsx";
 import styles from "./List.module.css";
 import { LiveRegion } from "./LiveRegion.tsx";
 import { Loading } from "./Loading.tsx";
@@ -78,7 +79,7 @@ export function List({ bot, left, onGone }: ListProps) {
           <div className={styles.content}>
             <div className={styles.book} ref={book}>
               <ScrollAnchor first={rows[0]?.key} left={left} place={place} onLeave={onLeave}>
-                <Book chapters={gone > 0 ? chapters.slice(gone) : chapters} sight={sight} />
+                <Book chapters={gone > 0 ? chapters.slice(gone) : chapters} sight={sight} Line={Line} />
               </ScrollAnchor>
             </div>
             {!left && (

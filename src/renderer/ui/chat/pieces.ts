@@ -1,3 +1,4 @@
+import type { ChatLine } from "../../app/model/lines.ts";
 import { sameList } from "../../app/model/same.ts";
 import type { Row } from "./rows.ts";
 
@@ -9,11 +10,14 @@ export interface Piece<T> {
   near: boolean;
 }
 
+/** What is known of a row before it is drawn. */
+export type Planned = Pick<Row, "key" | "gap" | "stamp"> & { line: ChatLine };
+
 /** Rows that are drawn together. */
-export type Section = Piece<Row>;
+export type Section<R extends Planned = Row> = Piece<R>;
 
 /** Sections that rest together, as long as all are out of sight. */
-export type Chapter = Piece<Section>;
+export type Chapter<R extends Planned = Row> = Piece<Section<R>>;
 
 interface Cutting<T> {
   /** Cuts what is new at the beginning. */
@@ -61,7 +65,7 @@ function createPieces<T extends { key: string | number }>({ cut, most, start }: 
 }
 
 /** A guess at the pixels that a row takes, for as long as it is not drawn. */
-function roughHeight({ line, gap, stamp }: Row): number {
+function roughHeight({ line, gap, stamp }: Planned): number {
   const around = gap + (stamp === undefined ? 0 : 50);
   if (line.role === "notice") return around + 24;
   if (line.role !== "user" && line.role !== "bot") return around + 120;
@@ -71,7 +75,8 @@ function roughHeight({ line, gap, stamp }: Row): number {
   return around + 16 + 23 * lines + 11 * breaks + 72 * line.files.length;
 }
 
-export const heightOf = ({ items }: Section): number => items.reduce((sum, row) => sum + roughHeight(row), 0);
+export const heightOf = ({ items }: Section<Planned>): number =>
+  items.reduce((sum, row) => sum + roughHeight(row), 0);
 
 /** Equal pieces, counted from the end. */
 function split<T>(items: readonly T[], size: number): T[][] {
@@ -83,20 +88,23 @@ function split<T>(items: readonly T[], size: number): T[][] {
 }
 
 /** First what fills a screen, from the end on: it is all that a chat needs to open. */
-function splitBelow(rows: readonly Row[], screen: number): Row[][] {
+function splitBelow<R extends Planned>(rows: readonly R[], screen: number): R[][] {
   let from = rows.length;
   for (let height = 0; from > 0 && height < screen; ) height += roughHeight(rows[--from]!);
   return [...split(rows.slice(0, from), 16), rows.slice(from)];
 }
 
 /** Keeps a chat's rows in sections and chapters. It opens at its end, or at the row `start`. */
-export function createChapters(screen: number, start?: string): (rows: readonly Row[]) => Chapter[] {
-  const sections = createPieces<Row>({
+export function createChapters<R extends Planned = Row>(
+  screen: number,
+  start?: string,
+): (rows: readonly R[]) => Chapter<R>[] {
+  const sections = createPieces<R>({
     cut: (rows) => splitBelow(rows, screen),
     // A long reply that ends wakes its whole chapter: what is new stands in small ones.
     most: 4,
     ...(start !== undefined && { start: ({ key }) => key === start }),
   });
-  const chapters = createPieces<Section>({ cut: (all) => split(all, 8), most: 8 });
+  const chapters = createPieces<Section<R>>({ cut: (all) => split(all, 8), most: 8 });
   return (rows) => chapters(sections(rows));
 }
