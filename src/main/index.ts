@@ -177,6 +177,7 @@ handle(desktop, {
     clock: systemClock,
     window: () => main.window,
     reader: new URL("workbook.js", import.meta.url),
+    textutil: platform === "darwin" ? programs.textutil : null,
   }),
   ...places.handlers,
   ...updates.handlers,

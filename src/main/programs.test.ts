@@ -14,6 +14,7 @@ test("a development run may name stand-ins and recordings; the finished applicat
     osascript: "/usr/bin/osascript",
     open: "/usr/bin/open",
     screencapture: "/usr/sbin/screencapture",
+    textutil: "/usr/bin/textutil",
     screenApp: "/App/Contents/Helpers/Halvex Bot Computer Use.app",
     meeting: { recorder: "/App/Contents/Resources/bin/halvex-meeting", args: [] },
     dictation: { program: "/App/Contents/Resources/bin/halvex-dictate", args: [] },

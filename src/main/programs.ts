@@ -8,6 +8,8 @@ export interface Programs {
   /** The system's launcher. */
   open: string;
   screencapture: string;
+  /** The converter of documents. */
+  textutil: string;
   screenApp: string;
   meeting: { recorder: string; args: string[]; log?(text: string): void };
   dictation: { program: string; args: string[] };
@@ -36,6 +38,7 @@ export function macPrograms(
     osascript: at("/usr/bin/osascript"),
     open: at("/usr/bin/open"),
     screencapture: at("/usr/sbin/screencapture"),
+    textutil: at("/usr/bin/textutil"),
     screenApp: at(resources, packaged ? "../Helpers" : "helper", "Halvex Bot Computer Use.app"),
     meeting: {
       recorder: at(resources, "bin/halvex-meeting"),

@@ -13,7 +13,7 @@ export interface ConvertSetting {
   /** The script of the thread that reads workbooks. */
   reader: URL;
   /** The Mac's converter of documents; null elsewhere. */
-  textutil?: string | null;
+  textutil: string | null;
   /** Where private copies go. */
   folder?: string;
 }
@@ -29,7 +29,7 @@ export function createConvert({
   clock,
   window,
   reader,
-  textutil = process.platform === "darwin" ? "/usr/bin/textutil" : null,
+  textutil,
   folder,
 }: ConvertSetting): Pick<ShellHandlers, "convert" | "quickLook"> {
   const place = createScratch(clock, folder);

@@ -20,6 +20,8 @@ const tabbed = ends("tsv");
 const table = ends("csv tsv");
 const pdf = ends("pdf");
 const office = ends("doc docx rtf odt xlsx xlsm");
+/** So many letters of Markdown can be laid out while the person waits; a longer text shows as it is written. */
+const mostMarkdown = 250_000;
 /** Only the system's own preview knows them. */
 const looked = ends("ppt pptx key pages numbers xls odp ods mp4 mov m4a mp3 wav heic tif tiff zip");
 
@@ -32,7 +34,7 @@ export function givenBody({ name, rows, text }: PreviewSource): Body | undefined
 function textBody(name: string, text: string): Body {
   if (table(name))
     return { kind: "sheets", sheets: [{ name, rows: parseCsv(text, tabbed(name) ? "\t" : ",") }] };
-  return { kind: markdown(name) ? "markdown" : "lines", text };
+  return { kind: markdown(name) && text.length <= mostMarkdown ? "markdown" : "lines", text };
 }
 
 export async function readBody(name: string, base64: string, host: Pick<Host, "convert">): Promise<Body> {
