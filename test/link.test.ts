@@ -352,6 +352,7 @@ test("files are saved or shown, unless they are too large or lie behind a foreig
 
   expect(await files.save("agent:main:main", "a1", '议程: "周二".md')).toBe("saved");
   expect(readFileSync(join(data, "议程_ _周二_.md"), "utf8")).toContain("设计评审");
+  expect(await files.save("agent:main:main", "a1", `${"长".repeat(200)}.md`)).toBe("saved");
   await expect(files.save("agent:main:main", "none", "x")).rejects.toThrow();
 
   const inbound = `/halvex/media/inbound/${encodeURIComponent(large.slice("media://inbound/".length))}`;

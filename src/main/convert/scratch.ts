@@ -3,21 +3,17 @@ import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Clock } from "../../shared/clock.ts";
-import { cut } from "../../shared/read.ts";
+import { fitting } from "../files/fitting.ts";
 
 const kept = 30 * 60_000;
 const longestName = 160;
-/** File systems count bytes. */
 const mostBytes = 255;
 
-/** Only a name, and one that every file system takes; its ending stays, for by that programs know the file. */
+/** Only a name, and one that every file system takes. */
 export function safeName(name: string): string {
   const plain = name.slice(name.lastIndexOf("/") + 1).replace(/[\\:*?"<>|\0]+/g, "_");
   if (!plain || plain === "." || plain === "..") return "文件";
-  const ending = /.(\.[a-z\d]{1,12})$/i.exec(plain)?.[1] ?? "";
-  let stem = cut(plain.slice(0, plain.length - ending.length), longestName - ending.length);
-  while (Buffer.byteLength(stem + ending) > mostBytes) stem = cut(stem, stem.length - 1);
-  return stem + ending;
+  return fitting(plain, mostBytes, longestName);
 }
 
 /** Writes private copies for programs that only read files; each goes after half an hour. */

@@ -7,6 +7,7 @@ import type { SaveOutcome } from "../../shared/records.ts";
 import type { Desktop, SaveOptions, Window } from "../desktop/desktop.ts";
 import { TooLarge } from "../link/http.ts";
 import type { Link } from "../link/link.ts";
+import { fitting } from "./fitting.ts";
 import { saveForeign } from "./save.ts";
 import { within } from "./within.ts";
 
@@ -32,6 +33,9 @@ export type FileRequest =
 
 /** How large a file may be that a page shows. */
 const shown = 20 * 1024 * 1024;
+
+/** Of a name to save under: there is room for a number behind it. */
+const mostBytes = 240;
 
 const inboundName = /^(?!\.)[^/\\]{1,200}---[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}(\.[a-zA-Z\d]{1,8})?$/;
 
@@ -81,7 +85,9 @@ export function fileRequests({ desktop, link, state, window }: FileSetting): Pic
   ): Promise<SaveOutcome> {
     const { otherwise = "文件", filter } = options;
     const path = await desktop.saveDialog({
-      path: within(desktop.downloads, storableName(name)) ?? join(desktop.downloads, otherwise),
+      path:
+        within(desktop.downloads, fitting(storableName(name), mostBytes)) ??
+        join(desktop.downloads, otherwise),
       ...(filter && { filter }),
       window: window() ?? undefined,
     });
