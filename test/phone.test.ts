@@ -9,7 +9,7 @@ const question = { question: "周会改到哪天？", options: [{ label: "周三
 
 const own = (path: string): string => new URL(path, import.meta.url).pathname;
 
-test("a person joins with a code, talks by touch, answers a card and comes back", {
+test("a person joins with a code, talks by touch, sends a photo from a tunnel, makes a Bot and comes back", {
   timeout: 240_000,
 }, async () => {
   const heard: string[] = [];
@@ -58,6 +58,22 @@ test("a person joins with a code, talks by touch, answers a card and comes back"
     await page.getByRole("button", { name: "发送" }).tap();
     await page.getByRole("radio").first().tap();
     await expect.poll(() => heard, { timeout: 60_000 }).toEqual(["问我", "周三"]);
+
+    await phone.setOffline(true);
+    gateway.switches.cut();
+    const photo = { name: "照片.png", mimeType: "image/png", buffer: await page.screenshot() };
+    await page.locator("input[type=file]").setInputFiles(photo);
+    await field.fill("看看这张");
+    await page.getByRole("button", { name: "发送" }).tap();
+    await phone.setOffline(false);
+    await page.getByRole("button", { name: "看 照片.png" }).waitFor();
+    await expect.poll(() => heard.at(-1), { timeout: 60_000 }).toBe("看看这张");
+
+    await page.getByRole("button", { name: /^返回/ }).tap();
+    await page.getByRole("button", { name: "新建 Bot" }).tap();
+    await page.getByPlaceholder("给你的 Bot 起个名字").fill("小秋");
+    await page.getByRole("button", { name: "创建" }).tap();
+    await page.getByRole("textbox", { name: "给 小秋 发消息" }).waitFor();
 
     await page.reload();
     await page.getByRole("button", { name: /小满/ }).first().tap();

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { unread } from "../../src/renderer/app/model/status.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
 import { record } from "../../src/shared/read.ts";
 import { createStore } from "./store.ts";
@@ -109,4 +110,54 @@ test("a room hears members whom somebody else asks after a failure", async () =>
   await pass(30_000);
   expect(texts(phone.store, room).at(-1)).toContain("在吗");
   expect(phone.store.busy(room)).toBe(false);
+});
+
+test("what comes while the list covers the open chat is new", async () => {
+  const { open, pass, world } = phones();
+  const { store } = await open();
+  await pass(3000);
+  const news = () => unread(store.snapshot().lines.main, store.snapshot().seen.main);
+  store.select("main");
+  store.cover(true);
+  await world.request("chat.send", {
+    sessionKey: "agent:main:main",
+    agentId: "main",
+    message: "电脑上问的",
+    idempotencyKey: "k",
+  });
+  await pass(1500);
+  // What another device asked stands there as soon as the Bot is at work.
+  expect(store.busy("main")).toBe(true);
+  expect(texts(store, "main").at(-1)).toBe("电脑上问的");
+  await pass(20_000);
+  expect(news()).toBe(1);
+  store.cover(false);
+  expect(news()).toBe(0);
+});
+
+test("those who are named in a room answer one after the other, knowing what was said", async () => {
+  const { open, pass } = phones();
+  const phone = await open();
+  await pass(3000);
+  const { store } = phone;
+  const [first = "", second = ""] = store.room(room)!.members;
+  const names = store.names();
+  const said = store.send(room, `@${names[second]} @${names[first]} 周会改到周四`);
+  await pass(60_000);
+  await said;
+  const letters = phone.asked("chat.send");
+  expect(letters.map(({ agentId }) => agentId)).toEqual([first, second]);
+  expect(letters[1]!.message).toContain(`[group-context: ${names[first]}：我先接一下`);
+
+  const again = store.send(room, "大家怎么看");
+  await pass(500);
+  await store.stop(room);
+  await pass(60_000);
+  await again;
+  expect(
+    phone
+      .asked("chat.send")
+      .slice(2)
+      .map(({ agentId }) => agentId),
+  ).toEqual([first]);
 });

@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
+import type { TrailEntry } from "../../../src/shared/records.ts";
+import { createRows, findIn, rowsOf } from "./rows.ts";
+
+const half = 1_800_000;
+const user = (id: string, at?: number, text = id): ChatLine => ({ id, role: "user", text, files: [], at });
+const bot = (id: string, at?: number, text = id): ChatLine => ({ id, role: "bot", text, files: [], at });
+const ask = (id: string): ChatLine => ({ id, role: "ask", ask: { question: id, options: [] } }) as never;
+const trail = (id: string, at: number) => ({ id, at }) as TrailEntry;
+
+test("a time stands above the first line that has one, and after a pause", () => {
+  const lines = [ask("q"), user("a", 1000), bot("b", 1000 + half), ask("r"), bot("c", 1001 + 2 * half)];
+  expect(rowsOf(lines, []).map(({ stamp }) => stamp)).toEqual([
+    undefined,
+    1000,
+    undefined,
+    undefined,
+    1001 + 2 * half,
+  ]);
+});
+
+test("what was allowed stands below the line that it followed", () => {
+  const lines = [user("a", 1000), ask("q"), bot("b", 2000)];
+  const trails = [trail("early", 999), trail("first", 1000), trail("second", 1999), trail("last", 9000)];
+  expect(rowsOf(lines, trails).map((row) => row.trails?.map(({ id }) => id))).toEqual([
+    ["first", "second"],
+    undefined,
+    ["last"],
+  ]);
+});
+
+test("a question is answered by the next message, and only the last one is open", () => {
+  const rows = rowsOf([ask("周几？"), bot("b"), user("周三"), ask("几点？")], []);
+  expect(rows.map(({ answer, last }) => [answer, last])).toEqual([
+    ["周三", undefined],
+    [undefined, undefined],
+    [undefined, undefined],
+    [undefined, true],
+  ]);
+});
+
+test("a row stays the same until it says something else", () => {
+  const next = createRows();
+  const lines = [user("a", 1000), ask("q")];
+  const before = next(lines, [trail("t", 1500)]);
+  const after = next([...lines, user("周三", 2000)], [trail("t", 1500)]);
+  expect(after[0]).toBe(before[0]);
+  expect(after[1]).toMatchObject({ answer: "周三" });
+});
+
+test.each([
+  ["", []],
+  [" 报价 ", ["a", "c"]],
+  ["PDF", ["c"]],
+  ["没有", []],
+])("%j is found in %j", (query, found) => {
+  const lines = [user("a", 1, "报价单"), ask("报价"), bot("c", 2, "报价.pdf")];
+  expect(findIn(lines, query)).toEqual(found);
+});
