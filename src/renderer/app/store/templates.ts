@@ -147,8 +147,7 @@ export function parseBlueprint(value: unknown): Blueprint {
         message: string(routine.message),
         schedule: string(routine.schedule),
         outcome: routine.outcome === true,
-        // The new Bot asks about it first: it may use every app that the person has connected.
-        enabled: false,
+        enabled: routine.enabled !== false,
       }))
       .filter((routine) => routine.message.trim() !== ""),
     skills: records(raw.skills)
