@@ -6,7 +6,7 @@ import {
   readConnectErrorDetailCode,
   refusal,
 } from "../../src/gateway/protocol.ts";
-import type { OpenSocket } from "../../src/gateway/socket.ts";
+import type { GatewaySocket, OpenSocket, SocketEvents } from "../../src/gateway/socket.ts";
 import type { Clock } from "../../src/shared/clock.ts";
 import type { Edges } from "./edges.ts";
 
@@ -38,7 +38,10 @@ export interface GatewayTools {
 }
 
 export interface Attempt {
-  url: string;
+  /** The address with tickets that hold; they run out, so each connection asks anew. */
+  address(): Promise<string>;
+  /** Nobody let a socket open. */
+  onShut(): void;
   bootstrapToken?: string;
   /** A member of somebody else's cloud computer asks for less. */
   member: boolean;
@@ -53,8 +56,11 @@ export interface Attempt {
 export type Outcome = "ok" | "pairing" | Error;
 
 /** A page's socket; one that does not open in time makes the next one try another host. */
-function pageSocket({ edges, clock, WebSocket }: GatewayTools): OpenSocket {
-  return (url, _, events) => {
+function pageSocket(
+  { edges, clock, WebSocket }: GatewayTools,
+  { address, onShut }: Pick<Attempt, "address" | "onShut">,
+): OpenSocket {
+  const connect = (url: string, events: SocketEvents): GatewaySocket => {
     const socket = new WebSocket(edges.toNow(url));
     let open = false;
     let heardAt = clock.now();
@@ -64,6 +70,7 @@ function pageSocket({ edges, clock, WebSocket }: GatewayTools): OpenSocket {
     const unreached = () => {
       edges.drop();
       void edges.to(url);
+      onShut();
     };
     const late = clock.after(socketMs, () => socket.close());
     socket.onopen = () => {
@@ -103,12 +110,31 @@ function pageSocket({ edges, clock, WebSocket }: GatewayTools): OpenSocket {
       close: (code, reason) => socket.close(code === 1000 || code >= 3000 ? code : 4000, reason),
     };
   };
+  return (_, __, events) => {
+    let socket: GatewaySocket | undefined;
+    let closed = false;
+    address().then(
+      (url) => {
+        if (!closed) socket = connect(url, events);
+      },
+      () => events.close(1006, ""),
+    );
+    return {
+      send: (text) => socket?.send(text),
+      close(code, reason) {
+        closed = true;
+        socket?.close(code, reason);
+      },
+      busy: () => socket?.busy?.() ?? false,
+      ping: () => socket?.ping?.(),
+    };
+  };
 }
 
 /** Opens a connection and keeps it up; `outcome` says once how it went. */
 export async function openGateway(
   tools: GatewayTools,
-  { url, bootstrapToken, member, onReady, onLost, onUnknown, onEvent }: Attempt,
+  { bootstrapToken, member, onReady, onLost, onUnknown, onEvent, ...way }: Attempt,
 ): Promise<{ client: GatewayClient; outcome: Promise<Outcome> }> {
   const { clock, hooks, userAgent } = tools;
   const { system } = await tools.facts();
@@ -118,7 +144,7 @@ export async function openGateway(
   });
   const client = new GatewayClient(
     {
-      url,
+      url: "",
       bootstrapToken,
       preferBootstrapToken: true,
       preferStoredScopes: true,
@@ -149,7 +175,7 @@ export async function openGateway(
       onReconnectPaused: onUnknown,
       onEvent,
     },
-    { openSocket: pageSocket(tools), clock, random: Math.random },
+    { openSocket: pageSocket(tools, way), clock, random: Math.random },
   );
   client.start();
   const late = clock.after(attemptMs, () => decide(new Error("连接超时")));

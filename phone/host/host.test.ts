@@ -119,6 +119,11 @@ test("nobody waits for what never answers", async () => {
   const { host } = await open();
   await host.pair(server.switches.code());
   await phase(host, "ready");
+  // Its tickets have run out when the line breaks.
+  server.switches.expire({ sessions: true });
+  server.switches.cut();
+  await phase(host, "connecting");
+  await phase(host, "ready");
   const never = { fetch: () => new Promise<Response>(() => {}), clock: hurried(20) };
   const { host: later } = await open(true, never);
   await phase(later, "ready");

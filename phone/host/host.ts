@@ -70,16 +70,18 @@ export function createPhoneHost(parts: PhoneParts): PhoneHost {
   });
   const signIn = createSignIn({ ...parts, edges, facts, arrive: (end) => void arrive(end) });
 
-  let deafUntil = 0;
+  let deaf = false;
 
   /** Any web page can make a link to a stranger's gateway, or to a stranger's account at the same one. */
   async function join(code: string): Promise<void> {
     const { url = "" } = parseSetup(unwrap(code).setup, clock.now()) ?? {};
     if (!secure(url)) return link.pair(code);
-    if (clock.now() < deafUntil) return;
-    deafUntil = Number.POSITIVE_INFINITY;
+    if (deaf) return;
+    deaf = true;
     const wanted = await parts.confirm(new URL(url).host).catch(() => false);
-    deafUntil = clock.now() + deafMs;
+    clock.after(deafMs, () => {
+      deaf = false;
+    });
     if (wanted) await link.pair(code);
   }
 

@@ -69,14 +69,14 @@ export function createLink(tools: LinkTools) {
 
   /** Nothing once another attempt has taken its place. */
   async function open(run: number, fallback: string, bootstrapToken?: string): Promise<Outcome | undefined> {
-    const url = await addressOf(fallback);
-    if (run !== attempt) return undefined;
     const current = () => run === attempt;
     const merged = liveText();
     let greeted = false;
     client?.stop();
     const opened = await openGateway(tools, {
-      url,
+      address: () => addressOf(fallback),
+      // Where the tickets are at fault the cloud service says so, and they are renewed.
+      onShut: () => current() && void cloud.call("/session/status").catch(() => {}),
       bootstrapToken,
       member: keeper.read().descriptor?.access === "limited",
       onReady() {
