@@ -53,6 +53,7 @@ test.each<[string, Uint8Array]>([
   ["cut off", book("<row/>").subarray(0, 300)],
   ["with a damaged member", book("<row><c><v>1</v></c></row>").fill(0xff, 60, 90)],
   ["that unpacks to more than it may", book(" ".repeat(2_000_000))],
+  ["whose elements are nested without end", book("<a>".repeat(300))],
   [
     "whose cells repeat one long text",
     book('<row><c t="s"><v>0</v></c></row>'.repeat(100), "", `<si><t>${"长".repeat(20_000)}</t></si>`),

@@ -55,6 +55,9 @@ export async function readWorkbook(
 const relationOf = (attributes: Attributes): string =>
   Object.entries(attributes).find(([name]) => name.endsWith(":id"))?.[1] ?? "";
 
+/** No table program nests its elements further; each level costs the parser a good deal. */
+const deepest = 256;
+
 /** Leads a part through its member, until it ends or the part has enough. */
 async function parse(
   { packed, deflated }: Member,
@@ -64,8 +67,15 @@ async function parse(
 ): Promise<void> {
   const parser = new SaxesParser();
   parser.on("error", () => {}); // reads on
-  parser.on("opentag", ({ name, attributes }) => part.open(local(name), attributes));
-  parser.on("closetag", ({ name }) => part.close?.(local(name)));
+  let depth = 0;
+  parser.on("opentag", ({ name, attributes }) => {
+    if (++depth > deepest) throw new Error("too deep");
+    part.open(local(name), attributes);
+  });
+  parser.on("closetag", ({ name }) => {
+    depth--;
+    part.close?.(local(name));
+  });
   if (part.text) {
     parser.on("text", (text) => part.text?.(text));
     parser.on("cdata", (text) => part.text?.(text));
