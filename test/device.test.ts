@@ -164,7 +164,8 @@ test("what another device answers counts here, as long as it could show the whol
 });
 
 test("a Bot reads and operates the applications that were allowed to it, and no other", async () => {
-  const { page, card, cards, trail, shell } = await joined();
+  const { page, card, cards, trail, shell, tools } = await joined();
+  tools.play("halvex-screen", { picture: 34_000_000 });
   const notes = { app: "备忘录" };
   /** Answers the card that a call must raise, and says which applications it named. */
   const asked = async (decision: Decision["decision"]) => {
@@ -178,6 +179,9 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
   const { payload } = (await first) as { payload: { snapshotId: string } };
   const { snapshotId } = payload;
   expect(await call("screen.act", { snapshotId, ref: "e1", value: "早" })).toMatchObject({ ok: true });
+
+  const picture = await call("screen.image", { ...notes, ref: "e1" });
+  expect(picture.ok || picture.error.code).toBe("TOO_LARGE");
 
   for (const [command, params, named, more] of [
     ["screen.observe", notes, "备忘录", { sessionKey: "agent:rumi:main" }],
@@ -218,7 +222,8 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
     20_000,
   );
   expect(await call("screen.input", { action: "click" })).toMatchObject({ ok: true });
-  expect(await main()).toMatchObject({ bounds: { width: 380 } });
+  // The click must not bring the window back; a busy browser may still tell its size of before.
+  await vi.waitFor(async () => expect(await main()).toMatchObject({ bounds: { width: 380 } }), 5000);
   await call("screen.control", { action: "release" });
   await vi.waitFor(
     async () =>

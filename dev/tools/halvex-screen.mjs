@@ -2,6 +2,7 @@
 // The screen helper: halvex-screen [--probe <file>]. Its part may say
 //   permissions, fresh  {accessibility, screenRecording}: of the running helper, and what a fresh one would find
 //   refuse              {code, message}: greets like this and answers nothing
+//   picture             the length of the picture that it takes of an element
 //   silent, dies        a command that is never answered, or at which the helper ends
 import { randomUUID } from "node:crypto";
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
@@ -11,7 +12,7 @@ import { createInterface } from "node:readline";
 import { args, part } from "./play.mjs";
 
 const granted = { accessibility: true, screenRecording: true };
-const { permissions = granted, fresh = permissions, refuse, silent, dies } = part;
+const { permissions = granted, fresh = permissions, refuse, picture = 0, silent, dies } = part;
 
 if (args[0] === "--probe") {
   writeFileSync(args[1], JSON.stringify(fresh));
@@ -78,7 +79,11 @@ const commands = {
   ocr: (params) => ({ text: fields.get(appOf(params)) ?? "" }),
   act,
   batch: ({ actions = [], ...params }) => ({ steps: actions.map((action) => act({ ...params, ...action })) }),
-  image: (params) => ({ app: appOf(params).bundleId, mimeType: "image/png", data: "" }),
+  image: (params) => ({
+    app: appOf(params).bundleId,
+    mimeType: "image/png",
+    data: "A".repeat(picture),
+  }),
   snapshot: () => ({ mimeType: "image/png", data: "" }),
   history: (params) => ({ app: appOf(params).bundleId, lines: [] }),
   lease({ action, id, minutes, bot }) {

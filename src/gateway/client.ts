@@ -8,6 +8,7 @@ import {
   readConnectErrorDetailCode,
   readFrame,
   refusal,
+  TooLarge,
 } from "./protocol.ts";
 import type { GatewaySocket, OpenSocket } from "./socket.ts";
 
@@ -311,7 +312,7 @@ export class GatewayClient {
     const id = String(this.#lastId);
     const text = JSON.stringify({ id, method, params } satisfies Frame);
     if (exceeds(text, connection.maxPayload)) {
-      reject(new GatewayError("内容太大，网关收不下"));
+      reject(new TooLarge("内容太大，网关收不下"));
       return;
     }
     let cancel = () => {};

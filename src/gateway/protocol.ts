@@ -35,6 +35,11 @@ export class GatewayError extends Error {
   }
 }
 
+/** The gateway takes no request of that size. */
+export class TooLarge extends GatewayError {
+  override name = "TooLarge";
+}
+
 export function readConnectErrorDetailCode(details: unknown): string | null {
   const code = (details as { code?: unknown } | null | undefined)?.code;
   return typeof code === "string" ? code : null;

@@ -14,13 +14,16 @@ interface Around {
   entries?: Partial<VaultItem>[];
   /** The page that the Bot's browser shows. */
   page?: string;
+  /** What it says of a field that it could not fill. */
+  trouble?: string;
   finger?: boolean;
   /** How long the review and the person's finger take. */
   takes?: number;
 }
 
 /** A bridge whose commands only say that they ran. */
-function open({ local = {}, review = null, entries = [], page = "", finger = true, takes = 0 }: Around = {}) {
+function open(around: Around = {}) {
+  const { local = {}, review = null, entries = [], page = "", trouble, finger = true, takes = 0 } = around;
   const clock = heldClock(1_000_000);
   const cards: Approval[] = [];
   const trail: TrailEntry[] = [];
@@ -55,6 +58,7 @@ function open({ local = {}, review = null, entries = [], page = "", finger = tru
     },
     async call(_, params) {
       asked.push(params);
+      if (trouble && params.path === "/act") return { body: { error: trouble } };
       return { tabs: [{ targetId: "t1", url: page }] };
     },
     executors: {
@@ -282,6 +286,13 @@ test.each<[what: string, around: Around, params: object, choice: string | undefi
     { code: "mismatch" },
   ],
   [
+    "a file that names the site",
+    { entries: [login], page: "file://shop.example/tmp/login.html" },
+    fill,
+    "a",
+    { code: "mismatch" },
+  ],
+  [
     "a card on the site that was shown",
     { entries: [card], page: shop },
     { ...fill, refs: { number: "e1" } },
@@ -308,4 +319,15 @@ test.each<[what: string, around: Around, params: object, choice: string | undefi
   expect(result).toMatchObject(outcome);
   expect(JSON.stringify(result)).not.toContain("hunter2");
   expect(JSON.stringify(asked).includes('"fill"')).toBe(result.ok);
+});
+
+test("a field that could not be filled is told as such, without what should stand in it", async () => {
+  const trouble = 'locator.fill: Timeout. Call log: fill("hunter2")';
+  const { answered } = open({ entries: [login], page: shop, trouble });
+  const message = "浏览器没有填进去，重新看一下页面再试";
+  expect(await answered("vault.use", fill, { choice: "a" })).toEqual({
+    ok: false,
+    code: "UNAVAILABLE",
+    message,
+  });
 });

@@ -1,5 +1,5 @@
 import { Failure } from "../../shared/calls.ts";
-import { isRecord, list, type Raw, record, records, string } from "../../shared/read.ts";
+import { isRecord, list, type Raw, record, records, string, webAddress } from "../../shared/read.ts";
 import type { Decision, VaultItem, VaultKind } from "../../shared/records.ts";
 import { host } from "../../shared/site.ts";
 import type { Desktop } from "../desktop/desktop.ts";
@@ -63,10 +63,14 @@ function chosen(entries: readonly VaultItem[], choice: string | undefined): Vaul
   return only;
 }
 
+async function askBrowser({ call }: VaultTools, request: Raw): Promise<unknown> {
+  const answer = await call("browser.request", request);
+  return isRecord(answer) && answer.body !== undefined ? answer.body : answer;
+}
+
 /** The page to fill. */
-async function tabOf({ call }: VaultTools, targetId: string): Promise<{ id: string; url: string }> {
-  const answer = await call("browser.request", { method: "GET", path: "/tabs", timeoutMs: 15_000 });
-  const reply = isRecord(answer) && answer.body !== undefined ? answer.body : answer;
+async function tabOf(tools: VaultTools, targetId: string): Promise<{ id: string; url: string }> {
+  const reply = await askBrowser(tools, { method: "GET", path: "/tabs", timeoutMs: 15_000 });
   const tabs = records(isRecord(reply) ? list(reply.tabs) : list(reply));
   const fits = targetId ? tabs.filter((tab) => tab.targetId === targetId || tab.id === targetId) : tabs;
   const [tab] = fits;
@@ -77,7 +81,7 @@ async function tabOf({ call }: VaultTools, targetId: string): Promise<{ id: stri
 }
 
 async function fill(tools: VaultTools, params: Raw, choice: string | undefined, checkTime: () => void) {
-  const { secrets, desktop, call } = tools;
+  const { secrets, desktop } = tools;
   const { kind, hint, target, targetId, refs } = params;
   const site = string(params.site);
   const entry = chosen(secrets.candidates(site, kindOf(kind), string(hint)), choice);
@@ -94,7 +98,8 @@ async function fill(tools: VaultTools, params: Raw, choice: string | undefined, 
   const page = host(tab.url);
   // What belongs to no site of its own goes to the one that the person read on the card, and to no other.
   const allowed = entry.site || host(site);
-  if (!allowed || registrable(page) !== registrable(allowed))
+  // A file, too, may have the site's name in its address.
+  if (!allowed || !webAddress(tab.url, tab.url.length) || registrable(page) !== registrable(allowed))
     throw new Failure("mismatch", `当前页面是 ${page}，和保险库里的 ${allowed || "这一条"} 不是同一个网站`);
 
   const opened = secrets.reveal(entry.id);
@@ -105,12 +110,12 @@ async function fill(tools: VaultTools, params: Raw, choice: string | undefined, 
     return string(ref) && value ? [{ ref: string(ref), type: "text", value }] : [];
   });
   if (fields.length === 0) throw new Failure("no_field", "refs 里没有能填的框");
-  await call("browser.request", {
-    method: "POST",
-    path: "/act",
-    body: { kind: "fill", fields, targetId: tab.id },
-    timeoutMs: 20_000,
-  });
+  const body = { kind: "fill", fields, targetId: tab.id };
+  const request = { method: "POST", path: "/act", body, timeoutMs: 20_000 };
+  const { error } = record(await askBrowser(tools, request).catch((error: unknown) => ({ error })));
+  // In its own words the browser may repeat what it was to fill in.
+  if (error)
+    throw new Failure(string(record(error).code) || "UNAVAILABLE", "浏览器没有填进去，重新看一下页面再试");
   return { filled: true, fields: fields.length };
 }
 

@@ -1,6 +1,6 @@
 import type { GatewayPlatform } from "../../gateway/client.ts";
 import type { ConnectOptions } from "../../gateway/connect.ts";
-import { PROTOCOL_VERSION, refusal } from "../../gateway/protocol.ts";
+import { PROTOCOL_VERSION, refusal, TooLarge } from "../../gateway/protocol.ts";
 import type { InvokeRequest, InvokeResult } from "../../shared/calls.ts";
 import { wait } from "../../shared/clock.ts";
 import { bridgeCommands } from "../../shared/commands.ts";
@@ -232,7 +232,7 @@ export class NodeLink {
     const { nodeId, request } = readInvoke(payload);
     const asker = this.#deviceId;
     const endsAt = gateway.clock.now() + request.timeoutMs;
-    const result = writeResult(request.id, nodeId, await invoke(request));
+    let result = writeResult(request.id, nodeId, await invoke(request));
     // Another gateway may have been joined meanwhile: the answer is none of its business.
     while (asker === this.#deviceId) {
       try {
@@ -241,6 +241,10 @@ export class NodeLink {
         return;
       } catch (error) {
         if (process.env.HALVEX_DEBUG) console.log("[node] result failed", messageOf(error));
+        if (error instanceof TooLarge) {
+          const message = "结果太大，传不回去，缩小范围再试";
+          result = writeResult(request.id, nodeId, { ok: false, code: "TOO_LARGE", message });
+        }
         if (gateway.clock.now() + again >= endsAt) return;
         await wait(gateway.clock, again);
       }
