@@ -32,6 +32,16 @@ test("a file is written for its owner alone, over the remains of a broken write"
   expect(readdirSync(join(folder, "new"))).toEqual(["a.json"]);
 });
 
+test("a file that can't be opened just now stays where it is", () => {
+  const path = join(folder, "a.json");
+  writeFileSync(path, "{}");
+  const busy = () => {
+    throw Object.assign(new Error("too many open files"), { code: "EMFILE" });
+  };
+  expect(() => readStored(path, busy, () => {})).toThrow("too many open files");
+  expect(readdirSync(folder)).toEqual(["a.json"]);
+});
+
 test("what can't be understood is set aside, and what can't be moved is never written over", () => {
   const told: string[] = [];
   const tell = (error: Error) => told.push(error.name);

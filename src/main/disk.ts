@@ -56,6 +56,9 @@ export function writeSettings(path: string, settings: object, whose: string): vo
   }
 }
 
+/** The system has no room for another open file, which says nothing about this one. */
+const crowded = new Set(["EMFILE", "ENFILE"]);
+
 /** Reads what a file holds; null when there is none. One that can't be read or understood is told and set aside. */
 export function readStored<T>(
   path: string,
@@ -66,7 +69,9 @@ export function readStored<T>(
   try {
     return understand(readFileSync(path));
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
+    const { code = "" } = error as NodeJS.ErrnoException;
+    if (code === "ENOENT") return null;
+    if (crowded.has(code)) throw error;
     tell(error as Error);
     try {
       setAside(path, now);

@@ -7,8 +7,8 @@ test("lines are heard in whatever pieces they come, and one without an end is pa
   const stream = new PassThrough();
   const heard: Raw[] = [];
   hearLines(stream, (line) => heard.push(line));
-  const million = Buffer.alloc(1_000_000, "x");
-  for (const piece of ['{"a"', ':1}\n{"b":2}\nno JSON\n[3]\n{"c":"', ...Array(65).fill(million), '"}\n{"d":4}\n'])
+  const endless = Array<string>(65).fill("x".repeat(1_000_000));
+  for (const piece of ['{"a"', ':1}\n{"b":2}\nno JSON\n[3]\n{"c":"', ...endless, '"}\n{"d":4}\n'])
     stream.write(piece);
   await new Promise((done) => stream.end(done));
   await new Promise(setImmediate);

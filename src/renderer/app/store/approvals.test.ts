@@ -132,6 +132,8 @@ test("the trail keeps the last 300 entries, those of other windows too", () => {
   there.store.addTrail(entry(301));
   expect(here.trail()).toEqual(Array.from({ length: 300 }, (_, id) => `${id + 1}`));
   expect(there.trail()).toEqual(Array.from({ length: 300 }, (_, id) => `${id + 2}`));
+  there.store.addTrail({ ...entry(302), id: "301" });
+  expect(there.trail().slice(-2)).toEqual(["301", "301"]);
 });
 
 test("a card belongs to the Bot of its session, else to the one at work, else to the chat on screen", () => {

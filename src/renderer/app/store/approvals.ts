@@ -16,6 +16,9 @@ export const loadTrails = (storage: Pick<Storage, "getItem">): TrailEntry[] =>
       text(entry.id) !== "" && typeof entry.title === "string" && number(entry.at) !== undefined,
   );
 
+/** The gateway names the calls: a second one of the same name must not stay untold. */
+const trailName = ({ id, at }: Pick<TrailEntry, "id" | "at">): string => `${at} ${id}`;
+
 /** The gateway asks; any other card comes from this Mac. */
 const ofGateway = ({ exec, plugin }: Approval): boolean => exec === true || plugin !== undefined;
 
@@ -110,11 +113,11 @@ export function createApprovals(store: Core & Approvals): Approvals {
 
     addTrail(entry) {
       const { trails } = store.snapshot();
-      if (trails.some(({ id }) => id === entry.id)) return;
+      if (trails.some((one) => trailName(one) === trailName(entry))) return;
       const added = [...trails, entry];
-      const ids = new Set(added.map(({ id }) => id));
+      const names = new Set(added.map(trailName));
       // Other windows write what was decided in them under the same key.
-      const others = loadTrails(storage).filter(({ id }) => !ids.has(id));
+      const others = loadTrails(storage).filter((one) => !names.has(trailName(one)));
       const next = [...others, ...added].sort((one, other) => one.at - other.at).slice(-trailSize);
       write(storage, trailKey, JSON.stringify(next));
       store.patch({ trails: next });

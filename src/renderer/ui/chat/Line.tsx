@@ -35,8 +35,8 @@ export const Line = memo(function Line({ row }: { row: Row }) {
           <ReplyThreads bot={chat} line={line.id} side={line.role === "user" ? "user" : "bot"} />
         )}
       </div>
-      {trails?.map(({ id, outcome, title }) => (
-        <TrailLine key={id} outcome={outcome} title={title} />
+      {trails?.map(({ id, at, outcome, title }) => (
+        <TrailLine key={`${at} ${id}`} outcome={outcome} title={title} />
       ))}
     </>
   );
