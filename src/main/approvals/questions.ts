@@ -1,7 +1,7 @@
 import type { ExecQuestion, GatewayDecision, PluginQuestion } from "../../shared/methods/permissions.ts";
 import { list, number, type Outside, record, string } from "../../shared/read.ts";
 import type { Approval, Decision } from "../../shared/records.ts";
-import { visible } from "../../shared/visible.ts";
+import { oneLine, visible } from "../../shared/visible.ts";
 
 // What the gateway itself wants to know from the person, as cards.
 
@@ -58,7 +58,7 @@ export function execApproval(payload: Outside<ExecQuestion>, now: number): Appro
     command: "shell.run",
     category: "shell",
     title: "运行命令",
-    ...(string(cwd) && { detail: `在 ${string(cwd)}` }),
+    ...(string(cwd) && { detail: visible(`在 ${string(cwd)}`) }),
     code: visible(string(command)),
     ...(reason && { reason }),
     ...words,
@@ -86,7 +86,7 @@ export function pluginApproval(payload: Outside<PluginQuestion>, now: number): A
     ...sessionOf(sessionKey),
     command: `connector:${name}`,
     category: "connector",
-    title: typeof title === "string" ? title.replace(/^让 Bot /, "") : "用一个连接的应用",
+    title: typeof title === "string" ? oneLine(title.replace(/^让 Bot /, "")) : "用一个连接的应用",
     ...(code && code !== "{}" && { code: visible(code) }),
     ...(pause && { pause }),
     mustAsk: false,

@@ -18,6 +18,9 @@ export function jpegSize(bytes: Buffer): Size | null {
   return null;
 }
 
+/** More than four times what is asked for: a picture of a few bytes may name a size that fills the memory. */
+const mostPixels = 16_000_000;
+
 /** A binary message of the screencast: the length of what is said of the page, that, and one JPEG. */
 export function readFrame(message: Buffer): Extract<WatchEvent, { type: "frame" }> | null {
   if (message.length < 5) return null;
@@ -26,6 +29,7 @@ export function readFrame(message: Buffer): Extract<WatchEvent, { type: "frame" 
   const jpeg = message.subarray(picture);
   const { url, cssWidth, cssHeight } = parsed(message.toString("utf8", 4, picture));
   const size = jpegSize(jpeg);
+  if (size && size.width * size.height > mostPixels) return null;
   return {
     type: "frame",
     jpeg: jpeg.toString("base64"),

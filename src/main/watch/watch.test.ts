@@ -90,7 +90,13 @@ test("what the browser shows arrives as pictures with their sizes", async () => 
 
   const [socket] = sockets;
   socket!.send(JSON.stringify({ type: "ready", url: "https://a.example", title: "一", targetId: 3 }));
-  for (const broken of [Buffer.alloc(4), message("", jpeg), message("{}", Buffer.alloc(0))])
+  const vast = Buffer.from(jpeg).fill(0x4e, 13, 17);
+  for (const broken of [
+    Buffer.alloc(4),
+    message("", jpeg),
+    message("{}", Buffer.alloc(0)),
+    message("{}", vast),
+  ])
     socket!.send(broken);
   socket!.send("no JSON");
   socket!.send(message('{"url":"https://b.example","cssWidth":1280,"cssHeight":"720"}', jpeg));

@@ -171,3 +171,11 @@ test.each<[Part, string, RegExp]>([
   },
   30_000,
 );
+
+test("what is longer than a program can be handed is refused in words", async () => {
+  const asked = jxaRunner(process.execPath)("", { title: "长".repeat(2_000_000) });
+  await expect(asked).rejects.toMatchObject({
+    code: "INVALID_INPUT",
+    message: expect.stringMatching("太长"),
+  });
+});

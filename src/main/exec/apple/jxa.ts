@@ -38,4 +38,7 @@ export const jxaRunner =
         if (/-1743|not authorized/i.test(said)) fail(new Failure("PERMISSION", refused));
         else fail(new Failure("UNAVAILABLE", said.split("\n").at(-1) || "脚本出错了"));
       });
+    }).catch((error: Error) => {
+      // The system hands on no more to a program, and then doesn't even begin it.
+      throw error instanceof Failure ? error : new Failure("INVALID_INPUT", "内容太长了，缩短或者分几次再试");
     });

@@ -1,9 +1,11 @@
 import { useEffect, useRef, useState } from "react";
+import { oneLine } from "../../../shared/visible.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Hint } from "../kit/Hint.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Sheet } from "../kit/Sheet.tsx";
+import { strayHost } from "../message/markdown/links.ts";
 import { Bar } from "./Bar.tsx";
 import { Recording, Review, Start } from "./Lesson.tsx";
 import { pill } from "./pill.ts";
@@ -227,9 +229,11 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
 function PageName({ session }: { session: WatchSession }) {
   const { url, title } = useWatched(session, "page");
   if (!url) return null;
+  // A page may call itself by the address of another one.
+  const name = title && !strayHost(url, title) ? title : url;
   return (
-    <Hint label={url} side="bottom">
-      <span className={styles.page}>{title || url}</span>
+    <Hint label={oneLine(url)} side="bottom">
+      <span className={styles.page}>{oneLine(name)}</span>
     </Hint>
   );
 }
