@@ -36,12 +36,17 @@ export function createRuns(core: Core & Chats & Listing) {
     const key = keyOf(chat);
     const turn = snapshot().live[key];
     const goesOn = ended !== "" && (turn?.runId ?? ended) !== ended;
-    if ((await core.load(chat)) && !goesOn) core.echo(chat);
+    const read = await core.load(chat);
+    const now = snapshot().live[key];
+    if (read && !goesOn) core.echo(chat);
     if (goesOn) clock.after(stopMs, () => core.load(chat));
-    else if (snapshot().live[key]?.startedAt === turn?.startedAt) setTurn(core, chat);
+    else if (now && now.startedAt === turn?.startedAt)
+      // Its words would be nowhere: it goes once the chat can be read.
+      setTurn(core, chat, read ? undefined : { ...now, runId: now.runId || ended || key });
     fault(core, chat, problem);
     core.show(chat);
-    announce(chat, problem);
+    // The last words of an old transcript are no news.
+    if (read || problem) announce(chat, problem);
   }
 
   function check(): void {

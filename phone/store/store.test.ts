@@ -54,6 +54,20 @@ test("a chat at work comes to rest, although nothing tells of the end", async ()
   expect(store.busy("main")).toBe(false);
 });
 
+test("what a Bot said stays in sight while the transcript can't be read", async () => {
+  const { open, pass } = phones();
+  const { store, answers } = await open();
+  await pass(3000);
+  await store.send("main", "你好");
+  answers["chat.history"] = () => Promise.reject(new Error("今天不行"));
+  await pass(40_000);
+  expect(store.snapshot().live["agent:main:main"]?.text).toContain("收到");
+  delete answers["chat.history"];
+  await pass(60_000);
+  expect(store.busy("main")).toBe(false);
+  expect(texts(store, "main").at(-1)).toContain("收到");
+});
+
 test("a message arrives once when the link breaks before the answer", async () => {
   const { open, pass } = phones();
   const phone = await open({
