@@ -76,7 +76,16 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await page.getByRole("textbox", { name: "给 小秋 发消息" }).waitFor();
 
     await page.reload();
-    await page.getByRole("button", { name: /小满/ }).first().tap();
+    const chat = page.getByRole("button", { name: /小满/ }).first();
+    const { x, y } = (await chat.boundingBox())!;
+    const finger = await phone.newCDPSession(page);
+    const touch = (type: "touchStart" | "touchEnd", touchPoints: { x: number; y: number }[]) =>
+      finger.send("Input.dispatchTouchEvent", { type, touchPoints });
+    await touch("touchStart", [{ x: x + 80, y: y + 20 }]);
+    await page.getByRole("menuitem", { name: "标为未读" }).waitFor();
+    await touch("touchEnd", []);
+    await page.getByRole("menuitem", { name: "标为未读" }).tap();
+    await chat.tap();
     await page.getByText("问我", { exact: true }).last().waitFor();
     // What a Bot writes joins no gateway.
     await page.getByText("重新连接").last().waitFor();

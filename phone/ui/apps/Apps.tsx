@@ -1,8 +1,10 @@
 import { useEffect, useState } from "react";
-import { appOf, loadDirectory, readServers } from "../../../src/renderer/app/connectors.ts";
+import { appOf, connected, loadDirectory, readServers } from "../../../src/renderer/app/connectors.ts";
 import { useRemote } from "../../../src/renderer/app/page/remote.ts";
+import { AppTile } from "../../../src/renderer/ui/kit/AppTile.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { appLogos } from "../../../src/renderer/ui/kit/logos.ts";
 import { records, string } from "../../../src/shared/read.ts";
 import { useStore } from "../../store/store.ts";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
@@ -35,8 +37,12 @@ export function Apps({ start, onClose }: AppsProps) {
   const known = directory.data ?? (directory.error ? { catalog: [], connections: [] } : undefined);
   const servers = mcp.data ?? [];
   const count =
-    (known?.connections.filter(({ state }) => state === "connected").length ?? 0) +
+    (known?.connections.filter(connected).length ?? 0) +
     servers.filter(({ state }) => state === "ready").length;
+
+  const logos = [...new Set(known?.connections.filter(connected).map(appOf))].filter((id) =>
+    Object.hasOwn(appLogos, id),
+  );
 
   const browse = () => setView("browse");
   const open = (id: string) => setView({ id });
@@ -96,6 +102,9 @@ export function Apps({ start, onClose }: AppsProps) {
       end={
         view === "browse" && (
           <Button size={36} tone="bare" disabled={!known} onClick={() => setView("connected")}>
+            {logos.slice(0, 4).map((id) => (
+              <AppTile key={id} id={id} name="" size={18} />
+            ))}
             {known ? `已连接 ${count} 个` : "已连接"}
           </Button>
         )

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { type Artifact, sizeText } from "../../../src/renderer/app/model/routines.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
@@ -34,7 +35,16 @@ function FileRow({ bot, file }: { bot: string; file: Artifact }) {
     }
   };
   return (
-    <Row title={file.name} note={problem || sizeText(file.size)} tone={problem ? "warning" : undefined}>
+    <Row
+      title={
+        <span className={styles.person}>
+          <Icon name={file.kind === "image" ? "image" : "file"} size={20} />
+          {file.name}
+        </span>
+      }
+      note={problem || sizeText(file.size)}
+      tone={problem ? "warning" : undefined}
+    >
       {file.saveable ? (
         <Button size={36} disabled={state === "busy"} onClick={() => void save()}>
           {{ idle: "存下来", busy: "…", done: "已存" }[state]}

@@ -8,6 +8,8 @@ const slack = 8;
 /** Handlers that open something at a point: by a long press, or by a secondary click beside links and fields. */
 export function usePress(open: (at: Point) => void) {
   const held = useRef<{ timer: ReturnType<typeof setTimeout>; x: number; y: number }>(undefined);
+  /** The press has opened something: its end is no click. */
+  const opened = useRef(false);
   const end = () => {
     clearTimeout(held.current?.timer);
     held.current = undefined;
@@ -16,13 +18,15 @@ export function usePress(open: (at: Point) => void) {
     onContextMenu(event: MouseEvent) {
       if ((event.target as Element).closest("a, button, input, textarea")) return;
       event.preventDefault();
-      if (!held.current) open({ x: event.clientX, y: event.clientY });
+      if (!held.current && !opened.current) open({ x: event.clientX, y: event.clientY });
     },
     onPointerDown({ pointerType, clientX: x, clientY: y }: PointerEvent) {
       end();
+      opened.current = false;
       if (pointerType === "mouse") return;
       const timer = setTimeout(() => {
         end();
+        opened.current = true;
         open({ x, y });
       }, holdMs);
       held.current = { timer, x, y };
@@ -30,6 +34,11 @@ export function usePress(open: (at: Point) => void) {
     onPointerMove({ clientX, clientY }: PointerEvent) {
       const { x, y } = held.current ?? { x: clientX, y: clientY };
       if (Math.hypot(clientX - x, clientY - y) > slack) end();
+    },
+    onClickCapture(event: MouseEvent) {
+      if (!opened.current) return;
+      event.preventDefault();
+      event.stopPropagation();
     },
     onPointerUp: end,
     onPointerCancel: end,

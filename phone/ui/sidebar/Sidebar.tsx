@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import type { SidebarGroup } from "../../../src/renderer/app/store/state.ts";
+import { AppTile } from "../../../src/renderer/ui/kit/AppTile.tsx";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { initials } from "../../../src/renderer/ui/kit/initials.ts";
@@ -296,7 +297,7 @@ function WideFoot(props: BarProps) {
       >
         连接应用
         {logos.map((id) => (
-          <img key={id} src={appLogos[id]} alt="" />
+          <AppTile key={id} id={id} name="" size={20} />
         ))}
         <Icon name="plus" size={12} />
       </button>
