@@ -107,6 +107,7 @@ test("links that arrive while the person joins, or is asked, change nothing", as
   await phase(host, "approval");
   await host.arrive("halvexbot://setup?code=nonsense");
   await host.arrive("halvexbot://setup?code=nonsense&challenge=foreign");
+  await host.reconnect();
   server.switches.approve();
   await phase(host, "ready");
   expect(states.filter(({ phase }) => phase === "unpaired")).toEqual([]);

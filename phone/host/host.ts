@@ -112,7 +112,7 @@ export function createPhoneHost(parts: PhoneParts): PhoneHost {
     cancelSignIn: signIn.cancel,
     copy: (text) => parts.copy(text).catch(() => {}),
     unpair: link.unpair,
-    reconnect: link.resume,
+    reconnect: link.reconnect,
     call: link.call,
     session: cloud.call,
     save: async () => {

@@ -184,6 +184,10 @@ export function createLink(tools: LinkTools) {
   return {
     get: () => state,
     resume,
+    /** For whatever needs the connection; it must not end the joining of another gateway. */
+    async reconnect(): Promise<void> {
+      if (!state.pairing) await resume();
+    },
     pair,
     /** Leaves the gateway; while another is being joined, gives that up and goes back. */
     unpair(): void {
