@@ -284,6 +284,17 @@ test("a chat is found as it was left, unless something waits at its end", async 
   expect(await page.getByText("新消息").count()).toBe(1);
 });
 
+test("a formula nested so deep that it would end the page is shown as it is written", async () => {
+  await page.evaluate(() => {
+    const { lines } = chat.store.snapshot();
+    const text = `$$${"\\sqrt{".repeat(400)}1${"}".repeat(400)}$$`;
+    const line = { id: "deep", role: "bot" as const, text, files: [] };
+    chat.store.patch({ lines: { ...lines, a: [...lines.a!, line] } });
+  });
+  await scrollTo(1e6);
+  await expect.poll(() => page.locator("[data-line=deep]").textContent()).toMatch(/^(?:\\sqrt\{){400}1/);
+});
+
 test("what a Bot does is told calmly", async () => {
   await page.clock.install();
   const told = async (ms: number) => {

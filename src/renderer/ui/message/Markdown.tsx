@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useLocalTimes } from "../kit/today.ts";
 import { Blocks } from "./markdown/Blocks.tsx";
 import { type Block, createReader, type References } from "./markdown/blocks.ts";
+import { directionOf } from "./markdown/direction.ts";
 import styles from "./markdown/Markdown.module.css";
 import { Notes } from "./markdown/Notes.tsx";
 
@@ -29,7 +30,7 @@ export interface MarkdownTextProps {
 
 /** A text that has been read. What its signs of footnotes lead to is looked for in the `data-notes` around it. */
 export const MarkdownText = ({ blocks, references, notes }: MarkdownTextProps) => (
-  <div className={styles.markdown} dir="auto">
+  <div className={styles.markdown} dir={directionOf(blocks)}>
     <Blocks blocks={blocks} references={references} />
     {notes.some((note) => note.length > 0) && <Notes notes={notes} references={references} />}
   </div>

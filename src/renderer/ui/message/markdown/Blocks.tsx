@@ -2,6 +2,7 @@ import { memo, type ReactNode } from "react";
 import { Glyph } from "../../kit/Icon.tsx";
 import type { Block, Item, References } from "./blocks.ts";
 import { Code } from "./Code.tsx";
+import { directionOf } from "./direction.ts";
 import { Formula } from "./Formula.tsx";
 import { drawText } from "./Inline.tsx";
 import styles from "./Markdown.module.css";
@@ -32,7 +33,7 @@ const OneBlock = memo(function OneBlock({ block, references }: { block: Block; r
       return <Formula text={block.text} display />;
     case "quote":
       return (
-        <blockquote dir="auto">
+        <blockquote dir={directionOf(block.blocks)}>
           <Blocks blocks={block.blocks} references={references} />
         </blockquote>
       );
@@ -44,7 +45,7 @@ const OneBlock = memo(function OneBlock({ block, references }: { block: Block; r
       const digits = start === undefined ? 0 : String(start + block.items.length - 1).length;
       return (
         <List
-          dir="auto"
+          dir={directionOf([block])}
           style={digits > 2 ? { paddingInlineStart: `${0.6 * digits + 0.6}em` } : undefined}
           data-loose={block.loose || undefined}
         >

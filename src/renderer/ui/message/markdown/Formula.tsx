@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef } from "react";
 import { fadeEdges } from "./edges.ts";
 import styles from "./Formula.module.css";
 
-type Draw = (text: string, element: HTMLElement, display: boolean) => void;
+type Draw = (text: string, element: HTMLElement, display: boolean) => () => void;
 
 let draw: Draw | undefined;
 let loading: Promise<Draw> | undefined;
@@ -29,12 +29,16 @@ export function Formula({ text, display }: FormulaProps) {
     if (draw) return draw(text, element, display);
     element.textContent = text;
     let gone = false;
+    let leave = () => {};
     load().then(
-      (ready) => !gone && ready(text, element, display),
+      (ready) => {
+        if (!gone) leave = ready(text, element, display);
+      },
       () => {},
     );
     return () => {
       gone = true;
+      leave();
     };
   }, [text, display]);
   const formula = <span ref={place} className={styles.formula} data-copy={`$$${text}$$`} />;

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { References } from "./blocks.ts";
 import type { Align } from "./cells.ts";
+import { directionOf } from "./direction.ts";
 import { fadeEdges } from "./edges.ts";
 import { drawText } from "./Inline.tsx";
 import styles from "./Table.module.css";
@@ -27,7 +28,7 @@ export function Table({ aligns, rows, references, marks = noMarks }: TableProps)
   };
   return (
     <div className={styles.scroll} ref={fadeEdges} data-scrolls data-table>
-      <table className={styles.table} dir="auto">
+      <table className={styles.table} dir={directionOf([{ kind: "table", aligns, rows }])}>
         <thead>
           <Row cells={head} head {...shared} />
         </thead>

@@ -14,7 +14,7 @@ export type Block =
   | { kind: "rule" }
   | { kind: "quote"; blocks: Block[] }
   | { kind: "list"; start?: number; loose: boolean; items: Item[] }
-  | { kind: "table"; aligns: Align[]; rows: string[][] };
+  | { kind: "table"; aligns: readonly Align[]; rows: readonly string[][] };
 
 export interface Item {
   /** Given for a task. */

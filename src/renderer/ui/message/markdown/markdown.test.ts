@@ -6,6 +6,7 @@ import { columnMarks, segments, tableCells } from "../segments.ts";
 import { texts } from "../specimen/texts.ts";
 import { aloud } from "./aloud.ts";
 import { type Block, createReader, type References } from "./blocks.ts";
+import { directionOf } from "./direction.ts";
 import { type Inline, readInline, wordsOf } from "./inline.ts";
 import { bare, safeAddress, shortUrl, strayHost } from "./links.ts";
 import { stretchesOf } from "./stretches.ts";
@@ -276,3 +277,12 @@ test.each([
   ["| 甲 | **乙** |\n|--|--|\n| 1 | 见 https://a.cn/1 |", "甲，乙\n1，见 a.cn"],
   ["3. [x] 好\n4. 没\n\n```js\nlet a;\n```", "3. 已完成：好\n4. 没\n代码"],
 ])("reads out %j", (text, words) => expect(aloud(text).trim()).toBe(words));
+
+test.each([
+  ["1 + 2", "ltr"],
+  ["- 1\n- [2](https://a.example)\n- שלום", "rtl"],
+  ["|1|سلام|\n|-|-|\n|a|b|", "rtl"],
+  ["> 好 שלום", "ltr"],
+])("%j begins in the direction %s", (text, direction) => {
+  expect(directionOf(createReader()(text).blocks)).toBe(direction);
+});
