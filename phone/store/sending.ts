@@ -3,7 +3,7 @@ import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { keyOf } from "../../src/renderer/app/model/keys.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { gidOf, isRoom, type Room, roomKey } from "../../src/renderer/app/model/rooms.ts";
-import { quoteOf } from "../../src/renderer/app/model/text.ts";
+import { quoteOf, sendable } from "../../src/renderer/app/model/text.ts";
 import { mineOf, put, reactionKey, remember, withMine } from "../../src/renderer/app/page/reactions.ts";
 import { remember as rememberSent } from "../../src/renderer/app/page/sent.ts";
 import type { Quote } from "../../src/renderer/app/store/state.ts";
@@ -181,7 +181,7 @@ export function createSending(core: Core & Chats & Listing & Runs) {
 
     /** What can't be sent stands in the composer again, and the chat says why. */
     async send(chat: string, typed: string, extra: SendExtra = {}): Promise<void> {
-      const text = typed.trim();
+      const text = sendable(typed);
       if (text === "" && !extra.attachments?.length) return;
       await (isRoom(chat) ? sendRoom : sendBot)(chat, text, extra);
     },

@@ -50,6 +50,12 @@ export const uploadsIn = (text: string): { ref: string; name: string; mimeType: 
     return ref && name ? { ref, name, mimeType } : [];
   });
 
+const added =
+  /\[(?=(?:group(?:-\w+)?|reaction(?:-rule)?|mentions): |halvex-(?:kickoff|event)\]|media attached: )/gi;
+
+/** A person's words as they are sent. Whatever a card put into them, they read as nothing that is added for the Bot. */
+export const sendable = (text: string): string => text.trim().replace(added, "[\u2060");
+
 /** What a person wrote, without the lines that were added for the Bot. */
 export function cleanUser(text: string): Written {
   if (!text.includes("[")) return { text: text.trim(), files: [] };

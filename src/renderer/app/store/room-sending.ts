@@ -6,7 +6,7 @@ import { keyOf } from "../model/keys.ts";
 import type { BotLine, ChatLine, Mention, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
 import { type EnvelopeInput, envelope, filesAlone, gidOf, type Room, roomKey } from "../model/rooms.ts";
-import { mentionsNote } from "../model/text.ts";
+import { mentionsNote, sendable } from "../model/text.ts";
 import { withLines } from "./arrivals.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
@@ -318,7 +318,7 @@ export function createRoomSending(
     },
 
     async sendRoom(id, text, extra = {}) {
-      const words = text.trim();
+      const words = sendable(text);
       if (!words && !extra.attachments?.length) return;
       const item = take(store, id, words, extra);
       if (extra.quote) store.reply(id);

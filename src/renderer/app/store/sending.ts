@@ -4,7 +4,7 @@ import { keyOf } from "../model/keys.ts";
 import type { SendState } from "../model/lines.ts";
 import { unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
-import { mentionsNote } from "../model/text.ts";
+import { mentionsNote, sendable } from "../model/text.ts";
 import { cue } from "../page/cues.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
@@ -248,7 +248,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
   return {
     async send(id, text, extra = {}) {
       if (isRoom(id)) return store.sendRoom(id, text, extra);
-      const words = text.trim();
+      const words = sendable(text);
       const { attachments = [], quote, mentions = [] } = extra;
       if (!words && attachments.length === 0) return;
       const waits = outbox.of(id).some(isOpen);

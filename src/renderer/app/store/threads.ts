@@ -6,7 +6,7 @@ import type { ChatLine, UserLine } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { summaryOf } from "../model/status.ts";
-import { cleanBot, plain, textOf } from "../model/text.ts";
+import { cleanBot, plain, sendable, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
 import { withLines } from "./arrivals.ts";
 import type { Runs, Threads } from "./concerns.ts";
@@ -156,7 +156,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
 
   async function say(key: string, typed: string, id: string): Promise<void> {
     const bot = idOf(key);
-    const message = typed.trim();
+    const message = sendable(typed);
     if (!bot || !message) return;
     const [, quote, rest] = /^\[回复：(.+)\]\n([\s\S]+)$/.exec(message) ?? [];
     const at = clock.now();
