@@ -13,8 +13,6 @@ interface CloudTools {
 }
 
 const expiringMs = 300_000;
-/** A new session is waited for by all that needs one. */
-const exchangeMs = 20_000;
 
 function refusalOf(status: number, body: string): string {
   const text = refusalIn(body);
@@ -33,12 +31,11 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
     body: { grant: string } | { refresh: string },
   ): Promise<SessionDescriptor> {
     if (!guarded(new URL(origin))) throw new Error("这个地址没有加密，不能用来连接");
-    const init = {
+    const answer = await edges.fetch(`${origin}/session`, {
       method: "POST",
       headers: { "content-type": "application/json" },
       body: JSON.stringify(body),
-    };
-    const answer = await edges.fetch(`${origin}/session`, init, exchangeMs);
+    });
     const text = await textOf(answer);
     const descriptor = answer.ok ? readDescriptor(parsed(text), clock.now()) : null;
     if (!descriptor) throw new Error((!answer.ok && refusalIn(text)) || `云端返回 ${answer.status}`);

@@ -98,9 +98,9 @@ export function createEdges({
      * An HTTP error is an answer. Without one a question is asked once more at another host, an order never. What it
      * carries is for these hosts alone: no redirect is followed.
      */
-    async fetch(url: string, init: RequestInit = {}, limit = answerMs): Promise<Response> {
+    async fetch(url: string, init: RequestInit = {}): Promise<Response> {
       const late = new AbortController();
-      clock.after(limit, () => late.abort());
+      clock.after(answerMs, () => late.abort());
       try {
         return await reach(url, { ...init, redirect: "error", signal: late.signal });
       } catch {
