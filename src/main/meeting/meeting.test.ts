@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -108,6 +108,17 @@ test("a recorder that breaks off says so, and what it heard is kept", async () =
   );
   await vi.waitFor(() => expect(pushed.at(-1)).toBeNull(), 10_000);
   expect(meetingList()).toMatchObject([{ count: 1 }]);
+});
+
+test("a recorder that never pauses holds up nothing, and a copied record is a meeting of its own", async () => {
+  const lines = Array.from({ length: 40_000 }, (_, at) => line("me", "一", at));
+  const { startMeeting, stopMeeting, heard, folder, ...rest } = mac([ready, ...lines]);
+  const { id } = await startMeeting();
+  await heard(40_000);
+  await stopMeeting();
+  const copy = id.replace(/^./, (digit) => (digit === "0" ? "1" : "0"));
+  copyFileSync(join(folder, `${id}.json`), join(folder, `${copy}.json`));
+  expect(new Set(rest.meetingList().map((one) => one.id))).toEqual(new Set([id, copy]));
 });
 
 test("what can't be saved stays until it can, and a new meeting waits for it", async () => {

@@ -71,7 +71,8 @@ function changeOf(state: MeetingState, event: Raw): [Partial<MeetingState>, now:
     case "partial":
       return [{ partial: { ...state.partial, [who]: line.text } }, false];
     case "line":
-      return [{ lines: [...state.lines, line], partial: { ...state.partial, [who]: undefined } }, false];
+      state.lines.push(line); // a copy for each would hold up everything else in a long meeting
+      return [{ partial: { ...state.partial, [who]: undefined } }, false];
     case "level":
       return [{ levels: { me: number(event.me) ?? 0, them: number(event.them) ?? 0 } }, false];
     case "warning":

@@ -1,15 +1,18 @@
 import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { summaryOf } from "../../shared/meeting.ts";
-import { isRecord, number, records, string } from "../../shared/read.ts";
+import { cut, isRecord, number, records, string } from "../../shared/read.ts";
 import type { MeetingLine, MeetingRecord, MeetingSummary } from "../../shared/records.ts";
 import { readStored, writeStored } from "../disk.ts";
+
+/** More than anybody says in one breath. */
+const longest = 100_000;
 
 const validId = /^[\da-f-]{36}$/;
 
 export const lineOf = ({ who, text, at }: Readonly<Record<string, unknown>>): MeetingLine => ({
   who: who === "me" ? "me" : "them",
-  text: string(text),
+  text: cut(string(text), longest),
   at: number(at) ?? 0,
 });
 
@@ -41,7 +44,11 @@ export function openRecords(data: string): MeetingRecords {
   const folder = join(data, "meetings");
   const pathOf = (id: string) => join(folder, `${id}.json`);
   const tell = ({ message }: Error) => console.warn("[meeting] unreadable, set aside:", message);
-  const meetingRecord = (id: string) => (validId.test(id) ? readStored(pathOf(id), understand, tell) : null);
+  /** Goes by the name of its file, so that a copy is a meeting of its own. */
+  function meetingRecord(id: string): MeetingRecord | null {
+    const record = validId.test(id) ? readStored(pathOf(id), understand, tell) : null;
+    return record && { ...record, id };
+  }
 
   function names(): string[] {
     try {
