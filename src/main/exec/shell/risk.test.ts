@@ -65,6 +65,7 @@ test.each([
   "ls>x",
   "ls 2>&1x",
   "ls 2>/dev/nullx",
+  "cat /dev/null ../../../../../dev/zero | sort",
   "cat 'a",
   "cat *.md",
   "cat a?",

@@ -71,10 +71,15 @@ const aboutSecrets = (command: string, around: Surroundings): boolean =>
   isSecret(pathOf(".", around), around) ||
   (commandsOf(command) ?? []).some((words) => reachesSecrets(words, around));
 
-const onlyReads = (command: string, { folder }: Surroundings): boolean =>
+/** Some devices never end: what sorts them fills the disk. */
+const readsDevice = (args: string[], around: Surroundings): boolean =>
+  args.some((arg) => /^\/dev\/(?!null$)/i.test(pathOf(arg, around)));
+
+const onlyReads = (command: string, around: Surroundings): boolean =>
   commandsOf(command)?.every(
     ([name = "", ...args]) =>
-      (name === "git" ? !runsPrograms(folder) : readOnly.has(name)) &&
+      (name === "git" ? !runsPrograms(around.folder) : readOnly.has(name)) &&
+      !readsDevice(args, around) &&
       !(Object.hasOwn(exceptions, name) && exceptions[name]!(args)),
   ) ?? false;
 
