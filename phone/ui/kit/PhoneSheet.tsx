@@ -39,7 +39,14 @@ export function PhoneSheet(props: PhoneSheetProps) {
           {onBack ? (
             <IconButton name="back" label="返回" size={44} iconSize={20} onClick={onBack} />
           ) : (
-            <IconButton name="close" label="关闭" size={44} iconSize={18} onClick={onClose} />
+            <IconButton
+              className={styles.close}
+              name="close"
+              label="关闭"
+              size={44}
+              iconSize={18}
+              onClick={onClose}
+            />
           )}
           <h2 className={styles.title}>{title}</h2>
           <div className={styles.end}>{end}</div>
