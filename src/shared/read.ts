@@ -64,6 +64,10 @@ export const worded = (value: unknown): string =>
 export const number = (value: unknown): number | undefined =>
   typeof value === "number" && Number.isFinite(value) ? value : undefined;
 
+/** Milliseconds since 1970 that a calendar can show. */
+export const moment = (value: unknown): number | undefined =>
+  Math.abs(number(value) ?? Number.NaN) <= 8.64e15 ? number(value) : undefined;
+
 /** A finite number, also one that is written as a text. */
 export const numeric = (value: unknown): number | undefined =>
   number(typeof value === "string" && value.trim() ? Number(value) : value);

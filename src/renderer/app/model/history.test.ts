@@ -424,3 +424,10 @@ it("shows all that a person sent, though a card made it look like the applicatio
     expect(parseHistory("b", [person("u", sent)])).toMatchObject([{ role: "user", text: sent }]);
   }
 });
+
+it("knows no time that no calendar has", () => {
+  const at = [8.64e15, 8.64e15 + 1, -1e308].map((timestamp, index) =>
+    person(`u${index}`, "好", { timestamp }),
+  );
+  expect(parseHistory("b", at).map((line) => line.at)).toEqual([8.64e15, undefined, undefined]);
+});

@@ -1,5 +1,5 @@
 import { plainFileName } from "../../../shared/file-name.ts";
-import { cut, isRecord, list, type Raw, record, records, worded } from "../../../shared/read.ts";
+import { cut, isRecord, list, moment, type Raw, record, records, worded } from "../../../shared/read.ts";
 import { args, isReactCall, unwrap } from "./calls.ts";
 import { type Card, cardOf, mcpCardOf, vaultCardOf, vaultCardTools } from "./cards.ts";
 import { extractForm, extractSessions, extractTurn } from "./fences.ts";
@@ -55,8 +55,10 @@ export function ownId(message: unknown): string | undefined {
 
 const gatewayRecord = (message: Raw): Raw => record(message.__vezuzido);
 
-const timeOf = ({ timestamp }: Raw): { at?: number } =>
-  typeof timestamp === "number" && Number.isFinite(timestamp) ? { at: timestamp } : {};
+function timeOf({ timestamp }: Raw): { at?: number } {
+  const at = moment(timestamp);
+  return at === undefined ? {} : { at };
+}
 
 /** When a message was written, and by which Bot where the transcript names one. */
 interface Origin {

@@ -1,4 +1,4 @@
-import { cut, isRecord, jsonRecord, list, number, record } from "../../../shared/read.ts";
+import { cut, isRecord, jsonRecord, list, moment, record } from "../../../shared/read.ts";
 import type { ChatLine, UserLine } from "./lines.ts";
 import { keepUnchanged } from "./same.ts";
 import { pass, said } from "./text.ts";
@@ -41,7 +41,7 @@ export function roomsFrom(sessions: readonly unknown[]): Room[] {
   for (const session of sessions) {
     const { key, label, updatedAt } = record(session);
     const gid = typeof key === "string" ? parseRoomKey(key)?.gid : undefined;
-    const at = number(updatedAt) ?? 0;
+    const at = moment(updatedAt) ?? 0;
     if (!gid || (found.get(gid)?.at ?? Number.NEGATIVE_INFINITY) >= at) continue;
     const told = typeof label === "string" && label.startsWith(labelMark) && jsonRecord(label.slice(13));
     if (!isRecord(told)) continue;

@@ -87,6 +87,7 @@ test.each([
   [[2025, 11, 30, 8, 0], "周二 08:00"],
   [[2026, 0, 4, 8, 0], "周日 08:00"],
   [[2025, 11, 26, 8, 0], "2025年12月26日 08:00"],
+  [[2026, 0, 9, 8, 0], "1月9日 08:00"],
 ] as [number[], string][])("%j is %s", (parts, words) => {
   const time = (year: number, ...rest: number[]) =>
     new Date(year, rest[0]!, rest[1], rest[2], rest[3]).getTime();

@@ -197,7 +197,7 @@ export function stamp(at: number, now = Date.now()): string {
   const days = -daysAhead(at, now);
   if (days === 0) return `今天 ${time}`;
   if (days === 1) return `昨天 ${time}`;
-  if (days < 7) return `${weekdays[then.getDay()]} ${time}`;
+  if (Math.abs(days) < 7) return `${weekdays[then.getDay()]} ${time}`;
   const day = `${then.getMonth() + 1}月${then.getDate()}日 ${time}`;
   return then.getFullYear() === new Date(now).getFullYear() ? day : `${then.getFullYear()}年${day}`;
 }

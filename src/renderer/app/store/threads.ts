@@ -1,4 +1,4 @@
-import { cut, number, type Raw, record, text } from "../../../shared/read.ts";
+import { cut, moment, type Raw, record, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/keys.ts";
@@ -119,7 +119,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     const bot = typeof parent === "string" ? idOf(parent) : undefined;
     if (typeof key !== "string" || !key || !bot || parent !== keyOf(bot) || !bots.has(bot)) return [];
     if (row.archived === true) return [];
-    const updatedAt = number(row.updatedAt) ?? 0;
+    const updatedAt = moment(row.updatedAt) ?? 0;
     const known = previews.get(key);
     const said = record(row.lastAssistantMessage).text ?? row.lastMessagePreview;
     const preview =

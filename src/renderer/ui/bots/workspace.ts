@@ -1,5 +1,5 @@
 import { plainFileName } from "../../../shared/file-name.ts";
-import { number, record, records, string } from "../../../shared/read.ts";
+import { moment, number, record, records, string } from "../../../shared/read.ts";
 
 /** A file or folder in a Bot's workspace. */
 export interface WorkspaceEntry {
@@ -40,7 +40,7 @@ export function readListing(
       name: plainFileName(string(one.name) || nameOf(string(one.path))),
       folder: one.kind === "directory",
       size: number(one.size),
-      at: number(one.updatedAtMs),
+      at: moment(one.updatedAtMs),
     }))
     .filter(kept);
   const recent = records(files)
@@ -50,7 +50,7 @@ export function readListing(
       name: plainFileName(string(one.name) || nameOf(string(one.workspacePath))),
       folder: false,
       size: number(one.size),
-      at: number(one.updatedAtMs),
+      at: moment(one.updatedAtMs),
     }))
     .filter((one) => one.path && kept(one) && !ownFiles.test(one.path));
   const newest = (one: WorkspaceEntry, other: WorkspaceEntry) => (other.at ?? 0) - (one.at ?? 0);

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { number, record, records, text, webAddress } from "../../../shared/read.ts";
+import { moment, record, records, text, webAddress } from "../../../shared/read.ts";
 import { ofGateway } from "../../app/page/gateway.ts";
 import { fetchAnew, useRemote } from "../../app/page/remote.ts";
 import { open } from "../kit/outside.ts";
@@ -26,7 +26,7 @@ function pageOf(raw: unknown): Page {
     id: text(id),
     title: text(title),
     url: webAddress(url, 4000),
-    updatedAt: number(updatedAt) ?? 0,
+    updatedAt: moment(updatedAt) ?? 0,
     shared: shared === true,
     shareUrl: webAddress(shareUrl, 4000) || undefined,
     bot: text(bot) || undefined,

@@ -1,4 +1,4 @@
-import { list, number, record } from "../../../shared/read.ts";
+import { list, moment, record } from "../../../shared/read.ts";
 import { roomId } from "../../app/model/rooms.ts";
 import { cleanUser, plain } from "../../app/model/text.ts";
 import type { ThreadInfo } from "../../app/store/state.ts";
@@ -46,7 +46,7 @@ export function hitsOf(
       ...(thread && { thread }),
       line,
       role: user ? "user" : "assistant",
-      at: number(timestamp) ?? 0,
+      at: moment(timestamp) ?? 0,
       snippet: text,
     });
   }

@@ -1,5 +1,5 @@
 import type { Host } from "../../../shared/channels.ts";
-import { number, record, records, string } from "../../../shared/read.ts";
+import { moment, number, record, records, string } from "../../../shared/read.ts";
 import type { VaultInput, VaultItem, VaultKind } from "../../../shared/records.ts";
 
 export type VaultPlace = "cloud" | "mac";
@@ -109,7 +109,7 @@ function readItem(item: Readonly<Record<string, unknown>>): VaultEntry {
     id: string(item.id),
     kind: typeof kind === "string" && Object.hasOwn(fields, kind) ? (kind as VaultKind) : "secret",
     label: string(item.label),
-    createdAt: number(item.createdAt) ?? 0,
+    createdAt: moment(item.createdAt) ?? 0,
     ...(string(item.site) && { site: string(item.site) }),
     ...(hint && { hint }),
     ...(number(item.usedAt) !== undefined && { usedAt: number(item.usedAt) }),
