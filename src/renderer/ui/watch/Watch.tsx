@@ -230,10 +230,10 @@ function PageName({ session }: { session: WatchSession }) {
   const { url, title } = useWatched(session, "page");
   if (!url) return null;
   // A page may call itself by the address of another one.
-  const name = title && !strayHost(url, title) ? title : url;
+  const name = title && !strayHost(url, title) ? title : oneLine(url);
   return (
     <Hint label={oneLine(url)} side="bottom">
-      <span className={styles.page}>{oneLine(name)}</span>
+      <span className={styles.page}>{name}</span>
     </Hint>
   );
 }

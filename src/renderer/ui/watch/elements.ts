@@ -1,4 +1,5 @@
 import { number, record, records, string } from "../../../shared/read.ts";
+import { oneLine } from "../../../shared/visible.ts";
 
 export interface Box {
   x: number;
@@ -54,7 +55,7 @@ export const readAnnotations = (value: unknown): Annotation[] =>
 /** Words for the element; none where neither its kind nor its name says anything. */
 export function describe({ role, name }: Annotation): string | undefined {
   const kind = Object.hasOwn(roles, role) ? roles[role] : "";
-  const called = [...name.trim().replace(/\s+/g, " ")].slice(0, 40).join("");
+  const called = [...oneLine(name).trim().replace(/\s+/g, " ")].slice(0, 40).join("");
   if (called) return `「${called}」${kind}`;
   return kind ? `一个${kind}` : undefined;
 }

@@ -85,7 +85,7 @@ test("a lesson names what was clicked, and shares no text that may be a secret",
   await session.type("0000");
   await session.click(...at(20, 120));
   await session.type("letmein");
-  tell({ type: "meta", url: "https://a.example/in?pass=geheim-2026%21", title: "订单" });
+  tell({ type: "meta", url: "https://a.example/in?pass=geheim-2026%21", title: "订\u202e单" });
 
   expect(inputs()[0]).toEqual({ inputs: [{ kind: "clickCoords", x: 20, y: 20 }], targetId: "t1" });
   const hidden = "输入了一段文字（内容没发给你，用的时候问我）";
@@ -104,7 +104,7 @@ test("a lesson names what was clicked, and shares no text that may be a secret",
     hidden,
     "点 「下一步」按钮",
     hidden,
-    "打开 https://a.example/in（订单）",
+    "打开 https://a.example/in（订 单）",
   ]);
   const message = teachMessage(" 登录 ", "", steps, 1280.4);
   expect(message).toContain(

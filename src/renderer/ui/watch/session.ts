@@ -4,6 +4,7 @@ import type { BrowserParams, BrowserReply } from "../../../shared/methods/settin
 import { type Fields, record } from "../../../shared/read.ts";
 import type { WatchEvent } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { oneLine } from "../../../shared/visible.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Size } from "../kit/size.ts";
 import { type Annotation, describe, hit, isOpenField, type PageKey, readAnnotations } from "./elements.ts";
@@ -138,7 +139,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     const { url = state.page.url } = event;
     if (event.type === "meta") {
       tab = event.targetId ?? tab;
-      const title = event.title ?? state.page.title;
+      const title = event.title === undefined ? state.page.title : oneLine(event.title);
       return set({ page: { url, title }, steps: titled(url, title) });
     }
     const { cssWidth: width, cssHeight: height } = event;
