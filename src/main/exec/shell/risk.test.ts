@@ -15,6 +15,7 @@ beforeAll(() => {
     "work/.env",
     "work/node_modules/x/.npmrc",
     "notes/a.md",
+    "Volumes/Data/Halvex Bot/vault.bin",
     "unpacked/.git/HEAD",
     "unpacked/sub/a.md",
   ]) {
@@ -139,6 +140,9 @@ test.each<[string, string?]>([
   ["ps auxE"],
   ["cat 'Library/Halvex Bot/vault.bin'", "."],
   ["cat 'halvex bot/x'"],
+  ["cat vault.bin", "Volumes/Data/Halvex Bot"],
+  ["grep -r x Volumes", "."],
+  ["cat /.vol/16777232/1042"],
   ["cat GATEWAY.TOKEN"],
   ["cat id_ed25519", ".ssh"],
   ["ls", "Library/Halvex Bot"],

@@ -9,9 +9,12 @@ export interface Surroundings {
   data: string;
 }
 
-/** Compared as a Mac's disk compares names: "K" may also be written as the sign for kelvin. */
+/**
+ * Compared as a Mac's disk compares names: "K" may also be written as the sign for kelvin. Below "/.vol" it knows every
+ * file by its number alone.
+ */
 const secretName =
-  /\.(ssh|aws|gnupg|netrc|npmrc|kube|docker|pgpass)|keychains|id_(rsa|dsa|ecdsa|ed25519)|_history|cookies|credentials|gateway\.token|\.(env|pem|p12)(?![a-z\d_])/iu;
+  /\.(ssh|aws|gnupg|netrc|npmrc|kube|docker|pgpass)|keychains|id_(rsa|dsa|ecdsa|ed25519)|_history|cookies|credentials|gateway\.token|\/\.vol\/|\.(env|pem|p12)(?![a-z\d_])/iu;
 
 const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 
@@ -39,8 +42,9 @@ export const namesSecret = (text: string, { data }: Surroundings): boolean => {
   return secretName.test(plain) || new RegExp(escaped(basename(data)), "iu").test(plain);
 };
 
-export const isSecret = (path: string, { data }: Surroundings): boolean =>
-  secretName.test(path) || inside(real(data), path);
+/** A Mac's disk shows its folders in a second place, too: the data folder goes by its name as well. */
+export const isSecret = (path: string, around: Surroundings): boolean =>
+  namesSecret(path, around) || inside(real(around.data), path);
 
 const skipped = new Set([".git", "node_modules"]);
 const mostEntries = 5000;
@@ -62,7 +66,7 @@ export function holdsSecrets(root: string, around: Surroundings, hidden: boolean
       if ((!hidden && entry.name.startsWith(".")) || skipped.has(entry.name)) continue;
       const path = join(folder, entry.name);
       const target = entry.isSymbolicLink() ? real(path) : path;
-      if (secretName.test(entry.name) || (target !== path && isSecret(target, around))) return true;
+      if (namesSecret(entry.name, around) || (target !== path && isSecret(target, around))) return true;
       if (entry.isDirectory() || (target !== path && isFolder(target))) folders.add(target);
     }
   }
