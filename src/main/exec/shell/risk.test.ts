@@ -10,6 +10,7 @@ beforeAll(() => {
   home = mkdtempSync(join(tmpdir(), "halvex-home-"));
   for (const file of [
     ".ssh/id_ed25519",
+    ".ssh/config",
     "Library/Halvex Bot/vault.bin",
     "work/src/a.ts",
     "work/.env",
@@ -148,6 +149,8 @@ test.each<[string, string?]>([
   ["ls", "Library/Halvex Bot"],
   ["ls", "notes/harmless"],
   ["cat harmless/id_ed25519", "notes"],
+  ["diff --to-file=harmless/config a.md", "notes"],
+  ["date -fharmless/config", "notes"],
   ["grep -r x ."],
   ["grep --recurs x ~"],
   ["rg x", "."],

@@ -55,9 +55,16 @@ const environment: Readonly<Record<string, (args: string[]) => boolean>> = {
   ps: some(/^-\w*E|^[a-zA-Z]*[eE]/),
 };
 
+/** What the words of a command may be paths to, also where one stands at the end of an option. */
+const pathsOf = (args: string[], around: Surroundings): string[] =>
+  args.flatMap((arg) => {
+    const value = /^(?:--[^=]+=|-\w)(.+)/.exec(arg)?.[1];
+    return value === undefined ? [pathOf(arg, around)] : [pathOf(arg, around), pathOf(value, around)];
+  });
+
 function reachesSecrets([name = "", ...args]: string[], around: Surroundings): boolean {
   if (Object.hasOwn(environment, name) && environment[name]!(args)) return true;
-  const paths = args.map((arg) => pathOf(arg, around));
+  const paths = pathsOf(args, around);
   if (paths.some((path) => isSecret(path, around))) return true;
   if (!Object.hasOwn(deep, name) || !deep[name]!(args)) return false;
   const folders = paths.filter(isFolder);
@@ -73,7 +80,7 @@ const aboutSecrets = (command: string, around: Surroundings): boolean =>
 
 /** Some devices never end: what sorts them fills the disk. */
 const readsDevice = (args: string[], around: Surroundings): boolean =>
-  args.some((arg) => /^\/dev\/(?!null$)/i.test(pathOf(arg, around)));
+  pathsOf(args, around).some((path) => /^\/dev\/(?!null$)/i.test(path));
 
 const onlyReads = (command: string, around: Surroundings): boolean =>
   commandsOf(command)?.every(
