@@ -5,6 +5,7 @@ import { storedLocal, withLocalChange } from "../../shared/local.ts";
 import type { Approval, Decision, LocalChange, TrailEntry, VaultItem } from "../../shared/records.ts";
 import type { Secrets } from "../secrets/secrets.ts";
 import { Bridge } from "./bridge.ts";
+import { ScreenRunner } from "./screen.ts";
 
 type Reviewed = { verdict?: string; reason?: string } | null;
 
@@ -330,4 +331,22 @@ test("a field that could not be filled is told as such, without what should stan
     code: "UNAVAILABLE",
     message,
   });
+});
+
+test("a screen that is handed over only after its gateway was left is nobody's", async () => {
+  const asked: unknown[] = [];
+  const helper = {
+    screenAvailable: () => true,
+    async screenCall(_: string, params: object) {
+      asked.push(params);
+      if (asked.length === 1) runner.leave();
+      return {};
+    },
+  } as Partial<ScreenHelper> as ScreenHelper;
+  const hooks = { using: () => {}, name: async () => "" };
+  const runner = new ScreenRunner(helper, hooks, heldClock(0), () => "12345678");
+  const run = (command: string, params = {}) => runner.run(command, params, "agent:main:main");
+  await expect(run("screen.control", { action: "start" })).rejects.toMatchObject({ code: "LEASE_LOST" });
+  await expect(run("screen.input")).rejects.toMatchObject({ code: "LEASE_REQUIRED" });
+  expect(asked.at(-1)).toMatchObject({ action: "release", id: "lease-12345678" });
 });

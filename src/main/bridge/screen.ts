@@ -36,6 +36,8 @@ export class ScreenRunner {
   readonly #clock: Clock;
   readonly #newId: () => string;
   #lease: Lease | null = null;
+  /** Counts the gateways that were left: what was allowed to one's Bots may begin only after that. */
+  #left = 0;
   /** The screen was held when the helper was last asked, and by whom. */
   #held = false;
   #follows = "";
@@ -75,6 +77,7 @@ export class ScreenRunner {
 
   /** Nobody is left who was allowed to hold the screen. */
   leave(): void {
+    this.#left += 1;
     if (this.#lease) void this.#control({ action: "release" }, "").catch(() => {});
     this.#lease = null;
   }
@@ -98,9 +101,14 @@ export class ScreenRunner {
     if (action === "start") {
       const granted = Math.min(Math.max(numeric(minutes) || 10, 1), 30);
       const id = `lease-${this.#newId().slice(0, 8)}`;
+      const left = this.#left;
       const bot = await this.#label(agentId);
       const answer = await this.#ask("screen.lease", { action, id, minutes: granted, bot }, 15_000);
       this.#lease = { id, agentId, expiresAt: this.#clock.now() + granted * 60_000 };
+      if (left !== this.#left) {
+        this.leave();
+        throw new Failure("LEASE_LOST", "这台电脑连到了别处，接管已经结束");
+      }
       this.#follow(agentId);
       return { ...answer, leaseId: id, next: controlNext };
     }

@@ -2,7 +2,7 @@ import type { InvokeRequest, InvokeResult } from "../../shared/calls.ts";
 import { jsonRecord, number, record, string } from "../../shared/read.ts";
 import { annotate } from "../escalation/escalation.ts";
 
-const defaultLimit = 30_000;
+const limits = { usual: 30_000, most: 60 * 60_000 };
 
 /** A Bot's call as the gateway sends it. */
 export function readInvoke(payload: unknown): { nodeId: string; request: InvokeRequest } {
@@ -16,7 +16,7 @@ export function readInvoke(payload: unknown): { nodeId: string; request: InvokeR
       id: string(id),
       command: string(command),
       params,
-      timeoutMs: limit > 0 ? limit : defaultLimit,
+      timeoutMs: limit > 0 ? Math.min(limit, limits.most) : limits.usual,
       ...(session && { sessionKey: session }),
     },
   };
