@@ -92,7 +92,8 @@ test("what can't be stored is refused in words, and nothing is written", () => {
 
 test("a page is offered its own logins first, its site's next, and never a stranger's", () => {
   const secrets = open();
-  for (const site of ["alice.github.io", "shop.example", "pay.shop.example", "10.0.0.1"])
+  const sites = ["alice.github.io", "shop.example", "pay.shop.example", "10.0.0.1"];
+  for (const site of [...sites, "bank.example@evil.example:99999"])
     secrets.vaultPut(login(site, `me@${site}`));
   secrets.vaultPut(login("", "nowhere"));
   secrets.vaultPut({ kind: "address", label: "家", values: { city: "东京", line1: "中野区" } });
@@ -103,6 +104,7 @@ test("a page is offered its own logins first, its site's next, and never a stran
   expect(labels("shop.example", "login", "nothing like it")).toHaveLength(2);
   expect(labels("mallory.github.io", "login")).toEqual([]);
   expect(labels("11.0.0.1", "login")).toEqual([]);
+  expect(labels("evil.example", "login")).toEqual([]);
   expect(labels("")).toEqual(["家", "未命名"]);
 });
 
