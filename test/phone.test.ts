@@ -59,6 +59,7 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await page.getByRole("radio").first().tap();
     await expect.poll(() => heard, { timeout: 60_000 }).toEqual(["问我", "周三"]);
 
+    await page.getByRole("button", { name: "发送" }).waitFor();
     await phone.setOffline(true);
     gateway.switches.cut();
     const photo = { name: "照片.png", mimeType: "image/png", buffer: await page.screenshot() };
