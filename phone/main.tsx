@@ -10,8 +10,12 @@ const scene = query.get("demo");
 /** In a plain browser the page shows itself on simulated data, unless it is asked to join a gateway. */
 const joins = scene === null && (isNative() || query.has("web"));
 
-await startPhone(
-  withNativeChrome(
-    joins ? await ownHost() : (await import("../src/renderer/demo/host.ts")).demoHost(scene ?? "chat"),
-  ),
-);
+/** Awaited by nothing: the demo's files need this one to have been read to its end. */
+async function start(): Promise<void> {
+  const host = joins
+    ? await ownHost()
+    : (await import("../src/renderer/demo/host.ts")).demoHost(scene ?? "chat");
+  await startPhone(withNativeChrome(host));
+}
+
+void start();

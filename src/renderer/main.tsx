@@ -4,6 +4,7 @@ import type { ReactNode } from "react";
 import type { Host } from "../shared/channels.ts";
 import { keyOf } from "./app/model/keys.ts";
 import { newTurn } from "./app/model/live.ts";
+import type { Whole } from "./app/store/concerns.ts";
 import { App } from "./ui/app/App.tsx";
 import { Solo } from "./ui/app/Solo.tsx";
 import { startPage } from "./ui/app/start.tsx";
@@ -19,18 +20,21 @@ const scene = query.get("demo");
 const quick = query.get("quick") === "1";
 const solo = query.get("solo");
 
-const host = (!scene && globalThis.halvex) || (await demo());
-const { store, draw } = await startPage(host, quick || !!solo);
+/** Awaited by nothing: the files that come now need this one to have been read to its end. */
+async function start(): Promise<void> {
+  const host = (!scene && globalThis.halvex) || (await demo());
+  const { store, draw } = await startPage(host, quick || !!solo);
+  const watched = query.get("watch");
+  if (scene && watched) setTimeout(showAtWork, 800, store, watched, query.get("watchState") === "busy");
+  draw(await rootOf());
+}
 
 async function demo(): Promise<Host> {
   playMac();
   return (await import("./demo/host.ts")).demoHost(scene || "chat");
 }
 
-const watched = query.get("watch");
-if (scene && watched) setTimeout(showAtWork, 800, watched, query.get("watchState") === "busy");
-
-function showAtWork(bot: string, busy: boolean): void {
+function showAtWork(store: Whole, bot: string, busy: boolean): void {
   const key = keyOf(bot);
   const now = Date.now();
   if (busy) store.patch({ live: { [key]: { ...newTurn(key, now), seed: 0, status: "导出订单" } } });
@@ -49,4 +53,4 @@ async function rootOf(): Promise<ReactNode> {
   return solo ? <Solo id={solo} /> : <App />;
 }
 
-draw(await rootOf());
+void start();
