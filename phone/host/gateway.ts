@@ -14,8 +14,10 @@ const socketMs = 10_000;
 const attemptMs = 45_000;
 /** So long a gateway may say nothing before it is asked for a sign of life, … */
 const quietMs = 30_000;
-/** … and so long that may take: what was sent before it may still be on its way. */
+/** … and so long that may take, … */
 const signMs = 15_000;
+/** … beside what was sent before it, at so many letters a millisecond. */
+const slowest = 20;
 /** A page can't ping. Any answer will do. */
 const sign = JSON.stringify({ id: "alive", method: "node.list", params: {} });
 
@@ -65,8 +67,8 @@ function pageSocket(
     let open = false;
     let heardAt = clock.now();
     let askedAt: number | undefined;
-    /** Something was sent since the last word of the gateway. */
-    let waits = false;
+    /** So much was sent since the last word of the gateway, or had not left by then. */
+    let unheard = 0;
     const unreached = () => {
       edges.drop();
       void edges.to(url);
@@ -81,7 +83,7 @@ function pageSocket(
     socket.onmessage = ({ data }) => {
       heardAt = clock.now();
       askedAt = undefined;
-      waits = false;
+      unheard = socket.bufferedAmount;
       events.message(String(data));
     };
     socket.onerror = () => events.error(new GatewayError("连接断了"));
@@ -92,19 +94,17 @@ function pageSocket(
     };
     return {
       send(text) {
-        waits = true;
+        unheard += text.length;
         socket.send(text);
       },
       busy: () => socket.bufferedAmount > 0,
       ping() {
         const now = clock.now();
-        if (socket.bufferedAmount > 0) askedAt = undefined;
-        else if (askedAt !== undefined && now - askedAt >= signMs) return;
-        else if (askedAt === undefined && (waits || now - heardAt >= quietMs)) {
+        if (askedAt === undefined && (unheard > 0 || now - heardAt >= quietMs)) {
           askedAt = now;
           socket.send(sign);
         }
-        events.alive();
+        if (askedAt === undefined || now - askedAt < signMs + unheard / slowest) events.alive();
       },
       // Pages may close with these codes alone.
       close: (code, reason) => socket.close(code === 1000 || code >= 3000 ? code : 4000, reason),
