@@ -117,7 +117,8 @@ test("links that arrive while the person joins, or is asked, change nothing", as
 });
 
 test("nobody waits for what never answers", async () => {
-  const { host } = await open();
+  const clock = hurried(20);
+  const { host } = await open(true, { clock });
   await host.pair(server.switches.code());
   await phase(host, "ready");
   // Its tickets have run out when the line breaks.
@@ -125,7 +126,7 @@ test("nobody waits for what never answers", async () => {
   server.switches.cut();
   await phase(host, "connecting");
   await phase(host, "ready");
-  const never = { fetch: () => new Promise<Response>(() => {}), clock: hurried(20) };
+  const never = { fetch: () => new Promise<Response>(() => {}), clock };
   const { host: later } = await open(true, never);
   await phase(later, "ready");
   server.switches.silence();
