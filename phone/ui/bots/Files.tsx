@@ -1,9 +1,8 @@
-import { useState } from "react";
 import { type Artifact, sizeText } from "../../../src/renderer/app/model/routines.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
-import { messageOf } from "../../../src/shared/scrub.ts";
+import { useSaving } from "../../../src/renderer/ui/kit/saving.ts";
 import { useStore } from "../../store/store.ts";
 import styles from "./Profile.module.css";
 
@@ -22,18 +21,7 @@ export function Files({ bot, files }: { bot: string; files?: readonly Artifact[]
 
 function FileRow({ bot, file }: { bot: string; file: Artifact }) {
   const [, store] = useStore(() => undefined);
-  const [state, setState] = useState<"idle" | "busy" | "done">("idle");
-  const [problem, setProblem] = useState("");
-  const save = async () => {
-    setState("busy");
-    setProblem("");
-    try {
-      setState((await store.saveArtifact(bot, file)) === "saved" ? "done" : "idle");
-    } catch (error) {
-      setProblem(messageOf(error));
-      setState("idle");
-    }
-  };
+  const { state, problem, save } = useSaving(() => store.saveArtifact(bot, file));
   return (
     <Row
       title={

@@ -1,11 +1,11 @@
 import { useMemo, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import { type Artifact, sizeText } from "../../app/model/routines.ts";
 import { useStore } from "../../app/store/store.ts";
 import { usePages } from "../cards/pages.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
+import { useSaving } from "../kit/saving.ts";
 import { byDay } from "./days.ts";
 import { known } from "./known.ts";
 import { PagesSection } from "./PagesSection.tsx";
@@ -67,18 +67,7 @@ function Sent({ id }: { id: string }) {
 
 function FileRow({ bot, file }: { bot: string; file: Artifact }) {
   const [, store] = useStore(() => undefined);
-  const [state, setState] = useState<"idle" | "busy" | "done">("idle");
-  const [problem, setProblem] = useState("");
-  const save = async () => {
-    setState("busy");
-    setProblem("");
-    try {
-      setState((await store.saveArtifact(bot, file)) === "saved" ? "done" : "idle");
-    } catch (error) {
-      setProblem(messageOf(error));
-      setState("idle");
-    }
-  };
+  const { state, problem, save } = useSaving(() => store.saveArtifact(bot, file));
   return (
     <div className={styles.row}>
       <Icon name={file.kind === "image" ? "image" : "file"} size={16} />
