@@ -157,7 +157,7 @@ test("the renewal of a session that was replaced leaves the new one alone", asyn
 
 test("another gateway gets another key, and one that lets nobody in costs nothing", async () => {
   await serve();
-  const { link, vault, phase } = await connect(50);
+  const { link, vault, signIn, phase } = await connect(50);
   await link.pair(server.switches.code());
   await phase("ready");
   const key = () => identityOf(vault, "identity", "cloud").deviceId;
@@ -178,7 +178,8 @@ test("another gateway gets another key, and one that lets nobody in costs nothin
   expect(vault.read()).toMatchObject({ cloud: next.url });
   expect(vault.read().nodeIdentity).toBeUndefined();
   await link.unpair();
-  expect(vault.read()).toEqual({});
+  expect(vault.read()).toEqual({ cloud: next.url });
+  expect(await signIn.begin()).toMatchObject({ url: expect.stringContaining(`${next.url}/connect?`) });
   await next.stop();
 });
 

@@ -76,9 +76,16 @@ export function readKeys(value: unknown): Keys | null {
   });
 }
 
-/** What stays when the person leaves their gateway: who this computer is to the one that runs on it. */
-export const keptAfterLeaving = ({ local, tokens }: Readonly<Keys>): Keys =>
-  local ? { local, tokens: Object.fromEntries(Object.entries(tokens ?? {}).filter(isLocal)) } : {};
+/**
+ * What stays when the person leaves their gateway: who this computer is to the one that runs on it, and where they
+ * can sign in again.
+ */
+export const keptAfterLeaving = ({ cloud, local, tokens }: Readonly<Keys>): Keys =>
+  present({
+    cloud,
+    local,
+    tokens: local && Object.fromEntries(Object.entries(tokens ?? {}).filter(isLocal)),
+  });
 
 const hostOf = (gateway: string | undefined) => gateway && new URL(gateway).host;
 

@@ -239,7 +239,8 @@ export class Link {
       if (!(await pairWith({ session, setup, deviceId, platform, options, current, waiting }))) return false;
     }
     this.#session?.end();
-    keys.write((stored) => ({ ...stored, gateway, cloud: cloudOrigin(gateway) ?? undefined }));
+    const service = cloudOrigin(gateway);
+    keys.write((stored) => ({ ...stored, gateway, ...(service && { cloud: service }) }));
     keys.commit();
     this.#session = session;
     // A grant alone opens the account: the caller decides where the Bots live.
