@@ -28,6 +28,7 @@ import { createPreview } from "./preview/preview.ts";
 import { macPrograms } from "./programs.ts";
 import { installContextMenu } from "./quick/context.ts";
 import { createQuick } from "./quick/quick.ts";
+import { readTrial, tryScreen } from "./screen/trial.ts";
 import { openSecrets } from "./secrets/secrets.ts";
 import { createUpdates } from "./update/updates.ts";
 import { readVariant } from "./variant.ts";
@@ -207,6 +208,7 @@ handle(desktop, {
   ...dictation.handlers,
 });
 
+const trial = demoBuild && readTrial(process.argv);
 const first = await desktop.claim();
 if (process.argv.includes("--gateway")) void desktop.ready.then(tellGateway);
 else if (first) {
@@ -228,6 +230,13 @@ else if (first) {
 } else desktop.quit();
 
 async function start(): Promise<void> {
+  if (trial) {
+    desktop.dock?.hide();
+    await tryScreen(executors.screen, trial).catch((error: Error) =>
+      console.error("[screen]", error.message),
+    );
+    return desktop.quit();
+  }
   serveFavicons(desktop, { data, dial: connection.dial, clock: systemClock });
   if (!demoBuild) updates.startUpdates();
   link.restore();

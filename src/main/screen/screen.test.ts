@@ -8,6 +8,7 @@ import { standIns } from "../../../dev/tools/tools.ts";
 import { systemClock } from "../clock.ts";
 import { createScreen } from "./screen.ts";
 import type { ScreenSetting } from "./service.ts";
+import { readTrial, tryScreen } from "./trial.ts";
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -127,4 +128,23 @@ test("a permission that came since the helper began needs a new one", async () =
   tools.play("halvex-screen", { fresh });
   expect(await screenAccess()).toEqual({ ...fresh, restarted: true });
   expect(await screenAccess()).toEqual(fresh);
+}, 30_000);
+
+test("a call from the command line leaves its outcome in a file", async () => {
+  const { open, folder } = mac();
+  mkdirSync(folder);
+  const out = join(folder, "out.json");
+  const outcome = async (...args: string[]) => {
+    const trial = readTrial(["app", "--screen", ...args, "--out", out]);
+    if (trial) await tryScreen(open(), trial);
+    return JSON.parse(readFileSync(out, "utf8"));
+  };
+  expect(await outcome("screen.apps")).toMatchObject({ ok: true, payload: { apps: expect.any(Array) } });
+  expect(await outcome("screen.act", '{"snapshotId":"old"}')).toMatchObject({
+    ok: false,
+    code: "STALE_SNAPSHOT",
+  });
+  expect(await outcome("screen.apps", "{")).toMatchObject({ ok: false, code: "INVALID_INPUT" });
+  expect(readTrial(["app"])).toBeNull();
+  expect(readTrial(["app", "--screen"], "/tmp")?.out).toBe("/tmp/halvex-demo-screen.json");
 }, 30_000);
