@@ -10,7 +10,10 @@ export async function startDemo(host: Host, link: Link): Promise<void> {
     if (!host.installed || (await host.outdated()))
       await host.install(
         async () => ({
-          credential: (await readFile(host.credential, "utf8")).trim(),
+          credential: await readFile(host.credential, "utf8").then(
+            (text) => text.trim(),
+            () => Promise.reject(new Error("缺少本机凭据 relay.credential")),
+          ),
           relay: `${cloudService}/relay`,
         }),
         (step) => console.log("[demo host]", step),
