@@ -40,6 +40,29 @@ test("a copied code leads from the first screen to the Bots", async () => {
   expect(await page.getByText("用刚复制的连接码继续").count()).toBe(0);
 });
 
+test("signed out, the menu still opens the settings of this computer, but no apps", async () => {
+  const shell = startShell();
+  const page = await shell.page();
+  await page.getByText("通过 Apple 登录").waitFor();
+  const item = async (label: string) => {
+    const [own] = (await shell.look()).menu;
+    const items = typeof own === "object" ? own.items : [];
+    return items?.find((one) => typeof one === "object" && one.label === label);
+  };
+  expect(await item("连接应用…")).toMatchObject({ enabled: false });
+  const asked = await item("设置…");
+  if (typeof asked === "object") await asked.run?.();
+  const settings = page.getByRole("dialog", { name: "设置" });
+  await settings.getByText("跟随系统").waitFor();
+  expect(await settings.locator("nav button").allInnerTexts()).toEqual(["通用", "关于"]);
+
+  await page.evaluate((code) => halvex.pair(code), gateway.switches.code());
+  (await vi.waitFor(async () => (await shell.look()).dialogs[0] ?? expect.fail()))?.answer(true);
+  await entry(page, "知夏").waitFor();
+  expect(await settings.count()).toBe(0);
+  expect(await item("连接应用…")).toMatchObject({ enabled: true });
+});
+
 test("a wrong code stays in its field, with the reason", async () => {
   const page = await startShell().page();
   await page.getByText("输入地址或连接码").click();

@@ -73,6 +73,7 @@ const host = new Host({
   source: join(folder, "../cloud/container"),
   proxyFor: (url) => desktop.proxyFor(url),
 });
+let hearForMenu: ReturnType<typeof startMenu> | undefined;
 const practice = new Practice(setupCode, joinGateway);
 const connection = openConnection(desktop, {
   data,
@@ -81,6 +82,7 @@ const connection = openConnection(desktop, {
   state(state) {
     broadcast(desktop, "stateChanged", state);
     practice.hear(state);
+    hearForMenu?.(state);
     device.hearState(state);
   },
   event(event) {
@@ -242,7 +244,8 @@ async function start(): Promise<void> {
   link.restore();
   if (!demoBuild) void places.settle();
   if (!desktop.packaged) desktop.dock?.setIcon(dockPicture(desktop.resources, "rest"));
-  startMenu(desktop, brand, (url) => main.reveal(url), demoBuild ? null : updates);
+  const reveal = (url: string) => main.reveal(url);
+  hearForMenu = startMenu(desktop, brand, reveal, demoBuild ? null : updates, link.state);
   if (!demoBuild) quick.startQuick();
   if (!main.window && !quick.startedHidden()) main.open();
   await links.begin(demoBuild ? [] : process.argv, connect);

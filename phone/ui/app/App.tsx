@@ -10,6 +10,7 @@ import {
 } from "../../../src/renderer/ui/entry/first-run.ts";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
+import { isJoined } from "../../../src/shared/link.ts";
 import { doing } from "../../model/turn.ts";
 import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
@@ -52,7 +53,7 @@ export function App() {
     };
   });
   const { phase, open, watching } = now;
-  const inside = phase !== "unpaired" && phase !== "approval" && !now.pairing;
+  const inside = isJoined(now);
   const ready = phase === "ready";
   const narrow = useNarrow();
   const rail = useRail();

@@ -1,3 +1,5 @@
+import { isJoined } from "../../shared/link.ts";
+import type { LinkState } from "../../shared/records.ts";
 import type { Desktop, MenuItem, MenuRole } from "../desktop/desktop.ts";
 import type { Updates } from "../update/updates.ts";
 
@@ -18,7 +20,12 @@ function updateItem(updates: Updates, reveal: (link: string) => void): MenuItem 
   return { label: "检查更新…", run };
 }
 
-function appMenu(name: string, reveal: (link: string) => void, updates: Updates | null): MenuItem[] {
+function appMenu(
+  name: string,
+  reveal: (link: string) => void,
+  updates: Updates | null,
+  joined: boolean,
+): MenuItem[] {
   return [
     {
       label: name,
@@ -27,7 +34,7 @@ function appMenu(name: string, reveal: (link: string) => void, updates: Updates 
         ...(updates ? [updateItem(updates, reveal)] : []),
         "separator",
         { label: "设置…", keys: "Command+,", run: () => reveal("halvexbot://settings") },
-        { label: "连接应用…", run: () => reveal("halvexbot://apps") },
+        { label: "连接应用…", enabled: joined, run: () => reveal("halvexbot://apps") },
         "separator",
         ...roles(["隐藏 Halvex Bot", "hide"], ["隐藏其他", "hideOthers"], ["全部显示", "unhide"]),
         "separator",
@@ -92,19 +99,26 @@ function appMenu(name: string, reveal: (link: string) => void, updates: Updates 
   ];
 }
 
-/** Sets the application menu and keeps its update item true. */
+/** Sets the application menu and keeps it true; the answer hears how the link stands. */
 export function startMenu(
   desktop: Pick<Desktop, "setMenu">,
   name: string,
   reveal: (link: string) => void,
   updates: Updates | null,
-): void {
+  link: LinkState,
+): (link: LinkState) => void {
   let waiting = false;
-  const show = () => desktop.setMenu(appMenu(name, reveal, updates));
+  let joined = isJoined(link);
+  const show = () => desktop.setMenu(appMenu(name, reveal, updates, joined));
   updates?.onUpdate(({ phase }) => {
     if ((phase === "ready") === waiting) return;
     waiting = !waiting;
     show();
   });
   show();
+  return (now) => {
+    if (isJoined(now) === joined) return;
+    joined = !joined;
+    show();
+  };
 }

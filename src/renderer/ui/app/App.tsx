@@ -1,4 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { isJoined } from "../../../shared/link.ts";
 import { record } from "../../../shared/read.ts";
 import type { Panel } from "../../app/panel.ts";
 import { type Route, route, setRouter } from "../../app/route.ts";
@@ -22,18 +23,18 @@ const Onboarding = opened(async () => (await import("../guide/Onboarding.tsx")).
 
 /** The root of the main window. */
 export function App() {
-  const [{ phase, pairing }, store] = useStore(({ link }) => ({
-    phase: link.phase,
-    pairing: link.pairing,
-  }));
+  const [joined, store] = useStore(({ link }) => isJoined(link));
+  const [before, setBefore] = useState(joined);
   const [panel, setPanel] = useState<Panel>();
   const [offer, setOffer] = useState<string>();
   const [inList, setInList] = useState(true);
   useTheme();
-  const joined = phase !== "unpaired" && phase !== "approval" && !pairing;
-  useShortcuts(store, joined, setPanel);
-  // What was open belonged to the gateway that was left.
-  if (phase === "unpaired" && panel) setPanel(undefined);
+  useShortcuts(store, setPanel);
+  // What was open belonged to the gateway that was left, or to nobody's.
+  if (joined !== before) {
+    setBefore(joined);
+    setPanel(undefined);
+  }
 
   const onPanel = useCallback((next?: Panel) => setPanel(next), []);
   const showChat = useCallback(
@@ -82,7 +83,13 @@ export function App() {
     };
   }, [store, showChat]);
 
-  if (!joined) return <Connect />;
+  if (!joined)
+    return (
+      <>
+        <Connect />
+        {panel?.kind === "settings" && <Panels open={panel} onPanel={onPanel} onChat={showChat} />}
+      </>
+    );
   const guided = panel?.kind === "guide";
   const leaveGuide = () => {
     setPanel(undefined);

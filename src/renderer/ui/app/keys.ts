@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { isJoined } from "../../../shared/link.ts";
 import { unread } from "../../app/model/status.ts";
 import type { Panel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
@@ -24,9 +25,9 @@ export function shortcutOf(
   setPanel: SetPanel,
 ): (() => void) | undefined {
   const { link, selection, prefs } = store.snapshot();
+  if (key === ",") return () => setPanel(() => ({ kind: "settings" }));
+  if (!isJoined(link)) return undefined;
   switch (key.toLowerCase()) {
-    case ",":
-      return () => setPanel(() => ({ kind: "settings" }));
     case "k":
       return () => setPanel(toggled("palette"));
     case "/":
@@ -42,10 +43,9 @@ export function shortcutOf(
   }
 }
 
-/** The main window's shortcuts, once there is something that they can show. */
-export function useShortcuts(store: Store, joined: boolean, setPanel: SetPanel): void {
+/** The main window's shortcuts. */
+export function useShortcuts(store: Store, setPanel: SetPanel): void {
   useEffect(() => {
-    if (!joined) return;
     const hear = (event: KeyboardEvent) => {
       if (!(event.metaKey || event.ctrlKey) || composing(event)) return;
       const act = shortcutOf(event, store, setPanel);
@@ -55,5 +55,5 @@ export function useShortcuts(store: Store, joined: boolean, setPanel: SetPanel):
     };
     addEventListener("keydown", hear);
     return () => removeEventListener("keydown", hear);
-  }, [store, joined, setPanel]);
+  }, [store, setPanel]);
 }

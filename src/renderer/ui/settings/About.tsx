@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { productSite } from "../../../shared/defaults.ts";
+import { isJoined } from "../../../shared/link.ts";
 import { brandLook } from "../../app/model/looks.ts";
 import { useRemote } from "../../app/page/remote.ts";
 import { useUpdate } from "../../app/page/update.ts";
@@ -26,8 +27,9 @@ const channels = [
 
 /** What this application is, and how it stays up to date. */
 export function About() {
-  const [{ cloud, local }, { host }] = useStore(({ cloud, link }) => ({
+  const [{ cloud, joined, local }, { host }] = useStore(({ cloud, link }) => ({
     cloud,
+    joined: isJoined(link),
     local: link.place === "local",
   }));
   const { data: info } = useRemote("host-info", () => host.info(), { persist: false });
@@ -53,12 +55,14 @@ export function About() {
         >
           {version && <CopyVersion version={version} />}
         </Row>
-        <Row
-          title={local ? "这台 Mac 上的 Bot" : "云电脑"}
-          note={cloud.vezuzido && `Bot 引擎 ${cloud.vezuzido}`}
-        >
-          {(local ? cloud.vezuzido : cloud.image) || "—"}
-        </Row>
+        {joined && (
+          <Row
+            title={local ? "这台 Mac 上的 Bot" : "云电脑"}
+            note={cloud.vezuzido && `Bot 引擎 ${cloud.vezuzido}`}
+          >
+            {(local ? cloud.vezuzido : cloud.image) || "—"}
+          </Row>
+        )}
       </Group>
       <Group title="条款">
         {legal.map(([slug, title]) => (

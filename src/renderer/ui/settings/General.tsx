@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { isJoined } from "../../../shared/link.ts";
 import type { QuickPrefs, QuickStatus } from "../../../shared/records.ts";
 import type { Prefs } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -33,9 +34,10 @@ export interface GeneralProps {
 
 export function General({ onGuide, onMemory }: GeneralProps) {
   const [{ theme, sendOnMod, notify }, store] = useStore(({ prefs }) => prefs);
+  const [joined] = useStore(({ link }) => isJoined(link));
   return (
     <>
-      <Account />
+      {joined && <Account />}
       <Group title="外观" id="appearance">
         <Row title="主题">
           <Choice
@@ -66,8 +68,8 @@ export function General({ onGuide, onMemory }: GeneralProps) {
           />
         </Row>
       </Group>
-      <Timezone />
-      {onMemory && (
+      {joined && <Timezone />}
+      {joined && onMemory && (
         <Group title="记忆">
           <Row title="从别的 AI 导入记忆" note="把 ChatGPT、Claude 这类助手记得的关于你的事带过来">
             <Button size={28} onClick={onMemory}>
@@ -76,7 +78,7 @@ export function General({ onGuide, onMemory }: GeneralProps) {
           </Row>
         </Group>
       )}
-      {onGuide && (
+      {joined && onGuide && (
         <Group title="新手引导">
           <Row title="再看一遍新手引导" note="Bot 能做什么、怎么连应用">
             <Button size={28} onClick={onGuide}>

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { isJoined } from "../../../shared/link.ts";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
@@ -12,7 +13,7 @@ import { General } from "./General.tsx";
 import { Permissions } from "./Permissions.tsx";
 import { PhoneLink } from "./PhoneLink.tsx";
 import styles from "./Settings.module.css";
-import { homeOf, type PageId, pages } from "./sections.ts";
+import { homeOf, ownPages, type PageId, pages } from "./sections.ts";
 import { Usage } from "./Usage.tsx";
 import { Vault } from "./Vault.tsx";
 
@@ -29,9 +30,17 @@ const stands = 1800;
 
 /** Everything that the person sets, page by page. */
 export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
-  const [limited] = useStore(({ link }) => link.access === "limited");
+  const [{ limited, joined }] = useStore(({ link }) => ({
+    limited: link.access === "limited",
+    joined: isJoined(link),
+  }));
+  const offered = joined ? pages : pages.filter(({ id }) => ownPages.includes(id));
+  const pageOf = (section?: string): PageId => {
+    const page = homeOf(section);
+    return offered.find(({ id }) => id === page)?.id ?? "general";
+  };
   const [target, setTarget] = useState(focus);
-  const [shown, setShown] = useState<PageId>(homeOf(focus) ?? "general");
+  const [shown, setShown] = useState(pageOf(focus));
   const here = usePhone();
   const [phone, setPhone] = useState(false);
   const area = useRef<HTMLDivElement>(null);
@@ -76,7 +85,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
   useEffect(() => {
     if (opened.current === focus) return;
     opened.current = focus;
-    go(homeOf(focus) ?? "general", focus);
+    go(pageOf(focus), focus);
   }, [focus]);
 
   const contents: Record<PageId, () => ReactNode> = {
@@ -92,7 +101,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
     <Sheet label="设置" onClose={() => leaving(onClose)}>
       <SheetFrame className={styles.frame} width={820}>
         <nav className={styles.pages} aria-label="设置">
-          {pages.map(({ id, title, icon }) => (
+          {offered.map(({ id, title, icon }) => (
             <button
               key={id}
               // In a narrow window the pages stand in a row that scrolls.
@@ -106,7 +115,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
             </button>
           ))}
           <span className={styles.gap} />
-          {!limited && !here && (
+          {joined && !limited && !here && (
             <button type="button" onClick={() => setPhone(true)}>
               <Icon name="phone" size={14} />
               连接手机

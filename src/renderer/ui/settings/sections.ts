@@ -9,6 +9,9 @@ export const pages = [
   { id: "about", title: "关于", icon: "info" },
 ] as const satisfies { id: string; title: string; icon: IconName }[];
 
+/** What this computer alone decides, with no gateway joined. */
+export const ownPages: readonly PageId[] = ["general", "about"];
+
 export type PageId = (typeof pages)[number]["id"];
 
 /** The page of every section that links and buttons lead to. */
