@@ -125,7 +125,12 @@ test("a person connects an app and a server of their own, though the gateway sta
   await press(apps, /^tools\.example .*已连接/);
   await press(apps, "重新登录");
   expect(await decide(2, false)).toContain("你取消了授权");
-  // What was signed out for the new sign-in can still be signed in to.
+  // What was signed out for the new sign-in can still be signed in to, also after a while.
+  await press(apps, "返回");
+  await page.reload();
+  await press(page, "连接应用");
+  await press(apps, /^已连接/);
+  await press(apps, /^tools\.example .*要处理/);
   await press(apps, "登录并连接");
   expect(await decide(3, true)).toContain("连上了");
   await apps.getByText("✓ 已连接").waitFor();

@@ -1,5 +1,6 @@
 import type { Host } from "../../shared/channels.ts";
 import { number, type Raw, record, records, string, webAddress } from "../../shared/read.ts";
+import { signedOut } from "./signed-out.ts";
 
 /** An outside app that the Bots can be connected to. */
 export interface CatalogEntry {
@@ -99,8 +100,11 @@ export function readDirectory(answer: unknown): ConnectorDirectory {
 }
 
 /** What screens keep under "connectors", all in this one shape. */
-export const loadDirectory = async (host: Pick<Host, "session">): Promise<ConnectorDirectory> =>
-  readDirectory(await host.session("/session/connectors"));
+export async function loadDirectory(host: Pick<Host, "session">): Promise<ConnectorDirectory> {
+  const { catalog, connections } = readDirectory(await host.session("/session/connectors"));
+  const left = signedOut().filter(({ id }) => !connections.some((one) => one.id === id));
+  return { catalog, connections: [...connections, ...left.map(readAccount)] };
+}
 
 export const readServers = (answer: unknown): McpServer[] =>
   records(Array.isArray(answer) ? answer : record(answer).servers).map((server) => ({

@@ -3,6 +3,7 @@ import { record, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type ConnectorAccount, connected, reasonText } from "../../app/connectors.ts";
 import { writeServer } from "../../app/servers.ts";
+import { forgetServer, rememberServer } from "../../app/signed-out.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import styles from "./Detail.module.css";
@@ -34,11 +35,15 @@ export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { li
     act(async () => {
       setNote("要登录的话浏览器会打开，登完会自动回来。");
       // The cloud service lets nobody sign in where it holds a connection that works.
-      if (live) await host.session(path, { method: "DELETE" }).catch(() => {});
+      if (live) {
+        rememberServer({ ...link, name });
+        await host.session(path, { method: "DELETE" }).catch(() => {});
+      }
       const result = await host.mcpLogin({ url: link.url, name }).catch((error) => {
-        const left = live ? "\n原来的登录已经退出了。现在不登录的话，以后要重新添加它。" : "";
+        const left = live ? "\n原来的登录已经退出了。它还在「已安装」里，随时可以再登录。" : "";
         throw new Error(messageOf(error) + left);
       });
+      if (result.state !== "waiting") forgetServer(link.id);
       setNote(result.state === "waiting" ? "在浏览器里登录完就好。" : "重新连上了。");
       if (result.state !== "open") return;
       // It wants no sign-in any more: the Bots reach it by the configuration.
@@ -47,7 +52,10 @@ export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { li
     });
   const disconnect = () =>
     act(async () => {
-      const { revoked, reason } = record(await host.session(path, { method: "DELETE" }));
+      // Without a state the cloud service no longer knows it.
+      const answer = link.state && (await host.session(path, { method: "DELETE" }));
+      forgetServer(link.id);
+      const { revoked, reason } = record(answer);
       setNote(revoked === false ? `断开了。${string(reason)}` : "断开了，授权也撤销了。");
       onBack();
     });
