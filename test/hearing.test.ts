@@ -39,6 +39,16 @@ test("on a Mac the person speaks, frames the screen and records a meeting, which
   const record = JSON.parse(readFileSync(join(data, "meetings", `${id}.json`), "utf8"));
   expect(record).toMatchObject({ title: "周会", bot: "main", by: "user", lines: [{ who: "them" }] });
 
-  const again = await startShell({ data, environment }).page();
-  expect(await again.evaluate(() => halvex.meetings())).toMatchObject([{ id, count: 1 }]);
+  const again = startShell({ data, environment });
+  const later = await again.page();
+  expect(await later.evaluate(() => halvex.meetings())).toMatchObject([{ id, count: 1 }]);
+  await later.evaluate(() => halvex.meetingStart({ title: "月会" }));
+  await vi.waitFor(
+    async () => expect(await later.evaluate(async () => (await halvex.meeting())?.lines.length)).toBe(1),
+    20_000,
+  );
+  process.kill(again.pid, "SIGKILL");
+  await again.exited;
+  const last = await startShell({ data, environment }).page();
+  expect(await last.evaluate(() => halvex.meetings())).toMatchObject([{ title: "月会", count: 1 }, { id }]);
 }, 120_000);

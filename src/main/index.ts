@@ -239,6 +239,7 @@ async function start(): Promise<void> {
     );
     return desktop.quit();
   }
+  meetings.rescueMeetings();
   serveFavicons(desktop, { data, dial: connection.dial, clock: systemClock });
   if (!demoBuild) updates.startUpdates();
   link.restore();

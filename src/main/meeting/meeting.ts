@@ -27,7 +27,7 @@ export interface StartOptions {
   by?: MeetingRecord["by"];
 }
 
-export interface Meetings extends Omit<MeetingRecords, "save" | "remove"> {
+export interface Meetings extends Omit<MeetingRecords, "note" | "save" | "remove"> {
   meetingAvailable(): boolean;
   /** Begins to record, or answers what is being recorded. */
   startMeeting(options?: StartOptions): Promise<MeetingState>;
@@ -87,7 +87,7 @@ function changeOf(state: MeetingState, event: Raw): [Partial<MeetingState>, now:
 /** Records meetings, one at a time. */
 export function createMeetings(setting: MeetingSetting): Meetings {
   const { platform, data, recorder: program, args = [], log, clock } = setting;
-  const { save, remove, ...records } = openRecords(data);
+  const { note, save, remove, ...records } = openRecords(data);
   let current: Recording | null = null;
   /** A recording that came to nothing or broke off, as long as the person should see why. */
   let failed: MeetingState | null = null;
@@ -109,11 +109,25 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     else cancelPush ??= clock.after(200, push);
   }
 
-  function recordOf({ state, by, endedAt = clock.now() }: Recording): MeetingRecord | null {
-    const { id, title, bot, startedAt, status, error } = state;
+  const aboutOf = ({ state: { id, title, bot, startedAt }, by }: Recording) => ({
+    id,
+    title,
+    ...(bot && { bot }),
+    startedAt,
+    by,
+  });
+
+  function recordOf(recording: Recording): MeetingRecord | null {
+    const { state, endedAt = clock.now() } = recording;
     const lines = [...state.lines].sort((a, b) => a.at - b.at);
-    if (lines.length === 0 && (status === "starting" || error)) return null;
-    return { id, title, ...(bot && { bot }), startedAt, endedAt, lines, by };
+    if (lines.length === 0 && (state.status === "starting" || state.error)) return null;
+    return { ...aboutOf(recording), endedAt, lines };
+  }
+
+  function noteLast(recording: Recording): void {
+    const { id, lines } = recording.state;
+    if (lines.length === 1) note(id, aboutOf(recording));
+    note(id, lines.at(-1)!);
   }
 
   /** Saves a recording that is over. What can't be saved stays, and is tried again. */
@@ -177,7 +191,9 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     recorder.stdout.on("data", (said) => log?.(String(said)));
     recorder.stderr.on("data", (said) => log?.(`stderr ${said}`));
     hearLines(recorder.stdout, (event) => {
-      const changes = recording.endedAt ? null : changeOf(recording.state, event);
+      if (recording.endedAt) return;
+      const changes = changeOf(recording.state, event);
+      if (event.type === "line") noteLast(recording);
       if (changes) change(recording, ...changes);
     });
     void recording.closed.then((well) => {

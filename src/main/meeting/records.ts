@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, rmSync } from "node:fs";
+import { appendFileSync, existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { summaryOf } from "../../shared/meeting.ts";
 import { cut, isRecord, number, records, string } from "../../shared/read.ts";
@@ -16,8 +16,7 @@ export const lineOf = ({ who, text, at }: Readonly<Record<string, unknown>>): Me
   at: number(at) ?? 0,
 });
 
-function understand(content: Buffer): MeetingRecord {
-  const stored: unknown = JSON.parse(String(content));
+function readMeeting(stored: unknown): MeetingRecord {
   if (!isRecord(stored) || number(stored.startedAt) === undefined) throw new Error("no record of a meeting");
   const { id, title, bot, startedAt, endedAt, lines, by } = stored;
   return {
@@ -31,8 +30,28 @@ function understand(content: Buffer): MeetingRecord {
   };
 }
 
+/** What a recording that broke off has left: its beginning, then a line for each that was heard. */
+function readHeard(content: Buffer): MeetingRecord {
+  const [begun, ...lines] = String(content)
+    .split("\n")
+    .flatMap((text) => {
+      try {
+        return [JSON.parse(text)];
+      } catch {
+        return []; // the last one may have been cut off
+      }
+    });
+  const record = readMeeting({ ...begun, lines });
+  record.lines.sort((a, b) => a.at - b.at);
+  return { ...record, endedAt: record.startedAt + (record.lines.at(-1)?.at ?? 0) };
+}
+
 /** The meetings that were recorded, a file each. */
 export interface MeetingRecords {
+  /** Keeps what a running recording has so far, in case the application breaks off. */
+  note(id: string, what: MeetingLine | Omit<MeetingRecord, "lines" | "endedAt">): void;
+  /** Saves what recordings have left that broke off with the application. */
+  rescueMeetings(): void;
   save(record: MeetingRecord): void;
   /** The newest first. */
   meetingList(): MeetingSummary[];
@@ -43,10 +62,13 @@ export interface MeetingRecords {
 export function openRecords(data: string): MeetingRecords {
   const folder = join(data, "meetings");
   const pathOf = (id: string) => join(folder, `${id}.json`);
+  const heardOf = (id: string) => join(folder, `${id}.heard`);
   const tell = ({ message }: Error) => console.warn("[meeting] unreadable, set aside:", message);
   /** Goes by the name of its file, so that a copy is a meeting of its own. */
   function meetingRecord(id: string): MeetingRecord | null {
-    const record = validId.test(id) ? readStored(pathOf(id), understand, tell) : null;
+    const record = validId.test(id)
+      ? readStored(pathOf(id), (content) => readMeeting(JSON.parse(String(content))), tell)
+      : null;
     return record && { ...record, id };
   }
 
@@ -58,20 +80,53 @@ export function openRecords(data: string): MeetingRecords {
     }
   }
 
+  const idsOf = (ending: string) =>
+    names()
+      .filter((name) => name.endsWith(ending))
+      .map((name) => name.slice(0, -ending.length));
+
+  function makeFolder(): void {
+    try {
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+    } catch {
+      // writing says why
+    }
+  }
+
+  function save(record: MeetingRecord): void {
+    makeFolder();
+    writeStored(pathOf(record.id), JSON.stringify(record));
+    rmSync(heardOf(record.id), { force: true });
+  }
+
+  function rescue(id: string): void {
+    const heard = existsSync(pathOf(id)) ? null : readStored(heardOf(id), readHeard, tell);
+    if (heard?.lines.length) save({ ...heard, id });
+    else rmSync(heardOf(id), { force: true });
+  }
+
   return {
-    save(record) {
+    note(id, what) {
+      if ("startedAt" in what) makeFolder();
       try {
-        mkdirSync(folder, { recursive: true, mode: 0o700 });
+        appendFileSync(heardOf(id), `${JSON.stringify(what)}\n`, { mode: 0o600 });
       } catch {
-        // writing says why
+        // it is saved whole at the end, which says what is wrong
       }
-      writeStored(pathOf(record.id), JSON.stringify(record));
     },
+    rescueMeetings() {
+      for (const id of idsOf(".heard"))
+        try {
+          rescue(id);
+        } catch (error) {
+          console.error("[meeting] not rescued yet:", (error as Error).message);
+        }
+    },
+    save,
     meetingRecord,
     meetingList: () =>
-      names()
-        .filter((name) => name.endsWith(".json"))
-        .flatMap((name) => meetingRecord(name.slice(0, -".json".length)) ?? [])
+      idsOf(".json")
+        .flatMap((id) => meetingRecord(id) ?? [])
         .map(summaryOf)
         .sort((a, b) => b.startedAt - a.startedAt),
     remove(id) {
