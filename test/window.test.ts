@@ -93,6 +93,20 @@ test("links, keys and a window of its own show what they name", async () => {
   expect(await own.locator("nav").count()).toBe(0);
 });
 
+test("a double click does what one click does", async () => {
+  const page = await joined().page();
+  await entry(page, "小满").click();
+  await page.getByRole("textbox", { name: "给 小满 发消息" }).fill("明天东京天气怎么样？");
+  await page.getByRole("button", { name: "发送" }).dblclick({ delay: 100 });
+  await page.getByText("收到：「明天东京天气怎么样？」").last().waitFor();
+
+  await page.getByTitle("查看详情").dblclick({ delay: 100 });
+  await page.getByRole("complementary", { name: "小满 的资料" }).waitFor();
+  await page.getByRole("button", { name: "搜索", exact: true }).dblclick({ delay: 100 });
+  await page.waitForTimeout(300);
+  expect(await page.getByRole("dialog", { name: "搜索" }).count()).toBe(1);
+});
+
 test("a question from the quick panel stands in the Bot's chat", async () => {
   const shell = joined();
   const page = await shell.page();

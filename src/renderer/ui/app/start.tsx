@@ -6,6 +6,7 @@ import { kept } from "../../app/page/kept.ts";
 import { createStore, setStore } from "../../app/store/store.ts";
 import { useDevice } from "../entry/device.ts";
 import { installBeat } from "../kit/beat.ts";
+import { installClicks } from "../kit/clicks.ts";
 import { initials } from "../kit/initials.ts";
 import { type Page, PageOf } from "../kit/page.ts";
 import { Me } from "../kit/Stack.tsx";
@@ -20,6 +21,7 @@ export async function startPage(host: Host, quiet = false) {
   setStore(store);
   installFollow();
   installBeat();
+  installClicks();
   installCopying();
   // Where no Bots are known, only the link tells whether this is the first start.
   if (store.snapshot().bots.length === 0) await host.state().catch(() => {});

@@ -54,7 +54,7 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
             type="button"
             className={styles.who}
             title="查看详情"
-            onClick={() => onPanel({ kind: "profile", id: bot.id })}
+            onClick={({ detail }) => detail < 2 && onPanel({ kind: "profile", id: bot.id })}
           >
             {name}
             <Icon name="chevron" size={13} />
