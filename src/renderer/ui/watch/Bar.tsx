@@ -4,6 +4,7 @@ import { Field } from "../kit/Field.tsx";
 import { composing } from "../kit/keys.ts";
 import type { PageKey } from "./elements.ts";
 import type { WatchSession } from "./session.ts";
+import { useWatched } from "./useSession.ts";
 import styles from "./Watch.module.css";
 
 interface BarProps {
@@ -20,6 +21,8 @@ const keepTyping = (event: MouseEvent) => {
 
 /** Types into the Bot's page. Escape is the dialog's to hand over: see `ref`. */
 export function Bar({ session, ref, draft, onDraft }: BarProps) {
+  const hidden = useWatched(session, "hidden");
+
   /** What was written goes first, and comes back if it could not arrive. */
   const enter = async (key?: PageKey) => {
     onDraft(() => "");
@@ -42,6 +45,8 @@ export function Bar({ session, ref, draft, onDraft }: BarProps) {
       <Field
         ref={ref}
         autoFocus
+        type={hidden ? "password" : "text"}
+        autoComplete={hidden ? "new-password" : "off"}
         value={draft}
         placeholder="在页面上输入，回车提交"
         aria-label="在页面上输入"

@@ -63,12 +63,15 @@ export function describe({ role, name }: Annotation): string | undefined {
 const secretNames =
   /密[码碼]|口令|[验驗][证證][码碼]|校验码|动态码|安全码|卡[号號]|有效期|password|passcode|passwd|\bpin\b|\bcv[vc]2?\b|\botp\b|security code|verification code|one-time|card number/i;
 
-/** A field whose name is known, and doesn't say that what goes into it is nobody else's business. */
+const isField = ({ role }: Annotation) => /^(?:textbox|searchbox|combobox)$/.test(role);
+
+/** A field whose name says that what goes into it is nobody else's business. */
+export const isSecretField = (element: Annotation): boolean =>
+  isField(element) && secretNames.test(element.name);
+
+/** A field whose name is known, and says nothing of the kind. */
 export const isOpenField = (element?: Annotation): boolean =>
-  element !== undefined &&
-  /^(?:textbox|searchbox|combobox)$/.test(element.role) &&
-  element.name.trim() !== "" &&
-  !secretNames.test(element.name);
+  element !== undefined && isField(element) && element.name.trim() !== "" && !isSecretField(element);
 
 /** The smallest element under the point. */
 export function hit(annotations: readonly Annotation[], x: number, y: number): Annotation | undefined {

@@ -113,6 +113,26 @@ test("a lesson names what was clicked, and shares no text that may be a secret",
   expect(message).not.toMatch(/letmein|geheim|0000|什么时候用/);
 });
 
+test("what may be a password is hidden while it is typed, and nothing else", async () => {
+  const answers: Record<string, unknown> = {};
+  const { session, rest } = browser(answers);
+  const hidden = () => session.snapshot().hidden;
+  await session.take();
+  await session.click(...at(20, 20));
+  expect(hidden()).toBe(false);
+  await rest();
+  expect(hidden()).toBe(false);
+  await session.press("Tab");
+  expect(hidden()).toBe(true);
+  await session.click(...at(20, 20));
+  expect(hidden()).toBe(false);
+  await session.click(...at(20, 70));
+  expect(hidden()).toBe(true);
+  answers["POST /screenshot"] = { annotations: annotations.slice(0, 2) };
+  await rest();
+  expect(hidden()).toBe(false);
+});
+
 test("a field that became one for secrets under the click shares nothing", async () => {
   const answers: Record<string, unknown> = {};
   const { session, rest } = browser(answers);

@@ -7,7 +7,15 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { oneLine } from "../../../shared/visible.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Size } from "../kit/size.ts";
-import { type Annotation, describe, hit, isOpenField, type PageKey, readAnnotations } from "./elements.ts";
+import {
+  type Annotation,
+  describe,
+  hit,
+  isOpenField,
+  isSecretField,
+  type PageKey,
+  readAnnotations,
+} from "./elements.ts";
 import { plainReason } from "./reasons.ts";
 import {
   type Done,
@@ -33,6 +41,8 @@ export interface WatchState {
   control: "off" | "mine" | "other" | "working";
   /** How long the last question took, in milliseconds. */
   latency?: number;
+  /** What is typed may go into a field for a password: nobody may read it from the screen. */
+  hidden: boolean;
   /** What went wrong with the last thing that the person tried. */
   problem: string;
   recording: boolean;
@@ -82,6 +92,7 @@ const first: WatchState = {
   reason: "",
   page: { url: "", title: "" },
   control: "off",
+  hidden: false,
   problem: "",
   recording: false,
   steps: [],
@@ -101,7 +112,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   let marks: { url: string; all: Annotation[] } = { url: "", all: [] };
   /** What is typed goes into a field that anybody may read of. */
   let openField = false;
-  /** Where the page was clicked last. */
+  /** Where the page was clicked last, as long as what is typed goes there. */
   let point: { x: number; y: number } | undefined;
   /** What the person does arrives in its order: a password typed early must not land in the field before. */
   let inputs: Promise<unknown> = Promise.resolve();
@@ -118,7 +129,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     if (state.phase !== "live") cancelProbe();
     const moved = before.page.url !== state.page.url || before.control !== state.control;
     if (moved && state.page.url && state.control === "mine") {
-      openField &&= before.page.url === state.page.url;
+      if (before.page.url !== state.page.url) leaveField();
       note();
       mark();
     }
@@ -181,6 +192,15 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     if (going) cancelProbe = clock.after(probeEvery, () => void probe());
   }
 
+  function leaveField(): void {
+    openField = false;
+    point = undefined;
+  }
+
+  /** On a page with a field for secrets only one that is known to be no such field shows what is typed. */
+  const mayHide = () =>
+    marks.all.some(isSecretField) && !isOpenField(point && hit(marks.all, point.x, point.y));
+
   /** Learns what stands where on the page, once it is still. */
   function mark(): void {
     cancelMarks();
@@ -191,6 +211,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
       marks = { url: state.page.url, all: readAnnotations(answer.annotations) };
       // The page may have changed under the click.
       openField &&= point !== undefined && isOpenField(hit(marks.all, point.x, point.y));
+      set({ hidden: mayHide() });
     });
   }
 
@@ -289,6 +310,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
       const element = known ? hit(marks.all, x, y) : undefined;
       point = { x, y };
       openField = isOpenField(element);
+      set({ hidden: mayHide() });
       const words = element && describe(element);
       await input(
         { kind: "click", detail: `${x}, ${y}`, share: true, ...(words && { element: words }) },
@@ -305,7 +327,10 @@ export function createWatchSession(tools: WatchTools): WatchSession {
 
     async press(key) {
       if (state.control !== "mine") return;
-      if (key === "Tab" || key === "Enter") openField = false;
+      if (key === "Tab" || key === "Enter") {
+        leaveField();
+        set({ hidden: mayHide() });
+      }
       await input({ kind: "key", detail: key, share: true }, { kind: "press", key });
     },
 
