@@ -59,6 +59,15 @@ export function Accounts({ accounts, oauth, busy, onReauth, onReplace, onChanged
     });
 
   const rows = [...accounts].sort((one, other) => one.slot - other.slot);
+  // How leaving the last one ended is still to be read.
+  if (rows.length === 0)
+    return (
+      note && (
+        <p className={styles.note} role="status">
+          {note}
+        </p>
+      )
+    );
   const below = [accounts.length > 1 && "没说用哪个账号时，Bot 会先问你。", note].filter(Boolean);
   return (
     <Group

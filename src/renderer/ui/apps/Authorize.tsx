@@ -73,16 +73,15 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
         )}
       </Head>
       <p className={styles.summary}>{entry.summary}</p>
-      {accounts.length > 0 ? (
-        <Accounts
-          accounts={accounts}
-          oauth
-          busy={busy || waited !== undefined}
-          onReauth={(id) => void start(id)}
-          onReplace={() => {}}
-          onChanged={onChanged}
-        />
-      ) : (
+      <Accounts
+        accounts={accounts}
+        oauth
+        busy={busy || waited !== undefined}
+        onReauth={(id) => void start(id)}
+        onReplace={() => {}}
+        onChanged={onChanged}
+      />
+      {accounts.length === 0 && (
         <Group title="连上之后 Bot 能" note="在浏览器里同意授权就好。Bot 用不到令牌本身。">
           {entry.scopes.map(({ id, text }) => (
             <Row key={id} title={text} />

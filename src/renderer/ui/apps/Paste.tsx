@@ -92,16 +92,14 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
         {!open && !full && !single && <Button onClick={() => setAdding(true)}>再连一个账号</Button>}
       </Head>
       <p className={styles.summary}>{entry.summary}</p>
-      {accounts.length > 0 && (
-        <Accounts
-          accounts={accounts}
-          oauth={false}
-          busy={busy}
-          onReauth={() => {}}
-          onReplace={setTarget}
-          onChanged={onChanged}
-        />
-      )}
+      <Accounts
+        accounts={accounts}
+        oauth={false}
+        busy={busy}
+        onReauth={() => {}}
+        onReplace={setTarget}
+        onChanged={onChanged}
+      />
       {!open && <ToolRights servers={rights} onTools={() => onTools(rights)} />}
       {open && (
         <>

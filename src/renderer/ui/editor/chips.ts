@@ -1,6 +1,7 @@
 import { cut } from "../../../shared/read.ts";
 import { quoteLabel, unquoted } from "../../app/model/draft.ts";
 import { lookToAvatar } from "../../app/model/looks.ts";
+import { appLogos, monoLogos } from "../kit/logos.ts";
 import styles from "./Editor.module.css";
 import type { Piece } from "./rows.ts";
 
@@ -23,6 +24,11 @@ export function chipOf(piece: Chip, glyph: Node): HTMLElement {
     chip.append(glyph.cloneNode(true), quoteLabel(text));
   } else {
     if (piece.kind === "bot") chip.append(face(lookToAvatar(piece.look)));
+    if (piece.kind === "app" && Object.hasOwn(appLogos, piece.id)) {
+      const logo = face(appLogos[piece.id]!);
+      logo.toggleAttribute("data-mono", monoLogos.has(piece.id));
+      chip.append(logo);
+    }
     chip.append(piece.name);
   }
   nodes.set(piece, chip);

@@ -1,5 +1,6 @@
 import type { Bot } from "../../app/model/bots.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
+import { AppLogo } from "../kit/AppLogo.tsx";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import type { AppTarget } from "../message/apps.ts";
@@ -41,6 +42,10 @@ export function mentionOption(target: MentionTarget, label: string): Option {
   if (kind === "all") return { ...option, face: <Icon name="people" />, note: "群里每个 Bot" };
   if (kind === "bot") return { ...option, face: <Avatar look={target.look} size={18} />, note: "Bot" };
   const state = { text: states[target.state] ?? "要处理", warns: target.state !== "connected" };
-  const letter = <span className={styles.letter}>{[...name][0]?.toUpperCase()}</span>;
-  return { ...option, face: letter, state, note: "应用" };
+  const face = (
+    <AppLogo id={id} size={18}>
+      <span className={styles.letter}>{[...name][0]?.toUpperCase()}</span>
+    </AppLogo>
+  );
+  return { ...option, face, state, note: "应用" };
 }

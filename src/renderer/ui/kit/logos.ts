@@ -12,7 +12,7 @@ const pasted = new Set([
 
 const pictures = import.meta.glob<string>("../../assets/logos/*.svg", {
   eager: true,
-  query: "?url",
+  query: "?url&no-inline",
   import: "default",
 });
 

@@ -3,6 +3,7 @@ import type { Bot } from "../../app/model/bots.ts";
 import { type MentionTarget, mentionFinder, splitQuoted } from "../../app/model/draft.ts";
 import type { Mention } from "../../app/model/lines.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { appLogos } from "../kit/logos.ts";
 import { usePage, useReady, useSource } from "../kit/page.ts";
 import { type AppTarget, useApps } from "./apps.ts";
 import styles from "./Said.module.css";
@@ -65,7 +66,13 @@ function Mentions({ text, mentions = [] }: Written) {
       <Fragment key={index}>{piece}</Fragment>
     ) : (
       <span key={index} className={styles.mention} data-kind={piece.kind} data-copy={`@${piece.name}`}>
-        {piece.kind === "bot" ? <Avatar look={piece.look} size={14} /> : "@"}
+        {piece.kind === "bot" ? (
+          <Avatar look={piece.look} size={14} />
+        ) : piece.kind === "app" && Object.hasOwn(appLogos, piece.id) ? (
+          <img className={styles.logo} src={appLogos[piece.id]} alt="" width={14} height={14} />
+        ) : (
+          "@"
+        )}
         {piece.name}
       </span>
     ),

@@ -3,6 +3,7 @@ import { useUpdate } from "../../app/page/update.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useDevice } from "../entry/device.ts";
+import { AppLogo } from "../kit/AppLogo.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import { classes } from "../kit/classes.ts";
 import { Hint } from "../kit/Hint.tsx";
@@ -88,6 +89,11 @@ export function Foot({ onPanel, onAccount }: BarProps) {
           >
             <Icon name="plug" />
             连接应用
+            <span className={styles.logos}>
+              {["github", "notion", "slack"].map((id) => (
+                <AppLogo key={id} id={id} size={14} />
+              ))}
+            </span>
           </button>
         </Hint>
       </div>
