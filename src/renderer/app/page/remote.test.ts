@@ -46,6 +46,20 @@ test("a load that began before newer data leaves it alone", async () => {
   expect(told).toEqual(["新"]);
 });
 
+test("what was changed during a load is loaded anew, and once with what is about to be", async () => {
+  const { cache } = setUp();
+  const slow = held<string>();
+  const flight = cache.fetchOnce("k", slow.load);
+  await Promise.resolve();
+  expect(await cache.fetchAnew("k", async () => "新")).toBe("新");
+  slow.done("旧");
+  expect(await flight).toBe("新");
+
+  let loads = 0;
+  const load = async () => ++loads;
+  expect(await Promise.all([cache.fetchOnce("k", load), cache.fetchAnew("k", load)])).toEqual([1, 1]);
+});
+
 test("data lasts into the next page when it is wanted and fits", () => {
   const { storage, cache } = setUp();
   cache.remember("a", [1]);

@@ -15,6 +15,8 @@ export function createCache({ storage, clock }: Page) {
   let loads = 0;
   let emptied = 0;
   const flights = new Map<string, Promise<unknown>>();
+  /** Keys whose load begins in a moment. */
+  const boarding = new Set<string>();
   const signals = new Map<string, Signal>();
 
   function cached<T>(key: string): T | undefined {
@@ -42,6 +44,7 @@ export function createCache({ storage, clock }: Page) {
     if (flying) return flying as Promise<T>;
     const started = ++loads;
     const fly = async (): Promise<T> => {
+      boarding.delete(key);
       try {
         const data = await load();
         // The cache was emptied meanwhile: this belongs to another gateway.
@@ -52,6 +55,7 @@ export function createCache({ storage, clock }: Page) {
         if (flights.get(key) === flight) flights.delete(key);
       }
     };
+    boarding.add(key);
     const flight = Promise.resolve().then(fly);
     flights.set(key, flight);
     return flight;
@@ -59,6 +63,7 @@ export function createCache({ storage, clock }: Page) {
 
   /** Loads although a load of the key may be running already: what that one brings is too old. */
   async function fetchAnew<T>(key: string, load: () => Promise<T>, persist = true): Promise<T> {
+    if (boarding.has(key)) return fetchOnce(key, load, persist);
     const started = ++loads;
     const before = emptied;
     const data = await load();
@@ -74,6 +79,7 @@ export function createCache({ storage, clock }: Page) {
     entries.clear();
     ages.clear();
     flights.clear();
+    boarding.clear();
     for (const signal of signals.values()) signal.tell();
   }
 
@@ -105,6 +111,7 @@ export interface Remote<T> {
   /** Why the last load failed; empty when it did not. */
   error: string;
   loading: boolean;
+  /** Brings what has just been changed, too. */
   reload(): Promise<T | undefined>;
   update(next: T | ((data: T | undefined) => T)): void;
 }
@@ -147,30 +154,38 @@ export function useRemote<T>(
     newest.current = load;
   });
 
-  const reload = useCallback(async () => {
-    if (key === undefined) return undefined;
-    const change = (next: Partial<Status<T>>) =>
-      setStatus((now) => (now.key === key ? { ...now, ...next } : now));
-    change({ loading: true });
-    try {
-      const value = await fetchOnce(key, () => newest.current(), persist);
-      change({ loading: false, error: "" });
-      return value;
-    } catch (error) {
-      change({ loading: false, error: (error instanceof Error && error.message) || "没读到" });
-      return undefined;
-    }
-  }, [key, persist]);
+  const fetched = useCallback(
+    async (fetch: typeof fetchOnce) => {
+      if (key === undefined) return undefined;
+      const change = (next: Partial<Status<T>>) =>
+        setStatus((now) => (now.key === key ? { ...now, ...next } : now));
+      change({ loading: true });
+      try {
+        const value = await fetch(key, () => newest.current(), persist);
+        change({ loading: false, error: "" });
+        return value;
+      } catch (error) {
+        change({ loading: false, error: (error instanceof Error && error.message) || "没读到" });
+        return undefined;
+      }
+    },
+    [key, persist],
+  );
+  const reload = useCallback(() => fetched(fetchAnew), [fetched]);
 
   useEffect(() => {
-    reload();
+    const look = () => void fetched(fetchOnce);
+    look();
     if (!every) return undefined;
-    const timer = setInterval(reload, every);
+    const timer = setInterval(look, every);
     return () => clearInterval(timer);
-  }, [reload, every]);
+  }, [fetched, every]);
 
   const failed = status.error !== "";
-  useEffect(() => (failed ? gatewayBack.subscribe(() => void reload()) : undefined), [failed, reload]);
+  useEffect(
+    () => (failed ? gatewayBack.subscribe(() => void fetched(fetchOnce)) : undefined),
+    [failed, fetched],
+  );
 
   const update = useCallback(
     (next: T | ((data: T | undefined) => T)) => {
