@@ -89,7 +89,11 @@ export async function build() {
     ...bundles.map((one) => whenStale(one.name, one.from, () => bundle(one))),
     whenStale("pages", ["src/renderer", "src/shared"], async () => {
       const vite = await import("vite");
+      const before = process.env.NODE_ENV;
       await vite.build({ configFile: join(root, "vite.config.ts"), logLevel: "warn" });
+      // Whatever is started later would take itself for a finished page, too.
+      if (before === undefined) delete process.env.NODE_ENV;
+      else process.env.NODE_ENV = before;
     }),
   ]);
   return Date.now() - started;
