@@ -295,6 +295,40 @@ test("a formula nested so deep that it would end the page is shown as it is writ
   await expect.poll(() => page.locator("[data-line=deep]").textContent()).toMatch(/^(?:\\sqrt\{){400}1/);
 });
 
+test("no press allows what has just come, or moved to where the press was meant for something else", async () => {
+  const ask = (...ids: string[]) =>
+    page.evaluate((ids) => {
+      const card = { sessionKey: "agent:a:main", command: "shell.run", category: "shell", title: "运行命令" };
+      const expiresAt = Date.now() + 600_000;
+      chat.store.patch(({ approvals }) => ({
+        approvals: ids.map(
+          (id) => approvals.find((one) => one.id === id) ?? { ...card, id, code: id, expiresAt },
+        ),
+      }));
+    }, ids);
+  const waiting = () => page.evaluate(() => chat.store.snapshot().approvals.map(({ id }) => id));
+  const button = (name: string) => page.getByRole("button", { name, exact: true }).last();
+  const all = button("全部允许一次（2 项）");
+  const settled = (one = button("允许一次")) => expect.poll(() => one.isEnabled()).toBe(true);
+
+  await ask("rm -r ~", "ls");
+  await settled();
+  const { x, y } = (await button("允许一次").boundingBox())!;
+  await ask("rm -r ~");
+  await frames();
+  await page.mouse.click(x + 20, y + 10);
+  expect(await waiting()).toEqual(["rm -r ~"]);
+
+  await ask("ls", "pwd");
+  await settled(all);
+  await ask("ls", "pwd", "rm -r ~");
+  await page.getByRole("button", { name: "全部允许一次" }).evaluate((one: HTMLElement) => one.click());
+  expect(await waiting()).toEqual(["ls", "pwd", "rm -r ~"]);
+  await ask("ls", "pwd");
+  await all.click();
+  expect(await waiting()).toEqual([]);
+});
+
 test("what a Bot does is told calmly", async () => {
   await page.clock.install();
   const told = async (ms: number) => {

@@ -10,6 +10,7 @@ import styles from "./Approval.module.css";
 import { appOf, headOf, lastingOf, leftText, questionOf, wholeApp } from "./approvals.ts";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
+import { useSettled } from "./settled.ts";
 
 export interface ApprovalCardProps {
   approval: Approval;
@@ -22,24 +23,12 @@ export interface ApprovalCardProps {
 export function ApprovalCard(props: ApprovalCardProps): ReactNode {
   const { access, expiresAt } = props.approval;
   const left = useLeft(expiresAt);
-  const settled = useSettled();
+  const settled = useSettled(props.approval);
   return access ? (
     <AccessCard access={access} left={left} settled={settled} {...props} />
   ) : (
     <PlainApproval left={left} settled={settled} {...props} />
   );
-}
-
-/** So long whoever presses a button may still mean what stood in its place. */
-const settling = 400;
-
-function useSettled(): boolean {
-  const [settled, setSettled] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(true), settling);
-    return () => clearTimeout(timer);
-  }, []);
-  return settled;
 }
 
 /** The next card moves under the pointer: the second press of a double click was for the one before. */

@@ -7,6 +7,7 @@ import { keyOf } from "../../app/model/keys.ts";
 import { route } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { ApprovalCard } from "../cards/lines.tsx";
+import { useSettled } from "../cards/settled.ts";
 import { Button } from "../kit/Button.tsx";
 import styles from "./Needs.module.css";
 import { useView } from "./view.ts";
@@ -40,14 +41,7 @@ export function Needs({ approvals }: { approvals: readonly Approval[] }) {
   const quick = approvals.filter(turnable).length;
   return (
     <>
-      {quick > 1 && (
-        <div className={styles.batch}>
-          {approvals.length} 项操作等你批准
-          <Button tone="main" size={28} onClick={() => store.decideAll([...approvals])}>
-            全部允许一次（{quick} 项）
-          </Button>
-        </div>
-      )}
+      {quick > 1 && <Batch approvals={approvals} quick={quick} />}
       {approvals.map((approval) => (
         <div key={approval.id} className={styles.card}>
           <ApprovalCard
@@ -64,6 +58,20 @@ export function Needs({ approvals }: { approvals: readonly Approval[] }) {
         </p>
       )}
     </>
+  );
+}
+
+/** Allows all that are seen here at once. */
+function Batch({ approvals, quick }: { approvals: readonly Approval[]; quick: number }) {
+  const { store } = useView();
+  const settled = useSettled();
+  return (
+    <div className={styles.batch}>
+      {approvals.length} 项操作等你批准
+      <Button tone="main" size={28} disabled={!settled} onClick={() => store.decideAll([...approvals])}>
+        全部允许一次（{quick} 项）
+      </Button>
+    </div>
   );
 }
 
