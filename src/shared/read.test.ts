@@ -6,6 +6,7 @@ test("a cut leaves no half character", () => {
   expect(cut("ab😀", 4)).toBe("ab😀");
   expect(cut("a😀b", 3)).toBe("a😀");
   expect(text("  中文 😀😀  ", 4)).toBe("中文 ");
+  expect(text(" \u202e 元\u2067 ")).toBe("元");
   expect(text("咖啡\ud83d")).toBe("咖啡\ufffd");
 });
 

@@ -49,9 +49,15 @@ export function cut(text: string, length: number): string {
   return text.slice(0, last >= 0xd800 && last < 0xdc00 ? length - 1 : length);
 }
 
-/** A text, trimmed and then cut, without half characters, which no address can hold; empty for anything else. */
+/** Signs that turn the text behind them around: an amount would read backwards. */
+const turning = /[\u202a-\u202e\u2066-\u2069]+/g;
+
+/**
+ * A text, trimmed and then cut, without half characters, which no address can hold, and without signs that change
+ * how others read; empty for anything else.
+ */
 export const text = (value: unknown, length = 400): string =>
-  typeof value === "string" ? cut(value.trim().toWellFormed(), length) : "";
+  typeof value === "string" ? cut(value.replace(turning, "").trim().toWellFormed(), length) : "";
 
 /** A text as it stands; empty for anything else. */
 export const string = (value: unknown): string => (typeof value === "string" ? value : "");

@@ -1,19 +1,25 @@
-import { cut } from "./read.ts";
+import { cut, text } from "./read.ts";
 
 /** What can't be seen, without the joiners of emoji. */
 const unseen =
   /(?!(?<=\p{Extended_Pictographic}|\p{Emoji_Modifier}|\ufe0f)\u200d\p{Extended_Pictographic})(?:[\p{Cc}\p{Cf}\u2028\u2029]|[\u{e0100}-\u{e01ef}])/gu;
 
 /** Writes out the characters that would hide or reorder what follows them, so that a command shows whole. */
-export const visible = (text: string): string =>
-  text.replace(unseen, (mark) =>
+export const visible = (command: string): string =>
+  command.replace(unseen, (mark) =>
     mark === "\n" || mark === "\t" ? mark : `\\u{${mark.codePointAt(0)?.toString(16)}}`,
   );
 
 const most = 300;
 
 /** What a Bot calls something, as one line to take in at a glance, which breaks or reorders nothing around it. */
-export function oneLine(text: string): string {
-  const line = cut(text, most + 1).replace(/[\p{Cc}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/gu, " ");
+export function oneLine(words: string): string {
+  const line = cut(words, most + 1).replace(/[\p{Cc}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/gu, " ");
   return line.length > most ? `${cut(line, most)}…` : line;
+}
+
+/** What something calls itself, as one line; nothing where nobody could see a letter of it. */
+export function nameIn(value: unknown): string | undefined {
+  const name = oneLine(text(value)).trim();
+  return /[^\p{DI}\p{C}\p{Z}\u2800]/u.test(name) ? name : undefined;
 }

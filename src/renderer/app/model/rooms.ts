@@ -1,4 +1,5 @@
 import { cut, isRecord, jsonRecord, list, moment, record } from "../../../shared/read.ts";
+import { nameIn } from "../../../shared/visible.ts";
 import type { ChatLine, UserLine } from "./lines.ts";
 import { keepUnchanged } from "./same.ts";
 import { pass, said } from "./text.ts";
@@ -45,7 +46,7 @@ export function roomsFrom(sessions: readonly unknown[]): Room[] {
     if (!gid || (found.get(gid)?.at ?? Number.NEGATIVE_INFINITY) >= at) continue;
     const told = typeof label === "string" && label.startsWith(labelMark) && jsonRecord(label.slice(13));
     if (!isRecord(told)) continue;
-    const name = typeof told.name === "string" ? told.name : "群聊";
+    const name = nameIn(told.name) ?? "群聊";
     const members = list(told.members).filter((member) => typeof member === "string");
     found.set(gid, { room: { gid, name, members }, at });
   }

@@ -1,7 +1,7 @@
 import { wait } from "../../../shared/clock.ts";
 import type { Params } from "../../../shared/methods.ts";
 import { list, type Raw, record, records, text } from "../../../shared/read.ts";
-import { oneLine } from "../../../shared/visible.ts";
+import { nameIn } from "../../../shared/visible.ts";
 import type { Bot } from "../model/bots.ts";
 import { idOf, keyOf } from "../model/keys.ts";
 import { avatarToLook, fallbackLook } from "../model/looks.ts";
@@ -36,8 +36,6 @@ const tables = [
 ] as const satisfies (keyof StoreState)[];
 
 const words = (value: unknown): string | undefined => text(value) || undefined;
-/** Bots may name themselves. */
-const called = (value: unknown): string | undefined => words(oneLine(text(value)));
 
 export function botOf({ id, name, identity, members }: Raw, primary?: string): Bot[] {
   if (typeof id !== "string" || id === "") return [];
@@ -46,7 +44,7 @@ export function botOf({ id, name, identity, members }: Raw, primary?: string): B
   return [
     {
       id,
-      name: called(known.name) ?? called(name) ?? id,
+      name: nameIn(known.name) ?? nameIn(name) ?? id,
       look: avatarToLook(known.avatar) ?? fallbackLook(id, id === primary),
       ...(crew.length > 0 && { members: crew }),
     },

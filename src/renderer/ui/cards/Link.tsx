@@ -1,5 +1,6 @@
 import type { Card } from "../../app/model/cards.ts";
 import { outside } from "../kit/outside.ts";
+import { strayHost } from "../message/markdown/links.ts";
 import styles from "./Link.module.css";
 import { Frame } from "./parts/Frame.tsx";
 
@@ -14,7 +15,8 @@ const textIn = (card: object, ...names: string[]): string => {
 /** A link, and whatever else has no view of its own: what it says, and where it leads. */
 export function LinkCard({ card }: { card: Card }) {
   const url = textIn(card, "url");
-  const site = textIn(card, "site");
+  const named = textIn(card, "site");
+  const site = strayHost(url, `${named} ${textIn(card, "title", "name")}`) || named;
   const title = textIn(card, "title", "name") || site || url || "卡片";
   const note = textIn(card, "note", "summary", "reason");
   return (

@@ -24,11 +24,16 @@ export const bare = (address: string, content: unknown): boolean =>
   /^(?:https?:\/\/|www\.)/i.test(content.trim()) &&
   bareForm(content.trim()) === bareForm(address);
 
-/** The host to which a link leads whose words begin with an address of another one; empty for an honest link. */
+/** The host that some words name, with or without what stands before it; a file's name is none. */
+const namedHost =
+  /https?:\/\/([\p{L}\p{N}\p{M}.-]+)|(?<![\w@.-])(www\.[a-z\d.-]+|(?:[a-z\d-]+\.)+(?:com|cn|net|org|gov|edu|io|ai|app|dev|co)(?![\w-]|\.\w))/iu;
+
+/** The host to which a link leads whose words name another one; empty for an honest link. */
 export function strayHost(address: string, words: string): string {
-  const named = /^\s*(?:https?:\/\/|(?=www\.))(\S+)/i.exec(words)?.[1];
+  const [, written, short = written] = namedHost.exec(words) ?? [];
   const host = hostOf(address);
-  return named !== undefined && hostOf(`https://${named}`) !== host ? host : "";
+  const meant = short === undefined ? host : hostOf(`https://${short}`);
+  return host === meant || (meant !== "" && host.endsWith(`.${meant}`)) ? "" : host;
 }
 
 /** A part of a path in readable letters; signs that turn or break a line could pass it off as another address. */

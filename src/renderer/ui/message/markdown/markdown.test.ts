@@ -257,6 +257,12 @@ test.each([
   ["https://evil.example", "www.bank.example 的通知", "evil.example"],
   ["https://www.bank.example/a?b", "http://bank.example/…", ""],
   ["https://bank.example", "银行", ""],
+  ["https://evil.example", "请到 https://bank.example/in 登录", "evil.example"],
+  ["https://evil.example", "登录bank.com/in", "evil.example"],
+  ["https://evil.example/bank.com", "bank.com", "evil.example"],
+  ["https://bank.com.evil.example", "bank.com", "bank.com.evil.example"],
+  ["https://help.bank.com/a", "bank.com，帮助", ""],
+  ["https://vuejs.org", "Vue.js 和 main.company.md", ""],
 ])("a link to %s called %s also shows «%s»", (address, words, host) => {
   expect(strayHost(address, words)).toBe(host);
 });
