@@ -47,10 +47,9 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
     if (!descriptor?.refresh || !gateway) return false;
     try {
       const next = await exchange(httpOrigin(gateway), { refresh: descriptor.refresh });
+      keeper.renew(descriptor, next);
       // Another gateway, or another account there, may have been joined meanwhile.
-      if (keeper.read().descriptor !== descriptor) return false;
-      keeper.write((record) => ({ ...record, descriptor: next }));
-      return true;
+      return keeper.read().descriptor === next;
     } catch {
       return false;
     }

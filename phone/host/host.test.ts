@@ -173,6 +173,21 @@ test("a join that fails says why, and leads back to the gateway before", async (
   await phase(host, "ready");
 });
 
+test("a session that is renewed while another gateway is tried is there to go back to", async () => {
+  const session = (refresh: string) => ({ headers: {}, refresh, baseUrl: "wss://a.example", receivedAt: 1 });
+  const keeper = await openRecord(store, memoryStorage(), systemClock);
+  const old = session("spent");
+  keeper.write(() => ({ gateway: "wss://a.example", descriptor: old }));
+  keeper.trial();
+  keeper.write(() => ({ gateway: "wss://b.example" }));
+  keeper.renew(old, session("fresh"));
+  expect(keeper.read().descriptor).toBeUndefined();
+  // The page may end before the trial does.
+  await vi.waitFor(async () => expect(await store.get("halvex.web")).toContain("fresh"));
+  keeper.settle(false);
+  expect(keeper.read().descriptor?.refresh).toBe("fresh");
+});
+
 test("the check code is the same as on the sign-in page", async () => {
   expect(await matchCode("abc")).toBe("432 319");
 });

@@ -36,6 +36,8 @@ export interface RecordKeeper {
   read(): Readonly<PairingRecord>;
   /** Changes what is there by then, and keeps it whole. */
   write(change: (record: Readonly<PairingRecord>) => PairingRecord): void;
+  /** A renewed session takes the place of the one before it, also where a trial would go back to. */
+  renew(spent: SessionDescriptor, next: SessionDescriptor): void;
   /** What is written from here on counts only once the trial is settled. */
   trial(): void;
   /** Keeps what the trial brought, or goes back to what was there before it; the phone's key stays. */
@@ -123,6 +125,13 @@ export async function openRecord(
     write(change) {
       current = change(current);
       if (!before) void keep();
+    },
+    renew(spent, next) {
+      const renewed = (record: PairingRecord) =>
+        record.descriptor === spent ? { ...record, descriptor: next } : record;
+      current = renewed(current);
+      before &&= renewed(before);
+      void keep();
     },
     trial() {
       before ??= current;
