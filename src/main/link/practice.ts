@@ -31,6 +31,6 @@ export class Practice {
     const code = this.#code;
     this.#code = undefined;
     if (code) this.#join(code);
-    return code !== undefined;
+    return !!code;
   }
 }
