@@ -41,6 +41,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
           title={
             <Field
               autoFocus
+              data-unsaved={text.trim() ? "" : undefined}
               className={styles.rule}
               aria-label={title}
               value={text}

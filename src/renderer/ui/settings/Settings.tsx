@@ -67,10 +67,10 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
     };
   }, [target, shown]);
 
-  const written = useRef(false);
   const [leave, setLeave] = useState<() => void>();
   /** Asks before something that was typed is lost. */
-  const leaving = (next: () => void) => (written.current ? setLeave(() => next) : next());
+  const leaving = (next: () => void) =>
+    area.current?.querySelector("[data-unsaved]") ? setLeave(() => next) : next();
   const go = (page: PageId, section?: string) => {
     const there = () => {
       setTarget(section);
@@ -92,7 +92,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
     general: () => <General onGuide={onGuide} onMemory={onMemory} />,
     computer: () => <Computer />,
     permissions: () => <Permissions />,
-    vault: () => <Vault written={written} />,
+    vault: () => <Vault />,
     usage: () => <Usage />,
     about: () => <About />,
   };

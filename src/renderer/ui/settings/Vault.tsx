@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
+import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import type { VaultKind } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { gatewayBack } from "../../app/page/gateway.ts";
@@ -23,7 +23,7 @@ const places = [
 const notOffered = "云端还不支持这个操作";
 
 /** The logins, cards, addresses and secrets that the Bots may fill in but never read. */
-export function Vault({ written }: { written: RefObject<boolean> }) {
+export function Vault() {
   const [, { host }] = useStore(() => undefined);
   const [place, setPlace] = useState<VaultPlace>("cloud");
   const source = useMemo(() => sourceOf(place, host), [place, host]);
@@ -92,7 +92,7 @@ export function Vault({ written }: { written: RefObject<boolean> }) {
       await load();
       setEditing(null);
     };
-    return <Editor {...editing} source={source} written={written} onDone={finish} />;
+    return <Editor {...editing} source={source} onDone={finish} />;
   }
 
   const choose = (next: VaultPlace) => {

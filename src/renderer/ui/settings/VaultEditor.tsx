@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState } from "react";
+import { useState } from "react";
 import type { VaultInput, VaultKind } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { Button } from "../kit/Button.tsx";
@@ -13,14 +13,12 @@ interface EditorProps {
   /** The one that is changed; a new one otherwise. */
   entry?: VaultEntry;
   source: VaultSource;
-  /** Says whether something stands here that closing would lose. */
-  written: RefObject<boolean>;
   /** Saved or not. */
   onDone(): Promise<void>;
 }
 
 /** Takes in what is to be kept. Stored values never come back to the screen. */
-export function Editor({ kind, entry, source, written, onDone }: EditorProps) {
+export function Editor({ kind, entry, source, onDone }: EditorProps) {
   const [label, setLabel] = useState(entry?.label ?? "");
   const [site, setSite] = useState(entry?.site ?? "");
   const [values, setValues] = useState<Record<string, string>>({});
@@ -29,12 +27,6 @@ export function Editor({ kind, entry, source, written, onDone }: EditorProps) {
   const sited = kind === "login" || kind === "secret";
   const changed =
     label !== (entry?.label ?? "") || site !== (entry?.site ?? "") || Object.values(values).some(Boolean);
-  useEffect(() => {
-    written.current = changed;
-    return () => {
-      written.current = false;
-    };
-  }, [changed, written]);
 
   const save = async () => {
     const draft: VaultInput = {
@@ -58,6 +50,7 @@ export function Editor({ kind, entry, source, written, onDone }: EditorProps) {
 
   return (
     <form
+      data-unsaved={changed || undefined}
       onSubmit={(event) => {
         event.preventDefault();
         if (!busy) void save();
