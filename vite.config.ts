@@ -13,8 +13,15 @@ export default defineConfig({
     // "use client" says nothing to a page that has no server side.
     rolldownOptions: {
       checks: { moduleLevelDirective: false },
-      // Each file that a window needs at once is a way to the shell and back.
-      output: { codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] } },
+      // Each file that a window needs at once is a way to the shell and back, but the browser reads two side by side.
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: "packages", tags: ["$initial"], test: /node_modules/ },
+            { name: "start", tags: ["$initial"] },
+          ],
+        },
+      },
     },
   },
   server: { host: "127.0.0.1" },

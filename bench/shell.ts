@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "../test/shell.ts";
 import { longestTask } from "./trace/trace.ts";
@@ -20,6 +21,9 @@ function begun(pid: number): number {
 async function start(environment = {}): Promise<{ shell: number; browser: number }> {
   const started = Date.now();
   const shell = startShell({ environment });
+  // A second client of the browser would slow the page down: it joins when the page has had time to be painted.
+  while (!(await shell.look()).windows.some(({ visible }) => visible)) await wait(50);
+  await wait(1000);
   const page = await shell.page();
   const painted = await page.evaluate(async () => {
     for (;;) {

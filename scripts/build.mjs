@@ -1,6 +1,6 @@
 // Builds what is stale into .build: the shell, its preload, the loopback gateway and the window pages.
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { root, say } from "./run.mjs";
 
@@ -16,6 +16,7 @@ const bundles = [
     file: "shell/main.js",
     // Packages of many files cost the start more than their text does; the web's client is loaded later.
     external: ["electron", "undici"],
+    begins: true,
   },
   {
     name: "workbook",
@@ -71,7 +72,8 @@ async function whenStale(name, folders, build) {
   writeFileSync(stamp, now);
 }
 
-export async function bundle({ input, file, format = "esm", external = outside }) {
+/** One that `begins` has what it imports later in a second file; whatever both need stands in a third. */
+export async function bundle({ input, file, format = "esm", external = outside, begins = false }) {
   const { rolldown } = await import("rolldown");
   const made = await rolldown({
     input: join(root, input),
@@ -79,7 +81,20 @@ export async function bundle({ input, file, format = "esm", external = outside }
     external,
     logLevel: "warn",
   });
-  await made.write({ file: join(out, file), format, sourcemap: true, codeSplitting: false });
+  const whole = join(out, file);
+  const own = join(root, input);
+  await made.write({
+    format,
+    sourcemap: true,
+    ...(begins
+      ? {
+          dir: dirname(whole),
+          entryFileNames: basename(whole),
+          chunkFileNames: "[name].js",
+          codeSplitting: { groups: [{ name: "begin", tags: ["$initial"], test: (id) => id !== own }] },
+        }
+      : { file: whole, codeSplitting: false }),
+  });
   await made.close();
 }
 

@@ -24,13 +24,13 @@ const bundleId = "example.halvex.bot";
 
 rmSync(out, { recursive: true, force: true });
 mkdirSync(app, { recursive: true });
-// Nothing is installed beside a packaged application: all that a part of the shell imports goes into its one file.
-for (const [input, file] of [
-  ["src/main/index.ts", "main.js"],
+// Nothing is installed beside a packaged application: all that a part of the shell imports goes into its files.
+for (const [input, file, begins] of [
+  ["src/main/index.ts", "main.js", true],
   ["src/main/convert/reader.ts", "workbook.js"],
   ["src/main/checks/checks.ts", "checks.js"],
 ])
-  await bundle({ input, file: `mac/app/.build/shell/${file}`, external: ["electron"] });
+  await bundle({ input, file: `mac/app/.build/shell/${file}`, external: ["electron"], begins });
 cpSync(join(root, ".build/shell/preload.cjs"), join(app, ".build/shell/preload.cjs"));
 cpSync(join(root, ".build/pages"), join(app, ".build/pages"), { recursive: true });
 const own = { halvexBundleId: bundleId, ...(updateKey && { halvexUpdateKey: updateKey }) };

@@ -44,6 +44,8 @@ export interface Desktop {
   on<K extends keyof DesktopEvents>(event: K, run: (...args: DesktopEvents[K]) => void): void;
   /** False when the application runs already; this start's arguments have then gone to the running one. */
   claim(): Promise<boolean>;
+  /** Begins with what the first window needs, while the rest of the shell is still being read. */
+  warm(): void;
   /** Asks the system to send links of this scheme to the application. */
   takeLinks(scheme: string): void;
   quit(): void;

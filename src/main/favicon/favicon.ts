@@ -7,9 +7,7 @@ import type { Dial } from "../link/dial.ts";
 import { bytesWithin, createFetch } from "../link/fetch.ts";
 import { isInside, openWeb } from "../link/web.ts";
 import { userAgent } from "../preview/preview.ts";
-
-/** Pages show a site's icon from "halvex-favicon://<host>/". */
-export const faviconScheme = "halvex-favicon";
+import { faviconScheme } from "./scheme.ts";
 
 interface Picture {
   type: string;

@@ -135,6 +135,11 @@ export class Browser {
     return this.#pipe?.pid;
   }
 
+  /** Starts the browser before the first window is asked for; whoever asks hears of a failure. */
+  warm(): void {
+    this.#first().catch(() => {});
+  }
+
   /** Loads the window's page, in a new window of the browser when it has none yet. */
   show(window: ChromiumWindow): Promise<void> {
     return this.#next(async () => {
@@ -311,9 +316,12 @@ export class Browser {
     const session = await this.#first();
     this.#blank = null;
     await this.#adopt(session, window);
-    await window.place(await this.#seat(session, window));
+    const seat = await this.#seat(session, window);
+    // The page comes while its window takes its place.
+    const loads = window.target?.send("Page.navigate", { url: this.#address(window) });
+    await window.place(seat);
     if (window.wanted === "full") window.maximize();
-    await window.target?.send("Page.navigate", { url: this.#address(window) });
+    await loads;
   }
 
   /** A window that is to fill the room is maximised; this is what it falls back to. */
@@ -350,6 +358,8 @@ export class Browser {
     target.send("Inspector.enable");
     target.send("Page.enable");
     target.send("Runtime.enable");
+    // Nobody reads them, and for the first one the browser would parse all scripts again.
+    target.send("Runtime.setMaxCallStackSizeToCapture", { size: 0 });
     target.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
     target.send("Runtime.addBinding", { name: binding, executionContextName: this.#secret });
     target.send("Page.addScriptToEvaluateOnNewDocument", {

@@ -78,6 +78,11 @@ export class ChromiumDesktop implements Desktop {
   #schemes = new Map<string, (url: URL) => Promise<Resource | null>>();
   #web = createFetch(openWeb(dialer((url) => this.proxyFor(url))));
   #quitting = false;
+  #listening = () => {};
+  /** Further starts wait for whoever is to hear of them. */
+  #heard = new Promise<void>((done) => {
+    this.#listening = done;
+  });
 
   constructor(setting: ChromiumSetting) {
     this.#setting = setting;
@@ -102,6 +107,7 @@ export class ChromiumDesktop implements Desktop {
 
   on<K extends keyof DesktopEvents>(event: K, run: (...args: DesktopEvents[K]) => void): void {
     this.#listeners.on(event, run);
+    if (event === "again") this.#listening();
   }
 
   tell<K extends keyof DesktopEvents>(event: K, ...args: DesktopEvents[K]): void {
@@ -111,10 +117,15 @@ export class ChromiumDesktop implements Desktop {
   /** Where nothing can be stored the browser shows no window either: all that is left is to say so. */
   claim(): Promise<boolean> {
     const { data } = this.#setting;
-    return claim(data, process.argv.slice(2), (args) => this.tell("again", args)).catch((error: Error) => {
+    const again = (args: string[]) => this.#heard.then(() => this.tell("again", args));
+    return claim(data, process.argv.slice(2), again).catch((error: Error) => {
       console.error(`没能在 ${data} 里保存东西，打不开：${error.message}`);
       process.exit(1);
     });
+  }
+
+  warm(): void {
+    this.browser.warm();
   }
 
   takeLinks(scheme: string): void {

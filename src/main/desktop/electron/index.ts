@@ -127,6 +127,7 @@ export class ElectronDesktop implements Desktop {
     dropForeignLock(app.getPath("userData"), process.execPath);
     return app.requestSingleInstanceLock({ args: process.argv });
   }
+  warm(): void {} // it runs already
   takeLinks(scheme: string): void {
     const { app } = this.#kit;
     const script = process.argv[1];

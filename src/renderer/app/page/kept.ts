@@ -79,8 +79,10 @@ export function createKept(table: Table<string>, clock: Clock, earlier: PageStor
   }
 
   async function load(): Promise<void> {
+    await adopt(table.all()).catch(() => {});
+    if (values.getItem(takenOver) !== null) return;
     const old = entriesOf(earlier);
-    const taken = await table.writeOnce(["halvex.taken-over", "1"], old).catch(() => undefined);
+    const taken = await table.writeOnce([takenOver, "1"], old).catch(() => undefined);
     // A full disk may have room at the next start.
     if (taken === undefined) await adopt(Promise.resolve(old));
     if (taken) for (const key of keysOf(earlier)) if (!mayBeLost(key)) earlier.removeItem(key);
@@ -108,6 +110,9 @@ export function createKept(table: Table<string>, clock: Clock, earlier: PageStor
     onChange: (listener) => listeners.push(listener),
   };
 }
+
+/** Marks that the table holds what was in local storage. */
+const takenOver = "halvex.taken-over";
 
 /** Only a cache, or nothing of ours: it stays in local storage. */
 const mayBeLost = (key: string): boolean =>

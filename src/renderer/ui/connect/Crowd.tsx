@@ -1,4 +1,4 @@
-import type { CSSProperties } from "react";
+import { type CSSProperties, useDeferredValue } from "react";
 import type { Color, Shape } from "../../app/model/looks.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import styles from "./Crowd.module.css";
@@ -24,8 +24,13 @@ const crowd: readonly Drifting[] = [
   { shape: "gem", color: "sky", size: 140, left: "15%", top: "66%", tilt: 6, ahead: 2.4 },
 ];
 
-/** Bots drifting behind the first words of the application. */
-export const Crowd = () => (
+/** Bots drifting behind the first words of the application. They come once those are painted. */
+export function Crowd() {
+  const painted = useDeferredValue(true, false);
+  return painted && <Drifters />;
+}
+
+const Drifters = () => (
   <div className={styles.crowd} aria-hidden="true">
     {crowd.map(({ shape, color, size, left, top, tilt, ahead }) => (
       <span

@@ -1,0 +1,29 @@
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { startDesktop } from "./desktop/start.ts";
+import { faviconScheme } from "./favicon/scheme.ts";
+import { dataFolder } from "./folders.ts";
+import { readVariant } from "./variant.ts";
+
+// A link that `npm start` was given comes by the environment, and goes on to no other program.
+if (process.env.HALVEX_LINK) process.argv.push(process.env.HALVEX_LINK);
+export const setupCode = process.env.HALVEX_JOIN;
+delete process.env.HALVEX_LINK;
+delete process.env.HALVEX_JOIN;
+
+export const folder = fileURLToPath(new URL("../..", import.meta.url));
+export const variant = readVariant(folder);
+export const data = dataFolder(variant.brand);
+
+export const desktop = await startDesktop({
+  name: variant.brand,
+  data,
+  resources: join(folder, "resources"),
+  pages: process.env.HALVEX_PAGES || join(folder, ".build/pages"),
+  schemes: [faviconScheme],
+});
+
+/** False when the application runs already. */
+export const first = await desktop.claim();
+/** Only asked which gateway this person has joined. */
+export const asked = process.argv.includes("--gateway");

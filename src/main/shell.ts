@@ -1,0 +1,261 @@
+import { join } from "node:path";
+import { asked, data, desktop, first, folder, setupCode, variant } from "./begin.ts";
+import { createDevice } from "./bridge/device.ts";
+import { captureRegion } from "./capture/region.ts";
+import { createSelfCheck } from "./checks/selfcheck.ts";
+import { systemClock } from "./clock.ts";
+import { createConvert } from "./convert/convert.ts";
+import { createDictation } from "./dictate/dictate.ts";
+import { createExecutors } from "./exec/executors.ts";
+import { serveFavicons } from "./favicon/favicon.ts";
+import { fileRequests } from "./files/requests.ts";
+import { broadcast, handle } from "./handle.ts";
+import { shellHandlers } from "./handlers.ts";
+import { openConnection } from "./link/connection.ts";
+import { createFetch } from "./link/fetch.ts";
+import { Practice } from "./link/practice.ts";
+import { openWeb } from "./link/web.ts";
+import { openLocal } from "./local/local.ts";
+import { createMcpLogin } from "./mcplogin/login.ts";
+import { createMeetings } from "./meeting/meeting.ts";
+import { startDemo } from "./place/demo.ts";
+import { Host } from "./place/host.ts";
+import { hostLayout } from "./place/layout.ts";
+import { Places } from "./place/places.ts";
+import { createPreview } from "./preview/preview.ts";
+import { macPrograms } from "./programs.ts";
+import { installContextMenu } from "./quick/context.ts";
+import { createQuick } from "./quick/quick.ts";
+import { readTrial, tryScreen } from "./screen/trial.ts";
+import { openSecrets } from "./secrets/secrets.ts";
+import { createUpdates } from "./update/updates.ts";
+import { createWatch } from "./watch/create.ts";
+import { dockPicture, hopper } from "./windows/dock.ts";
+import { appIcons } from "./windows/icons.ts";
+import { DeepLinks, isAppLink, scheme } from "./windows/links.ts";
+import { MainWindow } from "./windows/main.ts";
+import { startMenu } from "./windows/menu.ts";
+import { popOuts } from "./windows/popouts.ts";
+
+const { brand, demoBuild, version } = variant;
+
+/** In a development run another system's side can be tried. */
+const platform = (!desktop.packaged && process.env.HALVEX_PLATFORM) || process.platform;
+
+const programs = macPrograms(desktop);
+const host = new Host({
+  layout: hostLayout(variant),
+  platform,
+  tools: programs.host,
+  clock: systemClock,
+  bundles: [desktop.packaged ? join(desktop.resources, "host") : undefined, process.env.HALVEX_HOST_BUNDLE],
+  source: join(folder, "../cloud/container"),
+  proxyFor: (url) => desktop.proxyFor(url),
+});
+let hearForMenu: ReturnType<typeof startMenu> | undefined;
+const practice = new Practice(setupCode, joinGateway);
+const connection = openConnection(desktop, {
+  data,
+  version,
+  local: host,
+  state(state) {
+    broadcast(desktop, "stateChanged", state);
+    practice.hear(state);
+    hearForMenu?.(state);
+    device.hearState(state);
+  },
+  event(event) {
+    broadcast(desktop, "event", event);
+    device.hearEvent(event);
+    selfCheck.hear(event);
+  },
+});
+const { link, signIn, vault } = connection;
+
+const failed = (error: Error): void => link.fail(error.message);
+const places = new Places({
+  host,
+  link,
+  vault,
+  announce: (status) => broadcast(desktop, "placeChanged", status),
+  detachDevice: () => device.detach(),
+  openFolder: (path) => desktop.openFolder(path),
+});
+const fetch = createFetch(connection.dial);
+installContextMenu(desktop, createFetch(openWeb(connection.dial)));
+const watch = createWatch(connection, host, (event) => broadcast(desktop, "watched", event));
+
+const updates = createUpdates({
+  data,
+  variant,
+  packaged: desktop.packaged,
+  clock: systemClock,
+  fetch,
+  quit: () => desktop.quit(),
+});
+updates.onUpdate((state) => broadcast(desktop, "updateChanged", state));
+
+const settings = openLocal(data);
+const secrets = openSecrets(data, desktop);
+
+const meetings = createMeetings({ platform, data, clock: systemClock, ...programs.meeting });
+meetings.onMeetingChange((state) => broadcast(desktop, "meetingChanged", state));
+const dictation = createDictation({
+  platform,
+  clock: systemClock,
+  ...programs.dictation,
+  send: (event) => broadcast(desktop, "dictation", event),
+});
+
+const main = new MainWindow(desktop, systemClock);
+desktop.on("opened", (window) => {
+  window.on("closed", () => dictation.stopDictation());
+  for (const end of ["closed", "loaded"] as const)
+    window.on(end, () => main.window === window && watch.leave());
+});
+const executors = createExecutors({
+  data,
+  clock: systemClock,
+  platform,
+  programs,
+  meetings,
+  ...(!desktop.packaged && { vaults: process.env.HALVEX_OBSIDIAN_CONFIG }),
+});
+const device = createDevice({
+  desktop,
+  main,
+  connection,
+  local: host,
+  settings,
+  secrets,
+  executors,
+  clock: systemClock,
+  version,
+  platform,
+  online: () => selfCheck.online(),
+});
+const links = new DeepLinks(desktop, main, {
+  accept: (text) => signIn.accept(text),
+  hostOf: connection.hostOf,
+  pair: joinGateway,
+  note: (reason) => link.note(reason),
+});
+const quick = createQuick(desktop, main, data);
+const hop = hopper(desktop, systemClock);
+const selfCheck = createSelfCheck({
+  environment: process.env,
+  clock: systemClock,
+  call: (method, ...[params]) => link.call(method, { ...params }) as never,
+  log: console.log,
+  watch: (emit) => createWatch(connection, host, emit),
+  showQuick: quick.showQuick,
+  checks: () => import(new URL("checks.js", import.meta.url).href),
+});
+
+handle(desktop, {
+  ...shellHandlers({ desktop, connection, version, updates, join: (code) => links.joinByCode(code) }),
+  ...fileRequests({ desktop, link, state: host.state, window: () => main.window }),
+  ...createConvert({
+    clock: systemClock,
+    window: () => main.window,
+    reader: new URL("workbook.js", import.meta.url),
+    textutil: platform === "darwin" ? programs.textutil : null,
+  }),
+  ...places.handlers,
+  ...updates.handlers,
+  ...(!demoBuild && quick.handlers),
+  preview: createPreview(connection.dial, systemClock),
+  captureScreen: () =>
+    quick.hideQuickFor(() =>
+      captureRegion({ allowed: () => desktop.mayRecordScreen, platform, tool: programs.screencapture }),
+    ),
+  popOut: popOuts(desktop),
+  mcpLogin: createMcpLogin({
+    send: (path, init) => link.request(path, init),
+    cloud: () => (link.session ? new URL(link.session.origin).hostname : ""),
+    dial: connection.dial,
+    browse: (url) => desktop.browse(url),
+    clock: systemClock,
+  }),
+  watch: (on) => (on ? watch.start() : watch.stop()),
+  appIcon: appIcons(),
+  ...device.handlers,
+  local: settings.readLocal,
+  setLocal: settings.writeLocal,
+  vaultList: secrets.vaultList,
+  vaultPut: secrets.vaultPut,
+  vaultDelete: secrets.vaultDelete,
+  ...meetings.handlers,
+  ...dictation.handlers,
+});
+
+const trial = demoBuild && readTrial(process.argv);
+if (asked) void desktop.ready.then(tellGateway);
+else if (first) {
+  if (!demoBuild) desktop.takeLinks(scheme);
+  desktop.on("link", (url) => links.arrive(url));
+  desktop.on("again", (args) => {
+    main.focus();
+    links.arrive(args.find(isAppLink) ?? "");
+  });
+  desktop.on("activate", () => {
+    hop();
+    if (links.ready && !main.window) main.open();
+  });
+  desktop.on("allClosed", () => {
+    if (process.platform !== "darwin") desktop.quit();
+  });
+  desktop.on("quitting", stop);
+  void desktop.ready.then(start);
+} else desktop.quit();
+
+async function start(): Promise<void> {
+  if (trial) {
+    desktop.dock?.hide();
+    await tryScreen(executors.screen, trial).catch((error: Error) =>
+      console.error("[screen]", error.message),
+    );
+    return desktop.quit();
+  }
+  meetings.rescueMeetings();
+  serveFavicons(desktop, { data, dial: connection.dial, clock: systemClock });
+  if (!demoBuild) updates.startUpdates();
+  link.restore();
+  if (!demoBuild) void places.settle();
+  if (!desktop.packaged) desktop.dock?.setIcon(dockPicture(desktop.resources, "rest"));
+  const reveal = (url: string) => main.reveal(url);
+  hearForMenu = startMenu(desktop, brand, reveal, demoBuild ? null : updates, link.state);
+  if (!demoBuild) quick.startQuick();
+  if (!main.window && !quick.startedHidden()) main.open();
+  await links.begin(demoBuild ? [] : process.argv, connect);
+}
+
+/** What runs by itself, such as the gateway on this computer, outlives the application. */
+function stop(): void {
+  watch.leave();
+  meetings.stopMeetingNow();
+  dictation.endDictation();
+  executors.screen.stopScreen();
+  updates.finishOnQuit();
+  desktop.shortcuts.unregisterAll();
+}
+
+function joinGateway(code: string): void {
+  places.pairThenSettle(code).catch(failed);
+}
+
+async function connect(): Promise<void> {
+  if (demoBuild) return startDemo(host, link);
+  try {
+    if (!practice.begin(connection)) await link.start();
+  } catch (error) {
+    failed(error as Error);
+  }
+}
+
+/** Says which gateway this person has joined, for whoever wants to start one beside the application. */
+function tellGateway(): void {
+  const { place, gateway = "" } = vault.read();
+  console.log("gateway", !first ? "running" : place === "local" ? place : gateway);
+  desktop.quit();
+}
