@@ -6,8 +6,11 @@ import type { Look } from "./looks.ts";
 /** Who or what a draft can name with "@<name>". */
 export type MentionTarget =
   | { kind: "bot"; id: string; name: string; look: Look }
-  /** The state is "connected", "needs_reauth" or another word of the connector directory; `who` is signed in there. */
-  | { kind: "app"; id: string; name: string; state: string; who?: string }
+  /**
+   * An account of an `app`. The state is "connected", "needs_reauth" or another word of the connector directory; `who`
+   * is signed in there.
+   */
+  | { kind: "app"; id: string; app: string; name: string; state: string; who?: string }
   | { kind: "all"; id: string; name: string };
 
 export interface DraftPart {

@@ -51,7 +51,7 @@ test("a room names its own members and everyone, a Bot's chat every other Bot", 
   const look = { shape: "hex", color: "mint" } as const;
   const room: Bot = { id: "room:r", name: "群", look, room: true, members: ["b", "a"] };
   const bots: Bot[] = [..."abc"].map((id) => ({ id, name: id.toUpperCase(), look }));
-  const app = { kind: "app", id: "n", name: "Cab", state: "connected" } as const;
+  const app = { kind: "app", id: "n", app: "n", name: "Cab", state: "connected" } as const;
   const names = (chat: Bot) => targetsOf(chat, [...bots, room], [app]).map(({ name }) => name);
   expect(names(room)).toEqual(["所有人", "A", "B", "Cab"]);
   expect(names(bots[0]!)).toEqual(["B", "C", "Cab"]);

@@ -24,9 +24,9 @@ export function chipOf(piece: Chip, glyph: Node): HTMLElement {
     chip.append(glyph.cloneNode(true), quoteLabel(text));
   } else {
     if (piece.kind === "bot") chip.append(face(lookToAvatar(piece.look)));
-    if (piece.kind === "app" && Object.hasOwn(appLogos, piece.id)) {
-      const logo = face(appLogos[piece.id]!);
-      logo.toggleAttribute("data-mono", monoLogos.has(piece.id));
+    if (piece.kind === "app" && Object.hasOwn(appLogos, piece.app)) {
+      const logo = face(appLogos[piece.app]!);
+      logo.toggleAttribute("data-mono", monoLogos.has(piece.app));
       chip.append(logo);
     }
     chip.append(piece.name);

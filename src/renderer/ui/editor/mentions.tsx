@@ -43,7 +43,7 @@ export function mentionOption(target: MentionTarget, label: string): Option {
   if (kind === "bot") return { ...option, face: <Avatar look={target.look} size={18} />, note: "Bot" };
   const state = { text: states[target.state] ?? "要处理", warns: target.state !== "connected" };
   const face = (
-    <AppLogo id={id} size={18}>
+    <AppLogo id={target.app} size={18}>
       <span className={styles.letter}>{[...name][0]?.toUpperCase()}</span>
     </AppLogo>
   );

@@ -68,8 +68,8 @@ function Mentions({ text, mentions = [] }: Written) {
       <span key={index} className={styles.mention} data-kind={piece.kind} data-copy={`@${piece.name}`}>
         {piece.kind === "bot" ? (
           <Avatar look={piece.look} size={14} />
-        ) : piece.kind === "app" && Object.hasOwn(appLogos, piece.id) ? (
-          <img className={styles.logo} src={appLogos[piece.id]} alt="" width={14} height={14} />
+        ) : piece.kind === "app" && Object.hasOwn(appLogos, piece.app) ? (
+          <img className={styles.logo} src={appLogos[piece.app]} alt="" width={14} height={14} />
         ) : (
           "@"
         )}

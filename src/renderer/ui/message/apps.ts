@@ -26,7 +26,8 @@ export function appsOf(answer: unknown): AppTarget[] {
     const id = text(raw);
     if (!id || kind === "secret" || id.startsWith("secret-")) return [];
     const who = text(account.label) || text(account.account) || `第 ${number(account.slot) ?? 1} 个账号`;
-    return { kind: "app", id, name: names.get(id) || text(name) || id, state: text(state), who };
+    const app = text(account.app) || id;
+    return { kind: "app", id, app, name: names.get(id) || text(name) || id, state: text(state), who };
   });
 }
 
