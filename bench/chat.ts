@@ -7,7 +7,7 @@ import { type Browser, type CDPSession, chromium, type Page } from "playwright-c
 import { build } from "vite";
 import { inside, type Side } from "./chat/inside.ts";
 import { conversation, lastWords, reply } from "./chat/texts.ts";
-import { longestTask, trace } from "./trace/trace.ts";
+import { dropped, longestTask, trace } from "./trace/trace.ts";
 
 // BENCH_ADDRESS measures another page that offers the same `window.bench`.
 
@@ -222,23 +222,14 @@ async function drag(count: number, atOnce = false): Promise<{ dropped: number; e
   );
   await page.close();
 
-  const frames = new Map<number, boolean>();
-  const pictures: number[] = [];
-  for (const { name, ph, args = {} } of events) {
-    const { frame_reporter: frame, snapshot } = args;
-    if (name === "Screenshot" && snapshot) pictures.push(snapshot.length);
-    if (name !== "PipelineReporter" || ph !== "b" || !frame) continue;
-    if (frame.state === "STATE_NO_UPDATE_DESIRED") continue;
-    const shown = frame.state.startsWith("STATE_PRESENTED");
-    frames.set(frame.frame_sequence, shown || frames.get(frame.frame_sequence) === true);
-  }
-  const share = (part: number, all: number) => (100 * part) / all;
-  const due = [...frames.values()];
+  const pictures = events.flatMap(({ name, args }) =>
+    name === "Screenshot" && args?.snapshot ? [args.snapshot.length] : [],
+  );
   // A picture without text is far smaller than the others.
   const full = middle(pictures);
   return {
-    dropped: share(due.filter((shown) => !shown).length, due.length),
-    empty: share(pictures.filter((size) => size < full / 3).length, pictures.length),
+    dropped: dropped(events),
+    empty: (100 * pictures.filter((size) => size < full / 3).length) / pictures.length,
   };
 }
 

@@ -38,3 +38,17 @@ export async function longestTask(page: CDPSession, act: () => Promise<unknown>)
   const tasks = events.filter((event) => event.name.endsWith("RunTask") && main.has(threadOf(event)));
   return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
 }
+
+/** The share of the frames due that never came to the screen, in percent. */
+export function dropped(events: Trace[]): number {
+  const frames = new Map<number, boolean>();
+  for (const { name, ph, args } of events) {
+    const frame = args?.frame_reporter;
+    if (name !== "PipelineReporter" || ph !== "b" || !frame) continue;
+    if (frame.state === "STATE_NO_UPDATE_DESIRED") continue;
+    const shown = frame.state.startsWith("STATE_PRESENTED");
+    frames.set(frame.frame_sequence, shown || frames.get(frame.frame_sequence) === true);
+  }
+  const due = [...frames.values()];
+  return (100 * due.filter((shown) => !shown).length) / due.length;
+}

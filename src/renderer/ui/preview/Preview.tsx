@@ -119,7 +119,7 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
   }, []);
 
   const sheets = !problem && body?.kind === "sheets" ? body.sheets : [];
-  const rows = sheets[sheet]?.rows;
+  const table = sheets[sheet]?.table;
   return (
     <section
       ref={root}
@@ -131,7 +131,7 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
     >
       <header className={styles.top} data-drag>
         <h1 title={label}>{name}</h1>
-        {rows && <span className={styles.count}>{Math.max(0, rows.length - 1)} 行</span>}
+        {table && <span className={styles.count}>{Math.max(0, table.count - 1)} 行</span>}
         {reveal && <IconButton name="folderOut" label="在访达中显示" onClick={() => void revealFile()} />}
         {canLook && (
           <IconButton
@@ -205,7 +205,7 @@ function Shown({ body, name, sheet, children }: ShownProps) {
         </div>
       );
     case "sheets":
-      return <Sheet rows={body.sheets[sheet]?.rows ?? []} />;
+      return <Sheet table={body.sheets[sheet]!.table} />;
     case "markdown":
       return (
         <div className={styles.scroller}>

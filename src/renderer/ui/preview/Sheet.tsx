@@ -1,14 +1,22 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
-import { memo, type PointerEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
+import { memo, type PointerEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { systemKeys } from "../kit/keys.ts";
-import { type Cell, copiedText, cornersOf, type Range, referenceOf, sumUp } from "./cells.ts";
-import { tooWide, widthsOf } from "./columns.ts";
+import {
+  type Cell,
+  type Corners,
+  copiedText,
+  cornersOf,
+  type Range,
+  referenceOf,
+  sizeOf,
+  sumUp,
+} from "./cells.ts";
+import { type Table, tooWide } from "./columns.ts";
 import styles from "./Sheet.module.css";
+import { rowHeight, useInView } from "./useInView.ts";
 
-const rowHeight = 28;
-/** Columns that come and go together. */
-const group = 6;
 const copiedMs = 1200;
+/** So long a large range is added up before the page may go on. */
+const stepMs = 6;
 /** A longer text shows whole as the cell's tip. */
 const short = 30;
 /** More letters than fit into a cell, and into the strip: a cell may hold a whole book. */
@@ -24,43 +32,9 @@ const arrows: Readonly<Record<string, [rows: number, columns: number]>> = {
 };
 
 /** A table of any size: ranges of its cells can be chosen, added up and copied. The tone stands around it. */
-export function Sheet({ rows }: { rows: readonly string[][] }) {
-  const widths = useMemo(() => widthsOf(rows), [rows]);
-  const gutter = 20 + 8 * Math.max(2, String(rows.length).length);
-  const place = useRef<HTMLDivElement>(null);
-  const ground = useRef<HTMLDivElement>(null);
-  const [chosen, setRange] = useState<Range>();
-  // Another sheet of the workbook may be smaller.
-  const range = useMemo(() => {
-    const inside = ({ row, column }: Cell): Cell => ({
-      row: within(row, rows.length),
-      column: within(column, widths.length),
-    });
-    return chosen && rows.length > 0 ? { anchor: inside(chosen.anchor), end: inside(chosen.end) } : undefined;
-  }, [chosen, rows, widths]);
-  const [copied, setCopied] = useState(false);
-
-  // Both hear of each scrolling: one drawing serves the two.
-  const shared = { getScrollElement: () => place.current, useFlushSync: false };
-  const lines = useVirtualizer({
-    count: rows.length,
-    ...shared,
-    estimateSize: () => rowHeight,
-    overscan: 8,
-  });
-  const columns = useVirtualizer({
-    horizontal: true,
-    count: widths.length,
-    ...shared,
-    estimateSize: (index) => widths[index]!,
-    paddingStart: gutter,
-    scrollPaddingStart: gutter,
-    overscan: 1,
-  });
-  const shownColumns = columns.getVirtualItems();
-  // Rows are drawn anew only when a whole group of columns comes or goes.
-  const first = Math.floor((shownColumns[0]?.index ?? 0) / group) * group;
-  const last = Math.ceil(((shownColumns.at(-1)?.index ?? -1) + 1) / group) * group - 1;
+export function Sheet({ table }: { table: Table }) {
+  const { count, widths } = table;
+  const gutter = 20 + 8 * Math.max(2, String(count).length);
   const starts = useMemo(() => {
     let at = gutter;
     return widths.map((width) => {
@@ -69,18 +43,37 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
     });
   }, [widths, gutter]);
   const end = (column: number) => starts[column]! + widths[column]!;
+  const place = useRef<HTMLDivElement>(null);
+  const ground = useRef<HTMLDivElement>(null);
+  const [chosen, setRange] = useState<Range>();
+  // Another sheet of the workbook may be smaller.
+  const range = useMemo(() => {
+    const inside = ({ row, column }: Cell): Cell => ({
+      row: within(row, count),
+      column: within(column, widths.length),
+    });
+    return chosen && count > 0 ? { anchor: inside(chosen.anchor), end: inside(chosen.end) } : undefined;
+  }, [chosen, count, widths]);
+  const [copied, setCopied] = useState(false);
+
+  const view = useInView(place, count, starts);
+  const shown = Array.from({ length: view.bottom - view.top }, (_, at) => view.top + at);
 
   const select = (anchor: Cell, to: Cell) => {
     setRange({ anchor, end: to });
-    lines.scrollToIndex(to.row);
-    columns.scrollToIndex(to.column);
+    const { scrollTop, clientHeight, scrollLeft, clientWidth } = place.current!;
+    const top = to.row * rowHeight;
+    place.current!.scrollTo({
+      top: Math.min(top, Math.max(scrollTop, top + rowHeight - clientHeight)),
+      left: Math.min(starts[to.column]! - gutter, Math.max(scrollLeft, end(to.column) - clientWidth)),
+    });
   };
 
   const cellAt = ({ clientX, clientY }: PointerEvent): Cell => {
     const { left, top } = ground.current!.getBoundingClientRect();
     const column = starts.findLastIndex((start) => start <= clientX - left);
     return {
-      row: within(Math.floor((clientY - top) / rowHeight), rows.length),
+      row: within(Math.floor((clientY - top) / rowHeight), count),
       column: within(column, widths.length),
     };
   };
@@ -88,14 +81,14 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
   const onKey = useRef<(event: KeyboardEvent) => void>(() => {});
   onKey.current = (event) => {
     const written = (event.target as Element).closest?.("input, textarea, [contenteditable=true]");
-    if (written || rows.length === 0) return;
+    if (written || count === 0) return;
     const command = event.metaKey || event.ctrlKey;
     const key = event.key.toLowerCase();
     const arrow = arrows[event.key];
     if (command && key === "a") {
-      setRange({ anchor: { row: 0, column: 0 }, end: { row: rows.length - 1, column: widths.length - 1 } });
+      setRange({ anchor: { row: 0, column: 0 }, end: { row: count - 1, column: widths.length - 1 } });
     } else if (command && key === "c" && range) {
-      navigator.clipboard.writeText(copiedText(rows, cornersOf(range))).then(
+      navigator.clipboard.writeText(copiedText(table, cornersOf(range))).then(
         () => setCopied(true),
         () => {},
       );
@@ -103,7 +96,7 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
       const [down, right] = arrow;
       const from = event.shiftKey ? range.end : range.anchor;
       const to = {
-        row: within(from.row + down, rows.length),
+        row: within(from.row + down, count),
         column: within(from.column + right, widths.length),
       };
       select(event.shiftKey ? range.anchor : to, to);
@@ -121,13 +114,12 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
     return () => clearTimeout(timer);
   }, [copied]);
 
-  const shownLines = lines.getVirtualItems();
   const corners = range && cornersOf(range);
   const many = corners && (corners.top !== corners.bottom || corners.left !== corners.right);
   return (
     <div className={styles.sheet}>
       <div className={styles.strip}>
-        <About rows={rows} range={useDeferredValue(range)} />
+        <About table={table} range={range} />
         {range && <span className={styles.copy}>{copied ? "已复制" : systemKeys("⌘C 复制")}</span>}
       </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a table element lays out all its rows */}
@@ -136,12 +128,12 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
         className={styles.place}
         role="grid"
         aria-label="表格"
-        aria-rowcount={rows.length}
+        aria-rowcount={count}
         aria-colcount={widths.length}
         tabIndex={0}
         onPointerDown={(event) => {
           const onGround = ground.current?.contains(event.target as Node);
-          if (event.button !== 0 || !onGround || rows.length === 0) return;
+          if (event.button !== 0 || !onGround || count === 0) return;
           const cell = cellAt(event);
           select(event.shiftKey && range ? range.anchor : cell, cell);
           event.currentTarget.setPointerCapture(event.pointerId);
@@ -156,29 +148,27 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
         <div
           ref={ground}
           className={styles.ground}
-          style={{ width: columns.getTotalSize(), height: lines.getTotalSize() }}
+          style={{ width: widths.length > 0 ? end(widths.length - 1) : gutter, height: count * rowHeight }}
         >
           <div className={styles.numbers} style={{ width: gutter }} aria-hidden="true">
-            {shownLines.map(({ index, start }) => (
+            {shown.map((index) => (
               <span
                 key={index}
                 data-chosen={(corners && index >= corners.top && index <= corners.bottom) || undefined}
-                style={{ top: start }}
+                style={{ top: index * rowHeight }}
               >
                 {index + 1}
               </span>
             ))}
           </div>
-          {shownLines.map(({ index, start }) => (
+          {shown.map((index) => (
             <Row
               key={index}
+              table={table}
               index={index}
-              start={start}
-              cells={rows[index]!}
               starts={starts}
-              widths={widths}
-              first={first}
-              last={last}
+              left={view.left}
+              right={view.right}
             />
           ))}
           {corners && many && (
@@ -210,17 +200,16 @@ export function Sheet({ rows }: { rows: readonly string[][] }) {
 }
 
 interface RowProps {
+  table: Table;
   index: number;
-  start: number;
-  cells: readonly string[];
   starts: readonly number[];
-  widths: readonly number[];
-  /** The columns that are in view. */
-  first: number;
-  last: number;
+  /** The first column that is drawn, and the first behind them. */
+  left: number;
+  right: number;
 }
 
-const Row = memo(function Row({ index, start, cells, starts, widths, first, last }: RowProps) {
+const Row = memo(function Row({ table, index, starts, left, right }: RowProps) {
+  const cells = useMemo(() => table.row(index), [table, index]);
   return (
     // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the grid, which has the focus
     <div
@@ -228,10 +217,10 @@ const Row = memo(function Row({ index, start, cells, starts, widths, first, last
       role="row"
       aria-rowindex={index + 1}
       data-head={index === 0 || undefined}
-      style={{ top: start }}
+      style={{ top: index * rowHeight }}
     >
-      {starts.slice(first, last + 1).map((left, at) => {
-        const column = first + at;
+      {starts.slice(left, right).map((start, at) => {
+        const column = left + at;
         const text = cells[column] ?? "";
         return (
           // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the grid
@@ -242,7 +231,7 @@ const Row = memo(function Row({ index, start, cells, starts, widths, first, last
             aria-colindex={column + 1}
             data-cut={tooWide(text) || undefined}
             title={text.length > short ? text : undefined}
-            style={{ left, width: widths[column] }}
+            style={{ left: start, width: table.widths[column] }}
           >
             {text.slice(0, cellLetters)}
           </span>
@@ -253,22 +242,43 @@ const Row = memo(function Row({ index, start, cells, starts, widths, first, last
 });
 
 /** What is chosen, or how one chooses. */
-const About = memo(function About({ rows, range }: { rows: readonly string[][]; range?: Range }) {
-  if (!range)
+const About = memo(function About({ table, range }: { table: Table; range?: Range }) {
+  const corners = useMemo(() => range && cornersOf(range), [range]);
+  const single = corners?.top === corners?.bottom && corners?.left === corners?.right;
+  const sum = useSum(table, single ? undefined : corners);
+  if (!corners)
     return (
       <span className={styles.said}>
         {systemKeys("点格子选中，方向键移动，按住 Shift 扩大选区，⌘A 全选，⌘C 复制。")}
       </span>
     );
-  const corners = cornersOf(range);
-  const { top, left, bottom, right } = corners;
-  const single = top === bottom && left === right;
+  const { top, left } = corners;
   return (
     <>
       <b>{referenceOf(corners)}</b>
       <span className={styles.said}>
-        {single ? rows[top]?.[left]?.slice(0, stripLetters) : sumUp(rows, corners)}
+        {single ? table.row(top, left + 1)[left]?.slice(0, stripLetters) : sizeOf(corners) + sum}
       </span>
     </>
   );
 });
+
+/** What a range adds up to, as soon as that is known: a large one is added up between the frames. */
+function useSum(table: Table, corners: Corners | undefined): string {
+  const [known, setKnown] = useState<{ of: Corners; sum: string }>();
+  useLayoutEffect(() => {
+    if (!corners) return;
+    const adding = sumUp(table, corners);
+    let timer: ReturnType<typeof setTimeout>;
+    const goOn = () => {
+      const until = performance.now() + stepMs;
+      let step = adding.next();
+      while (!step.done && performance.now() < until) step = adding.next();
+      if (step.done) setKnown({ of: corners, sum: step.value });
+      else timer = setTimeout(goOn);
+    };
+    goOn();
+    return () => clearTimeout(timer);
+  }, [table, corners]);
+  return corners && known?.of === corners ? known.sum : "";
+}

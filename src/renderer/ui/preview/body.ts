@@ -1,13 +1,15 @@
 import type { Host } from "../../../shared/channels.ts";
+import type { Conversion } from "../../../shared/records.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { ends } from "../message/names.ts";
+import { type Table, tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
 import { decodeText } from "./reading.ts";
 
 /** What of a file can be drawn. */
 export type Body =
-  | { kind: "sheets"; sheets: readonly { name: string; rows: readonly string[][] }[] }
+  | { kind: "sheets"; sheets: readonly { name: string; table: Table }[] }
   | { kind: "markdown" | "lines"; text: string }
   | { kind: "pdf"; address: string }
   | { kind: "html"; html: string }
@@ -27,13 +29,13 @@ const looked = ends("ppt pptx key pages numbers xls odp ods mp4 mov m4a mp3 wav 
 
 /** The body of a source that needs no fetching. */
 export function givenBody({ name, rows, text }: PreviewSource): Body | undefined {
-  if (rows) return { kind: "sheets", sheets: [{ name, rows }] };
+  if (rows) return { kind: "sheets", sheets: [{ name, table: tableOf(rows) }] };
   return text === undefined ? undefined : textBody(name, text);
 }
 
 function textBody(name: string, text: string): Body {
   if (table(name))
-    return { kind: "sheets", sheets: [{ name, rows: parseCsv(text, tabbed(name) ? "\t" : ",") }] };
+    return { kind: "sheets", sheets: [{ name, table: parseCsv(text, tabbed(name) ? "\t" : ",") }] };
   return { kind: markdown(name) && text.length <= mostMarkdown ? "markdown" : "lines", text };
 }
 
@@ -44,6 +46,8 @@ export async function readBody(name: string, base64: string, host: Pick<Host, "c
   }
   if (looked(name)) return none;
   if (!office(name)) return textBody(name, decodeText(fromBase64(base64)));
-  const converted = await host.convert(name, base64).catch(() => none);
-  return converted.kind === "sheets" && converted.sheets.length === 0 ? none : converted;
+  const converted = await host.convert(name, base64).catch((): Conversion => ({ kind: "none" }));
+  if (converted.kind !== "sheets") return converted;
+  const sheets = converted.sheets.map(({ name, rows }) => ({ name, table: tableOf(rows) }));
+  return sheets.length === 0 ? none : { kind: "sheets", sheets };
 }

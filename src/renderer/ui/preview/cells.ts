@@ -1,3 +1,5 @@
+import type { Table } from "./columns.ts";
+
 export interface Cell {
   readonly row: number;
   readonly column: number;
@@ -37,15 +39,17 @@ export function referenceOf({ top, left, bottom, right }: Corners): string {
 }
 
 /** The range as other table programs take it from the clipboard. */
-export function copiedText(rows: readonly string[][], { top, left, bottom, right }: Corners): string {
-  return rows
-    .slice(top, bottom + 1)
-    .map((row) => Array.from({ length: right - left + 1 }, (_, index) => row[left + index] ?? "").join("\t"))
-    .join("\n");
+export function copiedText(table: Table, { top, left, bottom, right }: Corners): string {
+  const lines: string[] = [];
+  for (let index = top; index <= bottom; index++) {
+    const row = table.row(index, right + 1);
+    lines.push(Array.from({ length: right - left + 1 }, (_, at) => row[left + at] ?? "").join("\t"));
+  }
+  return lines.join("\n");
 }
 
 /** The number that a cell says, whatever its unit; NaN for words. */
-function numberIn(text: string | undefined): number {
+function numberIn(text: string): number {
   if (!text) return Number.NaN;
   const value = Number(text);
   return Number.isNaN(value) ? Number(text.replace(/[,¥$€£￥%\s]/g, "")) : value;
@@ -53,17 +57,23 @@ function numberIn(text: string | undefined): number {
 
 const plain = (value: number): string => String(Number(value.toFixed(6)));
 
-/** How many cells a range has, and the sum and mean of its numbers. */
-export function sumUp(rows: readonly string[][], { top, left, bottom, right }: Corners): string {
+/** How many cells a range has, empty ones too. */
+export const sizeOf = ({ top, left, bottom, right }: Corners): string =>
+  `${(bottom - top + 1) * (right - left + 1)} 格`;
+
+/** The sum and mean of a range's numbers, if it has any. It stops after each row: there may be a million cells. */
+export function* sumUp(table: Table, { top, left, bottom, right }: Corners): Generator<void, string> {
   let count = 0;
   let sum = 0;
-  for (let row = top; row <= bottom; row++)
-    for (let column = left; column <= right; column++) {
-      const value = numberIn(rows[row]?.[column]?.trim());
+  for (let index = top; index <= bottom; index++) {
+    const row = table.row(index, right + 1);
+    for (let column = left; column <= right && column < row.length; column++) {
+      const value = numberIn(row[column]!.trim());
       if (!Number.isFinite(value)) continue;
       count++;
       sum += value;
     }
-  const cells = `${(bottom - top + 1) * (right - left + 1)} 格`;
-  return count > 0 ? `${cells} · 合计 ${plain(sum)} · 平均 ${plain(sum / count)}` : cells;
+    yield;
+  }
+  return count > 0 ? ` · 合计 ${plain(sum)} · 平均 ${plain(sum / count)}` : "";
 }

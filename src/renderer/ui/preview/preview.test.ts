@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { columnName, copiedText, cornersOf, referenceOf, sumUp } from "./cells.ts";
+import { type Corners, columnName, copiedText, cornersOf, referenceOf, sizeOf, sumUp } from "./cells.ts";
+import { tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
 import { partsOf, piecesOf } from "./parts.ts";
 import { decodeText, paper } from "./reading.ts";
@@ -15,23 +16,29 @@ test.each([
     ],
   ],
 ])("%j is read as a table", (text, rows) => {
-  expect(parseCsv(text)).toEqual(rows);
+  const table = parseCsv(text);
+  expect(Array.from({ length: table.count }, (_, index) => table.row(index))).toEqual(rows);
+  expect(table.widths).toEqual(tableOf(rows).widths);
 });
 
 test("a range tells its place, its numbers and what is copied of it", () => {
-  const rows = [
+  const table = tableOf([
     ["名称", "¥2.5", "1,000"],
     ["3%", "abc"],
     ["0x10", "", " 1e2 "],
-  ];
+  ]);
+  const summed = (corners: Corners) => {
+    const adding = sumUp(table, corners);
+    for (let step = adding.next(); ; step = adding.next()) if (step.done) return sizeOf(corners) + step.value;
+  };
   const range = (anchor: number[], end: number[]) =>
     cornersOf({ anchor: { row: anchor[0]!, column: anchor[1]! }, end: { row: end[0]!, column: end[1]! } });
   const few = range([1, 1], [0, 0]);
   expect(referenceOf(few)).toBe("A1:B2");
-  expect(sumUp(rows, few)).toBe("4 格 · 合计 5.5 · 平均 2.75");
-  expect(copiedText(rows, range([0, 1], [1, 2]))).toBe("¥2.5\t1,000\nabc\t");
-  expect(sumUp(rows, range([2, 0], [2, 2]))).toBe("3 格 · 合计 116 · 平均 58");
-  expect(sumUp(rows, range([0, 0], [0, 0]))).toBe("1 格");
+  expect(summed(few)).toBe("4 格 · 合计 5.5 · 平均 2.75");
+  expect(copiedText(table, range([0, 1], [1, 2]))).toBe("¥2.5\t1,000\nabc\t");
+  expect(summed(range([2, 0], [2, 2]))).toBe("3 格 · 合计 116 · 平均 58");
+  expect(summed(range([0, 0], [0, 0]))).toBe("1 格");
   expect([0, 25, 26, 701, 702].map(columnName)).toEqual(["A", "Z", "AA", "ZZ", "AAA"]);
 });
 
