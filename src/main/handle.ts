@@ -9,10 +9,10 @@ import {
 } from "../shared/channels.ts";
 import type { Desktop } from "./desktop/desktop.ts";
 
-/** A large value that stands written as JSON already: the shell passes it on unread. */
+/** A large value that stands written as JSON in UTF-8 already: the shell passes it on unread. */
 export class Written<T> {
   declare readonly value?: T;
-  constructor(readonly json: string) {}
+  constructor(readonly json: Uint8Array) {}
 }
 
 type Answer<T> = T | Written<T>;

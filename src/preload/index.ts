@@ -8,7 +8,7 @@ contextBridge.exposeInMainWorld(
     invoke: async (channel, args) => {
       const reply: ChannelReply = await ipcRenderer.invoke(channel, ...args);
       if (!reply.ok) throw new Error(reply.message);
-      return reply.json === undefined ? reply.value : JSON.parse(reply.json);
+      return reply.json === undefined ? reply.value : JSON.parse(new TextDecoder().decode(reply.json));
     },
     subscribe: (channel, listener) => {
       const hear = (_: unknown, value: unknown) => listener(value);

@@ -183,5 +183,5 @@ export type Handlers = {
 /** The answer of every request channel; a large value comes as JSON that the shell never read. */
 export type ChannelReply =
   | { ok: true; value?: unknown; json?: undefined }
-  | { ok: true; value?: undefined; json: string }
+  | { ok: true; value?: undefined; json: Uint8Array }
   | { ok: false; message: string };

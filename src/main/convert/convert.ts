@@ -1,4 +1,5 @@
 import { execFile } from "node:child_process";
+import { setImmediate } from "node:timers/promises";
 import { Worker } from "node:worker_threads";
 import type { Clock } from "../../shared/clock.ts";
 import type { Conversion } from "../../shared/records.ts";
@@ -20,6 +21,8 @@ export interface ConvertSetting {
 
 const toolTime = 30_000;
 const mostOutput = 64 * 1024 * 1024;
+/** Of base64; whole groups of four letters. */
+const pieceLength = 2 ** 20;
 
 const wordLike = /\.(?:docx?|rtfd?|odt|wordml|webarchive)$/i;
 const sheetLike = /\.xls[xm]$/i;
@@ -75,13 +78,28 @@ export function withoutScripts(html: string): string {
   return inside ? kept : kept + html.slice(from);
 }
 
+/** The bytes of a large file, piece by piece: the shell hears others meanwhile. */
+async function decoded(base64: string): Promise<Uint8Array<ArrayBuffer>> {
+  const bytes = Buffer.from(new ArrayBuffer(Buffer.byteLength(base64, "base64")));
+  for (let at = 0; at < base64.length; at += pieceLength) {
+    bytes.write(base64.slice(at, at + pieceLength), (at / 4) * 3, "base64");
+    await setImmediate();
+  }
+  return bytes;
+}
+
 /** Reads a workbook in a thread of its own: whatever the file does there, the shell goes on. */
-function readAside(reader: URL, base64: string, clock: Clock): Promise<Written<Conversion>> {
-  const worker = new Worker(reader, { workerData: base64, resourceLimits: { maxOldGenerationSizeMb: 1024 } });
+async function readAside(reader: URL, base64: string, clock: Clock): Promise<Written<Conversion>> {
+  const bytes = await decoded(base64);
+  const worker = new Worker(reader, {
+    workerData: bytes,
+    transferList: [bytes.buffer],
+    resourceLimits: { maxOldGenerationSizeMb: 1024 },
+  });
   return new Promise<Written<Conversion>>((done, fail) => {
     const refuse = () => fail(new Error("这份表格读不出来"));
     const stopWaiting = clock.after(toolTime, refuse);
-    worker.once("message", (json: string) => done(new Written(json)));
+    worker.once("message", (json: Uint8Array) => done(new Written(json)));
     worker.once("error", refuse);
     worker.once("exit", () => {
       stopWaiting();

@@ -1,4 +1,4 @@
-// The thread that reads a workbook: its bytes come as base64, and what it holds goes back as JSON.
+// The thread that reads a workbook; what it holds goes back as the bytes of its JSON.
 import { Readable } from "node:stream";
 import { parentPort, workerData } from "node:worker_threads";
 import { createInflateRaw } from "node:zlib";
@@ -7,5 +7,6 @@ import { readWorkbook } from "../../shared/workbook/workbook.ts";
 
 const inflate = (packed: Uint8Array) => Readable.from([packed]).pipe(createInflateRaw());
 
-const sheets = await readWorkbook(Buffer.from(workerData, "base64"), inflate);
-parentPort?.postMessage(JSON.stringify({ kind: "sheets", sheets } satisfies Conversion));
+const sheets = await readWorkbook(workerData, inflate);
+const json = new TextEncoder().encode(JSON.stringify({ kind: "sheets", sheets } satisfies Conversion));
+parentPort?.postMessage(json, [json.buffer]);

@@ -426,12 +426,12 @@ export class Browser {
     const reply = await this.#options.request(told.channel, args);
     const waits = () => target.world === world; // a reloaded page does not
     const json = reply?.ok ? reply.json : undefined;
-    const text = reply?.ok ? (json ?? reply.value) : undefined;
-    if (typeof text !== "string" || text.length <= pieceLength) {
+    const text = reply?.ok ? reply.value : undefined;
+    if (!json && (typeof text !== "string" || text.length <= pieceLength)) {
       if (waits()) window.give({ id: told.id, reply });
       return;
     }
-    const bytes = Buffer.from(text);
+    const bytes = json ? Buffer.from(json.buffer, json.byteOffset, json.length) : Buffer.from(text as string);
     for (let at = 0; at < bytes.length && waits(); at += pieceLength) {
       const piece = bytes.toString("base64", at, at + pieceLength);
       await window.give({ id: told.id, piece })?.catch(() => {});

@@ -66,7 +66,7 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
     asked.delete(id);
     if (!reply.ok) waiting.fail(new Error(reply.message));
     else if (reply.in) new Response(new Blob(waiting.pieces))[reply.in]().then(waiting.done, waiting.fail);
-    else waiting.done(reply.json ? JSON.parse(reply.json) : reply.value);
+    else waiting.done(reply.value);
   });
   const tell = (detail) => dispatchEvent(new CustomEvent("${secret}>", { detail }));
   const pause = () => new Promise((done) => {
