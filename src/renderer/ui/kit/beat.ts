@@ -30,7 +30,7 @@ export function installBeat(): void {
       .filter(({ effect }) => shown(effect))
       .map((animation) => ({
         animation,
-        time: Number(animation.currentTime) + passed,
+        time: within(animation.effect, Number(animation.currentTime) + passed),
         end: Number(animation.effect?.getComputedTiming().endTime),
       }));
     for (const { animation, time, end } of due) {
@@ -70,6 +70,18 @@ export function installBeat(): void {
   };
   for (const name of ["focus", "blur"]) addEventListener(name, turn);
   document.addEventListener("visibilitychange", turn);
+}
+
+/**
+ * An endless animation stays in its first whole round: where another begins, the browser would draw once more to tell
+ * of it.
+ */
+function within(effect: AnimationEffect | null, time: number): number {
+  const { iterations, duration, delay = 0, direction = "normal" } = effect?.getTiming() ?? {};
+  if (iterations !== Number.POSITIVE_INFINITY) return time;
+  const round = Number(duration) * (direction.startsWith("alternate") ? 2 : 1);
+  const first = delay + Math.ceil(Math.max(0, -delay) / round) * round;
+  return time >= first + round ? time - round : time;
 }
 
 const shown = (effect: AnimationEffect | null): boolean =>
