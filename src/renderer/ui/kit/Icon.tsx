@@ -33,23 +33,27 @@ export function Icon({ name, size = 16, stroke = 1.5 }: IconProps) {
 }
 
 /** An icon for what a chat holds thousands of: each `svg` element of a page costs every one of its frames. */
-export function Glyph({ name, size = 16, stroke = 1.5 }: IconProps<LineName>) {
-  const image = maskOf(name, stroke);
-  return (
-    <span className="icon-glyph" style={{ width: size, height: size, maskImage: image }} aria-hidden="true" />
-  );
-}
+export const Glyph = ({ name, size = 16, stroke = 1.5 }: IconProps<LineName>) => (
+  <span className={`icon-glyph ${classOf(name, size, stroke)}`} aria-hidden="true" />
+);
 
-const masks = new Map<string, string>();
+const classNames = new Map<string, string>();
+let sheet: CSSStyleSheet | undefined;
 
-function maskOf(name: LineName, stroke: number): string {
-  const key = `${name} ${stroke}`;
-  const known = masks.get(key);
+/** All glyphs that look the same share one rule: the browser keeps a style and a picture of its own for each `style`. */
+function classOf(name: LineName, size: number, stroke: number): string {
+  const key = `${name} ${size} ${stroke}`;
+  const known = classNames.get(key);
   if (known) return known;
   const drawing =
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16" fill="none" stroke="#000" stroke-width="${stroke}"` +
     ` stroke-linecap="round" stroke-linejoin="round"><path d="${lines[name]}"/></svg>`;
   const mask = `url("data:image/svg+xml,${encodeURIComponent(drawing)}")`;
-  masks.set(key, mask);
-  return mask;
+  const className = `glyph-${classNames.size}`;
+  sheet ??= document.head.appendChild(document.createElement("style")).sheet!;
+  sheet.insertRule(
+    `span.icon-glyph.${className} { width: ${size}px; height: ${size}px; mask-image: ${mask}; }`,
+  );
+  classNames.set(key, className);
+  return className;
 }
