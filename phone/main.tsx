@@ -12,9 +12,7 @@ const joins = scene === null && (isNative() || query.has("web"));
 
 /** Awaited by nothing: the demo's files need this one to have been read to its end. */
 async function start(): Promise<void> {
-  const host = joins
-    ? await ownHost()
-    : (await import("../src/renderer/demo/host.ts")).demoHost(scene ?? "chat");
+  const host = joins ? ownHost() : (await import("../src/renderer/demo/host.ts")).demoHost(scene ?? "chat");
   await startPhone(withNativeChrome(host));
 }
 

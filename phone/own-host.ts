@@ -6,9 +6,9 @@ import { sealedStore } from "./host/sealed.ts";
 import { nativeParts, onNative } from "./native.ts";
 
 /** The phone's own host, which joins a gateway. */
-export async function ownHost(): Promise<PhoneHost> {
+export function ownHost(): PhoneHost {
   const host = createPhoneHost({
-    keeper: await openRecord(sealedStore(thisPage.clock), thisPage.storage, thisPage.clock),
+    keeper: openRecord(sealedStore(thisPage.clock), thisPage.storage, thisPage.clock),
     clock: thisPage.clock,
     storage: thisPage.storage,
     fetch: fetch.bind(globalThis),
@@ -31,7 +31,9 @@ export async function ownHost(): Promise<PhoneHost> {
     },
   });
   // Only while the page is being developed: an address must not join a gateway on its own.
-  if (import.meta.env.DEV && location.hash.length > 1 && (await host.state()).phase === "unpaired")
-    void host.pair(decodeURIComponent(location.hash.slice(1)));
+  if (import.meta.env.DEV && location.hash.length > 1)
+    host.state().then(({ phase }) => {
+      if (phase === "unpaired") void host.pair(decodeURIComponent(location.hash.slice(1)));
+    });
   return host;
 }

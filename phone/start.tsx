@@ -8,7 +8,7 @@ import { type Page, PageOf } from "../src/renderer/ui/kit/page.ts";
 import { Me } from "../src/renderer/ui/kit/Stack.tsx";
 import { installCopying } from "../src/renderer/ui/message/copying.ts";
 import type { ChromeHost } from "./native.ts";
-import { createStore, setStore } from "./store/store.ts";
+import { createStore, type Store, setStore } from "./store/store.ts";
 import { App } from "./ui/app/App.tsx";
 import { useDevice } from "./ui/app/device.ts";
 import { pageOf } from "./ui/app/page.ts";
@@ -22,7 +22,7 @@ function installIdleTime(): void {
 }
 
 /** Makes the page's one store on this host, and shows the page. */
-export async function startPhone(host: ChromeHost): Promise<void> {
+export async function startPhone(host: ChromeHost): Promise<Store> {
   await kept.ready;
   const store = createStore({ host });
   setStore(store);
@@ -31,7 +31,10 @@ export async function startPhone(host: ChromeHost): Promise<void> {
   installBeat();
   installCopying();
   watchViewport();
+  // Whether the phone has a gateway is known a moment later than which chats it showed last.
+  if (store.snapshot().bots.length === 0) await host.state();
   createRoot(document.getElementById("root")!).render(<Root page={pageOf(store)} />);
+  return store;
 }
 
 const Root = ({ page }: { page: Page }) => (

@@ -32,10 +32,17 @@ export default {
     emptyOutDir: true,
     target: "safari17",
     modulePreload: { polyfill: false },
-    // What the first screen needs comes as one file.
+    // What the first screen needs comes as two files, which are read side by side.
     rolldownOptions: {
       checks: { moduleLevelDirective: false },
-      output: { codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] } },
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: "packages", tags: ["$initial"], test: /node_modules/ },
+            { name: "start", tags: ["$initial"] },
+          ],
+        },
+      },
     },
   },
 };

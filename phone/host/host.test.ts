@@ -35,7 +35,7 @@ async function open(answer = true, world: Partial<PhoneParts> = {}) {
   const states: LinkState[] = [];
   const events: GatewayEvent[] = [];
   const host = createPhoneHost({
-    keeper: await openRecord(store, storage, systemClock),
+    keeper: openRecord(store, storage, systemClock),
     clock: systemClock,
     storage,
     fetch,

@@ -12,7 +12,8 @@ import type { RecordKeeper } from "./record.ts";
 import { createSignIn, type SignInTools } from "./sign-in.ts";
 
 export interface PhoneParts extends Pick<SignInTools, "browse" | "closeBrowse" | "apple"> {
-  keeper: RecordKeeper;
+  /** Whoever asks for anything waits until the record is read; a page can show what it kept before that. */
+  keeper: Promise<RecordKeeper>;
   clock: Clock;
   storage: Pick<Storage, "getItem" | "setItem">;
   fetch: typeof fetch;
@@ -43,14 +44,14 @@ const system = (userAgent: string): string => {
   return major ? `iOS ${major}.${minor}` : "iOS";
 };
 
-/** The host interface within the page itself: no shell stands behind a phone. */
-export function createPhoneHost(parts: PhoneParts): PhoneHost {
-  const { keeper, clock, userAgent, about } = parts;
-  const heard = new Map<string, Set<(value: unknown) => void>>();
-  const tell = <K extends keyof Pushes>(key: K, value: Pushes[K]) => {
-    for (const listener of [...(heard.get(channels[key]) ?? [])]) listener(value);
-  };
+interface DeedParts extends Omit<PhoneParts, "keeper"> {
+  keeper: RecordKeeper;
+  tell<K extends keyof Pushes>(key: K, value: Pushes[K]): void;
+}
 
+/** What the host does once the record is there. */
+function createDeeds(parts: DeedParts) {
+  const { keeper, clock, userAgent, about, tell } = parts;
   const guessed = { device: /iPad/.test(userAgent) ? "iPad" : "iPhone", system: system(userAgent) };
   const told = about?.().catch(() => guessed) ?? Promise.resolve(guessed);
   const facts = () => told;
@@ -99,10 +100,6 @@ export function createPhoneHost(parts: PhoneParts): PhoneHost {
     else link.refuse(foreign);
   }
 
-  const unable = async () => {
-    throw new Error("这台设备上用不了这个");
-  };
-
   const handlers: Partial<Handlers> = {
     state: link.get,
     pair: (code) => void link.pair(code),
@@ -127,25 +124,41 @@ export function createPhoneHost(parts: PhoneParts): PhoneHost {
       if (on) tell("watched", { type: "phase", phase: "ended", reason: "手机上还看不到画面，到电脑上看" });
     },
   };
-  const answers = new Map(
-    Object.entries(handlers).map(([name, answer]) => [
-      channels[name as keyof Handlers] as string,
-      answer as (...args: unknown[]) => unknown,
-    ]),
-  );
+  if (link.get().phase === "connecting") queueMicrotask(link.resume);
+  return {
+    answers: new Map(
+      Object.entries(handlers).map(([name, answer]) => [
+        channels[name as keyof Handlers] as string,
+        answer as (...args: unknown[]) => unknown,
+      ]),
+    ),
+    arrive,
+    appleSignIn: async () => link.pair(await signIn.apple()),
+  };
+}
 
+/** The host interface within the page itself: no shell stands behind a phone. */
+export function createPhoneHost(parts: PhoneParts): PhoneHost {
+  const heard = new Map<string, Set<(value: unknown) => void>>();
+  const tell: DeedParts["tell"] = (key, value) => {
+    for (const listener of [...(heard.get(channels[key]) ?? [])]) listener(value);
+  };
+  const deeds = parts.keeper.then((keeper) => createDeeds({ ...parts, keeper, tell }));
   const host = createHost("mobile", channels, listeners, {
-    invoke: async (channel, args) => (answers.get(channel) ?? unable)(...args),
+    async invoke(channel, args) {
+      const answer = (await deeds).answers.get(channel);
+      if (!answer) throw new Error("这台设备上用不了这个");
+      return answer(...args);
+    },
     subscribe(channel, listener) {
       const all = heard.get(channel) ?? new Set();
       heard.set(channel, all.add(listener));
       return () => all.delete(listener);
     },
   });
-  if (link.get().phase === "connecting") queueMicrotask(link.resume);
   return {
     ...host,
-    arrive,
-    ...(parts.apple && { appleSignIn: async () => link.pair(await signIn.apple()) }),
+    arrive: async (link) => (await deeds).arrive(link),
+    ...(parts.apple && { appleSignIn: async () => (await deeds).appleSignIn() }),
   };
 }

@@ -172,7 +172,9 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     names,
     room: (chat: string) => core.rooms.get(gidOf(chat)),
 
-    draft: (chat: string, text: string) => patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: text } })),
+    /** Heard by `useDraft` alone: each key brings one, and the list shows them once the chat is left. */
+    draft: (chat: string, text: string) =>
+      patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: text } }), true),
     reply: (chat: string, line?: Quote) =>
       patch(({ replying }) => ({ replying: { ...replying, [chat]: line } })),
     /** The files that wait in the chat's composer. */

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { forgetGateway } from "../../src/renderer/app/page/gateway.ts";
 import { hear } from "../../src/renderer/app/page/hear.ts";
 import { kept } from "../../src/renderer/app/page/kept.ts";
@@ -141,6 +141,13 @@ export function useStore(select: (state: State, store: Store) => unknown = whole
   const store = page;
   if (!store) throw new Error("store missing");
   return [useTaken(store.subscribe, () => select(store.snapshot(), store)), store];
+}
+
+/** What stands in the composer of a chat. */
+export function useDraft(chat: string): string {
+  const [, store] = useStore(() => undefined);
+  const hear = useCallback((listener: () => void) => store.subscribe(listener, true), [store]);
+  return useTaken(hear, () => store.snapshot().drafts[chat] ?? "");
 }
 
 /** Often enough for words to flow, and no more: each time costs a frame. */

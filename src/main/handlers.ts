@@ -3,7 +3,6 @@ import { looksLikeCode } from "../shared/setup.ts";
 import type { Desktop } from "./desktop/desktop.ts";
 import type { Connection } from "./link/connection.ts";
 import { deviceName } from "./link/device.ts";
-import { withShortNames } from "./link/names.ts";
 import type { Updates } from "./update/updates.ts";
 
 interface Shell {
@@ -38,10 +37,7 @@ export function shellHandlers({ desktop, connection, version, updates, join }: S
     cancelSignIn: () => signIn.cancel(),
     copy: (text) => desktop.clipboard.writeText(text),
     reconnect: () => link.reconnect(),
-    call: async (method, params = {}) => {
-      const answer = await link.call(method, params);
-      return method === "sessions.list" ? withShortNames(answer) : answer;
-    },
+    call: (method, params = {}) => link.call(method, params),
     session: (path, init = {}) => link.request(path, init),
     info: async () => ({
       version,

@@ -8,13 +8,14 @@ import {
   primaryOf,
   watchFirstRun,
 } from "../../../src/renderer/ui/entry/first-run.ts";
+import { type Code, useCode } from "../../../src/renderer/ui/kit/code.ts";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
 import { isJoined } from "../../../src/shared/link.ts";
 import { doing } from "../../model/turn.ts";
 import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
-import { Chat } from "../chat/Chat.tsx";
+import type { ChatProps } from "../chat/Chat.tsx";
 import { Connect } from "../connect/Connect.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import styles from "./App.module.css";
@@ -33,6 +34,15 @@ const Settings = opened(async () => (await import("../settings/Settings.tsx")).S
 const Palette = opened(async () => (await import("../palette/Palette.tsx")).Palette);
 const Apps = opened(async () => (await import("../apps/Apps.tsx")).Apps);
 const Watch = opened(async () => (await import("../../../src/renderer/ui/watch/Watch.tsx")).Watch);
+
+const chat: Code<ChatProps> = { load: async () => (await import("../chat/Chat.tsx")).Chat };
+
+/** The open chat, whose code is no part of the start: the list comes first. */
+function Chat(props: ChatProps) {
+  const { View, failed } = useCode(chat);
+  if (failed) throw new Error("the chat's code did not come");
+  return View && <View {...props} />;
+}
 
 /** The root of the phone's page. */
 export function App() {
@@ -60,6 +70,7 @@ export function App() {
   const device = useDevice();
   const [panel, setPanel] = useState<Panel>();
   const [inList, setInList] = useState(true);
+  const [drawn, draw] = useState(false);
   const guided = panel?.kind === "guide";
   // What was open belonged to the gateway that was left.
   if (phase === "unpaired" && panel) setPanel(undefined);
@@ -67,7 +78,13 @@ export function App() {
   useLayoutEffect(() => {
     document.documentElement.dataset.theme = now.theme;
   }, [now.theme]);
-  useEffect(() => store.cover(narrow && inList), [store, narrow, inList]);
+  const covered = narrow && inList;
+  useEffect(() => store.cover(covered), [store, covered]);
+  // The list is seen first: the chat that it covers waits until there is time.
+  useEffect(() => {
+    const waiting = requestIdleCallback(() => draw(true), { timeout: 1000 });
+    return () => cancelIdleCallback(waiting);
+  }, []);
 
   const showChat = useCallback(
     (id?: string) => {
@@ -161,7 +178,9 @@ export function App() {
         </div>
         <div className={styles.chat}>
           <Guard title="这个对话没能显示出来" of={open?.id} onAgain={() => setInList(true)}>
-            <Chat onPanel={toggleProfile} onBack={narrow ? () => setInList(true) : undefined} />
+            {(drawn || !covered) && (
+              <Chat onPanel={toggleProfile} onBack={narrow ? () => setInList(true) : undefined} />
+            )}
           </Guard>
         </div>
       </div>

@@ -8,7 +8,7 @@ import { Options } from "../../../src/renderer/ui/editor/Options.tsx";
 import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
 import { composing } from "../../../src/renderer/ui/kit/keys.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
-import { useStore } from "../../store/store.ts";
+import { useDraft, useStore } from "../../store/store.ts";
 import { readFiles, together } from "./attach.ts";
 import styles from "./Composer.module.css";
 import { useNames } from "./names.tsx";
@@ -26,8 +26,8 @@ const holdsFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.
 /** Where the next message of a chat is written. */
 export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   const { id: chat, name } = bot;
-  const [{ draft, quote, files, sendOnMod }, store] = useStore((state) => ({
-    draft: state.drafts[chat] ?? "",
+  const draft = useDraft(chat);
+  const [{ quote, files, sendOnMod }, store] = useStore((state) => ({
     quote: state.replying[chat],
     files: state.files[chat] ?? noFiles,
     sendOnMod: state.prefs.sendOnMod,
@@ -36,7 +36,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   const [problem, setProblem] = useState("");
   const [over, setOver] = useState(false);
   const editor = useRef<EditorHandle>(null);
-  const names = useNames(bot, editor);
+  const names = useNames(bot, editor, draft);
   const empty = draft.trim() === "" && files.length === 0;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is to be written has changed

@@ -10,16 +10,14 @@ import { useApps } from "../../../src/renderer/ui/message/apps.ts";
 import { useStore } from "../../store/store.ts";
 
 /** Whom and what a message can name, offered while a name is typed. */
-export function useNames(bot: Bot, editor: RefObject<EditorHandle | null>) {
+export function useNames(bot: Bot, editor: RefObject<EditorHandle | null>, draft: string) {
   const id = useId();
   const [query, setQuery] = useState<string>();
   const [picked, setPicked] = useState(0);
   /** The draft at which the person wanted no offers. */
   const [refused, refuse] = useState<string>();
-  const [{ bots, over }, store] = useStore(({ bots, drafts }) => ({
-    bots,
-    over: refused !== undefined && (drafts[bot.id] ?? "") !== refused,
-  }));
+  const [bots, store] = useStore(({ bots }) => bots);
+  const over = refused !== undefined && draft !== refused;
   useEffect(() => {
     if (over) refuse(undefined);
   }, [over]);
@@ -55,7 +53,7 @@ export function useNames(bot: Bot, editor: RefObject<EditorHandle | null>) {
       if (event.key === "ArrowDown") setPicked((at + 1) % found.length);
       else if (event.key === "ArrowUp") setPicked((at + found.length - 1) % found.length);
       else if (event.key === "Enter" || event.key === "Tab") take(at);
-      else if (event.key === "Escape") refuse(store.snapshot().drafts[bot.id] ?? "");
+      else if (event.key === "Escape") refuse(draft);
       else return false;
       return true;
     },

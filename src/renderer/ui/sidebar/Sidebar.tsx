@@ -75,7 +75,6 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   });
   const open = useCallback(
     (id: string) => {
-      setProblem("");
       store.select(id);
       opened.current?.();
     },
