@@ -212,3 +212,11 @@ it("keeps its generic words for a day", () => {
   expect(seedOf(key, day)).not.toBe(seedOf(key, 0));
   expect(seedOf("a", 0)).toBeCloseTo(0.85445, 6);
 });
+
+test("a run that goes on for ever gets no slower, and still tells its latest step", () => {
+  const calls = Array.from({ length: 20_000 }, (_, index) => starts(`t${index}`, "read", { path: "a" }));
+  const before = process.cpuUsage();
+  const turn = fold([...calls, ends("t19999", { isError: true })]);
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(3000);
+  expect(turn?.steps.at(-1)).toMatchObject({ id: "t19999", failed: true });
+});

@@ -10,7 +10,7 @@ export type Stage = "queued" | "preparing" | "memory" | "waiting" | "retrying" |
 export interface LiveTurn {
   /** The message being written, cleaned. */
   text: string;
-  /** In the order they started. */
+  /** The latest, in the order they started. */
   steps: Step[];
   startedAt: number;
   /** From 0 up to 1: picks the generic words, the same all day. */
@@ -140,6 +140,9 @@ const shownOtherwise = new Set([
   "dispatch_action",
 ]);
 
+/** So many steps tell what a Bot is doing; one that goes on for ever must not get slower with each. */
+const mostSteps = 200;
+
 /** Folds a tool event's data into the turn. */
 export function toolStep(turn: LiveTurn, info: Raw, now: number): LiveTurn {
   const { toolCallId: id, phase } = info;
@@ -158,7 +161,7 @@ export function toolStep(turn: LiveTurn, info: Raw, now: number): LiveTurn {
   const known = turn.steps.findLastIndex((step) => step.id === id);
   if (phase === "start" && known < 0) {
     const step: Step = { ...makeStep(id, name, input), running: true, at: now };
-    return { ...moved(turn, "model", now), steps: [...turn.steps, step] };
+    return { ...moved(turn, "model", now), steps: [...turn.steps.slice(1 - mostSteps), step] };
   }
   const step = turn.steps[known];
   if (phase !== "result" || !step?.running) return turn;
