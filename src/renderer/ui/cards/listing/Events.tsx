@@ -6,7 +6,7 @@ import { useOneAnswer } from "./answering.ts";
 import type { ListingProps } from "./Listing.tsx";
 import { ListingFrame, Slots, Thumb } from "./Parts.tsx";
 import styles from "./Rows.module.css";
-import { said } from "./words.ts";
+import { said, told } from "./words.ts";
 
 /** Concerts, films and other outings, with their tickets. */
 export function Events({ listing: { title, subtitle, source, more, items }, place }: ListingProps) {
@@ -47,7 +47,7 @@ export function Events({ listing: { title, subtitle, source, more, items }, plac
                     onPick={(slot) =>
                       answer(
                         `${index}-${slot}`,
-                        `帮我买「${name}」${venue && `在${venue}`}${date && ` ${date}`} ${slot} 的票`,
+                        `帮我买「${told(name)}」${venue && `在${told(venue)}`}${date && ` ${told(date)}`} ${slot} 的票`,
                       )
                     }
                   />
@@ -58,7 +58,9 @@ export function Events({ listing: { title, subtitle, source, more, items }, plac
                   tone="main"
                   size={28}
                   disabled={off}
-                  onClick={() => answer(String(index), `帮我买「${name}」${when && ` ${when}`}的${what}`)}
+                  onClick={() =>
+                    answer(String(index), `帮我买「${told(name)}」${when && ` ${told(when)}`}的${what}`)
+                  }
                 >
                   {given === String(index) ? "已发给 Bot" : `获取${what}`}
                 </Button>
@@ -70,7 +72,7 @@ export function Events({ listing: { title, subtitle, source, more, items }, plac
       {(more || source) && (
         <footer className={styles.foot}>
           {more && (
-            <Button size={28} disabled={off} onClick={() => answer("more", more.prompt)}>
+            <Button size={28} disabled={off} title={more.prompt} onClick={() => answer("more", more.prompt)}>
               {given === "more" ? "已发给 Bot" : more.label}
             </Button>
           )}

@@ -73,7 +73,7 @@ export function Flights({ listing, place }: ListingProps) {
           </Button>
         )}
         {returns.length === 0 && more && (
-          <Button disabled={off} onClick={() => answer("more", more.prompt)}>
+          <Button disabled={off} title={more.prompt} onClick={() => answer("more", more.prompt)}>
             {given === "more" ? "已发给 Bot" : more.label}
           </Button>
         )}

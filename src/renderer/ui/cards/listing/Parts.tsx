@@ -9,7 +9,7 @@ import { FadeImg } from "../../kit/Picture.tsx";
 import { Frame, type FrameProps } from "../parts/Frame.tsx";
 import type { CardPlace } from "../place.ts";
 import styles from "./Parts.module.css";
-import { said } from "./words.ts";
+import { said, told } from "./words.ts";
 
 /** What flights, journeys, places and events are listed in. */
 export const ListingFrame = ({ className, ...rest }: FrameProps) => (
@@ -99,7 +99,7 @@ export function AskAbout({ name, placeholder, live, send }: AskAboutProps) {
   const question = text.trim();
   const ask = () => {
     if (!question || !live) return;
-    send(`关于「${name}」：${question}`);
+    send(`关于「${told(name)}」：${question}`);
     setText("");
     setAsked(true);
   };

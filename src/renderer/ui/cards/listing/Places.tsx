@@ -7,7 +7,7 @@ import { useOneAnswer } from "./answering.ts";
 import type { ListingProps } from "./Listing.tsx";
 import { ListingFrame, Slots, Thumb } from "./Parts.tsx";
 import styles from "./Rows.module.css";
-import { mapsOf, routeOf, said } from "./words.ts";
+import { mapsOf, routeOf, said, told } from "./words.ts";
 
 /** Restaurants, shops and other places, with the times at which there is a table. */
 export function Places({ listing: { title, subtitle, source, items }, place }: ListingProps) {
@@ -26,7 +26,7 @@ export function Places({ listing: { title, subtitle, source, items }, place }: L
             onBook={(slot) =>
               answer(
                 `${index}-${slot}`,
-                `帮我订「${said(item.name)}」${subtitle && `${subtitle} `}${slot} 的位子`,
+                `帮我订「${told(item.name)}」${subtitle && `${subtitle} `}${slot} 的位子`,
               )
             }
           />

@@ -66,7 +66,7 @@ export function Strip({ listing, place }: ListingProps) {
       {(more || refresh || source) && (
         <footer className={styles.foot}>
           {more && (
-            <Button size={28} disabled={off} onClick={() => answer("more", more.prompt)}>
+            <Button size={28} disabled={off} title={more.prompt} onClick={() => answer("more", more.prompt)}>
               {given === "more" ? "已发给 Bot" : more.label}
             </Button>
           )}

@@ -1,5 +1,5 @@
 import { type Listing, type ListingItem, logoService, viaEdge } from "../../../app/model/listings.ts";
-import { said } from "./words.ts";
+import { said, told } from "./words.ts";
 
 /** The logo that the Bot found, else the one that belongs to the flight number. */
 export function logoOf({ logo, flight }: ListingItem): string | undefined {
@@ -30,10 +30,12 @@ export function returnsFor({ items, returns = [] }: Listing, out: number): Listi
   return matching.length > 0 || paired || out > 0 ? matching : returns;
 }
 
-const legOf = ({ from, depart, to, arrive }: ListingItem): string =>
-  `${said(from)} ${said(depart)}→${said(to)} ${said(arrive)}`;
+const brief = (value: unknown): string => told(value, 40);
 
-const named = (...parts: unknown[]): string => parts.map(said).filter(Boolean).join("，");
+const legOf = ({ from, depart, to, arrive }: ListingItem): string =>
+  `${brief(from)} ${brief(depart)}→${brief(to)} ${brief(arrive)}`;
+
+const named = (...parts: unknown[]): string => parts.map(brief).filter(Boolean).join("，");
 
 /** What the person says when no flight back is known that fits. */
 export const askReturn = (out: ListingItem, trip = ""): string =>
@@ -43,7 +45,7 @@ export const bookOne = (out: ListingItem): string =>
   `帮我预订这班：${named(out.airline, out.flight, out.date, legOf(out), out.cabin, out.price)}`;
 
 export const bookBoth = (out: ListingItem, back: ListingItem): string =>
-  `以 ${said(back.price)} 预订 ${said(out.airline)} 往返，${legOf(out)} 和 ${legOf(back)}，${said(out.cabin)}`;
+  `以 ${brief(back.price)} 预订 ${brief(out.airline)} 往返，${legOf(out)} 和 ${legOf(back)}，${brief(out.cabin)}`;
 
 /** Set small behind a time: how many days later the flight arrives. */
 export const daysLater = ({ plusDays }: ListingItem): string =>

@@ -1,10 +1,20 @@
 import { mapsSite } from "../../../../shared/defaults.ts";
+import { cut } from "../../../../shared/read.ts";
 import type { Listing, ListingItem } from "../../../app/model/listings.ts";
 import { joined } from "../parts/words.ts";
 
 /** What an item says under a name, as a text; empty where it says nothing. */
 export const said = (value: unknown): string =>
   typeof value === "string" ? value : typeof value === "number" ? String(value) : "";
+
+/**
+ * The same, where the person's own message repeats it: as much as the card shows, and no end of the quote that it
+ * stands in. Whoever wrote the offer speaks to the Bot with the person's voice there.
+ */
+export function told(value: unknown, most = 80): string {
+  const words = said(value).replace(/\s+/g, " ").replaceAll("「", "『").replaceAll("」", "』");
+  return words.length > most ? `${cut(words, most)}…` : words;
+}
 
 /** The line under an offer's name. */
 export function lineOf(kind: string, item: ListingItem): string {
