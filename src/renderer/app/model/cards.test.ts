@@ -117,6 +117,15 @@ test("a secure form names the fields to fill", () => {
   expect(Object.values(card!.refs)).toEqual(["e1", "e".repeat(40), "e3"]);
 });
 
+test.each([
+  ["https://Bank.com:81/in", "Bank.com:81"],
+  ["b\u0430nk.com", "xn--bnk-6cd.com"],
+  ["bank.com@evil.example", "evil.example"],
+  ["bank.com?.evil.example", "bank.com"],
+])("a password for %s goes to %s before the person's eyes", (site, shown) => {
+  expect(secureCardOf({ site, kind: "login", refs: { password: "e1" } })?.site).toBe(shown);
+});
+
 test("a secret gets a plain name", () => {
   expect(secretCardOf({ name: "My Weather Service" })).toMatchObject({
     name: "my-weather-service",

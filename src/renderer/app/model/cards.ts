@@ -10,6 +10,7 @@ import {
   text,
   webAddress,
 } from "../../../shared/read.ts";
+import { host } from "../../../shared/site.ts";
 import type { Listing, Weather } from "./listings.ts";
 import { type ResultCard, resultCardOf } from "./results.ts";
 
@@ -282,7 +283,7 @@ export function mcpCardOf(input: Raw): McpCard | undefined {
 }
 
 export function secureCardOf(input: Raw): SecureCard | undefined {
-  const site = siteOf(input.site);
+  const site = hostAsKnown(siteOf(input.site));
   const entry = text(input.kind);
   const refs = Object.entries(record(input.refs)).flatMap(([field, ref]) =>
     typeof ref === "string" && ref !== "" ? [[field, cut(ref, 40)] as const] : [],
@@ -372,6 +373,9 @@ const siteOf = (value: unknown): string =>
   text(value, 200)
     .replace(/^https?:\/\//, "")
     .split("/", 1)[0]!;
+
+/** Letters of other scripts look like Latin ones: who types a password must see which host gets it. */
+const hostAsKnown = (site: string): string => (/^[\w.:-]*$/.test(site) ? site : host(site));
 
 const moment = /^(\d{4})-(\d\d)-(\d\d)(?:[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/;
 

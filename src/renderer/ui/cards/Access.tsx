@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from "react";
+import { nameIn } from "../../../shared/visible.ts";
+import { idOf } from "../../app/model/keys.ts";
 import { Button } from "../kit/Button.tsx";
 import { systemKeys } from "../kit/keys.ts";
-import { usePage } from "../kit/page.ts";
+import { useBot, usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
 import { type ApprovalCardProps, firstPress, type Timing } from "./Approval.tsx";
 import { Frame } from "./parts/Frame.tsx";
@@ -23,7 +25,11 @@ export function AccessCard({
   bot,
   onDecide,
 }: ApprovalCardProps & Timing & { access: Access }) {
-  const { system = [] } = approval;
+  const { system = [], sessionKey = "" } = approval;
+  // The card may stand in another Bot's chat when its own is not listed.
+  const asks = idOf(sessionKey);
+  const known = useBot(asks ?? "");
+  const name = asks === undefined ? bot.name : (known?.name ?? nameIn(asks) ?? "Bot");
   const [ready, setReady] = useState(system.length === 0);
   const card = useRef<HTMLElement>(null);
   const can = ready && settled && left > 0;
@@ -53,7 +59,7 @@ export function AccessCard({
 
   return (
     <Frame label="等你允许" ref={card} data-access="" onClickCapture={firstPress}>
-      <h3 className={styles.question}>允许 {bot.name} 使用这些 App 吗？</h3>
+      <h3 className={styles.question}>允许 {name} 使用这些 App 吗？</h3>
       {access.reason && <p className={styles.small}>{access.reason}</p>}
       <ul className={styles.apps}>
         {access.apps.map((app) => (
@@ -65,7 +71,7 @@ export function AccessCard({
         ))}
       </ul>
       {system.length > 0 && <SystemRows needs={system} live={left > 0} onReady={setReady} />}
-      <p className={styles.small}>{bot.name} 会在后台读这些 App 的窗口、替你点按钮和填字，不动你的鼠标。</p>
+      <p className={styles.small}>{name} 会在后台读这些 App 的窗口、替你点按钮和填字，不动你的鼠标。</p>
       {access.history && (
         <p className={styles.small}>读聊天记录要往上翻时，会接管屏幕几秒：别的窗口先收起来，翻完放回原样。</p>
       )}
