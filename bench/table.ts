@@ -75,26 +75,37 @@ async function table(chat: string, name: string, id: string, bytes: Uint8Array) 
   const gateway = await startServer();
   const page = await startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } }).page();
   await page.locator("nav").getByText(chat, { exact: true }).click();
-  const coming: number[] = [];
-  const opening: number[] = [];
+  const cdp = await page.context().newCDPSession(page);
+  await cdp.send("Performance.enable", { timeDomain: "threadTicks" });
+  const busy = async () => {
+    const { metrics } = await cdp.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000;
+  };
+  const opened: number[] = [];
+  const beyond: number[] = [];
+  const work: number[] = [];
   for (let run = 0; run < 7; run++) {
-    coming.push(
-      await page.evaluate(async (id) => {
-        const began = performance.now();
-        await halvex.read("agent:main:main", id);
-        return performance.now() - began;
-      }, id),
-    );
-    opening.push(await press(page, name));
+    await page.waitForTimeout(500);
+    const before = await busy();
+    const coming = await page.evaluate(async (id) => {
+      const began = performance.now();
+      await halvex.read("agent:main:main", id);
+      return performance.now() - began;
+    }, id);
+    const between = await busy();
+    const time = await press(page, name);
+    opened.push(time);
+    beyond.push(time - coming);
+    work.push((await busy()) - between - (between - before));
     if (run < 6) await page.keyboard.press("Escape");
   }
   const missed = await scroll(page);
   await stopShells();
   await gateway.stop();
   return {
-    "the file comes from the gateway, ms": middle(coming),
-    "press to the first rows, ms": middle(opening),
-    "beyond the coming of the file, ms (at most 150)": middle(opening) - middle(coming),
+    "press to the first rows, ms": middle(opened),
+    "beyond the coming of the file, ms (at most 150)": middle(beyond),
+    "the page's own work in that, ms": middle(work),
     "scrolling, % of frames dropped (under 10)": missed,
   };
 }

@@ -226,10 +226,11 @@ test("what the person answers on a card reaches the Bot word for word", async ()
   await page.keyboard.press("Enter");
   const all = page.getByRole("button", { name: "查看全部 2 个" });
   await all.focus();
-  await page.keyboard.press("Enter");
-  await page.getByRole("heading", { name: "2 家酒店" }).waitFor();
-  await page.keyboard.press("Tab");
-  await page.keyboard.press("Enter");
-  await expect.poll(() => all.evaluate((button) => button === document.activeElement)).toBe(true);
+  for (const leave of [["Tab", "Enter"], ["Escape"]]) {
+    await page.keyboard.press("Enter");
+    await page.getByRole("heading", { name: "2 家酒店" }).waitFor();
+    for (const key of leave) await page.keyboard.press(key);
+    await expect.poll(() => all.evaluate((button) => button === document.activeElement)).toBe(true);
+  }
   expect([errors, shell.output]).toEqual([[], ""]);
 }, 240_000);

@@ -93,7 +93,7 @@ test("links, keys and a window of its own show what they name", async () => {
   expect(await own.locator("nav").count()).toBe(0);
 });
 
-test("a double click does what one click does", async () => {
+test("a double click and a key that is held do what one press does", async () => {
   const page = await joined().page();
   await entry(page, "小满").click();
   await page.getByRole("textbox", { name: "给 小满 发消息" }).fill("明天东京天气怎么样？");
@@ -105,6 +105,18 @@ test("a double click does what one click does", async () => {
   await page.getByRole("button", { name: "搜索", exact: true }).dblclick({ delay: 100 });
   await page.waitForTimeout(300);
   expect(await page.getByRole("dialog", { name: "搜索" }).count()).toBe(1);
+
+  // The palette leads to a field whose draft is not to be sent yet.
+  await page.keyboard.press("Escape");
+  const field = page.getByRole("textbox", { name: "给 小满 发消息" });
+  await field.fill("还没写完");
+  await page.keyboard.press("Control+k");
+  await page.keyboard.type("小满");
+  await page.keyboard.down("Enter");
+  await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true);
+  await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  expect(await field.innerText()).toBe("还没写完");
 });
 
 test("a question from the quick panel stands in the Bot's chat", async () => {

@@ -3,6 +3,7 @@ import { looksLikeCode } from "../shared/setup.ts";
 import type { Desktop } from "./desktop/desktop.ts";
 import type { Connection } from "./link/connection.ts";
 import { deviceName } from "./link/device.ts";
+import { withShortNames } from "./link/names.ts";
 import type { Updates } from "./update/updates.ts";
 
 interface Shell {
@@ -37,7 +38,10 @@ export function shellHandlers({ desktop, connection, version, updates, join }: S
     cancelSignIn: () => signIn.cancel(),
     copy: (text) => desktop.clipboard.writeText(text),
     reconnect: () => link.reconnect(),
-    call: (method, params = {}) => link.call(method, params),
+    call: async (method, params = {}) => {
+      const answer = await link.call(method, params);
+      return method === "sessions.list" ? withShortNames(answer) : answer;
+    },
     session: (path, init = {}) => link.request(path, init),
     info: async () => ({
       version,

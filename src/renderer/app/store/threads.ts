@@ -30,7 +30,6 @@ const nameless = "异步任务";
 
 const flat = (words: string): string => words.replace(/\s+/g, " ").trim();
 const titleOf = (message: string): string => cut(flat(message), 24);
-const endless = Number.POSITIVE_INFINITY;
 
 /** The id by which a reply thread's first message is known again: it is in the thread's key. */
 const openingOf = (key: string): string => key.slice(key.lastIndexOf(":") + 1);
@@ -129,11 +128,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
       {
         key,
         bot,
-        title:
-          text(row.label, endless) ||
-          text(row.displayName, endless) ||
-          text(row.derivedTitle, endless) ||
-          nameless,
+        title: text(row.label) || text(row.displayName) || text(row.derivedTitle) || nameless,
         status: running ? "running" : !status || status === "done" ? "done" : "failed",
         updatedAt,
         ...(preview !== undefined && { preview }),

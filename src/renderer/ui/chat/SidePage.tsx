@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useStore } from "../../app/store/store.ts";
+import { composing } from "../kit/keys.ts";
 import { opened } from "../kit/opened.tsx";
 import styles from "./List.module.css";
 import { useView, useViewState } from "./view.ts";
@@ -28,8 +29,15 @@ export function SidePage({ page, line, listing, busy }: SidePageProps) {
   const box = useFocus();
   const back = () =>
     view.set({ page: index >= 0 && from === -1 ? { line: page.line, index: -1 } : undefined });
+  const onKeyDown = (event: KeyboardEvent) => {
+    // What opens over the page hears its own.
+    if (event.key !== "Escape" || composing(event) || !box.current?.contains(event.target as Element)) return;
+    event.preventDefault();
+    back();
+  };
   return (
-    <div className={styles.page} ref={box} tabIndex={-1}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys of all that stands in it
+    <div className={styles.page} ref={box} tabIndex={-1} onKeyDown={onKeyDown}>
       <HotelPage
         listing={listing}
         index={index}

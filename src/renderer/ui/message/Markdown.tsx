@@ -30,7 +30,7 @@ export interface MarkdownTextProps {
 
 /** A text that has been read. What its signs of footnotes lead to is looked for in the `data-notes` around it. */
 export const MarkdownText = ({ blocks, references, notes }: MarkdownTextProps) => (
-  <div className={styles.markdown} dir={directionOf(blocks)}>
+  <div className={styles.markdown} data-long={blocks.length > 200 || undefined} dir={directionOf(blocks)}>
     <Blocks blocks={blocks} references={references} />
     {notes.some((note) => note.length > 0) && <Notes notes={notes} references={references} />}
   </div>

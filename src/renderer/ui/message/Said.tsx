@@ -6,6 +6,7 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { appLogos } from "../kit/logos.ts";
 import { usePage, useReady, useSource } from "../kit/page.ts";
 import { type AppTarget, useApps } from "./apps.ts";
+import { drawPlain } from "./Runs.tsx";
 import styles from "./Said.module.css";
 
 interface Written {
@@ -30,7 +31,7 @@ export function Said({ text, mentions }: Written) {
 }
 
 const Named = ({ text, mentions }: Written): ReactNode =>
-  text.includes("@") ? <Mentions text={text} mentions={mentions} /> : text;
+  text.includes("@") ? <Mentions text={text} mentions={mentions} /> : drawPlain(text);
 
 type Finder = (text: string) => (string | MentionTarget)[];
 
@@ -63,7 +64,7 @@ function Mentions({ text, mentions = [] }: Written) {
       : find(text);
   return pieces.map((piece, index) =>
     typeof piece === "string" ? (
-      <Fragment key={index}>{piece}</Fragment>
+      <Fragment key={index}>{drawPlain(piece)}</Fragment>
     ) : (
       <span key={index} className={styles.mention} data-kind={piece.kind} data-copy={`@${piece.name}`}>
         {piece.kind === "bot" ? (

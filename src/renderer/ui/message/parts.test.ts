@@ -11,6 +11,7 @@ import { chipsWidth, nextChips, still } from "./chips.ts";
 import { assetUrl } from "./media.ts";
 import { bandOf, inboundName, kindOf, mimeOf } from "./names.ts";
 import { createMessageReader } from "./pieces.ts";
+import { runsOf } from "./Runs.tsx";
 import {
   columnMarks,
   createCutter,
@@ -23,6 +24,17 @@ import {
 import { attachmentsOf, partsOf, visualsOf } from "./visuals.ts";
 
 const table = "| a | b |\n| --- | ---: |\n| 1 | 2 |";
+
+test.each([
+  ["lines", `${"字".repeat(90)}\n\n`, /\n$/],
+  ["sentences", `${"字".repeat(90)}。`, /。$/],
+  ["nothing but faces", "😀", /^(?:😀)+$/u],
+])("a text without measure, of %s, falls into parts that hold all of it", (_, piece, end) => {
+  const text = piece.repeat(2000);
+  const runs = runsOf(text);
+  expect(runs.join("") === text).toBe(true);
+  expect(runs.filter((run) => run.length > 4000 || !end.test(run))).toEqual([]);
+});
 
 test.each([
   ["a table between texts", `上\n${table}\n\n下`, ["上", table, "下"]],

@@ -3,7 +3,7 @@ import { type RefObject, useLayoutEffect, useState } from "react";
 export const rowHeight = 28;
 /** Rows, and columns, that come and go together: most steps of a scrolling draw nothing. */
 const [rowGroup, columnGroup] = [4, 6];
-/** Rows that stand ready above and below. */
+/** Rows that stand ready above and below; of columns, one is enough. */
 const ready = 8;
 
 /** The first of what is drawn, and the first behind it. */
@@ -29,8 +29,8 @@ export function useInView(
       const next: InView = {
         top: Math.max(0, down(scrollTop / rowHeight - ready, rowGroup)),
         bottom: down((scrollTop + clientHeight) / rowHeight + ready, rowGroup) + rowGroup,
-        left: Math.max(0, down(at(scrollLeft), columnGroup)),
-        right: down(at(scrollLeft + clientWidth), columnGroup) + columnGroup,
+        left: Math.max(0, down(at(scrollLeft) - 1, columnGroup)),
+        right: down(at(scrollLeft + clientWidth) + 1, columnGroup) + columnGroup,
       };
       setView((now) => (isSame(now, next) ? now : next));
     };

@@ -75,6 +75,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   });
   const open = useCallback(
     (id: string) => {
+      setProblem("");
       store.select(id);
       opened.current?.();
     },

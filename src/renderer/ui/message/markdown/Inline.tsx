@@ -1,4 +1,5 @@
 import { memo, type ReactNode, useState } from "react";
+import { drawPlain, isLong, Run } from "../Runs.tsx";
 import type { References } from "./blocks.ts";
 import { Formula } from "./Formula.tsx";
 import { type Inline, isPlain, readInline, wordsOf } from "./inline.ts";
@@ -10,10 +11,13 @@ import { stretchesOf } from "./stretches.ts";
 
 /** Running text with its marks; without any it is one text node. */
 export function drawText(text: string, references: References): ReactNode {
-  if (isPlain(text)) return text;
+  if (isPlain(text)) return drawPlain(text);
   const stretches = stretchesOf(text);
   if (stretches.length === 1) return draw(readInline(text, references));
-  return stretches.map((stretch, index) => <Stretch key={index} text={stretch} references={references} />);
+  const drawn = stretches.map((stretch, index) => (
+    <Stretch key={index} text={stretch} references={references} />
+  ));
+  return isLong(text) ? drawn.map((stretch, index) => <Run key={index}>{stretch}</Run>) : drawn;
 }
 
 /** A part of a long text, not read again while the text grows. */
