@@ -25,10 +25,12 @@ const afterKeyMs = 500;
 
 /** Lets chapters cost nothing while they are out of sight; they keep their height. */
 function rest(chapters: readonly HTMLElement[]): void {
+  // Ends what can be scrolled in them, which takes effect as they are measured: later the browser passes them over.
+  for (const chapter of chapters) chapter.dataset.rests = "soon";
   const heights = chapters.map((chapter) => `${chapter.getBoundingClientRect().height}px`);
   for (const [index, chapter] of chapters.entries()) {
     chapter.style.containIntrinsicHeight = heights[index]!;
-    chapter.setAttribute("data-rests", "");
+    chapter.dataset.rests = "now";
   }
 }
 
