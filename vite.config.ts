@@ -1,7 +1,22 @@
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
+
+/** What reads all that the page has kept, with no other module: it does so while the rest is still on its way. */
+const early = "early";
+const startEarly: Plugin = {
+  name: "start-early",
+  transformIndexHtml: (_, { bundle = {} }) =>
+    Object.values(bundle)
+      .filter(({ type, name }) => type === "chunk" && name === early)
+      .map(({ fileName }) => ({
+        tag: "script",
+        injectTo: "head",
+        attrs: { type: "module", async: true, crossorigin: true, src: `./${fileName}` },
+      })),
+};
 
 export default defineConfig({
   root: "src/renderer",
+  plugins: [startEarly],
   base: "./",
   build: {
     outDir: "../../.build/pages",
@@ -17,6 +32,7 @@ export default defineConfig({
       output: {
         codeSplitting: {
           groups: [
+            { name: early, test: /src.(renderer.app.page.(kept|database|page)|shared.(clock|read))\.ts$/ },
             { name: "packages", tags: ["$initial"], test: /node_modules/ },
             { name: "start", tags: ["$initial"] },
           ],
