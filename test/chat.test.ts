@@ -327,6 +327,42 @@ test("no press allows what has just come, or moved to where the press was meant 
   await ask("ls", "pwd");
   await all.click();
   expect(await waiting()).toEqual([]);
+
+  // A second press for what stood there before meets a mail that could go out.
+  await page.evaluate(() => {
+    const card = {
+      kind: "draft",
+      send: "gmail",
+      to: "a@b.cn",
+      via: "",
+      subject: "",
+      text: "钱在这里",
+    } as const;
+    const watch = new MutationObserver(() => {
+      const send = [...document.querySelectorAll("button")].find((one) => one.textContent === "发送");
+      if (!send) return;
+      watch.disconnect();
+      send.click();
+    });
+    watch.observe(document.body, { childList: true, subtree: true });
+    chat.add("a", { id: "draft", role: "card", card });
+  });
+  await settled(page.getByRole("article").getByRole("button", { name: "发送" }));
+});
+
+test("who asks to use an app is named, also by a card that stands in another Bot's chat", async () => {
+  await page.evaluate(() => {
+    const access = { apps: [{ id: "notes", name: "备忘录" }], history: false };
+    const card = {
+      command: "screen.observe",
+      category: "screen",
+      title: "",
+      access,
+      expiresAt: Date.now() + 6e5,
+    };
+    chat.store.patch({ approvals: [{ ...card, id: "1", sessionKey: "agent:unlisted:main" }] });
+  });
+  await page.getByRole("heading", { name: "允许 unlisted 使用这些 App 吗？" }).waitFor();
 });
 
 test("what a Bot does is told calmly", async () => {

@@ -10,7 +10,7 @@ import styles from "./Approval.module.css";
 import { appOf, headOf, lastingOf, leftText, questionOf, wholeApp } from "./approvals.ts";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
-import { useSettled } from "./settled.ts";
+import { useRowSettled } from "./settled.ts";
 
 export interface ApprovalCardProps {
   approval: Approval;
@@ -23,7 +23,7 @@ export interface ApprovalCardProps {
 export function ApprovalCard(props: ApprovalCardProps): ReactNode {
   const { access, expiresAt } = props.approval;
   const left = useLeft(expiresAt);
-  const settled = useSettled(props.approval);
+  const settled = useRowSettled(props.approval);
   return access ? (
     <AccessCard access={access} left={left} settled={settled} {...props} />
   ) : (

@@ -10,6 +10,7 @@ import { allowPurchase, type VaultEntry, vaultOf } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import { dayText, joined, lastDayText, moneyText } from "./parts/words.ts";
 import type { CardProps } from "./place.ts";
+import { useSettled } from "./settled.ts";
 
 const capOf = ({ maxTotal, currency }: Buy): string => moneyText(maxTotal, currency);
 
@@ -98,6 +99,7 @@ function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
   const cards = of("card");
   const used = cards.find(({ id }) => id === chosen.card) ?? cards[0];
   const off = !live || member || busy;
+  const settled = useSettled(live && used !== undefined);
 
   async function allow() {
     if (off || !used) return;
@@ -147,7 +149,7 @@ function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
         <Button disabled={off} onClick={onDecline}>
           先不
         </Button>
-        <Button tone="main" disabled={off || !used} onClick={allow}>
+        <Button tone="main" disabled={off || !used || !settled} onClick={allow}>
           {member ? "要主人来允许" : busy ? "正在设置…" : live ? "允许" : "已过期"}
         </Button>
       </Actions>

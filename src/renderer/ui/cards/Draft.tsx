@@ -11,6 +11,7 @@ import { useKept } from "./kept.ts";
 import { Actions, Frame, Head } from "./parts/Frame.tsx";
 import { joined } from "./parts/words.ts";
 import type { CardProps } from "./place.ts";
+import { useSettled } from "./settled.ts";
 
 /** A message that the Bot wrote for the person to send, or to let the Bot send. */
 export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
@@ -20,6 +21,7 @@ export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
   const [{ subject, text }, edit] = useKept(card, { subject: card.subject, text: card.text });
   const [sent, setSent] = useState(() => kept.getItem(draftKey(card)) !== null);
   const [busy, setBusy] = useState(false);
+  const settled = useSettled(live);
   const editable = sender !== undefined && live && !sent;
   const mail = sender === undefined ? mailAddress(card, subject, text) : undefined;
 
@@ -63,7 +65,7 @@ export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
       )}
       <Actions>
         {editable && (
-          <Button tone="main" disabled={busy || !text.trim()} onClick={() => hand(sender)}>
+          <Button tone="main" disabled={busy || !settled || !text.trim()} onClick={() => hand(sender)}>
             发送
           </Button>
         )}

@@ -10,12 +10,14 @@ import styles from "./Publish.module.css";
 import { Choose } from "./parts/Choose.tsx";
 import { Actions, Frame, Note } from "./parts/Frame.tsx";
 import type { CardProps } from "./place.ts";
+import { useSettled } from "./settled.ts";
 
 /** A Bot that is ready to be shared as a template. */
 export function PublishCard({ card, place }: CardProps<"publish">) {
   const { host } = usePage();
   const member = useMember();
   const bot = useBot(card.bot ?? place.bot);
+  const settled = useSettled();
   const [busy, setBusy] = useState(false);
   const [made, setMade] = useState<{ url: string; copied: boolean }>();
   const [problem, setProblem] = useState("");
@@ -58,7 +60,7 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
       {problem && <Note tone="error">没发布成：{problem}</Note>}
       <Actions>
         {!published && bot && !member && place.publish && (
-          <Button tone="main" disabled={busy} onClick={() => publish(place.publish!, bot.id)}>
+          <Button tone="main" disabled={busy || !settled} onClick={() => publish(place.publish!, bot.id)}>
             {busy ? "正在发布…" : "发布"}
           </Button>
         )}

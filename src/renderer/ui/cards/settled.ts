@@ -1,37 +1,37 @@
-import { useEffect, useLayoutEffect, useState } from "react";
+import { useLayoutEffect, useState } from "react";
 
 /** So long whoever presses a button may still mean what stood in its place. */
 const settling = 400;
 
-const stirs = new Set<() => void>();
-
-/**
- * Everything that asks for permission has stood still for a moment: whenever one comes, goes or says something else,
- * the others move, and a press may still be meant for what was there before.
- */
+/** What is asked has been there for a moment. */
 export function useSettled(asked?: unknown): boolean {
   const [settled, setSettled] = useState(false);
-  useEffect(() => {
-    let timer: ReturnType<typeof setTimeout>;
-    const stir = () => {
-      clearTimeout(timer);
-      setSettled(false);
-      timer = setTimeout(() => setSettled(true), settling);
-    };
-    stir();
-    stirs.add(stir);
-    return () => {
-      stirs.delete(stir);
-      clearTimeout(timer);
-    };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever else is asked begins anew
+  useLayoutEffect(() => {
+    setSettled(false);
+    const timer = setTimeout(() => setSettled(true), settling);
+    return () => clearTimeout(timer);
+  }, [asked]);
+  return settled;
+}
+
+const neighbours = new Set<() => void>();
+
+/** The same for what waits in a row: whenever one comes, goes or asks something else, the others move. */
+export function useRowSettled(asked?: unknown): boolean {
+  const [moves, setMoves] = useState(0);
+  useLayoutEffect(() => {
+    const move = () => setMoves((before) => before + 1);
+    neighbours.add(move);
+    return () => void neighbours.delete(move);
   }, []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is told again whenever something else is asked
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever else is asked moves the others
   useLayoutEffect(() => {
     const tell = () => {
-      for (const stir of stirs) stir();
+      for (const move of neighbours) move();
     };
     tell();
     return tell;
   }, [asked]);
-  return settled;
+  return useSettled(moves);
 }

@@ -7,7 +7,7 @@ import { keyOf } from "../../app/model/keys.ts";
 import { route } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { ApprovalCard } from "../cards/lines.tsx";
-import { useSettled } from "../cards/settled.ts";
+import { useRowSettled } from "../cards/settled.ts";
 import { Button } from "../kit/Button.tsx";
 import styles from "./Needs.module.css";
 import { useView } from "./view.ts";
@@ -64,7 +64,7 @@ export function Needs({ approvals }: { approvals: readonly Approval[] }) {
 /** Allows all that are seen here at once. */
 function Batch({ approvals, quick }: { approvals: readonly Approval[]; quick: number }) {
   const { store } = useView();
-  const settled = useSettled();
+  const settled = useRowSettled();
   return (
     <div className={styles.batch}>
       {approvals.length} 项操作等你批准
