@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
-import { appOf, connected, loadDirectory, readServers } from "../../../src/renderer/app/connectors.ts";
-import { useRemote } from "../../../src/renderer/app/page/remote.ts";
+import { appOf, connected } from "../../../src/renderer/app/connectors.ts";
+import { useDirectory } from "../../../src/renderer/app/directory.ts";
 import { AppTile } from "../../../src/renderer/ui/kit/AppTile.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
@@ -30,12 +30,7 @@ export function Apps({ start, onClose }: AppsProps) {
     start === undefined ? "browse" : start === "connected" ? start : { id: start },
   );
   const [query, setQuery] = useState("");
-  const directory = useRemote("connectors", () => loadDirectory(host));
-  const mcp = useRemote("mcp", async () =>
-    readServers(await host.session("/session/mcp").catch(() => undefined)),
-  );
-  const known = directory.data ?? (directory.error ? { catalog: [], connections: [] } : undefined);
-  const servers = mcp.data ?? [];
+  const { known, problem, servers, reload } = useDirectory(host);
   const count =
     (known?.connections.filter(connected).length ?? 0) +
     servers.filter(({ state }) => state === "ready").length;
@@ -46,16 +41,12 @@ export function Apps({ start, onClose }: AppsProps) {
 
   const browse = () => setView("browse");
   const open = (id: string) => setView({ id });
-  const reload = () => {
-    void directory.reload();
-    void mcp.reload();
-  };
   const content = () => {
     if (view === "browse")
       return (
         <Browse
           directory={known}
-          problem={directory.error}
+          problem={problem}
           query={query}
           onOpen={open}
           onCustom={() => setView("custom")}

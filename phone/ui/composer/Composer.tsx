@@ -4,9 +4,9 @@ import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { Attached } from "../../../src/renderer/ui/editor/Attached.tsx";
 import { More, RoundButton } from "../../../src/renderer/ui/editor/Buttons.tsx";
 import { Editor, type EditorHandle } from "../../../src/renderer/ui/editor/Editor.tsx";
+import { messageKeys } from "../../../src/renderer/ui/editor/keys.ts";
 import { Options } from "../../../src/renderer/ui/editor/Options.tsx";
 import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
-import { composing } from "../../../src/renderer/ui/kit/keys.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useDraft, useStore } from "../../store/store.ts";
 import { readFiles, together } from "./attach.ts";
@@ -65,18 +65,12 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
     void store.send(chat, draft, { quote, mentions, attachments: files });
   };
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    const mod = event.metaKey || event.ctrlKey;
-    if (names.press(event)) event.preventDefault();
-    else if (composing(event)) return;
-    else if (event.key === "Escape" && quote) {
-      event.preventDefault();
-      store.reply(chat);
-    } else if (event.key === "Enter" && (sendOnMod ? mod : !mod && !event.shiftKey)) {
-      event.preventDefault();
-      send();
-    }
-  };
+  const onKeyDown = messageKeys({
+    choose: names.press,
+    sendOnMod,
+    onUnquote: quote && (() => store.reply(chat)),
+    onSend: send,
+  });
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: files can be dropped here, and chosen by a button

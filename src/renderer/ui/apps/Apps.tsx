@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { LocalSettings } from "../../../shared/records.ts";
-import { appOf, loadDirectory, readServers } from "../../app/connectors.ts";
-import { useRemote } from "../../app/page/remote.ts";
+import { appOf } from "../../app/connectors.ts";
+import { useDirectory } from "../../app/directory.ts";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { macAbilities } from "../kit/mac.ts";
@@ -31,19 +31,12 @@ export function Apps({ start, onClose }: AppsProps) {
   const [category, setCategory] = useState("全部");
   const frame = useRef<HTMLDivElement>(null);
   const [local, setLocal] = useState<LocalSettings>();
-  const directory = useRemote("connectors", () => loadDirectory(host));
-  const mcp = useRemote("mcp", async () => readServers(await host.session("/session/mcp")));
+  const { known, problem, servers, reload } = useDirectory(host);
 
   useEffect(() => {
     if (macAbilities) host.local().then(setLocal, () => {});
   }, [host]);
 
-  const known = directory.data ?? (directory.error ? { catalog: [], connections: [] } : undefined);
-  const servers = mcp.data ?? [];
-  const reload = () => {
-    void directory.reload();
-    void mcp.reload();
-  };
   const browse = () => setView("browse");
   const openApp = (id: string) => setView({ id });
   const switchAbility = (id: string, on: boolean) =>
@@ -60,7 +53,7 @@ export function Apps({ start, onClose }: AppsProps) {
       return (
         <Browse
           directory={known}
-          problem={directory.error}
+          problem={problem}
           servers={servers}
           local={local}
           query={query}

@@ -6,9 +6,9 @@ import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Attached } from "../editor/Attached.tsx";
 import { More, RoundButton } from "../editor/Buttons.tsx";
 import { Editor, type EditorHandle, type EditorProps } from "../editor/Editor.tsx";
+import { messageKeys } from "../editor/keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
-import { composing } from "../kit/keys.ts";
 import { isWriting } from "../kit/written.ts";
 import styles from "./Composer.module.css";
 import { useChoices } from "./choices.tsx";
@@ -99,18 +99,12 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     clear(chat);
   };
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    const mod = event.metaKey || event.ctrlKey;
-    if (choices.press(event)) event.preventDefault();
-    else if (composing(event)) return;
-    else if (event.key === "Escape" && quote) {
-      event.preventDefault();
-      store.reply(chat);
-    } else if (event.key === "Enter" && (sendOnMod ? mod : !mod && !event.shiftKey)) {
-      event.preventDefault();
-      send();
-    }
-  };
+  const onKeyDown = messageKeys({
+    choose: choices.press,
+    sendOnMod,
+    onUnquote: quote && (() => store.reply(chat)),
+    onSend: send,
+  });
 
   /** A press beside the text ends a word that is being composed, and leaves the focus in the text or brings it. */
   const onMouseDown = (event: MouseEvent<HTMLElement>) => {
