@@ -6,6 +6,15 @@ const delta = (runId: string, content: string, more = {}) => ({
   payload: { runId, state: "delta", message: { id: "m", role: "assistant", content }, ...more },
 });
 
+test("a message beyond all measure is told whole, but seldom", () => {
+  const merge = liveText();
+  const part = "字".repeat(10_000);
+  const told = Array.from({ length: 900 }, () => merge(delta("a", part))).filter((event) => event !== null);
+  expect(told.length).toBeLessThan(60);
+  const last = told.at(-1)?.payload as { message: { content: string } } | undefined;
+  expect(last?.message.content.length).toBeGreaterThan(8_000_000);
+});
+
 test("deltas become the message so far, until the run ends or too many run at once", () => {
   const merge = liveText();
   const said = (event: ReturnType<typeof delta>) =>

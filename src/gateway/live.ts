@@ -2,13 +2,18 @@ import type { GatewayEvent } from "../shared/records.ts";
 import { mergeChatStreamMessage, type StreamedMessage } from "./stream.ts";
 
 const most = 64;
+/** A message longer than this is told again only once it has grown by an eighth: each time all of it goes out. */
+const long = 200_000;
 
-/** Turns streamed deltas into events that carry the whole message so far; null for a delta that says nothing. */
+const isDue = ({ id, content }: StreamedMessage, told?: StreamedMessage): boolean =>
+  content.length <= long || !told || told.id !== id || content.length >= told.content.length * 1.125;
+
+/** Turns streamed deltas into events that carry the whole message so far; null for one that need not be told. */
 export function liveText(
   merge: typeof mergeChatStreamMessage = mergeChatStreamMessage,
 ): (event: GatewayEvent) => GatewayEvent | null {
   /** The messages so far by run, the one that grew last at the end. */
-  const runs = new Map<string, StreamedMessage>();
+  const runs = new Map<string, { message: StreamedMessage; told?: StreamedMessage }>();
   return ({ event, payload }) => {
     const chat = event === "chat" && typeof payload === "object" && payload !== null;
     const { runId, sessionKey = "", agentId = "", state } = (chat ? payload : {}) as Record<string, unknown>;
@@ -17,11 +22,14 @@ export function liveText(
     if (state === "final" || state === "aborted" || state === "error") runs.delete(key);
     if (state !== "delta") return { event, payload };
 
-    const message = merge(runs.get(key), payload);
+    const before = runs.get(key);
+    const message = merge(before?.message, payload);
     if (!message) return null;
+    const due = isDue(message, before?.told);
     runs.delete(key);
-    runs.set(key, message);
+    runs.set(key, { message, told: due ? message : before?.told });
     if (runs.size > most) runs.delete(runs.keys().next().value ?? "");
+    if (!due) return null;
     return { event, payload: { ...(payload as object), message } };
   };
 }

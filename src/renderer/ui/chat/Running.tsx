@@ -1,5 +1,6 @@
 import { memo, useEffect, useReducer, useRef } from "react";
 import { flushSync } from "react-dom";
+import { cut } from "../../../shared/read.ts";
 import type { Roster } from "../../app/model/bots.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { type LiveTurn, sameFace } from "../../app/model/live.ts";
@@ -63,6 +64,9 @@ export interface RunningProps {
   waiting: boolean;
 }
 
+/** Nobody reads along any further; the rest is there once the reply has ended. */
+const longest = 200_000;
+
 /** What a running reply will be once a line of the chat holds it. */
 const reply: ChatLine = { id: "", role: "bot", text: "…", files: [] };
 
@@ -74,7 +78,7 @@ export function Running({ session, lines, above, look, bots, waiting }: RunningP
       {turn &&
         wordsOf(turn, lines).map((text, index) => (
           <div key={index} style={{ marginTop: gapBetween(index === 0 ? above : reply, reply) }}>
-            <BotBody text={text} />
+            <BotBody text={cut(text, longest)} />
           </div>
         ))}
       <Doing key={session} turn={useFaced(turn)} look={look} bots={bots} waiting={waiting} />
