@@ -57,9 +57,12 @@ function mac(speed = 1) {
 
 test("the helper is started once for many requests and answers each of them", async () => {
   const { open, tools } = mac();
-  const { screenCall, screenApps } = open();
-  const [seen, apps] = await Promise.all([screenCall("screen.observe", { app: "钉钉" }), screenApps()]);
-  expect(apps.map(({ name }) => name)).toEqual(["钉钉", "备忘录", "Safari"]);
+  const { screenCall } = open();
+  const [seen, { apps }] = await Promise.all([
+    screenCall("screen.observe", { app: "钉钉" }),
+    screenCall("screen.apps"),
+  ]);
+  expect(apps).toContainEqual(expect.objectContaining({ name: "备忘录" }));
   expect(tools.calls().filter(([tool]) => tool === "open")).toHaveLength(1);
   const { snapshotId } = seen;
   expect(await screenCall("screen.act", { snapshotId, ref: "e1", value: "好" })).toMatchObject({

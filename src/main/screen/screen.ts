@@ -1,8 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { Socket } from "node:net";
 import { ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
-import { type Raw, record, records, string } from "../../shared/read.ts";
-import type { Permission } from "../../shared/records.ts";
+import { type Raw, record, string } from "../../shared/read.ts";
 import { hearLines } from "../lines.ts";
 import {
   available,
@@ -40,10 +39,6 @@ const closed = () =>
 
 /** The client of the helper that reads and operates other applications; it starts the helper when needed. */
 export function createScreen(setting: ScreenSetting): ScreenHelper & {
-  /** Has the helper open the system's settings at a permission. */
-  screenGrant(pane: Permission): Promise<void>;
-  /** The applications that the Bots may be allowed to use. */
-  screenApps(): Promise<{ id: string; name: string }[]>;
   stopScreen(): void;
 } {
   const { clock } = setting;
@@ -137,17 +132,6 @@ export function createScreen(setting: ScreenSetting): ScreenHelper & {
       if (!endHelper(setting)) return fresh;
       current?.destroy();
       return { ...fresh, restarted: true };
-    },
-    async screenGrant(pane) {
-      await screenCall("screen.settings", { pane }, 15_000);
-    },
-    async screenApps() {
-      if (!available(setting)) return [];
-      const { apps } = await screenCall("screen.apps", {}, 8000).catch((): Raw => ({}));
-      return records(apps)
-        .filter(({ offLimits }) => !offLimits)
-        .map(({ bundleId, name }) => ({ id: string(bundleId), name: string(name) }))
-        .filter(({ id, name }) => id && name);
     },
     stopScreen() {
       failAll(closed());

@@ -20,13 +20,14 @@ export const calendarEvents = script(`
     const [starts, ends, allDay, places] = [
       found.startDate(), found.endDate(), found.alldayEvent(), found.location(),
     ];
+    const name = calendar.name();
     return found.summary().map((title, at) => ({
       title,
       start: iso(starts[at]),
       end: iso(ends[at]),
       allDay: allDay[at],
       location: places[at] || "",
-      calendar: calendar.name(),
+      calendar: name,
     }));
   }, []));
   events.sort((a, b) => (a.start < b.start ? -1 : a.start > b.start ? 1 : 0));
@@ -53,12 +54,13 @@ export const remindersList = script(`
     reminders.push(...tried(() => {
       const all = list.reminders;
       const [names, done, due, notes] = [all.name(), all.completed(), all.dueDate(), all.body()];
+      const name = list.name();
       return names.map((title, at) => ({
         title,
         due: tried(() => iso(due[at]), null),
         notes: notes[at] || "",
         completed: done[at],
-        list: list.name(),
+        list: name,
       })).filter(({ completed }) => input.completed === null || completed === input.completed);
     }, []));
   }

@@ -7,7 +7,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { usePage } from "../kit/page.ts";
 import { AccessCard } from "./Access.tsx";
 import styles from "./Approval.module.css";
-import { appOf, headOf, lastingOf, leftText, questionOf, wholeApp } from "./approvals.ts";
+import { headOf, lastingOf, leftText, questionOf, rightsLink, wholeApp } from "./approvals.ts";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
 import { useRowSettled } from "./settled.ts";
@@ -178,6 +178,7 @@ function Scope({ approval }: { approval: Approval }) {
   const { follow } = usePage();
   const [shown, setShown] = useState({ code: false, remark: false });
   const turn = (what: keyof typeof shown) => setShown({ ...shown, [what]: !shown[what] });
+  const rights = rightsLink(approval);
   const text = code ?? (exec ? undefined : detail);
   return (
     <>
@@ -185,13 +186,7 @@ function Scope({ approval }: { approval: Approval }) {
         <span>
           {pause ? `停下来是因为：${pause}` : "这台 Mac · 所有 Bot 共用这个设置，随时可以在设置里改"}
         </span>
-        {pause && plugin && (
-          <WordButton
-            onClick={() => follow(`halvexbot://apps?id=${encodeURIComponent(appOf(plugin.server))}`)}
-          >
-            改权限
-          </WordButton>
-        )}
+        {pause && rights && <WordButton onClick={() => follow(rights)}>改权限</WordButton>}
         {pause && settings && (
           <WordButton onClick={() => follow(`halvexbot://settings?id=${encodeURIComponent(settings)}`)}>
             去改

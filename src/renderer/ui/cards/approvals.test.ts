@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Approval } from "../../../shared/records.ts";
-import { appOf, lastingOf, leftText, questionOf, wholeApp } from "./approvals.ts";
+import { lastingOf, leftText, questionOf, rightsLink, wholeApp } from "./approvals.ts";
 
 const card = (more: Partial<Approval>): Approval => ({
   id: "1",
@@ -36,9 +36,18 @@ test("one press covers an app only where the card names one and asks for nothing
   expect(wholeApp(card({ ...screen, app: undefined }))).toBe(false);
 });
 
+test("a tool's card leads to the rights of its app, where one is known", () => {
+  const servers = ["google-mail", "google-mail-2", "notion", ""];
+  expect(servers.map((server) => rightsLink(card({ plugin: { server, tool: "write" } })))).toEqual([
+    "halvexbot://apps?id=google",
+    "halvexbot://apps?id=google-2",
+    "halvexbot://apps?id=notion",
+    undefined,
+  ]);
+});
+
 test("words of a card", () => {
   expect([125_000, 119_500, 0].map(leftText)).toEqual(["3 分钟内有效", "120 秒内有效", "已经过期了"]);
-  expect(["google-mail", "google-mail-2", "notion"].map(appOf)).toEqual(["google", "google-2", "notion"]);
   expect(questionOf(card({}))).toBe("允许 Bot 新建日程吗？");
   expect(questionOf(card({ command: "shell.run" }))).toBe("允许 Bot 在这台电脑上运行命令吗？");
 });

@@ -18,8 +18,11 @@ export function questionOf({ form, command, title }: Approval): string {
   return command === "shell.run" ? "允许 Bot 在这台电脑上运行命令吗？" : `允许 Bot ${title}吗？`;
 }
 
-/** The app to whose rights a server's card leads. */
-export const appOf = (server: string): string => server.replace(/^google-[a-z]+/, "google");
+/** Where the person sets what the Bots may do with the app whose tool waits; nowhere for a tool of no known server. */
+export const rightsLink = ({ plugin }: Approval): string | undefined =>
+  plugin?.server
+    ? `halvexbot://apps?id=${encodeURIComponent(plugin.server.replace(/^google-[a-z]+/, "google"))}`
+    : undefined;
 
 /** One press allows the app for the rest of the turn. */
 export const wholeApp = (card: Approval): boolean =>
