@@ -106,6 +106,12 @@ test("a double click and a key that is held do what one press does", async () =>
   await page.waitForTimeout(300);
   expect(await page.getByRole("dialog", { name: "搜索" }).count()).toBe(1);
 
+  await page.keyboard.press("Control+,");
+  const choice = page.getByRole("switch", { name: /发送/ });
+  await choice.dblclick({ delay: 100 });
+  expect(await choice.getAttribute("aria-checked")).toBe("true");
+  await choice.click();
+
   // The palette leads to a field whose draft is not to be sent yet.
   await page.keyboard.press("Escape");
   const field = page.getByRole("textbox", { name: "给 小满 发消息" });

@@ -29,9 +29,9 @@ export function More({ commands, onFiles, onCapture, onTeach }: MoreProps) {
   const picker = useRef<HTMLInputElement>(null);
   /** The press on the button that closes the menu must not open it again. */
   const pressed = useRef(false);
-  const open = ({ currentTarget }: MouseEvent) => {
+  const open = ({ currentTarget, detail }: MouseEvent) => {
     const { left, top } = currentTarget.getBoundingClientRect();
-    setMenu(pressed.current ? undefined : { x: left, y: top });
+    setMenu(pressed.current && detail < 2 ? undefined : { x: left, y: top });
     pressed.current = false;
   };
   const items: MenuItem[] = [

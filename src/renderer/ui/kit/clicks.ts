@@ -1,9 +1,9 @@
-const controls = "button, a, input, label, [role=option], [role^=menuitem], [role=tab]";
+const controls = "button, a, input, label, [role=switch], [role=option], [role^=menuitem], [role=tab]";
 
 interface Met {
   element: Element;
-  /** What a control says that it does: a button that sends may stop in the next moment. */
-  says?: string | null;
+  /** What a control says that it does, and how it stands: a button that sends may stop in the next moment. */
+  says?: string;
 }
 
 function metBy({ target }: Event): Met {
@@ -11,7 +11,12 @@ function metBy({ target }: Event): Met {
   const control = under.closest(controls);
   if (!control) return { element: under };
   const element = (control instanceof HTMLLabelElement && control.control) || control;
-  return { element, says: element.ariaLabel ?? element.textContent };
+  const { ariaLabel, textContent, ariaExpanded, ariaChecked, ariaPressed } = element;
+  const { checked } = element as HTMLInputElement;
+  return {
+    element,
+    says: [ariaLabel ?? textContent, ariaExpanded, ariaChecked, ariaPressed, checked].join(),
+  };
 }
 
 const same = (one: Met, other?: Met) => one.element === other?.element && one.says === other.says;
@@ -26,29 +31,28 @@ function swallow(event: Event): void {
  * the second: the ground beside a new dialog, its button that confirms, or what came in the button's place.
  */
 export function installClicks(): void {
-  let clicked: Met | undefined;
-  let pressed: Met | undefined;
+  let last: Met | undefined;
+  let meant = true;
   addEventListener(
-    "click",
+    "mousedown",
     (event) => {
       const met = metBy(event);
-      if (event.detail > 1 && !same(met, clicked)) swallow(event);
-      clicked = met;
+      meant = event.detail < 2 || same(met, last);
+      last = met;
+      if (!meant) swallow(event);
     },
     true,
   );
-  // Nor does the second click select the words there.
-  addEventListener("mousedown", (event) => {
-    if (event.detail > 1 && clicked?.says !== undefined && !same(metBy(event), clicked))
-      event.preventDefault();
-  });
+  addEventListener("click", (event) => event.detail > 1 && !meant && swallow(event), true);
+
+  let begun: Met | undefined;
   addEventListener(
     "keydown",
     (event) => {
       if (event.key !== "Enter" && event.key !== " ") return;
       const met = metBy(event);
-      if (!event.repeat) pressed = met;
-      else if (!same(met, pressed)) swallow(event);
+      if (!event.repeat) begun = met;
+      else if (!same(met, begun)) swallow(event);
     },
     true,
   );
