@@ -75,6 +75,14 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await page.getByPlaceholder("给你的 Bot 起个名字").fill("小秋");
     await page.getByRole("button", { name: "创建" }).tap();
     await page.getByRole("textbox", { name: "给 小秋 发消息" }).waitFor();
+    await page.getByTitle("查看详情").tap();
+    const profile = page.getByRole("dialog", { name: "小秋 的资料" });
+    await profile.getByRole("button", { name: "更多" }).tap();
+    await page.getByRole("menuitem", { name: "删除 Bot" }).tap();
+    await page.getByRole("button", { name: "删除", exact: true }).tap();
+    // Its profile goes with it, and no other takes its place.
+    await page.getByRole("textbox", { name: /^给 (?!小秋)/ }).waitFor();
+    await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
 
     await page.reload();
     const chat = page.getByRole("button", { name: /小满/ }).first();

@@ -185,7 +185,7 @@ export function App() {
         </div>
       </div>
       {panel?.kind === "profile" && (
-        <Inspector id={open?.id ?? panel.id} page={panel.page} onTalk={talk} onClose={close} />
+        <Inspector id={panel.id} page={panel.page} onTalk={talk} onClose={close} />
       )}
       {panel?.kind === "new" && <NewBot onMade={talk} onClose={close} />}
       {panel?.kind === "room" && <NewRoom first={panel.with} onMade={talk} onClose={close} />}

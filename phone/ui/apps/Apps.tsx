@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
-import { appOf, connected } from "../../../src/renderer/app/connectors.ts";
+import { appOf, connected, connectionOf } from "../../../src/renderer/app/connectors.ts";
 import { useDirectory } from "../../../src/renderer/app/directory.ts";
 import { AppTile } from "../../../src/renderer/ui/kit/AppTile.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { appLogos } from "../../../src/renderer/ui/kit/logos.ts";
-import { records, string } from "../../../src/shared/read.ts";
+import { record, records, string } from "../../../src/shared/read.ts";
 import { useStore } from "../../store/store.ts";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
 import styles from "./Apps.module.css";
@@ -26,9 +26,7 @@ type View = "browse" | "custom" | "connected" | { id: string };
 /** The apps and servers that the Bots can use. */
 export function Apps({ start, onClose }: AppsProps) {
   const [, { host }] = useStore(() => undefined);
-  const [view, setView] = useState<View>(
-    start === undefined ? "browse" : start === "connected" ? start : { id: start },
-  );
+  const [view, setView] = useState<View>(!start ? "browse" : start === "connected" ? start : { id: start });
   const [query, setQuery] = useState("");
   const { known, problem, servers, reload } = useDirectory(host);
   const count =
@@ -64,12 +62,13 @@ export function Apps({ start, onClose }: AppsProps) {
         />
       );
     if (!known) return null;
-    const entry = known.catalog.find(({ id }) => id === view.id);
-    const props = {
-      link: known.connections.find((one) => one.id === view.id || appOf(one) === view.id),
-      onChanged: reload,
-    };
-    const alternate = known.catalog.find(({ alternateOf }) => alternateOf === view.id)?.id;
+    const link = connectionOf(view.id, known.connections);
+    // A second account of an app has an id of its own.
+    const entry = [view.id, link && appOf(link)].flatMap(
+      (wanted) => known.catalog.find(({ id }) => id === wanted) ?? [],
+    )[0];
+    const props = { link, onChanged: reload };
+    const alternate = entry && known.catalog.find(({ alternateOf }) => alternateOf === entry.id)?.id;
     return entry?.kind === "oauth" ? (
       <Authorize
         key={view.id}
@@ -129,7 +128,7 @@ export function useSkills(): readonly { name: string; summary: string }[] | unde
     host.call("skills.status", { agentId: bot }).then(
       (answer) =>
         setSkills(
-          records((answer as { skills?: unknown }).skills).flatMap(({ name, description, source }) =>
+          records(record(answer).skills).flatMap(({ name, description, source }) =>
             string(name) && learned.test(string(source))
               ? { name: string(name), summary: string(description) }
               : [],

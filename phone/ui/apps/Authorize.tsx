@@ -21,7 +21,7 @@ export interface AuthorizeProps {
 /** An app that one connects by signing in to it in the browser. */
 export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
   const [, { host }] = useStore(() => undefined);
-  const { id, name, scopes, unavailable } = entry;
+  const { id, name, scopes, unavailable, via } = entry;
   const [busy, setBusy] = useState(false);
   const [waited, setWaited] = useState<{ id: string; since: number }>();
   const [note, setNote] = useState("");
@@ -46,7 +46,7 @@ export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
   };
   const signIn = () =>
     act(async () => {
-      const { url, waited: account } = await beginSignIn(host, id, false);
+      const { url, waited: account } = await beginSignIn(host, link?.id ?? id, false);
       open(url);
       setWaited({ id: account, since: link?.checkedAt ?? 0 });
     });
@@ -65,7 +65,7 @@ export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
       <Hero id={id} name={name} summary={entry.summary} link={link} />
       <Group
         title="连上之后 Bot 能"
-        note={`点连接会在浏览器里打开 ${name} 的授权页，同意后回到这里就好。令牌只存在你的云电脑上、按时自动续期，Bot 通过平台使用，看不到令牌本身。`}
+        note={`点连接会在浏览器里打开 ${name} 的授权页，同意后回到这里就好。令牌只存在你的云电脑上、按时自动续期，Bot 通过${via ? ` ${via} ` : "平台"}使用，看不到令牌本身。`}
       >
         {scopes.map((scope) => (
           <Row key={scope.id} title={scope.text} />

@@ -70,17 +70,24 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
         ))}
         {createUrl && <Row title={<a {...outside(createUrl)}>去 {name} 创建 ↗</a>} />}
       </Group>
-      {fields.map(({ key, label, secret }) => (
-        <label key={key} className={styles.field}>
-          {label}
-          <Field
-            type={secret ? "password" : "text"}
-            autoComplete={secret ? "new-password" : "off"}
-            value={values[key] ?? ""}
-            onChange={({ target }) => setValues({ ...values, [key]: target.value })}
+      <Group title={link && connected(link) ? "换一个令牌" : "填进来"}>
+        {fields.map(({ key, label, secret }) => (
+          <Row
+            key={key}
+            title={
+              <label className={styles.field}>
+                {label}
+                <Field
+                  type={secret ? "password" : "text"}
+                  autoComplete={secret ? "new-password" : "off"}
+                  value={values[key] ?? ""}
+                  onChange={({ target }) => setValues({ ...values, [key]: target.value })}
+                />
+              </label>
+            }
           />
-        </label>
-      ))}
+        ))}
+      </Group>
       {note && (
         <p className={styles.note} role="status">
           {note}
@@ -93,7 +100,7 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
           </Button>
         )}
         <Button size={36} tone="main" disabled={busy || !complete} onClick={() => void connect()}>
-          {busy ? "正在验证…" : link && connected(link) ? "换上" : "连接"}
+          {busy ? "正在验证…" : link ? "换上" : "连接"}
         </Button>
       </div>
     </>

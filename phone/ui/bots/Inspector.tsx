@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { useStore } from "../../store/store.ts";
 import { BotProfile } from "./BotProfile.tsx";
 import { RoomProfile } from "./RoomProfile.tsx";
@@ -14,6 +15,10 @@ export interface InspectorProps {
 /** What a Bot or a room is, and how that can be changed. */
 export function Inspector({ id, page, onTalk, onClose }: InspectorProps) {
   const [bot] = useStore(({ bots }) => bots.find((one) => one.id === id));
+  const gone = bot === undefined;
+  useEffect(() => {
+    if (gone) onClose();
+  }, [gone, onClose]);
   if (!bot) return null;
   return bot.room ? (
     <RoomProfile key={id} bot={bot} onClose={onClose} />

@@ -137,13 +137,15 @@ function UserMessage({ line }: { line: UserLine }) {
   return (
     <>
       {line.quote !== undefined && <QuotePill text={line.quote} />}
-      <UserBody
-        chat={chat}
-        line={shown}
-        onMedia={nowhere}
-        onOpen={nowhere}
-        badge={<ReactionRow groups={chips} side="user" reactKey={key} />}
-      />
+      <div className={styles.timed} title={line.at === undefined ? undefined : clockText(line.at)}>
+        <UserBody
+          chat={chat}
+          line={shown}
+          onMedia={nowhere}
+          onOpen={nowhere}
+          badge={<ReactionRow groups={chips} side="user" reactKey={key} />}
+        />
+      </div>
     </>
   );
 }

@@ -1,11 +1,14 @@
 import { useCallback, useState } from "react";
+import { brandLook } from "../../../src/renderer/app/model/looks.ts";
 import { primaryOf } from "../../../src/renderer/ui/entry/first-run.ts";
 import { Connectors } from "../../../src/renderer/ui/guide/Connectors.tsx";
 import styles from "../../../src/renderer/ui/guide/Onboarding.module.css";
 import { Computer, Crew, Meet } from "../../../src/renderer/ui/guide/Pictures.tsx";
 import { workAreas } from "../../../src/renderer/ui/guide/steps.ts";
 import { Wake } from "../../../src/renderer/ui/guide/Wake.tsx";
+import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button, WordButton } from "../../../src/renderer/ui/kit/Button.tsx";
+import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { useStore } from "../../store/store.ts";
 
 export interface OnboardingProps {
@@ -14,7 +17,7 @@ export interface OnboardingProps {
   onDone(): void;
 }
 
-const steps = [
+const allSteps = [
   { id: "meet", title: "认识一下 Halvex Bot", picture: <Meet /> },
   {
     id: "computer",
@@ -40,11 +43,20 @@ const steps = [
     text: "它用你授权的应用干活，令牌只存在你的云电脑上。之后随时能在「连接应用」里加。",
     picture: <Crew settled />,
   },
+  {
+    id: "notify",
+    title: "允许推送通知？",
+    text: "Bot 做完事、需要你批准的时候提醒你。App 在前台时不打扰。",
+  },
 ] as const;
 
 /** Introduces the Bot to somebody new, and wakes it. */
 export function Onboarding({ fresh, onDone }: OnboardingProps) {
   const [, store] = useStore(() => undefined);
+  const phone = usePhone();
+  const [steps] = useState(() =>
+    allSteps.filter(({ id }) => id !== "notify" || (!phone && "Notification" in globalThis)),
+  );
   const [at, setAt] = useState(0);
   const [area, setArea] = useState<string>();
   const [linked, setLinked] = useState<readonly string[]>([]);
@@ -61,17 +73,26 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
     };
     return (
       <main className={styles.guide}>
-        <Wake whom="你的电脑" run={wake} onDone={onDone} />
+        <Wake waking="正在唤醒你的电脑…" failed="没能叫醒你的电脑" run={wake} onDone={onDone} />
       </main>
     );
   }
+  const next = () => setAt(at + 1);
   const onwards = { role: work ? "继续" : "跳过", connect: linked.length > 0 ? "继续" : "暂时跳过" };
   return (
     <main className={styles.guide}>
-      <div className={styles.stage} aria-hidden="true">
-        {step.picture}
-      </div>
+      {"picture" in step && (
+        <div className={styles.stage} aria-hidden="true">
+          {step.picture}
+        </div>
+      )}
       <section className={styles.copy} key={step.id}>
+        {step.id === "notify" && (
+          <span className={styles.badge} aria-hidden="true">
+            <Avatar look={brandLook} size={112} />
+            <i>1</i>
+          </span>
+        )}
         <h1>{step.title}</h1>
         {"text" in step && <p>{step.text}</p>}
         {step.id === "role" && (
@@ -106,9 +127,27 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
           ))}
         </span>
         <span className={styles.side}>
-          <Button size={36} tone="main" onClick={() => setAt(at + 1)}>
-            {step.id === "role" || step.id === "connect" ? onwards[step.id] : "下一步"}
-          </Button>
+          {step.id === "notify" ? (
+            <>
+              <Button size={36} onClick={next}>
+                稍后
+              </Button>
+              <Button
+                size={36}
+                tone="main"
+                onClick={() => {
+                  store.setPrefs({ notify: true });
+                  next();
+                }}
+              >
+                开启通知
+              </Button>
+            </>
+          ) : (
+            <Button size={36} tone="main" onClick={next}>
+              {step.id === "role" || step.id === "connect" ? onwards[step.id] : "下一步"}
+            </Button>
+          )}
         </span>
       </footer>
     </main>

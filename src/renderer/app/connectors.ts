@@ -15,6 +15,8 @@ export interface CatalogEntry {
   createUrl: string;
   /** Why it can't be connected now. */
   unavailable: string;
+  /** What the Bots use it through. */
+  via: string;
   /** The entry that this one stands in for. */
   alternateOf?: string;
 }
@@ -73,6 +75,7 @@ function readEntry(entry: Raw): CatalogEntry {
       .filter(({ key }) => !(key in {})),
     createUrl: webAddress(entry.createUrl),
     unavailable: string(unavailable) || (unavailable ? "现在连不了" : ""),
+    via: string(entry.via),
     ...(string(alternateOf) && { alternateOf: string(alternateOf) }),
   };
 }

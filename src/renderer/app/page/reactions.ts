@@ -20,7 +20,7 @@ const recentKey = "halvex.reactions.recent";
 const pinnedKey = "halvex.reactions.pinned";
 const restMs = 400;
 const popMs = 2000;
-const usual = ["👍", "👎", "\u2764\uFE0F", "😂", "🎉"];
+export const usual = ["👍", "👎", "\u2764\uFE0F", "😂", "🎉"];
 
 type Table = Readonly<Record<string, ReactionSummary[]>>;
 

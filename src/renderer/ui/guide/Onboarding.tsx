@@ -88,7 +88,7 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
         </div>
       )}
       {step === "wake" ? (
-        <Wake whom=" Bot" run={wake} onDone={finish} />
+        <Wake waking="正在叫醒 Bot…" failed="没能叫醒 Bot" run={wake} onDone={finish} />
       ) : (
         <>
           <section className={styles.copy} key={step}>

@@ -5,8 +5,9 @@ import { Walker } from "../kit/Walker.tsx";
 import styles from "./Onboarding.module.css";
 
 interface WakeProps {
-  /** What is woken, in the headings. */
-  whom: string;
+  /** The headings: while it goes on, and after a failure. */
+  waking: string;
+  failed: string;
   run(onStep: (text: string) => void): Promise<void>;
   onDone(): void;
 }
@@ -14,7 +15,7 @@ interface WakeProps {
 const atLeast = 1600;
 
 /** Waits for the Bot to be there. */
-export function Wake({ whom, run, onDone }: WakeProps) {
+export function Wake({ waking, failed, run, onDone }: WakeProps) {
   const [turn, setTurn] = useState(0);
   const [step, setStep] = useState("");
   const [problem, setProblem] = useState("");
@@ -39,7 +40,7 @@ export function Wake({ whom, run, onDone }: WakeProps) {
   return (
     <section className={styles.copy} role="status">
       <Walker size={44} label="正在唤醒" />
-      <h1>{problem ? `没能叫醒${whom}` : step ? "正在把 Bot 装到这台 Mac 上…" : `正在叫醒${whom}…`}</h1>
+      <h1>{problem ? failed : step ? "正在把 Bot 装到这台 Mac 上…" : waking}</h1>
       {problem ? (
         <>
           <p>{problem}</p>

@@ -59,7 +59,7 @@ export function ReactPicker({ at, up = false, marked, onPick, onClose }: ReactPi
     onPick(emoji);
     onClose();
   };
-  const width = all ? 300 : 222;
+  const width = all ? 300 : 47 + 35 * bar.length;
   const height = all ? wholeHeight : 0;
   const left = Math.max(8, Math.min(at.x, innerWidth - width - 8));
   // The whole of them may need more room than there is on that side.
