@@ -73,10 +73,10 @@ function Report({ report }: { report: UsageReport }) {
     <>
       {windows.length > 0 && (
         <Group title="额度" note="服务商报的用量，按它自己的周期重置。">
-          {windows.map(({ label, percent, resetAt }) => (
+          {windows.map(({ provider, label, percent, resetAt }, index) => (
             <Row
-              key={label}
-              title={label}
+              key={index}
+              title={[provider, label].filter(Boolean).join(" · ")}
               note={
                 number(resetAt) !== undefined &&
                 `重置时间 ${new Date(number(resetAt)!).toLocaleString("zh-CN")}`

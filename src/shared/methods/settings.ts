@@ -194,7 +194,10 @@ export interface SettingsMethods {
     };
   };
   "usage.status": () => {
-    providers: readonly { windows: readonly { label: string; usedPercent: number; resetAt?: number }[] }[];
+    providers: readonly {
+      provider?: string;
+      windows: readonly { label: string; usedPercent: number; resetAt?: number }[];
+    }[];
   };
 
   /** The reply may stand under `body`. Fails with "no tab" or "not running". */

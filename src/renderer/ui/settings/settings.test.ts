@@ -44,14 +44,14 @@ describe("usage", () => {
           byAgent: [{ agentId: "main", ...totals(7) }],
         },
       },
-      { providers: [{ windows: [{ label: "5 小时", usedPercent: 12 }] }] },
+      { providers: [{ provider: "a", windows: [{ label: "5 小时", usedPercent: 12 }] }] },
     );
     expect(report).toMatchObject({ cached: 5, input: 0, bots: [{ id: "main", tokens: 7 }] });
     expect(report.models).toEqual([
       { id: "a/x", tokens: 7, count: 2 },
       { id: "y", tokens: 0 },
     ]);
-    expect(report.windows).toEqual([{ label: "5 小时", percent: 12, resetAt: undefined }]);
+    expect(report.windows).toEqual([{ provider: "a", label: "5 小时", percent: 12 }]);
   });
 
   test("large numbers are short, and a cost that nobody knows is no zero", () => {

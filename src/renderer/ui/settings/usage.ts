@@ -16,7 +16,7 @@ export interface UsageReport {
   bots: { id: string; tokens: number }[];
   models: { id: string; tokens: number; count?: number }[];
   /** The limits of the model services themselves. */
-  windows: { label: string; percent: number; resetAt?: unknown }[];
+  windows: { provider: string; label: string; percent: number; resetAt?: unknown }[];
 }
 
 const count = (value: unknown): number => number(value) ?? 0;
@@ -50,8 +50,9 @@ export function parse(usage: unknown, status?: unknown): UsageReport {
     daily: records(daily).map(({ date, tokens }) => ({ date: string(date), tokens: count(tokens) })),
     bots: records(byAgent).map((entry) => ({ id: string(entry.agentId), tokens: totalOf(entry) })),
     models: [...models.values()],
-    windows: records(record(status).providers).flatMap(({ windows }) =>
+    windows: records(record(status).providers).flatMap(({ provider, windows }) =>
       records(windows).map(({ label, usedPercent, resetAt }) => ({
+        provider: string(provider),
         label: string(label),
         percent: count(usedPercent),
         resetAt,
