@@ -1,7 +1,7 @@
 import type { ThreadLine } from "../../app/model/lines.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Glyph } from "../kit/Icon.tsx";
-import { briefOf, stateOf, stateWords, type ThreadState, useThreadOf } from "./rules.ts";
+import { briefOf, stateWords, type ThreadState, taskStateOf, useThreadOf } from "./rules.ts";
 import styles from "./ThreadCard.module.css";
 import { ThreadMark } from "./ThreadMark.tsx";
 
@@ -16,7 +16,7 @@ export function ThreadCard({ line, bot }: ThreadCardProps) {
   const thread = useThreadOf(line, bot);
   const key = line.key ?? thread?.key;
   const [{ state, open }, store] = useStore((all) => ({
-    state: stateOf(all, key),
+    state: taskStateOf(all, line, key),
     open: key !== undefined && all.thread === key,
   }));
   const preview = (state !== "running" && thread?.preview) || briefOf(brief);
@@ -37,7 +37,7 @@ export function ThreadCard({ line, bot }: ThreadCardProps) {
       </span>
       <b>{title}</b>
       {preview && <span className={styles.preview}>{preview}</span>}
-      {thread && state && <span className={styles.foot}>{footOf(state, open)}</span>}
+      {state && <span className={styles.foot}>{footOf(state, open)}</span>}
     </button>
   );
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { newTurn } from "../../app/model/live.ts";
 import type { ThreadInfo } from "../../app/store/state.ts";
-import { ageText, arrange } from "./rules.ts";
+import { ageText, arrange, taskStateOf } from "./rules.ts";
 
 const minute = 60_000;
 const now = new Date(2026, 2, 9, 12).getTime();
@@ -26,6 +26,16 @@ test("what runs and the newest that finished lately are active", () => {
   ]);
   const old = [thread("fresh", 119), thread("old", 120), thread("at work", 500)];
   expect(keys(old, { "at work": newTurn("at work", now) })).toEqual([["fresh", "at work"], ["old"]]);
+});
+
+test("a task that has just begun runs before it is listed; one that is no longer listed has no state", () => {
+  const threads = { task: { key: "task", bot: "main", title: "", status: "done", updatedAt: now } as const };
+  const state = (at: number, listed = {}) => taskStateOf({ live: {}, threads: listed }, { at }, "task", now);
+  expect([state(now - 2000), state(now - 2000, threads), state(now - minute)]).toEqual([
+    "running",
+    "done",
+    undefined,
+  ]);
 });
 
 test.each([

@@ -20,6 +20,9 @@ export const stateWords: Record<ThreadState, string> = {
   failed: "没做完",
 };
 
+/** By then a new thread is listed. */
+const listedMs = 10_000;
+
 type Live = Readonly<Record<string, LiveTurn>>;
 
 /** Nothing for a thread that is neither listed nor at work here. */
@@ -27,6 +30,14 @@ export const stateOf = (
   { live, threads }: Pick<StoreState, "live" | "threads">,
   key = "",
 ): ThreadState | undefined => (live[key] ? "running" : threads[key]?.status);
+
+/** How far a task of the chat is. One that has only just begun is yet to be listed. */
+export const taskStateOf = (
+  all: Pick<StoreState, "live" | "threads">,
+  { at = 0 }: Pick<ThreadLine, "at">,
+  key: string | undefined,
+  now = Date.now(),
+): ThreadState | undefined => stateOf(all, key) ?? (now - at < listedMs ? "running" : undefined);
 
 export function arrange(
   threads: readonly ThreadInfo[],
