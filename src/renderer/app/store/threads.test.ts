@@ -114,7 +114,8 @@ test("sessions are listed as threads of a listed Bot's main chat alone", async (
 test.each([
   ["its last quoted question", ["问好不好", "[回复：甲]\n问好不好", "答", "[回复：甲]\n问好不好", "答二"], 3],
   ["the first question that it is named after", ["问好", "旧答", "问好不好", "答", "问好不好"], 2],
-  ["all that is there when nothing fits", ["旧问", "旧答"], 0],
+  ["its quoted question under another name", ["[回复：甲]\n旧问", "旧答", "[回复：乙]\n改名前", "答"], 2],
+  ["nothing while it holds the main chat alone", ["旧问", "旧答"], 2],
 ])("a reply thread opened elsewhere begins with %s", async (_, said, from) => {
   const { store, state, answers } = await begin();
   const key = "agent:main:dashboard:11111111-1111-4111-8111-111111111111";

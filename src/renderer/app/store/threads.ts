@@ -34,21 +34,30 @@ const titleOf = (message: string): string => cut(flat(message), 24);
 /** The id by which a reply thread's first message is known again: it is in the thread's key. */
 const openingOf = (key: string): string => key.slice(key.lastIndexOf(":") + 1);
 
-/** The lines of the thread itself: a reply thread's transcript begins with a copy of the main chat. */
+/**
+ * The lines of the thread itself: a reply thread's transcript begins with a copy of the main chat. Nothing where that
+ * is all there is so far.
+ */
 function sinceFork(
   lines: ChatLine[],
   key: string,
   { from, title = "" }: Partial<ThreadInfo> = {},
-): ChatLine[] {
+): ChatLine[] | undefined {
   // A title that was taken has a time behind it.
   const titled = (line: UserLine) => `${title} · `.startsWith(`${titleOf(line.text).trimEnd()} · `);
-  const last = (opens: (line: UserLine) => boolean) =>
-    lines.findLastIndex((line) => line.role === "user" && opens(line));
-  let place = last(({ nonce }) => nonce === openingOf(key));
-  if (place < 0 && from !== undefined) place = last((line) => line.quote !== undefined && titled(line));
-  if (place < 0 && from !== undefined)
-    place = lines.findIndex((line) => line.role === "user" && titled(line));
-  return place > 0 ? lines.slice(place) : lines;
+  const place = (find: "findIndex" | "findLastIndex", opens: (line: UserLine) => boolean) =>
+    lines[find]((line) => line.role === "user" && opens(line));
+  const places = [place("findLastIndex", ({ nonce }) => nonce === openingOf(key))];
+  if (from !== undefined) {
+    places.push(
+      place("findLastIndex", (line) => line.quote !== undefined && titled(line)),
+      place("findIndex", titled),
+      place("findLastIndex", ({ quote }) => quote !== undefined),
+    );
+  }
+  const start = places.find((at) => at >= 0);
+  if (start !== undefined) return lines.slice(start);
+  return from === undefined ? lines : undefined;
 }
 
 /** Messages that did not reach the gateway stay among those that did. */
@@ -239,12 +248,15 @@ export function createThreads(store: Core & Runs & Threads): Threads {
       const pages: (readonly unknown[])[] = [];
       let lines: ChatLine[] = [];
       try {
-        for await (const { messages } of pagesOf(store, key, history)) {
+        for await (const { messages, more } of pagesOf(store, key, history)) {
           pages.unshift(messages);
           const all = read(pages.flat(), !idle(key) && !ended.has(key), clock.now());
-          lines = sinceFork(all, key, store.snapshot().threads[key]);
-          const readable = lines.filter(({ role }) => role === "user" || role === "bot");
-          if (lines !== all || readable.length >= opening.lines || pages.length === opening.pages) break;
+          const own = sinceFork(all, key, store.snapshot().threads[key]);
+          // What a long thread began with may be further back.
+          lines = own ?? (more ? all : []);
+          const readable = all.filter(({ role }) => role === "user" || role === "bot");
+          const enough = own === all ? readable.length >= opening.lines : own !== undefined;
+          if (enough || pages.length === opening.pages) break;
         }
       } catch {
         if (pages.length === 0) return readAgain(key);
