@@ -86,6 +86,8 @@ test("links, keys and a window of its own show what they name", async () => {
   expect(await page.getByRole("dialog").count()).toBe(1);
   await page.keyboard.press("Control+k");
   await vi.waitFor(async () => expect(await page.getByRole("dialog").count()).toBe(0));
+  await page.getByTitle("查看详情").hover();
+  await page.getByTitle("查看详情").locator("[data-follow]").waitFor();
 
   await page.evaluate(() => halvex.popOut("digest"));
   const own = await shell.page("?solo=digest");
@@ -150,4 +152,9 @@ test("a question from the quick panel stands in the Bot's chat", async () => {
   await field.press("Control+Enter");
   await page.locator("main").getByText("再说一件").waitFor();
   expect((await panel(shell))?.visible).toBe(false);
+
+  await (await shell.look()).shortcuts["Alt+Space"]?.();
+  await field.blur();
+  await quick.keyboard.press("Escape");
+  await vi.waitFor(async () => expect((await panel(shell))?.visible).toBe(false));
 });

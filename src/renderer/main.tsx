@@ -4,6 +4,7 @@ import type { ReactNode } from "react";
 import type { Host } from "../shared/channels.ts";
 import { keyOf } from "./app/model/keys.ts";
 import { newTurn } from "./app/model/live.ts";
+import { arrive } from "./app/route.ts";
 import type { Whole } from "./app/store/concerns.ts";
 import { App } from "./ui/app/App.tsx";
 import { Solo } from "./ui/app/Solo.tsx";
@@ -23,6 +24,7 @@ const solo = query.get("solo");
 /** Awaited by nothing: the files that come now need this one to have been read to its end. */
 async function start(): Promise<void> {
   const host = (!scene && globalThis.halvex) || (await demo());
+  host.onOpen(arrive);
   const { store, draw } = await startPage(host, quick || !!solo);
   const watched = query.get("watch");
   if (scene && watched) setTimeout(showAtWork, 800, store, watched, query.get("watchState") === "busy");

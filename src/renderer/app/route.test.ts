@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseRoute, type Route, route, setRouter } from "./route.ts";
+import { arrive, parseRoute, type Route, route, setRouter } from "./route.ts";
 
 const code = "abcdefghijk1";
 
@@ -27,9 +27,11 @@ test.each<[string, Route | undefined]>([
 
 test("a link is followed once there is somebody to follow it", () => {
   expect(route("halvexbot://apps")).toBe(false);
+  arrive("halvexbot://bot?id=a");
   const followed: Route[] = [];
   setRouter((to) => followed.push(to));
   expect(route("halvexbot://apps")).toBe(true);
   expect(route("https://example.com")).toBe(false);
-  expect(followed).toEqual([{ kind: "apps" }]);
+  arrive("halvexbot://bot?id=b");
+  expect(followed).toEqual([{ kind: "bot", id: "a" }, { kind: "apps" }, { kind: "bot", id: "b" }]);
 });

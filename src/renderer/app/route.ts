@@ -21,10 +21,14 @@ export function parseRoute(link: string | undefined): Route | undefined {
 }
 
 let router: ((route: Route) => void) | undefined;
+let waiting: string[] = [];
 
 /** Installs the one handler of app links; only the main window has one. */
 export function setRouter(handler: (route: Route) => void): void {
   router = handler;
+  const links = waiting;
+  waiting = [];
+  for (const link of links) route(link);
 }
 
 /** Follows an app link and tells whether it led anywhere. */
@@ -33,4 +37,10 @@ export function route(link: string | undefined): boolean {
   if (!to || !router) return false;
   router(to);
   return true;
+}
+
+/** Follows a link from outside the page; one that comes before the main window stands waits for it. */
+export function arrive(link: string): void {
+  if (router) route(link);
+  else waiting.push(link);
 }

@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { isJoined } from "../../../shared/link.ts";
 import { record } from "../../../shared/read.ts";
 import type { Panel } from "../../app/panel.ts";
-import { type Route, route, setRouter } from "../../app/route.ts";
+import { type Route, setRouter } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Connect } from "../connect/Connect.tsx";
 import { freshOf, primaryOf, watchFirstRun } from "../entry/first-run.ts";
@@ -60,7 +60,6 @@ export function App() {
     };
     setRouter(follow);
     const ends = [
-      store.host.onOpen(route),
       // The window is small while a Bot operates the screen: it shows that Bot's chat alone.
       store.host.onEvent(({ event, payload }) => {
         const { on, agentId } = record(payload);

@@ -1,5 +1,6 @@
 import { brandLook, type Color, colorNames, colors, pickable, type Shape } from "../../app/model/looks.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { classes } from "../kit/classes.ts";
 import styles from "./LookPicker.module.css";
 
 export interface LookPickerProps {
@@ -46,7 +47,7 @@ export function LookPicker({ shape, color, brand = false, onShape, onColor }: Lo
     <div className={styles.picker}>
       <div className={styles.shapes} role="radiogroup" aria-label="样子">
         {(brand ? [brandLook.shape, ...pickable] : pickable).map((one) => (
-          <label key={one} className={styles.shape} aria-label={shapeWords[one]}>
+          <label key={one} className={classes("shape", styles.shape)} aria-label={shapeWords[one]}>
             <input type="radio" name="shape" checked={one === shape} onChange={() => onShape(one)} />
             <Avatar look={{ shape: one, color }} size={34} />
           </label>

@@ -6,6 +6,7 @@ import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Face } from "../entry/Face.tsx";
 import { IconButton } from "../kit/Button.tsx";
+import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { onMac } from "../kit/mac.ts";
 import { ThreadList } from "../threads/ThreadList.tsx";
@@ -52,7 +53,7 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
         <h1>
           <button
             type="button"
-            className={styles.who}
+            className={classes("who", styles.who)}
             title="查看详情"
             onClick={({ detail }) => detail < 2 && onPanel({ kind: "profile", id: bot.id })}
           >

@@ -3,6 +3,7 @@ import type { Bot } from "../../app/model/bots.ts";
 import { type MentionTarget, mentionFinder, splitQuoted } from "../../app/model/draft.ts";
 import type { Mention } from "../../app/model/lines.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { classes } from "../kit/classes.ts";
 import { appLogos } from "../kit/logos.ts";
 import { usePage, useReady, useSource } from "../kit/page.ts";
 import { type AppTarget, useApps } from "./apps.ts";
@@ -66,7 +67,12 @@ function Mentions({ text, mentions = [] }: Written) {
     typeof piece === "string" ? (
       <Fragment key={index}>{drawPlain(piece)}</Fragment>
     ) : (
-      <span key={index} className={styles.mention} data-kind={piece.kind} data-copy={`@${piece.name}`}>
+      <span
+        key={index}
+        className={classes("mention", styles.mention)}
+        data-kind={piece.kind}
+        data-copy={`@${piece.name}`}
+      >
         {piece.kind === "bot" ? (
           <Avatar look={piece.look} size={14} />
         ) : piece.kind === "app" && Object.hasOwn(appLogos, piece.app) ? (

@@ -4,6 +4,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -148,14 +149,25 @@ export function QuickChat() {
     setSent(undefined);
   };
 
+  const stepBack = useEffectEvent(() => {
+    if (dictation.on) dictation.stop();
+    else if (choosing && bots.length > 1) setChoosing(false);
+    else host.quickHide();
+  });
+  // There may be no field that could have the focus.
+  useEffect(() => {
+    const hear = (event: globalThis.KeyboardEvent) => {
+      if (event.key !== "Escape" || composing(event)) return;
+      event.preventDefault();
+      stepBack();
+    };
+    addEventListener("keydown", hear);
+    return () => removeEventListener("keydown", hear);
+  }, []);
   const onKeyDown = (event: KeyboardEvent) => {
     if (composing(event)) return;
     const mod = event.metaKey || event.ctrlKey;
-    if (event.key === "Escape") {
-      if (dictation.on) dictation.stop();
-      else if (choosing && bots.length > 1) setChoosing(false);
-      else host.quickHide();
-    } else if (event.key === "Tab" && !mod && !event.altKey) cycle(event.shiftKey ? -1 : 1);
+    if (event.key === "Tab" && !mod && !event.altKey) cycle(event.shiftKey ? -1 : 1);
     else if (event.key === "Enter" && !event.shiftKey) send(mod);
     else return;
     event.preventDefault();

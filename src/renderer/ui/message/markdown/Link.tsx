@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { parseRoute } from "../../../app/route.ts";
 import { Avatar } from "../../kit/Avatar.tsx";
+import { classes } from "../../kit/classes.ts";
 import { useBot, usePage } from "../../kit/page.ts";
 import styles from "./Link.module.css";
 import { mentionColor } from "./links.ts";
@@ -52,7 +53,7 @@ function Mention({ id, href, children }: { id: string; href: string; children: R
   return (
     <button
       type="button"
-      className={styles.mention}
+      className={classes("mention", styles.mention)}
       style={{ color: bot && mentionColor(bot.look) }}
       onClick={() => follow(href)}
     >
