@@ -1,7 +1,7 @@
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
-import { unsent } from "../model/lines.ts";
+import { type UserLine, unsent } from "../model/lines.ts";
 import { keysOf, type PageStorage, readJson } from "../page/page.ts";
 import type { OutboxItem } from "./ops.ts";
 
@@ -102,10 +102,23 @@ const withoutBytes = ({ attachments, ...item }: OutboxItem) => ({
     .map(({ blob: _, ...file }) => ({ ...file, content: "" })),
 });
 
-function itemOf({ nonce, message, line, attachments, uploaded, after }: Raw, now: number): OutboxItem[] {
-  const { text, files, quote, at, send } = record(line);
-  if (typeof nonce !== "string" || typeof text !== "string" || typeof message !== "string") return [];
+/** The line of a message that outlived its window: it did not get through. */
+export function keptLine(id: string, { text, files, quote, at, send }: Raw, now: number): UserLine {
   const { since, error } = record(send);
+  return {
+    id,
+    role: "user",
+    text: worded(text),
+    files: list(files).filter((name) => typeof name === "string"),
+    ...(typeof quote === "string" && { quote }),
+    at: number(at) ?? now,
+    send: { state: "failed", since: number(since) ?? now, error: worded(error) || unsent },
+  };
+}
+
+function itemOf({ nonce, message, line, attachments, uploaded, after }: Raw, now: number): OutboxItem[] {
+  const raw = record(line);
+  if (typeof nonce !== "string" || typeof raw.text !== "string" || typeof message !== "string") return [];
   const references = Object.entries(record(uploaded)).filter(
     (entry): entry is [string, string] => typeof entry[1] === "string",
   );
@@ -114,15 +127,7 @@ function itemOf({ nonce, message, line, attachments, uploaded, after }: Raw, now
       nonce,
       message,
       ...(typeof after === "string" && { after }),
-      line: {
-        id: nonce,
-        role: "user",
-        text,
-        files: list(files).filter((name) => typeof name === "string"),
-        ...(typeof quote === "string" && { quote }),
-        at: number(at) ?? now,
-        send: { state: "failed", since: number(since) ?? now, error: worded(error) || unsent },
-      },
+      line: keptLine(nonce, raw, now),
       attachments: records(attachments).map(fileOf),
       uploaded: Object.fromEntries(references),
     },

@@ -1,4 +1,5 @@
 import { isRecord, number, type Raw, record, records, text, worded } from "../../../shared/read.ts";
+import type { ChatLine } from "../model/lines.ts";
 import { keysOf, readJson, write } from "../page/page.ts";
 import type { Storage } from "./core.ts";
 import type { Layout, Pin, Prefs, Quote, StoreState } from "./state.ts";
@@ -65,6 +66,7 @@ const seenKey = "halvex.seen.";
 const draftKey = "halvex.draft.";
 const marksKey = "halvex.marks.";
 const untoldKey = "halvex.untold.";
+const threadKey = "halvex.thread.";
 
 /** The last line seen in a chat, or "start", and when that was written. */
 export function seenIn(storage: Readable, chat: string): { line: string; at?: number } | undefined {
@@ -119,10 +121,22 @@ export const untoldUnder = (chat: string, subject: string): string => `${untoldK
 export const loadUntold = (storage: Storage): { chat: string; raw: unknown }[] =>
   entriesUnder(storage, untoldKey).map(([key, raw]) => ({ chat: key.slice(0, key.indexOf("|")), raw }));
 
-/** The gateway was left: no mark on its lines means anything any more. */
+/** The messages of a thread that did not reach the gateway. */
+export const loadUnsent = (storage: Readable, thread: string): Raw[] =>
+  records(readJson(storage, threadKey + thread));
+
+export function keepUnsent(storage: Writable, thread: string, lines: readonly ChatLine[]): void {
+  const left = lines.filter((line) => line.role === "user" && line.send);
+  if (left.length > 0) write(storage, threadKey + thread, JSON.stringify(left));
+  else storage.removeItem(threadKey + thread);
+}
+
+const ofLines = [marksKey, untoldKey, threadKey];
+
+/** The gateway was left: nothing that belongs to its lines means anything any more. */
 export function dropMarks(storage: Storage): void {
   for (const key of keysOf(storage))
-    if (key.startsWith(marksKey) || key.startsWith(untoldKey)) storage.removeItem(key);
+    if (ofLines.some((prefix) => key.startsWith(prefix))) storage.removeItem(key);
 }
 
 /** What another window has changed for this one too by writing that key. The layout comes from the gateway. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatLine, UserLine } from "../model/lines.ts";
+import { memoryStorage } from "../page/page.ts";
 import { simulate } from "./testing.ts";
 
 const main = "agent:main:main";
@@ -86,6 +87,30 @@ test("a background task is followed, and what did not reach it stays to be read"
   ]);
   expect(lines.at(-1)?.role).toBe("bot");
   expect(state().threads[key]?.status).toBe("done");
+});
+
+test("a thread's message that did not get through is still there after the window's end", async () => {
+  const { open, pass } = simulate();
+  const storage = memoryStorage();
+  const one = await open({ storage });
+  await pass(2000);
+  one.answers["chat.send"] = () => Promise.reject(new Error("断了"));
+  const source = one.store.snapshot().lines.main!.findLast((line) => line.role === "bot")!;
+  await one.store.replyInThread("main", source, "这个再说说");
+  const key = one.store.snapshot().thread!;
+  one.close();
+
+  const { store } = await open({ storage });
+  await pass(2000);
+  const lines = () => store.snapshot().threadLines[key]!;
+  await store.openThread(key);
+  expect(lines()).toMatchObject([
+    { text: "这个再说说", quote: expect.any(String), send: { state: "failed" } },
+  ]);
+  await store.resendInThread(key, lines()[0] as UserLine);
+  await pass(60_000);
+  expect(said(lines())).toEqual(["user: 这个再说说", expect.stringMatching(/^bot: /)]);
+  expect(storage.getItem(`halvex.thread.${key}`)).toBeNull();
 });
 
 test("sessions are listed as threads of a listed Bot's main chat alone", async () => {

@@ -1,4 +1,4 @@
-import { cut, moment, type Raw, record, text } from "../../../shared/read.ts";
+import { cut, moment, type Raw, record, text, worded } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/keys.ts";
@@ -13,7 +13,9 @@ import type { Runs, Threads } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
+import { keptLine } from "./outbox.ts";
 import { post } from "./post.ts";
+import { keepUnsent, loadUnsent } from "./saved.ts";
 import { allSessions } from "./sessions.ts";
 import type { ThreadInfo } from "./state.ts";
 import { askHistory, pagesOf } from "./transcript-pages.ts";
@@ -36,32 +38,35 @@ const openingOf = (key: string): string => key.slice(key.lastIndexOf(":") + 1);
 
 /**
  * The lines of the thread itself: a reply thread's transcript begins with a copy of the main chat. Nothing where that
- * is all there is so far.
+ * is all there is so far. `known` are the lines that this device has of it.
  */
 function sinceFork(
   lines: ChatLine[],
   key: string,
+  known: readonly ChatLine[],
   { from, title = "" }: Partial<ThreadInfo> = {},
 ): ChatLine[] | undefined {
+  const place = (find: "findIndex" | "findLastIndex", fits: (line: UserLine) => boolean) =>
+    lines[find]((line) => line.role === "user" && fits(line));
+  const opens = ({ nonce }: UserLine) => nonce === openingOf(key);
+  const opening = place("findLastIndex", opens);
+  if (opening >= 0) return lines.slice(opening);
+  if (from === undefined) return lines;
+  if (known.some((line) => line.role === "user" && line.send && opens(line))) return undefined;
+
   // A title that was taken has a time behind it.
   const titled = (line: UserLine) => `${title} · `.startsWith(`${titleOf(line.text).trimEnd()} · `);
-  const place = (find: "findIndex" | "findLastIndex", opens: (line: UserLine) => boolean) =>
-    lines[find]((line) => line.role === "user" && opens(line));
-  const places = [place("findLastIndex", ({ nonce }) => nonce === openingOf(key))];
-  if (from !== undefined) {
-    places.push(
-      place("findLastIndex", (line) => line.quote !== undefined && titled(line)),
-      place("findIndex", titled),
-      place("findLastIndex", ({ quote }) => quote !== undefined),
-    );
-  }
-  const start = places.find((at) => at >= 0);
-  if (start !== undefined) return lines.slice(start);
-  return from === undefined ? lines : undefined;
+  const quotes = ({ quote }: UserLine) => quote !== undefined;
+  const start = [
+    place("findLastIndex", (line) => quotes(line) && titled(line)),
+    place("findIndex", titled),
+    place("findLastIndex", quotes),
+  ].find((at) => at >= 0);
+  return start === undefined ? undefined : lines.slice(start);
 }
 
 /** Messages that did not reach the gateway stay among those that did. */
-function withUnsent(lines: ChatLine[], before: readonly ChatLine[] = []): ChatLine[] {
+function withUnsent(lines: ChatLine[], before: readonly ChatLine[]): ChatLine[] {
   const sent = new Set(lines.map((line) => (line.role === "user" ? line.nonce : undefined)));
   const unsent = before.flatMap((line, place) =>
     line.role === "user" && line.send && !sent.has(line.nonce) ? { line, after: before[place - 1]?.id } : [],
@@ -97,13 +102,24 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     });
   }
 
+  /** What an earlier window could not send there is still to be sent. */
+  const linesOf = (key: string): ChatLine[] =>
+    store.snapshot().threadLines[key] ??
+    loadUnsent(store.storage, key).map((raw) => {
+      const nonce = worded(raw.id);
+      return { ...keptLine(nonce, raw, clock.now()), nonce };
+    });
+
+  function setLines(key: string, lines: ChatLine[]): void {
+    store.patch(({ threadLines }) => ({ threadLines: { ...threadLines, [key]: lines } }));
+    keepUnsent(store.storage, key, lines);
+  }
+
   /** The transcript may show the line by now. */
   function changeLine(key: string, line: UserLine): void {
-    store.patch(({ threadLines }) => {
-      const lines = threadLines[key] ?? [];
-      const place = lines.findIndex(({ id }) => id === line.id);
-      return place < 0 ? {} : { threadLines: { ...threadLines, [key]: lines.with(place, line) } };
-    });
+    const lines = linesOf(key);
+    const place = lines.findIndex(({ id }) => id === line.id);
+    if (place >= 0) setLines(key, lines.with(place, line));
   }
 
   /** One after another, until the next listing. */
@@ -154,9 +170,10 @@ export function createThreads(store: Core & Runs & Threads): Threads {
   }
 
   const dropLine = (key: string, id: string): void =>
-    store.patch(({ threadLines }) => ({
-      threadLines: { ...threadLines, [key]: (threadLines[key] ?? []).filter((line) => line.id !== id) },
-    }));
+    setLines(
+      key,
+      linesOf(key).filter((line) => line.id !== id),
+    );
 
   async function say(key: string, typed: string, id: string): Promise<void> {
     const bot = idOf(key);
@@ -174,9 +191,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
       nonce: id,
     };
     const sending: UserLine = { ...line, send: { state: "sending", since: at } };
-    store.patch(({ threadLines }) => ({
-      threadLines: { ...threadLines, [key]: [...(threadLines[key] ?? []), sending] },
-    }));
+    setLines(key, [...linesOf(key), sending]);
     change(key, { status: "running" });
     const endTurn = store.begin(key);
     store.watchThread(key);
@@ -251,7 +266,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
         for await (const { messages, more } of pagesOf(store, key, history)) {
           pages.unshift(messages);
           const all = read(pages.flat(), !idle(key) && !ended.has(key), clock.now());
-          const own = sinceFork(all, key, store.snapshot().threads[key]);
+          const own = sinceFork(all, key, linesOf(key), store.snapshot().threads[key]);
           // What a long thread began with may be further back.
           lines = own ?? (more ? all : []);
           const readable = all.filter(({ role }) => role === "user" || role === "bot");
@@ -261,10 +276,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
       } catch {
         if (pages.length === 0) return readAgain(key);
       }
-      if (!newest()) return;
-      store.patch(({ threadLines }) => ({
-        threadLines: { ...threadLines, [key]: withUnsent(lines, threadLines[key]) },
-      }));
+      if (newest()) setLines(key, withUnsent(lines, linesOf(key)));
     },
 
     nudgeThread(key) {
