@@ -187,7 +187,7 @@ test("what the person answers on a card reaches the Bot word for word", async ()
   const shows = new Map(cases.map(([word, messages]) => [word, messages]));
   const template = "https://bots.example/t/weekly";
   shows.set("模板", shown("pub", { kind: "publish", title: "周报助手", published: true, url: template }));
-  shows.set("酒店", found("stay", { kind: "hotels", items: [{ name: "河岸" }, { name: "天际" }] }));
+  shows.set("酒店", found("stay", { kind: "hotels", items: [{ name: "河岸", deal: "直降" }, { name: "天际" }] }));
   gateway = await startServer({
     answer: (message) => (reply) => {
       reply.write(...(shows.get(message) ?? [said("好")]));
@@ -226,6 +226,9 @@ test("what the person answers on a card reaches the Bot word for word", async ()
   await page.keyboard.press("Enter");
   const all = page.getByRole("button", { name: "查看全部 2 个" });
   await all.focus();
+  const badge = await page.getByRole("button", { name: "优惠：直降" }).boundingBox();
+  const hotel = await page.getByRole("article", { name: "河岸" }).boundingBox();
+  expect(badge!.y - hotel!.y).toBe(8);
   for (const leave of [["Tab", "Enter"], ["Escape"]]) {
     await page.keyboard.press("Enter");
     await page.getByRole("heading", { name: "2 家酒店" }).waitFor();

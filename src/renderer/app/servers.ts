@@ -28,10 +28,15 @@ interface Server {
 
 const taken = (id: string) => new Error(`已经有一个叫「${id}」的服务器，换个名字`);
 
-/** The address of the server that stands in the configuration under an id. */
-const addressIn = ({ mcp }: Config, id: string): string | undefined => {
+const serverIn = ({ mcp }: Config, id: string) => {
   const servers = record(record(mcp).servers);
-  return Object.hasOwn(servers, id) ? string(record(servers[id]).url) : undefined;
+  return Object.hasOwn(servers, id) ? record(servers[id]) : undefined;
+};
+
+/** The address of the server that stands in the configuration under an id. */
+const addressIn = (config: Config, id: string): string | undefined => {
+  const server = serverIn(config, id);
+  return server && string(server.url);
 };
 
 /** Writes a server into the gateway's configuration; fails where another one has its id. */
@@ -44,8 +49,9 @@ export const writeServer = (tools: Tools, { id, url, env }: Server): Promise<voi
           [id]: {
             url,
             transport: url.endsWith("/sse") ? "sse" : "streamable-http",
-            // An earlier token of its own may stand there.
-            headers: env ? { Authorization: `Bearer \${${env}}` } : null,
+            ...(env && { headers: { Authorization: `Bearer \${${env}}` } }),
+            // An earlier token of its own.
+            ...(!env && serverIn(config, id)?.headers && { headers: null }),
           },
         },
       },

@@ -88,6 +88,17 @@ describe("a server with a token", () => {
     expect(serverId("服务器")).toBe("");
   });
 
+  test("loses its reference when the server wants no token any more", async () => {
+    const url = "https://a.example/mcp";
+    const { tools, sent } = gateway({ old: { url, headers: { Authorization: "Bearer x" } } });
+    for (const id of ["new", "old"]) await writeServer(tools, { id, url });
+    const server = { url, transport: "streamable-http" };
+    expect(sent.map((patch) => JSON.parse(patch).mcp.servers)).toEqual([
+      { new: server },
+      { old: { ...server, headers: null } },
+    ]);
+  });
+
   test("takes no other server's place", async () => {
     const { tools, sent } = gateway({ "my-server": { url: "https://b.example" } });
     await expect(addWithToken(tools, typed)).rejects.toThrow("换个名字");

@@ -79,4 +79,4 @@ export async function saveSecret(
 
 /** Where the cloud service has the picture of a stock. */
 export const logoAddress = (symbol: string, market: string): string =>
-  `${cloudService}/logo?${new URLSearchParams({ s: symbol, ...(market && { m: market }) })}`;
+  `${cloudService}/logo?s=${encodeURIComponent(symbol)}${market && `&m=${encodeURIComponent(market)}`}`;
