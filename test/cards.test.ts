@@ -187,7 +187,13 @@ test("what the person answers on a card reaches the Bot word for word", async ()
   const shows = new Map(cases.map(([word, messages]) => [word, messages]));
   const template = "https://bots.example/t/weekly";
   shows.set("模板", shown("pub", { kind: "publish", title: "周报助手", published: true, url: template }));
-  shows.set("酒店", found("stay", { kind: "hotels", items: [{ name: "河岸", deal: "直降" }, { name: "天际" }] }));
+  const hotels = ["河岸", "天际", "车站", "湖边", "山上", "机场"].map((name, index) => ({
+    name,
+    lat: 31.2 + index * 0.004,
+    lon: 121.5 + (index % 2) * 0.03,
+    ...(index === 0 && { deal: "直降" }),
+  }));
+  shows.set("酒店", found("stay", { kind: "hotels", items: hotels }));
   gateway = await startServer({
     answer: (message) => (reply) => {
       reply.write(...(shows.get(message) ?? [said("好")]));
@@ -224,16 +230,24 @@ test("what the person answers on a card reaches the Bot word for word", async ()
   await field.click();
   await page.keyboard.type("酒店");
   await page.keyboard.press("Enter");
-  const all = page.getByRole("button", { name: "查看全部 2 个" });
+  const all = page.getByRole("button", { name: "查看全部 6 个" });
   await all.focus();
-  const badge = await page.getByRole("button", { name: "优惠：直降" }).boundingBox();
-  const hotel = await page.getByRole("article", { name: "河岸" }).boundingBox();
-  expect(badge!.y - hotel!.y).toBe(8);
+  const badge = page.getByRole("button", { name: "优惠：直降" });
+  expect(await badge.evaluate((badge: HTMLElement) => badge.offsetTop)).toBe(8);
   for (const leave of [["Tab", "Enter"], ["Escape"]]) {
     await page.keyboard.press("Enter");
-    await page.getByRole("heading", { name: "2 家酒店" }).waitFor();
+    await page.getByRole("heading", { name: "6 家酒店" }).waitFor();
     for (const key of leave) await page.keyboard.press(key);
     await expect.poll(() => all.evaluate((button) => button === document.activeElement)).toBe(true);
   }
+
+  // The list comes back under the pointer, and what lies there is not what was chosen.
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "放大地图" }).click();
+  await page.getByRole("button", { name: "车站，·" }).click();
+  const row = page.getByRole("article", { name: "酒店" }).getByRole("button", { name: "车站", exact: true });
+  await row.waitFor();
+  await page.waitForTimeout(500);
+  expect(await row.getAttribute("data-picked")).toBe("true");
   expect([errors, shell.output]).toEqual([[], ""]);
 }, 240_000);

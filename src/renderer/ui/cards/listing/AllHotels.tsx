@@ -45,7 +45,8 @@ export function AllHotels({ listing, onBack, onPick }: AllHotelsProps) {
                 type="button"
                 key={index}
                 data-picked={index === picked || undefined}
-                onPointerEnter={() => setPicked(index)}
+                // A row that only comes to lie under the pointer, after a pin was chosen, is not meant.
+                onPointerMove={() => setPicked(index)}
                 onClick={() => onPick(index)}
               >
                 <Thumb src={item.image} frame={{ width: 104, height: 104, borderRadius: 9 }} />
