@@ -1,4 +1,5 @@
 import { messageOf } from "../../../shared/scrub.ts";
+import type { Bot } from "../../app/model/bots.ts";
 import { dayKey } from "../../app/model/time.ts";
 import { chatName } from "./message-text.ts";
 import type { View } from "./view.ts";
@@ -10,6 +11,12 @@ export const regenerate = ({ chat, store, attempt }: View, line: string): Promis
 /** Puts a message of the person back into the composer. */
 export const rewrite = ({ chat, store, attempt }: View, line: string): Promise<void> =>
   attempt(store.rewrite(chat, line), "没改成");
+
+/** The Bots to which messages of this chat can go. */
+export function othersOf({ chat, store }: View): Bot[] {
+  const { bots, prefs } = store.snapshot();
+  return bots.filter(({ id, room }) => !room && id !== chat && !prefs.hidden?.includes(id));
+}
 
 const undoMs = 6000;
 

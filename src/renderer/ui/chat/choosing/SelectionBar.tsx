@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react";
 import { Button } from "../../kit/Button.tsx";
-import { hideLines } from "../actions.ts";
+import { hideLines, othersOf } from "../actions.ts";
 import { authorOf, chatName, markdownOf, messagesIn, shownIn } from "../message-text.ts";
 import { useView } from "../view.ts";
 import styles from "./SelectionBar.module.css";
@@ -37,7 +37,7 @@ export function SelectionBar({ selection }: { selection: readonly string[] }) {
       <Button size={28} disabled={none} onClick={() => attempt(copy(), "没复制成")}>
         复制
       </Button>
-      <Button size={28} disabled={none} onClick={askWhere}>
+      <Button size={28} disabled={none || othersOf(view).length === 0} onClick={askWhere}>
         转给…
       </Button>
       <Button size={28} disabled={none} onClick={() => attempt(save(), "没导出成")}>

@@ -3,6 +3,7 @@ import { IconButton } from "../../kit/Button.tsx";
 import { type MenuItem, PopMenu } from "../../kit/Menu.tsx";
 import { usePage } from "../../kit/page.ts";
 import { ReactPicker } from "../../message/ReactPicker.tsx";
+import { othersOf } from "../actions.ts";
 import { forward } from "../choosing/forward.ts";
 import { useView } from "../view.ts";
 import { chatItems } from "./chat-items.ts";
@@ -121,15 +122,13 @@ function Emojis({ over, onClose }: Props<"emojis">) {
 function ForwardMenu({ over: { at, ids, above }, onClose }: Props<"forward">) {
   const view = useView();
   const page = usePage();
-  const { bots, prefs } = view.store.snapshot();
-  const others = bots.filter(({ id, room }) => !room && id !== view.chat && !prefs.hidden?.includes(id));
   return (
     <PopMenu
       at={at}
       align="center"
       side={above ? "top" : "bottom"}
       label="转给"
-      items={others.map(({ id, name }) => ({
+      items={othersOf(view).map(({ id, name }) => ({
         icon: "forward",
         label: name,
         run: () => forward(view, page, id, ids),

@@ -1,7 +1,7 @@
 import { readable } from "../../../app/model/text.ts";
 import type { MenuItem } from "../../kit/Menu.tsx";
 import type { Page } from "../../kit/page.ts";
-import { hideLines, regenerate, rewrite } from "../actions.ts";
+import { hideLines, othersOf, regenerate, rewrite } from "../actions.ts";
 import { type Message, shownIn, writtenIn } from "../message-text.ts";
 import { filesOf, type MessageFile } from "../pictures.ts";
 import type { View } from "../view.ts";
@@ -16,7 +16,7 @@ export function messageItems(view: View, page: Page, over: Extract<Over, { kind:
   const { chat, room, store } = view;
   const { at, line } = over;
   const { id } = line;
-  const { bots, pinned } = store.snapshot();
+  const { pinned } = store.snapshot();
   const bot = line.role === "bot";
   const text = shownIn(line);
   const marked = bot && readable(line.text) !== line.text.trim();
@@ -38,7 +38,7 @@ export function messageItems(view: View, page: Page, over: Extract<Over, { kind:
     ],
     fileItems(view, filesOf(view, page, line)),
     [
-      bots.some((other) => !other.room && other.id !== chat) && {
+      othersOf(view).length > 0 && {
         icon: "forward",
         label: "转给…",
         run: () => view.set({ over: { kind: "forward", at, ids: [id] } }),
