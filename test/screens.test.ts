@@ -241,8 +241,10 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
     ["密码", "hunter2"],
   ] as const)
     await settings.getByLabel(label).fill(text);
-  await page.keyboard.press("Escape");
-  await agree("取消");
+  for (const key of ["Escape", "Control+k"]) {
+    await page.keyboard.press(key);
+    await agree("取消");
+  }
   await press(settings, "保存");
   await settings.getByText("示例商店").waitFor();
   await press(settings, "删除");

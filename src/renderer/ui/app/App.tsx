@@ -8,6 +8,7 @@ import { Connect } from "../connect/Connect.tsx";
 import { freshOf, primaryOf, watchFirstRun } from "../entry/first-run.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { opened } from "../kit/opened.tsx";
+import { leave } from "../kit/unsaved.tsx";
 import { TemplateOffer } from "../offer/TemplateOffer.tsx";
 import styles from "./App.module.css";
 import { reviveLink } from "./comeback.ts";
@@ -28,8 +29,18 @@ export function App() {
   const [panel, setPanel] = useState<Panel>();
   const [offer, setOffer] = useState<string>();
   const [inList, setInList] = useState(true);
+  const open = useRef(panel);
+  useLayoutEffect(() => {
+    open.current = panel;
+  });
+  /** A key or a link may take away what somebody writes in. */
+  const turn = useCallback((next: (now?: Panel) => Panel | undefined) => {
+    const to = next(open.current);
+    if (to?.kind === open.current?.kind) setPanel(to);
+    else leave(() => setPanel(to));
+  }, []);
   useTheme();
-  useShortcuts(store, setPanel);
+  useShortcuts(store, turn);
   // What was open belonged to the gateway that was left, or to nobody's.
   if (joined !== before) {
     setBefore(joined);
@@ -45,18 +56,16 @@ export function App() {
     [store],
   );
 
-  const open = useRef(panel);
-  useLayoutEffect(() => {
-    open.current = panel;
-  });
-
   useEffect(() => {
     const holds = (id: unknown): id is string => store.snapshot().bots.some((bot) => bot.id === id);
     const follow = (to: Route) => {
       if (to.kind === "template") setOffer(to.id);
-      else if (to.kind === "settings") setPanel(to);
-      else if (to.kind === "apps") setPanel({ kind: "apps", start: to.focus });
-      else if (holds(to.id)) showChat(to.id);
+      else if (to.kind === "settings") turn(() => to);
+      else if (to.kind === "apps") turn(() => ({ kind: "apps", start: to.focus }));
+      else if (!holds(to.id)) return;
+      // The details beside the chat become those of the next one.
+      else if (open.current?.kind === "profile") leave(() => showChat(to.id));
+      else showChat(to.id);
     };
     setRouter(follow);
     const ends = [
@@ -64,9 +73,11 @@ export function App() {
       store.host.onEvent(({ event, payload }) => {
         const { on, agentId } = record(payload);
         if (event !== "host.compact" || on !== true) return;
-        if (holds(agentId)) store.select(agentId);
-        setInList(false);
-        setPanel(undefined);
+        leave(() => {
+          if (holds(agentId)) store.select(agentId);
+          setInList(false);
+          setPanel(undefined);
+        });
       }),
       watchFirstRun(
         store,
@@ -80,7 +91,7 @@ export function App() {
     return () => {
       for (const end of ends) end();
     };
-  }, [store, showChat]);
+  }, [store, showChat, turn]);
 
   if (!joined)
     return (

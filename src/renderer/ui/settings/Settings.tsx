@@ -6,6 +6,7 @@ import { Confirm } from "../kit/Confirm.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { usePhone } from "../kit/page.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { useGuard } from "../kit/unsaved.tsx";
 import { intoView } from "../kit/view.ts";
 import { About } from "./About.tsx";
 import { Computer } from "./Computer.tsx";
@@ -71,6 +72,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
   /** Asks before something that was typed is lost. */
   const leaving = (next: () => void) =>
     area.current?.querySelector("[data-unsaved]") ? setLeave(() => next) : next();
+  useGuard(leaving);
   const go = (page: PageId, section?: string) => {
     const there = () => {
       setTarget(section);
