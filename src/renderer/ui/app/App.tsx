@@ -93,6 +93,14 @@ export function App() {
     };
   }, [store, showChat, turn]);
 
+  const guided = panel?.kind === "guide";
+  const [fresh] = useStore((state) => guided && freshOf(state));
+  // Whoever asks for the guide may be in another chat, with that of the primary Bot unread.
+  useEffect(() => {
+    const primary = fresh === undefined ? primaryOf(store.snapshot()) : undefined;
+    if (primary !== undefined) void store.load(primary);
+  }, [fresh, store]);
+
   if (!joined)
     return (
       <>
@@ -100,7 +108,6 @@ export function App() {
         {panel?.kind === "settings" && <Panels open={panel} onPanel={onPanel} onChat={showChat} />}
       </>
     );
-  const guided = panel?.kind === "guide";
   const leaveGuide = () => {
     setPanel(undefined);
     const primary = primaryOf(store.snapshot());
@@ -111,7 +118,7 @@ export function App() {
       <Layout panel={panel} onPanel={onPanel} inList={inList} onList={setInList} covered={guided} />
       {guided && (
         <Guide>
-          <Onboarding fresh={freshOf(store.snapshot()) ?? false} onDone={leaveGuide} />
+          <Onboarding fresh={fresh ?? false} onDone={leaveGuide} />
         </Guide>
       )}
       {panel && <Panels open={panel} onPanel={onPanel} onChat={showChat} />}
