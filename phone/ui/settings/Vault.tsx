@@ -2,9 +2,10 @@ import { useCallback, useEffect, useState } from "react";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { Group, Row, when } from "../../../src/renderer/ui/kit/Settings.tsx";
-import { fields, kindNames, kindSigns, matching, tooLong } from "../../../src/renderer/ui/settings/vault.ts";
+import { fields, kindIcons, kindNames, matching, tooLong } from "../../../src/renderer/ui/settings/vault.ts";
 import type { VaultItem, VaultKind } from "../../../src/shared/records.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
@@ -80,7 +81,7 @@ export function Vault() {
       {!items && !problem && <p className={styles.wait}>正在读取…</p>}
       {items && shown.length === 0 && (
         <div className={styles.wait}>
-          <p aria-hidden="true">⚿</p>
+          <Icon name="key" size={22} />
           <p>{items.length > 0 ? "没有符合的项目" : "这里放 Bot 能替你填的登录信息、卡片和地址。"}</p>
           <small>值只存在这台电脑的钥匙串里，不经过云端。Bot 填表时只拿到「填好了」，看不到内容。</small>
         </div>
@@ -90,7 +91,12 @@ export function Vault() {
           {shown.map((item) => (
             <Row
               key={item.id}
-              title={`${kindSigns[item.kind]} ${item.label}`}
+              title={
+                <span className={styles.named}>
+                  <Icon name={kindIcons[item.kind]} size={16} />
+                  {item.label}
+                </span>
+              }
               note={[item.site, item.hint, item.usedAt && `上次用 ${when(item.usedAt)}`]
                 .filter(Boolean)
                 .join(" · ")}
@@ -112,7 +118,8 @@ export function Vault() {
           label="新项目"
           onClose={() => setMenu(undefined)}
           items={kinds.map((one) => ({
-            label: `${kindSigns[one]} ${kindNames[one]}`,
+            icon: kindIcons[one],
+            label: kindNames[one],
             run: () => edit({ kind: one }),
           }))}
         />

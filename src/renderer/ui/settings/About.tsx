@@ -25,6 +25,8 @@ const channels = [
   { value: "beta", label: "早期" },
 ];
 
+const toolkit = navigator.userAgent.includes("Electron/") ? "Electron" : "Chromium";
+
 /** What this application is, and how it stays up to date. */
 export function About() {
   const [{ cloud, joined, local }, { host }] = useStore(({ cloud, link }) => ({
@@ -51,7 +53,7 @@ export function About() {
       <Group title="版本">
         <Row
           title="这个 App"
-          note={platform && `${platform}${info?.shellVersion ? ` · Electron ${info.shellVersion}` : ""}`}
+          note={platform && `${platform}${info?.shellVersion ? ` · ${toolkit} ${info.shellVersion}` : ""}`}
         >
           {version && <CopyVersion version={version} />}
         </Row>

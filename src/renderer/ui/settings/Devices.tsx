@@ -42,7 +42,7 @@ export function Devices({ machines, problem, owner, onRename, onRemove }: Device
           <Row
             key={machineId}
             title={
-              <span className={styles.device}>
+              <span className={styles.named}>
                 <Icon name={kind === "ios" ? "phone" : "monitor"} size={15} />
                 {edited ? (
                   <Field

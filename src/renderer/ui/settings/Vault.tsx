@@ -6,6 +6,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Field } from "../kit/Field.tsx";
+import { Icon } from "../kit/Icon.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { Group, LoadingGroup, Row, when } from "../kit/Settings.tsx";
 import { Grants } from "./Grants.tsx";
@@ -13,7 +14,7 @@ import styles from "./Pages.module.css";
 import { Problem } from "./Problem.tsx";
 import { Tabs } from "./Tabs.tsx";
 import { Editor } from "./VaultEditor.tsx";
-import { kindNames, kindSigns, matching, sourceOf, type VaultEntry, type VaultPlace } from "./vault.ts";
+import { kindIcons, kindNames, matching, sourceOf, type VaultEntry, type VaultPlace } from "./vault.ts";
 
 const places = [
   { id: "cloud", label: "云端（Bot 的浏览器）" },
@@ -65,12 +66,10 @@ export function Vault() {
         <Row
           key={entry.id}
           title={
-            <>
-              <span className={styles.kind} aria-hidden="true">
-                {kindSigns[entry.kind]}
-              </span>
+            <span className={styles.named}>
+              <Icon name={kindIcons[entry.kind]} size={15} />
               {entry.label}
-            </>
+            </span>
           }
           note={[entry.site, entry.hint, entry.usedAt && `上次用 ${when(entry.usedAt)}`]
             .filter(Boolean)
@@ -159,9 +158,11 @@ export function Vault() {
       {menu && (
         <PopMenu
           at={menu}
+          align="end"
           label="新项目"
           items={source.kinds.map((one) => ({
-            label: `${kindSigns[one]}  ${kindNames[one]}`,
+            icon: kindIcons[one],
+            label: kindNames[one],
             run: () => setEditing({ kind: one }),
           }))}
           onClose={() => setMenu(undefined)}

@@ -1,6 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
 import { moment, number, record, records, string } from "../../../shared/read.ts";
 import type { VaultInput, VaultItem, VaultKind } from "../../../shared/records.ts";
+import type { IconName } from "../kit/Icon.tsx";
 
 export type VaultPlace = "cloud" | "mac";
 
@@ -25,7 +26,12 @@ export const kindNames: Record<VaultKind, string> = {
   secret: "密钥",
 };
 
-export const kindSigns: Record<VaultKind, string> = { login: "⚿", card: "▭", address: "⌂", secret: "✱" };
+export const kindIcons = {
+  login: "key",
+  card: "card",
+  address: "home",
+  secret: "lock",
+} as const satisfies Record<VaultKind, IconName>;
 
 export interface VaultField {
   key: string;
