@@ -17,7 +17,7 @@ import { useView } from "./view.ts";
 export const Line = memo(function Line({ row }: { row: Row }) {
   const { line, key, gap, stamp, news, trails } = row;
   const { chat } = useView();
-  const message = line.role === "user" || line.role === "bot";
+  const message = !row.running && (line.role === "user" || line.role === "bot");
   return (
     <>
       {news && <p className={styles.news}>新消息</p>}
@@ -54,7 +54,7 @@ function Body({ row }: { row: Row }) {
     case "bot":
       return (
         <Spoken row={row} speaker={line.speaker}>
-          <BotMessage line={line} />
+          <BotMessage line={line} running={row.running} />
         </Spoken>
       );
     case "notice":

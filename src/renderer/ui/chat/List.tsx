@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/model/keys.ts";
 import { unread } from "../../app/model/status.ts";
@@ -19,8 +19,9 @@ import { Loading } from "./Loading.tsx";
 import { Needs, useApprovals } from "./Needs.tsx";
 import { createChapters } from "./pieces.ts";
 import type { Anchor } from "./place.ts";
-import { Running } from "./Running.tsx";
+import { Working } from "./Running.tsx";
 import { useReading } from "./reading.ts";
+import { keyOfLine } from "./rows.ts";
 import { ScrollAnchor } from "./ScrollAnchor.tsx";
 import { SidePage, useSidePage } from "./SidePage.tsx";
 import { InCompany } from "./Spoken.tsx";
@@ -49,19 +50,21 @@ export function List({ bot, left, onGone }: ListProps) {
   const now = useChatRows();
   const kept = useRef(now);
   if (!left) kept.current = now;
-  const { rows, lines, loaded, busy, bots, company } = kept.current;
+  const { rows, running, loaded, busy, bots, company } = kept.current;
   const approvals = useApprovals(chat);
   const beside = useSidePage();
   const [start] = useState(() => placeIn(chat, store.snapshot()));
   const [makeChapters] = useState(() => createChapters(window.innerHeight, start?.key));
-  const chapters = makeChapters(rows);
+  const all = useMemo(() => (left ? rows : [...rows, ...running]), [left, rows, running]);
+  const chapters = makeChapters(all);
   const gone = useTakingApart(left, chapters.length, onGone);
   const { scroller, book, place, sight, since, toEnd } = useReading(rows, chapters, { start, left });
   useReveal(left);
 
   const onLeave = useCallback(
     (anchor?: Anchor) => {
-      if (anchor) places.set(chat, anchor);
+      const row = anchor && kept.current.rows.find(({ key }) => key === anchor.key);
+      if (row) places.set(chat, { ...anchor, key: keyOfLine(row.line) });
       else places.delete(chat);
     },
     [chat],
@@ -85,14 +88,7 @@ export function List({ bot, left, onGone }: ListProps) {
             {!left && (
               <>
                 {!loaded && rows.length === 0 && <Loading />}
-                <Running
-                  session={keyOf(bot.id)}
-                  lines={lines}
-                  above={rows.at(-1)?.line}
-                  look={bot.look}
-                  bots={bots}
-                  waiting={approvals.length > 0}
-                />
+                <Working session={keyOf(bot.id)} look={bot.look} bots={bots} waiting={approvals.length > 0} />
                 <Needs approvals={approvals} />
               </>
             )}

@@ -1,7 +1,9 @@
+import { keyOf } from "../../app/model/keys.ts";
 import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
+import { said } from "../../app/model/text.ts";
 import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/page/reactions.ts";
 import { accessOf } from "../message/access.ts";
-import { BotBody } from "../message/BotBody.tsx";
+import { BotBody, type BotBodyProps } from "../message/BotBody.tsx";
 import { chipsWidth, looking as eyes } from "../message/chips.ts";
 import { QuotePill } from "../message/QuotePill.tsx";
 import { ReactionRow } from "../message/ReactionRow.tsx";
@@ -10,7 +12,10 @@ import { Tools } from "../message/Tools.tsx";
 import { UserBody } from "../message/UserBody.tsx";
 import { showQuoted } from "./jumps.ts";
 import { RoutineTag } from "./RoutineTag.tsx";
+import { useLive } from "./Running.tsx";
+import type { Row } from "./rows.ts";
 import { useView } from "./view.ts";
+import { followed } from "./words.ts";
 
 /** A text that only names one of the line's files says nothing. */
 const textOf = ({ text, files }: BotLine): string => (files.includes(text.trim()) ? "" : text);
@@ -18,7 +23,18 @@ const textOf = ({ text, files }: BotLine): string => (files.includes(text.trim()
 export const assetsOf = ({ assets, files }: BotLine): readonly Asset[] =>
   assets ?? files.map((name) => ({ name, image: false }));
 
-export function BotMessage({ line }: { line: BotLine }) {
+/** What a Bot said, or still says in this session: further words draw nothing else again. */
+function Written({ session, ...body }: BotBodyProps & { session?: string }) {
+  const turn = useLive(session);
+  return <BotBody {...body} text={turn ? followed(said(turn.text)) : body.text} />;
+}
+
+export interface BotMessageProps {
+  line: BotLine;
+  running?: Row["running"];
+}
+
+export function BotMessage({ line, running }: BotMessageProps) {
   const view = useView();
   const { chat, room, store } = view;
   const { routine } = line;
@@ -28,25 +44,18 @@ export function BotMessage({ line }: { line: BotLine }) {
   const access = accessOf(store, chat, line, store.artifactNamed);
   const { read, onSave } = access;
   const react = (emoji?: string) => store.react(chat, line, emoji);
-  return (
-    <>
-      {routine !== undefined && !room && (
-        <RoutineTag
-          bot={chat}
-          routine={routine}
-          onOpen={() => view.set({ over: { kind: "routine", id: routine } })}
-        />
-      )}
-      <BotBody
-        text={textOf(line)}
-        assets={assetsOf(line)}
-        home={key}
-        {...access}
-        onOpen={(asset) =>
-          view.set({ file: { name: asset.name, load: () => read(asset), save: () => onSave(asset) } })
-        }
-        onMedia={(asset, autoPlay) => view.set({ media: { line, at: asset, autoPlay } })}
-        badge={
+  // The line that comes to hold what a reply has said takes over what is drawn of it: both are the same elements.
+  const body: BotBodyProps = running
+    ? { text: followed(line.text) }
+    : {
+        text: textOf(line),
+        assets: assetsOf(line),
+        home: key,
+        ...access,
+        onOpen: (asset) =>
+          view.set({ file: { name: asset.name, load: () => read(asset), save: () => onSave(asset) } }),
+        onMedia: (asset, autoPlay) => view.set({ media: { line, at: asset, autoPlay } }),
+        badge: (
           <ReactionRow
             groups={chips}
             side="bot"
@@ -54,8 +63,8 @@ export function BotMessage({ line }: { line: BotLine }) {
             landed={(emoji) => justLanded(key, emoji)}
             onToggle={(emoji) => react(emoji === mineOf(key, line.reaction) ? undefined : emoji)}
           />
-        }
-        tools={(text, last) => (
+        ),
+        tools: (text, last) => (
           <Tools
             side="bot"
             text={text}
@@ -65,8 +74,18 @@ export function BotMessage({ line }: { line: BotLine }) {
             onReply={() => store.reply(chat, { id: line.id, text })}
             shifted={last ? chipsWidth(chips) : 0}
           />
-        )}
-      />
+        ),
+      };
+  return (
+    <>
+      {routine !== undefined && !room && (
+        <RoutineTag
+          bot={chat}
+          routine={routine}
+          onOpen={() => view.set({ over: { kind: "routine", id: routine } })}
+        />
+      )}
+      <Written session={running === "grows" ? keyOf(chat) : undefined} {...body} />
     </>
   );
 }

@@ -1,6 +1,5 @@
 import { memo, useEffect, useReducer, useRef } from "react";
 import { flushSync } from "react-dom";
-import { cut } from "../../../shared/read.ts";
 import type { Roster } from "../../app/model/bots.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { type LiveTurn, sameFace } from "../../app/model/live.ts";
@@ -11,19 +10,20 @@ import { Linger } from "../message/Linger.tsx";
 import { Activity } from "./Activity.tsx";
 import styles from "./Running.module.css";
 import { gapBetween } from "./rows.ts";
-import { wordsOf } from "./words.ts";
+import { followed, reply, wordsOf } from "./words.ts";
 
 /** Often enough for words to flow, and no more: each time costs a frame. */
 const paceMs = 60;
 
 /** The reply in progress, drawn anew at this pace, however many words have come. */
-export function useLive(key: string): LiveTurn | undefined {
+export function useLive(key?: string): LiveTurn | undefined {
   const store = pageStore();
   const [, draw] = useReducer((count: number) => count + 1, 0);
-  const turn = store.snapshot().live[key];
+  const turn = key === undefined ? undefined : store.snapshot().live[key];
   const drawn = useRef(turn);
   drawn.current = turn;
   useEffect(() => {
+    if (key === undefined) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
     let frame = 0;
     let last = 0;
@@ -64,12 +64,6 @@ export interface RunningProps {
   waiting: boolean;
 }
 
-/** Nobody reads along any further; the rest is there once the reply has ended. */
-const longest = 200_000;
-
-/** What a running reply will be once a line of the chat holds it. */
-const reply: ChatLine = { id: "", role: "bot", text: "…", files: [] };
-
 /** The reply in progress, apart from all that stands: a word costs the chat above nothing. */
 export function Running({ session, lines, above, look, bots, waiting }: RunningProps) {
   const turn = useLive(session);
@@ -78,12 +72,17 @@ export function Running({ session, lines, above, look, bots, waiting }: RunningP
       {turn &&
         wordsOf(turn, lines).map((text, index) => (
           <div key={index} style={{ marginTop: gapBetween(index === 0 ? above : reply, reply) }}>
-            <BotBody text={cut(text, longest)} />
+            <BotBody text={followed(text)} />
           </div>
         ))}
       <Doing key={session} turn={useFaced(turn)} look={look} bots={bots} waiting={waiting} />
     </>
   );
+}
+
+/** What the Bot does, where the words of its reply stand among the rows. */
+export function Working({ session, ...rest }: Omit<RunningProps, "lines" | "above">) {
+  return <Doing key={session} turn={useFaced(useLive(session))} {...rest} />;
 }
 
 /** The turn as it was when it last came to look otherwise. */

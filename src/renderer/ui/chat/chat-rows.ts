@@ -1,14 +1,16 @@
-import { useMemo, useState } from "react";
+import { useCallback, useMemo, useState, useSyncExternalStore } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/model/keys.ts";
+import { said } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
-import { createRows } from "./rows.ts";
+import { createRows, createRunningRows } from "./rows.ts";
 import { nobody } from "./Spoken.tsx";
 import { useView } from "./view.ts";
+import { createReplies } from "./words.ts";
 
 /** The chat's rows as the store holds them now, and what else its list is drawn from. */
 export function useChatRows() {
-  const { chat, room } = useView();
+  const { chat, room, store } = useView();
   const [now] = useStore((state) => {
     const turn = state.live[keyOf(chat)];
     return {
@@ -22,6 +24,7 @@ export function useChatRows() {
       member: state.link.access === "limited",
       busy: turn !== undefined,
       looking: (turn?.steps.length ?? 0) > 0,
+      held: turn?.held,
     };
   });
   const { lines = [], loaded, hidden, seen, member, busy, looking } = now;
@@ -35,7 +38,19 @@ export function useChatRows() {
   );
   const bots = rosterOf(now.bots);
   const company = useMemo(() => (room ? { bots, member } : nobody), [room, bots, member]);
+  useSpeaks(chat);
+  const [follow] = useState(createReplies);
+  const { texts, keys } = follow(store.snapshot().live[keyOf(chat)], lines);
   const [make] = useState(createRows);
-  const rows = make(lines, { hidden, seen, trails, threaded, busy, looking });
-  return { rows, lines, loaded, busy, bots, company };
+  const rows = make(lines, { hidden, seen, trails, threaded, busy, looking, keys });
+  const [makeRunning] = useState(createRunningRows);
+  const running = makeRunning(texts, rows.at(-1)?.line);
+  return { rows, running, loaded, busy, bots, company };
+}
+
+/** Draws again when a running reply begins to say something; its further words are drawn where they stand. */
+function useSpeaks(chat: string): void {
+  const { store } = useView();
+  const subscribe = useCallback((listener: () => void) => store.subscribe(listener, true), [store]);
+  useSyncExternalStore(subscribe, () => said(store.snapshot().live[keyOf(chat)]?.text ?? "") !== "");
 }

@@ -1,8 +1,9 @@
 import type { TrailEntry } from "../../../shared/records.ts";
 import { answerTo } from "../../app/model/answers.ts";
-import type { ChatLine } from "../../app/model/lines.ts";
+import type { BotLine, ChatLine } from "../../app/model/lines.ts";
 import { isDrawn, isNews } from "../../app/model/roles.ts";
-import { sameList } from "../../app/model/same.ts";
+import { equal, sameList } from "../../app/model/same.ts";
+import type { Said } from "./words.ts";
 
 /** A line with what its place in the chat adds; never changed, only replaced. */
 export interface Row {
@@ -28,6 +29,8 @@ export interface Row {
   threaded?: true;
   /** The Bot is looking into what this message asks for. */
   looking?: true;
+  /** Said by a reply in progress, which may go on or has said more since; no line of the chat holds it yet. */
+  running?: "grows" | "stands";
 }
 
 export interface Setting {
@@ -42,13 +45,16 @@ export interface Setting {
   busy?: boolean;
   /** It uses tools. */
   looking?: boolean;
+  /** By line: the key under which its words stood already. */
+  keys?: ReadonlyMap<string, string>;
 }
 
 const pauseMs = 15 * 60_000;
 
 const sideOf = ({ role }: ChatLine) => (role === "user" || role === "bot" ? role : "other");
 
-const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
+/** Names a line also on the next visit to the chat. */
+export const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
 
 export const speakerOf = (line: ChatLine): string | undefined =>
   line.role === "bot" || line.role === "card" || line.role === "thread" ? line.speaker : undefined;
@@ -143,7 +149,7 @@ function sameRow(one: Row, other: Row): boolean {
 export function createRows(): (lines: readonly ChatLine[], setting: Setting) => Row[] {
   let rows: Row[] = [];
 
-  return (lines, { hidden, seen, trails = [], threaded, busy, looking }) => {
+  return (lines, { hidden, seen, trails = [], threaded, busy, looking, keys }) => {
     const away = new Set(hidden);
     const drawn = lines.filter((line) => isDrawn(line) && !away.has(line.id));
 
@@ -161,7 +167,7 @@ export function createRows(): (lines: readonly ChatLine[], setting: Setting) => 
       const stamp = stamps[index];
       const row: Row = {
         line,
-        key: keyOfLine(line),
+        key: keys?.get(line.id) ?? keyOfLine(line),
         gap: stamp === undefined ? gapBetween(above, line) : 0,
         starts: !speaker || !above || speakerOf(above) !== speaker || stamp !== undefined,
         ends: !speaker || !below || speakerOf(below) !== speaker || stamps[index + 1] !== undefined,
@@ -175,6 +181,23 @@ export function createRows(): (lines: readonly ChatLine[], setting: Setting) => 
       if (line === asked) row.looking = true;
       const old = before.get(row.key);
       return old && sameRow(old, row) ? old : row;
+    });
+    rows = sameList(rows, next);
+    return rows;
+  };
+}
+
+/** Turns what a running reply has said into the rows below the last line. */
+export function createRunningRows(): (texts: readonly Said[], above?: ChatLine) => Row[] {
+  let rows: Row[] = [];
+
+  return (texts, above) => {
+    const next = texts.map(({ key, words, grows }, index): Row => {
+      const line: BotLine = { id: key, role: "bot", text: words, files: [] };
+      const gap = gapBetween(index === 0 ? above : line, line);
+      const running = grows ? "grows" : "stands";
+      const row: Row = { line, key, gap, starts: true, ends: true, running };
+      return equal(rows[index], row) ? rows[index]! : row;
     });
     rows = sameList(rows, next);
     return rows;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { newTurn } from "../../app/model/live.ts";
-import { wordsOf } from "./words.ts";
+import { createReplies, wordsOf } from "./words.ts";
 
 const start = 1_000_000;
 const line = (text: string, at = start): ChatLine => ({ id: text, role: "bot", text, files: [], at });
@@ -19,4 +19,36 @@ test.each<[string, string[], ChatLine[], string[]]>([
   ["查到", [], [line("查到了。"), ...tools], []],
 ])("of %j after %j the chat shows what no line holds yet", (text, held, lines, words) => {
   expect(wordsOf(newTurn("key", start, { text, held }), lines)).toEqual(words);
+});
+
+test("the line that comes to hold what was said takes over its key, and no other line does", () => {
+  const follow = createReplies();
+  const turn = newTurn("key", start);
+  const old = line("查", start);
+  const first = line("查到了。");
+  const second = line("查到了两家。");
+  const seen = (...args: Parameters<typeof follow>) => {
+    const { texts, keys } = follow(...args);
+    return [texts.map(({ key, words, grows }) => [key, words, grows]), Object.fromEntries(keys)];
+  };
+  expect(seen({ ...turn, text: "查到" }, [old])).toEqual([[["reply 1", "查到", true]], {}]);
+  expect(seen({ ...turn, held: ["查到了。"], text: "查到了两" }, [old])).toEqual([
+    [
+      ["reply 1", "查到了。", false],
+      ["reply 2", "查到了两", true],
+    ],
+    {},
+  ]);
+  const landed = { [first.id]: "reply 1" };
+  expect(seen({ ...turn, held: ["查到了。"], text: "查到了两" }, [old, first])).toEqual([
+    [["reply 2", "查到了两", true]],
+    landed,
+  ]);
+  const both = { ...landed, [second.id]: "reply 2" };
+  expect(seen(undefined, [old, first, second])).toEqual([[], both]);
+  expect(seen(undefined, [old, first, second, line("查到了两家。再见")])).toEqual([[], both]);
+  expect(seen({ ...turn, text: "查到了两家。再" }, [old, first, second])).toEqual([
+    [["reply 3", "查到了两家。再", true]],
+    both,
+  ]);
 });
