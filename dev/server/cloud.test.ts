@@ -75,6 +75,13 @@ test("a member joins as a member and can't vouch for devices", async () => {
   expect(await tryOnce(url, device)).toBe(refusal.scopeRefused);
 });
 
+test("a Bot's web page opens in any browser at the address in its list", async () => {
+  const { body: session } = await ask("/session", { grant: split(server.switches.code()).grant });
+  const { body } = await ask("/session/pages", undefined, session.headers);
+  for (const { url } of body.pages)
+    expect((await ask("", undefined, {}, url)).body).toContain("<!doctype html>");
+});
+
 test("the browser sign-in shows the check code and comes home with a code that counts", async () => {
   expect([checkCode("abc"), checkCode("")]).toEqual(["432 319", "012 610"]);
   const query = new URLSearchParams({

@@ -15,6 +15,7 @@ import { createListening } from "./listening.ts";
 import type { MemoryFile } from "./memory.ts";
 import { pairingMethods } from "./pairing.ts";
 import { createReleases, type Releases } from "./releases.ts";
+import { samplePageAt, samplePath } from "./sample-pages.ts";
 import { createSignIn } from "./signin.ts";
 import { createTroubles, type Switch, type Switches } from "./switchboard.ts";
 import { createSwitches } from "./switches.ts";
@@ -96,6 +97,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     scene,
     before: memory?.before?.world,
     answer: answer ?? devices.script,
+    samplePage: (name) => `${listening.addresses()[0]}${samplePath(name)}`,
   });
 
   /** What only a wire has; the world answers everything else. */
@@ -196,6 +198,9 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     const page = toolServers.serve(method, address, body);
     if (page?.location) return void response.writeHead(page.status, { location: page.location }).end();
     if (page) return reply(response, page.status, page.body, page.type);
+
+    const sample = await samplePageAt(path);
+    if (sample) return reply(response, 200, sample, "text/html; charset=utf-8");
 
     const file = method === "GET" ? fileAt(path) : null;
     if (file && !mayDownload(request)) return reply(response, 403, "");

@@ -23,7 +23,8 @@ export interface Page {
   title: string;
   createdAt: number;
   updatedAt: number;
-  url: string;
+  /** Which of the sample pages it shows. */
+  sample: string;
   shared: boolean;
   shareUrl?: string;
   bytes: number;

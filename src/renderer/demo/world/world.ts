@@ -45,7 +45,7 @@ export function createWorld(options: WorldOptions): World {
     scene,
     ...memory,
     samplePage,
-    pages: demoPages(began, samplePage),
+    pages: demoPages(began),
     config: seedConfig,
     uuid: () => uuid(options.random),
     later(ms, run) {

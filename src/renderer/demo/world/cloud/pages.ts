@@ -1,10 +1,12 @@
-import type { Realm } from "../realm.ts";
+import type { Page, Realm } from "../realm.ts";
 import { shareAddress } from "../seeds/pages.ts";
 import { Refusal, type Routes } from "./routes.ts";
 
 export function pageRoutes(realm: Realm): Routes {
+  const listed = ({ sample, ...page }: Page) => ({ ...page, url: realm.samplePage(sample) });
+
   return {
-    "GET /session/pages": () => ({ pages: realm.pages }),
+    "GET /session/pages": () => ({ pages: realm.pages.map(listed) }),
 
     "POST /session/pages/:id/share"({ id, body }) {
       const before = realm.pages.find((page) => page.id === id);
@@ -13,7 +15,7 @@ export function pageRoutes(realm: Realm): Routes {
       const shared = body.on !== false;
       const page = { ...rest, shared, ...(shared && { shareUrl: shareAddress(id) }) };
       realm.pages = realm.pages.map((one) => (one === before ? page : one));
-      return { ok: true, page };
+      return { ok: true, page: listed(page) };
     },
   };
 }

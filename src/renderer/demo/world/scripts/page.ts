@@ -31,7 +31,7 @@ export const publishPage =
               title,
               createdAt: updatedAt,
               updatedAt,
-              url: realm.samplePage("schedule"),
+              sample: "schedule",
               shared: false,
               bytes: 3000,
             },

@@ -20,7 +20,7 @@ const rows: Row[] = [
 ];
 
 /** The web pages that the Bots made and published. */
-export const demoPages = (now: number, samplePage: (name: string) => string): Page[] =>
+export const demoPages = (now: number): Page[] =>
   rows.map(([end, bot, title, sample, changedBefore, shared]) => {
     const id = `demopage0000000000${end}`;
     return {
@@ -29,7 +29,7 @@ export const demoPages = (now: number, samplePage: (name: string) => string): Pa
       title,
       createdAt: now - changedBefore - hour,
       updatedAt: now - changedBefore,
-      url: samplePage(sample),
+      sample,
       shared,
       ...(shared && { shareUrl: shareAddress(id) }),
       bytes: 4000,

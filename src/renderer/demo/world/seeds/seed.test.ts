@@ -48,7 +48,7 @@ test("the gallery shows a card of every kind", () => {
   expect(only(lines, "ask").map(({ answer }) => answer)).toEqual(["周三 16:00", "天气、日程"]);
   expect(only(lines, "form")).toMatchObject([{ answered: true }]);
   const shown = only(lines, "card").flatMap(({ card }) => (card.kind === "page" ? card.page : []));
-  const known = demoPages(now, (name) => name).map(({ id }) => id);
+  const known = demoPages(now).map(({ id }) => id);
   expect(shown.filter((page) => !known.includes(page))).toEqual([]);
 });
 
