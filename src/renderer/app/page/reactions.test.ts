@@ -95,7 +95,7 @@ test("emojis are found by word", () => {
   expect(new Set(emojis.map(({ emoji }) => emoji)).size).toBe(131);
   expect(emojis.every(({ words }) => words !== "")).toBe(true);
   expect(searchEmoji(" ")).toHaveLength(131);
-  expect(searchEmoji("Heart").map(({ emoji }) => emoji)).toContain("\u2764\uFE0F");
+  expect(searchEmoji("Heart").map(({ group }) => group)).toEqual(["表情", "手势", ...Array(11).fill("爱心")]);
   expect(searchEmoji("撒花")).toEqual([{ emoji: "🎉", words: "庆祝 撒花 party tada", group: "物品" }]);
   expect(searchEmoji("🎉")).toHaveLength(1);
 });
