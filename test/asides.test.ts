@@ -65,7 +65,13 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
     await chat.getByText("今早的行业摘要").click({ button: "right" });
     await page.getByRole("menuitem", { name: "在线程里回复" }).press("Enter");
     await page.getByRole("dialog", { name: "在线程里回复" }).waitFor();
-    await keyboard.type(question);
+    await keyboard.type(question.slice(0, 3));
+    // What was begun is there again.
+    await keyboard.press("Escape");
+    await chat.getByText("今早的行业摘要").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "在线程里回复" }).press("Enter");
+    await page.getByRole("dialog", { name: "在线程里回复" }).waitFor();
+    await keyboard.type(question.slice(3));
     await keyboard.press("Enter");
     await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
     await page.getByRole("complementary", { name: `${question}的线程` }).waitFor();

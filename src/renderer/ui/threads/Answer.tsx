@@ -1,12 +1,9 @@
-import { useEffect, useRef, useState } from "react";
-import { gatewayTable } from "../../app/page/gateway.ts";
+import { useEffect, useRef } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { composing } from "../kit/keys.ts";
 import styles from "./Answer.module.css";
-
-/** What was begun in each thread, for when the person comes back. */
-const begun = gatewayTable<string>();
+import { goOn, useBegun } from "./begun.ts";
 
 export interface AnswerProps {
   threadKey: string;
@@ -18,15 +15,12 @@ export interface AnswerProps {
 /** Where the person goes on in a thread. */
 export function Answer({ threadKey, reply, onSend }: AnswerProps) {
   const [, store] = useStore(() => undefined);
-  const [text, setText] = useState(begun.get(threadKey) ?? "");
+  const [text, write] = useBegun(threadKey);
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
+    goOn(field.current);
     if (matchMedia("(pointer: fine)").matches) field.current?.focus({ preventScroll: true });
   }, []);
-  const write = (next: string) => {
-    begun.set(threadKey, next);
-    setText(next);
-  };
   const send = () => {
     if (text.trim() === "") return;
     store.sendThread(threadKey, text);

@@ -6,6 +6,7 @@ import { Button, IconButton } from "../kit/Button.tsx";
 import { TextArea } from "../kit/Field.tsx";
 import { composing } from "../kit/keys.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { goOn, useBegun } from "./begun.ts";
 import styles from "./ThreadStart.module.css";
 
 export interface ThreadStartProps {
@@ -18,7 +19,7 @@ export interface ThreadStartProps {
 /** Opens a thread under a message. */
 export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
   const [name, store] = useStore(({ bots }) => bots.find(({ id }) => id === bot)?.name ?? "Bot");
-  const [text, setText] = useState("");
+  const [text, write] = useBegun(`${bot} ${source.id}`);
   const [problem, setProblem] = useState("");
   const [busy, setBusy] = useState(false);
   const running = useRef(false);
@@ -29,6 +30,7 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
     setProblem("");
     try {
       await store.replyInThread(bot, source, text);
+      write("");
       onClose();
     } catch (error) {
       setProblem(`没开成：${messageOf(error)}`);
@@ -48,12 +50,13 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
         </p>
         <p className={styles.source}>{plain(source.text)}</p>
         <TextArea
+          ref={goOn}
           autoFocus
           rows={3}
           value={text}
           placeholder="想接着问什么"
           aria-label="想接着问什么"
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => write(target.value)}
           onKeyDown={(event) => {
             if (event.key !== "Enter" || event.shiftKey || composing(event)) return;
             event.preventDefault();
