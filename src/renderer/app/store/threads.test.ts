@@ -100,7 +100,7 @@ test("a thread's message that did not get through is still there after the windo
   const key = one.store.snapshot().thread!;
   one.close();
 
-  const { store } = await open({ storage });
+  const { store, answers } = await open({ storage });
   await pass(2000);
   const lines = () => store.snapshot().threadLines[key]!;
   await store.openThread(key);
@@ -110,7 +110,14 @@ test("a thread's message that did not get through is still there after the windo
   await store.resendInThread(key, lines()[0] as UserLine);
   await pass(60_000);
   expect(said(lines())).toEqual(["user: 这个再说说", expect.stringMatching(/^bot: /)]);
-  expect(storage.getItem(`halvex.thread.${key}`)).toBeNull();
+  const left = () => storage.getItem(`halvex.thread.${key}`);
+  expect(left()).toBeNull();
+
+  answers["chat.send"] = () => Promise.reject(new Error("断了"));
+  await store.sendThread(key, "还有");
+  expect(left()).toContain("还有");
+  await store.closeThread(key);
+  expect(left()).toBeNull();
 });
 
 test("sessions are listed as threads of a listed Bot's main chat alone", async () => {

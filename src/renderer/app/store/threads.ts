@@ -366,6 +366,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
       await ask(store, "sessions.patch", { key, archived: true });
       store.patch(({ thread }) => (thread === key ? { thread: undefined } : {}));
       await store.loadThreads();
+      if (!store.snapshot().threads[key]) keepUnsent(store.storage, key, []);
     },
   };
 }
