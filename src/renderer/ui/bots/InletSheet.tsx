@@ -5,6 +5,7 @@ import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { open } from "../kit/outside.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { useUnsaved } from "../kit/unsaved.tsx";
 import styles from "./InletSheet.module.css";
 import { connectInlet, type InletBot, type InletKind, slackCreateUrl } from "./inlets.ts";
 
@@ -24,6 +25,7 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
   const [problem, setProblem] = useState("");
   const { id, name, fields, steps, reach } = kind;
   const typed = Object.values(values).some((value) => value.trim());
+  const [close, question] = useUnsaved(typed, onClose);
   const whole = fields.every(({ key }) => values[key]?.trim());
 
   const connect = async () => {
@@ -43,7 +45,7 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
       label={`把「${bot.name}」接进 ${name}`}
       // Whoever comes back from the service's page with the next token may press anywhere.
       onClose={() => busy || typed || onClose()}
-      onEscape={() => busy || onClose()}
+      onEscape={() => busy || close()}
     >
       <SheetFrame width={480}>
         <form
@@ -101,6 +103,7 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
           </div>
         </form>
       </SheetFrame>
+      {question}
     </Sheet>
   );
 }
