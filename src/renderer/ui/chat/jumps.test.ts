@@ -51,7 +51,7 @@ function chatOf(...days: string[]) {
   } as unknown as Store;
   const view = createView({ chat: "a", room: false, solo: false, store, onPanel: () => {} });
   const shown: string[] = [];
-  view.list = { follow() {}, turn() {}, show: (line) => void shown.push(line) };
+  view.list = { following: false, follow() {}, turn() {}, show: (line) => void shown.push(line) };
   return {
     view,
     shown,

@@ -66,6 +66,9 @@ export function useReading(
     place.current = keeping;
     sight.current = seeing;
     view.list = {
+      get following() {
+        return keeping.following;
+      },
       follow: keeping.follow,
       turn: keeping.turn,
       show(line, { smooth = false, back: leadsBack = false, quiet = false } = {}) {

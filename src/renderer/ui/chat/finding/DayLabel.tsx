@@ -45,8 +45,12 @@ export function DayLabel({ scroller, book }: DayLabelProps) {
       const time = timeAt(book.current!, list.getBoundingClientRect().top + height);
       if (time === undefined) return;
       at.current = time;
-      setDay(dayWords(time));
-      hideSoon();
+      requestAnimationFrame(() => {
+        // The room below may only have changed.
+        if (!view.list || view.list.following) return;
+        setDay(dayWords(time));
+        hideSoon();
+      });
     };
     // Before anybody has changed the page: what it asks for has been laid out.
     list.addEventListener("scroll", onScroll, { passive: true, capture: true });
@@ -54,7 +58,7 @@ export function DayLabel({ scroller, book }: DayLabelProps) {
       clearTimeout(timer.current);
       list.removeEventListener("scroll", onScroll, true);
     };
-  }, [scroller, book, hideSoon]);
+  }, [scroller, book, view, hideSoon]);
 
   if (day === undefined || finding) return null;
   return (
