@@ -94,6 +94,8 @@ test("a person connects an app and a server of their own, though the gateway sta
   const apps = page.getByRole("dialog", { name: "连接应用" });
   await press(apps, /^Notion/);
   await apps.getByLabel("内部集成密钥").fill("ntn-1");
+  await page.keyboard.press("Escape");
+  await press(page.getByRole("alertdialog"), "取消");
   await press(apps, "连接");
   await apps.getByRole("combobox", { name: "查看和搜索" }).waitFor();
 

@@ -6,6 +6,7 @@ import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { macAbilities } from "../kit/mac.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { leave, useUnsaved } from "../kit/unsaved.tsx";
 import styles from "./Apps.module.css";
 import { Browse } from "./Browse.tsx";
 import { Connected } from "./Connected.tsx";
@@ -37,16 +38,19 @@ export function Apps({ start, onClose }: AppsProps) {
     if (macAbilities) host.local().then(setLocal, () => {});
   }, [host]);
 
-  const browse = () => setView("browse");
+  const browse = () => leave(() => setView("browse"));
   const openApp = (id: string) => setView({ id });
   const switchAbility = (id: string, on: boolean) =>
     void host.setLocal({ channels: { [id]: on } }).then(setLocal, () => {});
 
   /** Whoever comes back from an app's page with a token may press anywhere. */
   const filling = () => {
-    const fields = frame.current?.querySelectorAll<HTMLInputElement>("form input") ?? [];
+    const fields =
+      frame.current?.querySelectorAll<HTMLInputElement>("form:not([data-sent]) input:not([aria-hidden])") ??
+      [];
     return [...fields].some(({ value }) => value.trim());
   };
+  const [close, question] = useUnsaved(filling, onClose);
 
   const content = () => {
     if (view === "browse")
@@ -113,9 +117,10 @@ export function Apps({ start, onClose }: AppsProps) {
       onEscape={view === "browse" ? undefined : browse}
     >
       <SheetFrame ref={frame} width={760} className={styles.frame}>
-        <IconButton className={styles.close} name="close" label="关闭" onClick={onClose} />
+        <IconButton className={styles.close} name="close" label="关闭" onClick={close} />
         <div className={styles.view}>{content()}</div>
       </SheetFrame>
+      {question}
     </Sheet>
   );
 }

@@ -57,6 +57,7 @@ export function Custom({ onBack, onDone }: CustomProps) {
     <form
       ref={form}
       className={styles.detail}
+      data-sent={busy || (note.text && !note.wrong) ? "" : undefined}
       onSubmit={(event) => {
         event.preventDefault();
         if (valid && !busy) void add();

@@ -29,9 +29,15 @@ export function useGuard(guard: Guard): void {
 }
 
 /** Closes a dialog, but asks first when something was written in it; the question goes into the dialog. */
-export function useUnsaved(written: boolean, onClose: () => void): [close: () => void, question: ReactNode] {
+export function useUnsaved(
+  written: boolean | (() => boolean),
+  onClose: () => void,
+): [close: () => void, question: ReactNode] {
   const [asked, setAsked] = useState<() => void>();
-  const guard: Guard = (next) => (written ? setAsked(() => next) : next());
+  const guard: Guard = (next) => {
+    if (typeof written === "function" ? written() : written) setAsked(() => next);
+    else next();
+  };
   useGuard(guard);
   const question = asked && (
     <Confirm
