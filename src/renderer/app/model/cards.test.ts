@@ -87,6 +87,7 @@ test("a checklist keeps the first 12 entries", () => {
 
 test("an MCP server is asked for over https alone", () => {
   expect(mcpCardOf({ url: "http://mcp.acme.example" })).toBeUndefined();
+  expect(mcpCardOf({ url: "https:mcp.acme.example" })).toBeUndefined();
   expect(mcpCardOf({ url: "https://a b" })).toBeUndefined();
   expect(mcpCardOf({ url: "https://known.example@elsewhere.example" })).toBeUndefined();
   expect(mcpCardOf({ url: "https://www.acme.example:8443/mcp" })).toMatchObject({ name: "www.acme.example" });

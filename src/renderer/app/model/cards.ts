@@ -276,9 +276,9 @@ export function cardOf(input: Raw, now?: number): Card | undefined {
 
 export function mcpCardOf(input: Raw): McpCard | undefined {
   const url = text(input.url, 600);
-  const { protocol, hostname: host, username, password } = parsed(url) ?? {};
+  const { hostname: host, username, password } = parsed(url) ?? {};
   // "https://known.example@elsewhere.example" leads elsewhere.
-  if (protocol !== "https:" || !host || username || password) return undefined;
+  if (!url.startsWith("https://") || !host || username || password) return undefined;
   return { kind: "mcp", url, name: text(input.name, 40) || host, reason: text(input.reason, 200) };
 }
 

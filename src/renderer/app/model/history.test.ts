@@ -342,6 +342,15 @@ const cases: [name: string, messages: unknown[], lines: string[], open?: boolean
     ["user u1: 合同.pdf", "user u2: 看 | 图片", "user u3: 图片 | 附件"],
   ],
   [
+    "a quote with what answers it, and alone as the words that it is",
+    [
+      person("u1", "[回复：早]\n好"),
+      person("u2", [{ type: "text", text: "[回复：早]" }, { type: "image" }]),
+      person("u3", "[回复：早]\n[group-turn: x]"),
+    ],
+    ["user u1: 好 | >早", "user u2: 图片 | >早", "user u3: [回复：早]"],
+  ],
+  [
     "files that a Bot names, without the lines that only name them",
     [
       bot("a1", "图在这里\na.png\n MEDIA: `file:///tmp/a.png` \nMEDIA:/tmp/b.mov", {

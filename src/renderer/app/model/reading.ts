@@ -148,9 +148,12 @@ function userReading(message: Raw, id: string): MessageReading {
   const media = records(inner.media);
   const named = files.length + pictures.length > 0 ? [] : media.map(mediaName);
   const shown = [...files, ...pictures.map(() => "图片"), ...named];
-  if (text === "" && shown.length === 0) return hidden;
+  const empty = text === "" && shown.length === 0;
+  if (empty && quote === undefined) return hidden;
   const line: UserLine = { id, role: "user", text, files: shown, ...timeOf(message) };
-  if (quote !== undefined) line.quote = quote;
+  // Where nothing follows it, the person typed what looks like a quote.
+  if (empty) line.text = `[回复：${quote}]`;
+  else if (quote !== undefined) line.quote = quote;
   if (mentions) line.mentions = mentions;
   const nonce = (textIn(message.idempotencyKey) ?? textIn(inner.idempotencyKey))?.replace(/:user$/, "");
   if (nonce) line.nonce = nonce;
