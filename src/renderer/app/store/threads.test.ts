@@ -147,6 +147,7 @@ test.each([
   ["its last quoted question", ["问好不好", "[回复：甲]\n问好不好", "答", "[回复：甲]\n问好不好", "答二"], 3],
   ["the first question that it is named after", ["问好", "旧答", "问好不好", "答", "问好不好"], 2],
   ["its quoted question under another name", ["[回复：甲]\n旧问", "旧答", "[回复：乙]\n改名前", "答"], 2],
+  ["what the main chat does not have", ["旧问", "旧答", "换了名字", "答"], 2],
   ["nothing while it holds the main chat alone", ["旧问", "旧答"], 2],
 ])("a reply thread opened elsewhere begins with %s", async (_, said, from) => {
   const { store, state, answers } = await begin();
@@ -154,13 +155,14 @@ test.each([
   answers["sessions.list"] = () => ({
     sessions: [{ key, parentSessionKey: main, label: "问好不好 · 9:05:07", category: "halvex-reply:x" }],
   });
-  answers["chat.history"] = () => ({
-    messages: said.map((content, index) => ({
+  answers["chat.history"] = ({ sessionKey }) => ({
+    messages: said.slice(0, sessionKey === main ? 2 : undefined).map((content, index) => ({
       role: content.includes("答") ? "assistant" : "user",
       content,
       timestamp: 1000 + index,
     })),
   });
+  await store.load("main");
   await store.loadThreads();
   await store.openThread(key);
   const lines = state().threadLines[key]!.map((line) => ("text" in line ? line.text : line.role));

@@ -65,6 +65,16 @@ function sinceFork(
   return start === undefined ? undefined : lines.slice(start);
 }
 
+/** Where nothing tells how a reply thread began: what follows the lines that the main chat has too. */
+function notIn(main: readonly ChatLine[], lines: ChatLine[]): ChatLine[] {
+  const known = new Set(
+    main.flatMap(({ id, role, at }) => (at === undefined ? [id] : [id, `${role} ${at}`])),
+  );
+  return lines.slice(
+    lines.findLastIndex(({ id, role, at }) => known.has(id) || known.has(`${role} ${at}`)) + 1,
+  );
+}
+
 /** Messages that did not reach the gateway stay among those that did. */
 function withUnsent(lines: ChatLine[], before: readonly ChatLine[]): ChatLine[] {
   const sent = new Set(lines.map((line) => (line.role === "user" ? line.nonce : undefined)));
@@ -268,7 +278,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
           const all = read(pages.flat(), !idle(key) && !ended.has(key), clock.now());
           const own = sinceFork(all, key, linesOf(key), store.snapshot().threads[key]);
           // What a long thread began with may be further back.
-          lines = own ?? (more ? all : []);
+          lines = own ?? (more ? all : notIn(store.snapshot().lines[bot] ?? all, all));
           const readable = all.filter(({ role }) => role === "user" || role === "bot");
           const enough = own === all ? readable.length >= opening.lines : own !== undefined;
           if (enough || pages.length === opening.pages) break;
