@@ -321,7 +321,10 @@ test("no press allows what has just come, or moved to where the press was meant 
 
   await ask("ls", "pwd");
   await settled(all);
+  await all.focus();
   await ask("ls", "pwd", "rm -r ~");
+  // Whoever works with the keys stays where they are.
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("全部允许一次（3 项）");
   await page.getByRole("button", { name: "全部允许一次" }).evaluate((one: HTMLElement) => one.click());
   expect(await waiting()).toEqual(["ls", "pwd", "rm -r ~"]);
   await ask("ls", "pwd");

@@ -113,8 +113,12 @@ test("a thread's message that did not get through is still there after the windo
   const left = () => storage.getItem(`halvex.thread.${key}`);
   expect(left()).toBeNull();
 
+  const other = await open({ storage });
+  await pass(2000);
+  await other.store.openThread(key);
   answers["chat.send"] = () => Promise.reject(new Error("断了"));
   await store.sendThread(key, "还有");
+  await other.store.openThread(key);
   expect(left()).toContain("还有");
   await store.closeThread(key);
   expect(left()).toBeNull();

@@ -75,6 +75,8 @@ function notIn(main: readonly ChatLine[], lines: ChatLine[]): ChatLine[] {
   );
 }
 
+const isUnsent = (line: ChatLine): boolean => line.role === "user" && line.send !== undefined;
+
 /** Messages that did not reach the gateway stay among those that did. */
 function withUnsent(lines: ChatLine[], before: readonly ChatLine[]): ChatLine[] {
   const sent = new Set(lines.map((line) => (line.role === "user" ? line.nonce : undefined)));
@@ -121,8 +123,10 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     });
 
   function setLines(key: string, lines: ChatLine[]): void {
+    const before = linesOf(key);
     store.patch(({ threadLines }) => ({ threadLines: { ...threadLines, [key]: lines } }));
-    keepUnsent(store.storage, key, lines);
+    // Another window may have kept some there that this one doesn't know.
+    if ([...before, ...lines].some(isUnsent)) keepUnsent(store.storage, key, lines);
   }
 
   /** The transcript may show the line by now. */

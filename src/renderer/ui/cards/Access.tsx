@@ -89,7 +89,13 @@ export function AccessCard({
         <Button size={28} onClick={() => onDecide({ decision: "deny" })}>
           拒绝 <kbd>Esc</kbd>
         </Button>
-        <Button size={28} tone="main" disabled={!can} onClick={() => onDecide({ decision: "once" })}>
+        <Button
+          size={28}
+          tone="main"
+          disabled={!ready || left === 0}
+          early={!settled}
+          onClick={() => onDecide({ decision: "once" })}
+        >
           {left > 0 ? "允许" : "已经过期了"} <kbd>{systemKeys("⌘")}</kbd>
           <kbd>↵</kbd>
         </Button>

@@ -142,7 +142,7 @@ function PlainApproval({ approval, bot, left, settled, onDecide }: ApprovalCardP
           <Button
             size={28}
             tone="bare"
-            disabled={!settled}
+            early={!settled}
             title={
               lasting.decision === "always" && approval.plugin
                 ? "以后这个工具直接用，不再问；可以在连接应用里改回来"
@@ -156,14 +156,15 @@ function PlainApproval({ approval, bot, left, settled, onDecide }: ApprovalCardP
         {!whole && turnable(approval) && approval.sessionKey !== undefined && bot.busy && (
           <Button
             size={28}
-            disabled={!open || !settled}
+            disabled={!open}
+            early={!settled}
             title="这一轮里同类操作不再问，这一轮结束就失效"
             onClick={() => onDecide({ decision: "turn" })}
           >
             这一轮都允许
           </Button>
         )}
-        <Button size={28} tone="main" disabled={!ready || !open || !settled} onClick={allow}>
+        <Button size={28} tone="main" disabled={!ready || !open} early={!settled} onClick={allow}>
           {form ? "存进保险库" : candidates ? "填入一次" : whole ? "允许" : "允许一次"}
         </Button>
       </footer>

@@ -149,7 +149,7 @@ function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
         <Button disabled={off} onClick={onDecline}>
           先不
         </Button>
-        <Button tone="main" disabled={off || !used || !settled} onClick={allow}>
+        <Button tone="main" disabled={off || !used} early={!settled} onClick={allow}>
           {member ? "要主人来允许" : busy ? "正在设置…" : live ? "允许" : "已过期"}
         </Button>
       </Actions>

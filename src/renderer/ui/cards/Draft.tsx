@@ -65,7 +65,7 @@ export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
       )}
       <Actions>
         {editable && (
-          <Button tone="main" disabled={busy || !settled || !text.trim()} onClick={() => hand(sender)}>
+          <Button tone="main" disabled={busy || !text.trim()} early={!settled} onClick={() => hand(sender)}>
             发送
           </Button>
         )}

@@ -60,7 +60,12 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
       {problem && <Note tone="error">没发布成：{problem}</Note>}
       <Actions>
         {!published && bot && !member && place.publish && (
-          <Button tone="main" disabled={busy || !settled} onClick={() => publish(place.publish!, bot.id)}>
+          <Button
+            tone="main"
+            disabled={busy}
+            early={!settled}
+            onClick={() => publish(place.publish!, bot.id)}
+          >
             {busy ? "正在发布…" : "发布"}
           </Button>
         )}

@@ -68,7 +68,7 @@ function Batch({ approvals, quick }: { approvals: readonly Approval[]; quick: nu
   return (
     <div className={styles.batch}>
       {approvals.length} 项操作等你批准
-      <Button tone="main" size={28} disabled={!settled} onClick={() => store.decideAll([...approvals])}>
+      <Button tone="main" size={28} early={!settled} onClick={() => store.decideAll([...approvals])}>
         全部允许一次（{quick} 项）
       </Button>
     </div>

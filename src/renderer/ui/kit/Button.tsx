@@ -10,14 +10,19 @@ export interface ButtonProps extends ComponentProps<"button"> {
   /** Height: 28, 32 (the usual one) or 36. */
   size?: 28 | 32 | 36;
   icon?: IconName;
+  /** Takes no press for a moment; unlike a disabled one it keeps the focus. */
+  early?: boolean;
 }
 
-export function Button({ tone = "quiet", size = 32, icon, className, children, ...rest }: ButtonProps) {
+export function Button(props: ButtonProps) {
+  const { tone = "quiet", size = 32, icon, early, onClick, className, children, ...rest } = props;
   return (
     <button
       type="button"
       className={classes(styles.button, styles[tone], className)}
       data-size={size}
+      aria-disabled={early || undefined}
+      onClick={early ? undefined : onClick}
       {...rest}
     >
       {icon && <Icon name={icon} size={15} />}
