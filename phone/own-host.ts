@@ -1,5 +1,5 @@
 import { thisPage } from "../src/renderer/app/page/page.ts";
-import { route } from "../src/renderer/app/route.ts";
+import { arrive } from "../src/renderer/app/route.ts";
 import { createPhoneHost, type PhoneHost } from "./host/host.ts";
 import { openRecord } from "./host/record.ts";
 import { sealedStore } from "./host/sealed.ts";
@@ -19,7 +19,7 @@ export function ownHost(): PhoneHost {
       return undefined;
     },
     copy: (text) => navigator.clipboard.writeText(text),
-    route,
+    route: arrive,
     confirm: async (name) =>
       window.confirm(`要连到 ${name} 吗？一个链接带来了它的连接码。如果你刚才没有点过「连接」，请不要接受。`),
     ...nativeParts(),

@@ -86,6 +86,8 @@ export function createEdges({
   }
 
   return {
+    /** The origin of the leading address, for that of any of them. */
+    leading: (origin: string): string => (takesPart(origin) ? new URL(addresses[0]!).origin : origin),
     /** The address at the host that answers. */
     to,
     /** The same without asking around. */

@@ -1,7 +1,7 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { WebSocket } from "ws";
+import { WebSocket, WebSocketServer } from "ws";
 import { hurried } from "../../dev/server/probe.ts";
 import { type GatewayServer, startServer } from "../../dev/server/server.ts";
 import { systemClock } from "../../src/main/clock.ts";
@@ -171,6 +171,25 @@ test("a join that fails says why, and leads back to the gateway before", async (
   expect((await host.state()).reason).toBe("连接码已经用过或过期了");
   await host.reconnect();
   await phase(host, "ready");
+});
+
+test("what a gateway says of its refusal is told at once, though it names no code", async () => {
+  const grudging = new WebSocketServer({ host: "127.0.0.1", port: 0 });
+  grudging.on("connection", (socket) => {
+    socket.on("message", (data) => {
+      const { id } = JSON.parse(String(data));
+      socket.send(JSON.stringify({ id, error: { message: "这里满了" } }));
+    });
+    socket.send(JSON.stringify({ event: "connect.challenge", payload: { nonce: "n" } }));
+  });
+  await vi.waitFor(() => expect(grudging.address()).not.toBeNull());
+  const { host } = await open();
+  await host.pair(
+    btoa(JSON.stringify({ url: `ws://127.0.0.1:${(grudging.address() as AddressInfo).port}` })),
+  );
+  await phase(host, "unpaired");
+  expect((await host.state()).reason).toBe("这里满了");
+  grudging.close();
 });
 
 test("a session that is renewed while another gateway is tried is there to go back to", async () => {

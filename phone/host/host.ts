@@ -22,8 +22,8 @@ export interface PhoneParts extends Pick<SignInTools, "browse" | "closeBrowse" |
   /** The device's own name and system, where the application around the page tells. */
   about?(): Promise<DeviceFacts>;
   copy(text: string): Promise<void>;
-  /** Follows a link within the application. */
-  route(link: string): boolean;
+  /** Follows a link within the application, which may have been opened by it just now. */
+  route(link: string): void;
   /** Asks the person before a link joins a gateway. */
   confirm(host: string): Promise<boolean>;
 }

@@ -42,7 +42,8 @@ export function createSignIn(tools: SignInTools) {
 
   function known(): string | null {
     const { cloud, gateway } = keeper.read();
-    return cloudOrigin(cloud) ?? cloudOrigin(gateway) ?? cloudOrigin(cloudService);
+    const origin = cloudOrigin(cloud) ?? cloudOrigin(gateway) ?? cloudOrigin(cloudService);
+    return origin && edges.leading(origin);
   }
 
   const show = (url: string) =>

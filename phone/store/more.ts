@@ -28,7 +28,7 @@ export function createMore(core: Core & Listing) {
 
   return {
     async create(name: string, look: Look): Promise<string> {
-      const id = await makeBot(core, name, look);
+      const id = await makeBot(core, name, look, "云电脑没有回 Bot 的编号");
       core.select(id);
       return id;
     },

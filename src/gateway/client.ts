@@ -207,7 +207,8 @@ export class GatewayClient {
     const pending = connection.requests.get(frame.id);
     if (!pending || "method" in frame) return;
     pending.forget();
-    if ("error" in frame) pending.reject(new GatewayError(frame.error.message, frame.error.details));
+    // By its details the gateway's own word is told from a failure on the way.
+    if ("error" in frame) pending.reject(new GatewayError(frame.error.message, frame.error.details ?? {}));
     else pending.resolve(frame.result);
   }
 

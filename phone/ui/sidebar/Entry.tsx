@@ -3,6 +3,7 @@ import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { rosterOf } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/keys.ts";
 import { awaiting, unread } from "../../../src/renderer/app/model/status.ts";
+import { classes } from "../../../src/renderer/ui/kit/classes.ts";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { Badge, Crown } from "../../../src/renderer/ui/sidebar/marks.tsx";
@@ -115,7 +116,7 @@ function Frame({ kind, bot, zone, renaming, onOpen, onMenu, children }: FramePro
   const { source, onto, id: dragged } = useDragged();
   const press = usePress((at) => onMenu(at, bot));
   const shared = {
-    className: styles[kind],
+    className: classes(`bot-${kind}`, styles[kind]),
     "data-current": current || undefined,
     "data-dragged": dragged === bot.id || undefined,
     ...onto(`${kind}:${bot.id}`, { zone, before: bot.id }),

@@ -1,9 +1,9 @@
 import { channels, type Handlers, type Host, listeners } from "../../shared/channels.ts";
 import { createHost } from "../../shared/host.ts";
 import { record, worded } from "../../shared/read.ts";
-import type { SessionInit } from "../../shared/records.ts";
+import type { SessionInit, VaultItem } from "../../shared/records.ts";
 import { type Desk, later, thisPage } from "./desk.ts";
-import { createApprovals } from "./device/approvals.ts";
+import { createApprovals, type SceneCard } from "./device/approvals.ts";
 import { demoBrowser } from "./device/browser.ts";
 import { dictationMembers } from "./device/dictation.ts";
 import { fileMembers } from "./device/downloads.ts";
@@ -15,11 +15,22 @@ import { updateMembers } from "./device/update.ts";
 import { createVault } from "./device/vault.ts";
 import { createLink } from "./link.ts";
 import { drawScenery } from "./scenery.ts";
-import type { CloudReply } from "./world/contract.ts";
+import type { CloudReply, WorldOptions } from "./world/contract.ts";
 import { createWorld } from "./world/world.ts";
 
+/** What a page plays in its own way. */
+export interface Play {
+  answer?: WorldOptions["answer"];
+  /** The approval cards that wait in a scene. */
+  cards?(scene: string, vault: readonly VaultItem[]): SceneCard[];
+}
+
 /** The whole host in the page itself, on the simulated world; a reload starts it anew. */
-export function demoHost(scene: string, { address, storage, clock } = thisPage()): Host {
+export function demoHost(
+  scene: string,
+  { address, storage, clock } = thisPage(),
+  { answer, cards }: Play = {},
+): Host {
   const heard = new Map<string, Set<(value: unknown) => void>>();
   const desk: Desk = {
     scene,
@@ -32,7 +43,7 @@ export function demoHost(scene: string, { address, storage, clock } = thisPage()
 
   if (globalThis.window && !desk.flags.has("picturesfail")) drawScenery(window);
   const vault = createVault(desk);
-  const approvals = createApprovals(desk, vault.items);
+  const approvals = createApprovals(desk, vault.items, cards);
   const world = createWorld({
     clock,
     random: Math.random,
@@ -40,6 +51,7 @@ export function demoHost(scene: string, { address, storage, clock } = thisPage()
     scene,
     latency: 80,
     ask: approvals.ask,
+    answer,
     samplePage: (name) => new URL(`../assets/demo-pages/${name}.html`, import.meta.url).href,
   });
   const browser = demoBrowser(desk);

@@ -23,6 +23,7 @@ export async function makeBot(
   { host, uuid, refresh }: Pick<Core, "host" | "uuid"> & Pick<Listing, "refresh">,
   name: string,
   look: Look,
+  nameless = "没拿到新 Bot 的编号",
 ): Promise<string> {
   const answer = record(
     await host.call("agents.create", {
@@ -32,7 +33,7 @@ export async function makeBot(
     }),
   );
   const agentId = text(answer.agentId) || text(answer.id);
-  if (!agentId) throw new Error("没拿到新 Bot 的编号");
+  if (!agentId) throw new Error(nameless);
   await host
     .session(`/session/provision?agent=${encodeURIComponent(agentId)}`, { method: "POST" })
     .catch(() => {});

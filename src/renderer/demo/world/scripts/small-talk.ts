@@ -12,9 +12,9 @@ const nameOf = (id: string, bots: readonly { id: string; name: string }[]) =>
 
 /** Repeats what it was told, after pretending to look it up. */
 export const echo =
-  (text: string): Script =>
+  (text: string, more = explanation): Script =>
   (reply) => {
-    const answer = `收到：「${text}」。\n\n${explanation}`;
+    const answer = `收到：「${text}」。\n\n${more}`;
     const args = { query: text };
     const id = `d${reply.run.startedAt}`;
     reply.at(400, () => reply.toolStart(id, "web_search", args));
