@@ -67,12 +67,10 @@ function sinceFork(
 
 /** Where nothing tells how a reply thread began: what follows the lines that the main chat has too. */
 function notIn(main: readonly ChatLine[], lines: ChatLine[]): ChatLine[] {
-  const known = new Set(
-    main.flatMap(({ id, role, at }) => (at === undefined ? [id] : [id, `${role} ${at}`])),
-  );
-  return lines.slice(
-    lines.findLastIndex(({ id, role, at }) => known.has(id) || known.has(`${role} ${at}`)) + 1,
-  );
+  // Where messages bear no ids of their own, those of lines are their places.
+  const words = (line: ChatLine) => ("text" in line ? `${line.role} ${line.at} ${line.text}` : undefined);
+  const known = new Set(main.flatMap((line) => words(line) ?? []));
+  return lines.slice(lines.findLastIndex((line) => known.has(words(line) ?? "")) + 1);
 }
 
 const isUnsent = (line: ChatLine): boolean => line.role === "user" && line.send !== undefined;
