@@ -131,9 +131,12 @@ export function keepUnsent(storage: Writable, thread: string, lines: readonly Ch
   else storage.removeItem(threadKey + thread);
 }
 
-const ofLines = [marksKey, untoldKey, threadKey];
+const ofLines = [marksKey, untoldKey];
 
-/** The gateway was left: nothing that belongs to its lines means anything any more. */
+/**
+ * The gateway was left: what was marked in its lines means nothing any more. What was written in its threads stays for
+ * whoever comes back to it, for no other gateway has their keys.
+ */
 export function dropMarks(storage: Storage): void {
   for (const key of keysOf(storage))
     if (ofLines.some((prefix) => key.startsWith(prefix))) storage.removeItem(key);

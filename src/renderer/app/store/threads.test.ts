@@ -89,7 +89,7 @@ test("a background task is followed, and what did not reach it stays to be read"
   expect(state().threads[key]?.status).toBe("done");
 });
 
-test("a thread's message that did not get through is still there after the window's end", async () => {
+test("a thread's message that did not get through outlives its window, and the attempt to join another gateway", async () => {
   const { open, pass } = simulate();
   const storage = memoryStorage();
   const one = await open({ storage });
@@ -100,7 +100,10 @@ test("a thread's message that did not get through is still there after the windo
   const key = one.store.snapshot().thread!;
   one.close();
 
-  const { store, answers } = await open({ storage });
+  const { store, answers, setLink } = await open({ storage });
+  await pass(2000);
+  await setLink({ phase: "connecting", pairing: true });
+  await setLink({ phase: "ready", pairing: false });
   await pass(2000);
   const lines = () => store.snapshot().threadLines[key]!;
   await store.openThread(key);
@@ -148,19 +151,25 @@ test("sessions are listed as threads of a listed Bot's main chat alone", async (
 });
 
 test.each([
-  ["its last quoted question", ["问好不好", "[回复：甲]\n问好不好", "答", "[回复：甲]\n问好不好", "答二"], 3],
-  ["the first question that it is named after", ["问好", "旧答", "问好不好", "答", "问好不好"], 2],
-  ["its quoted question under another name", ["[回复：甲]\n旧问", "旧答", "[回复：乙]\n改名前", "答"], 2],
-  ["what the main chat does not have", ["旧问", "旧答", "换了名字", "答"], 2],
-  ["nothing while it holds the main chat alone", ["旧问", "旧答"], 2],
-])("a reply thread opened elsewhere begins with %s", async (_, said, from) => {
+  [
+    "its last quoted question",
+    ["问好不好", "[回复：甲]\n问好不好", "答", "[回复：甲]\n问好不好", "答二"],
+    3,
+    0,
+  ],
+  ["the first question that it is named after", ["问好", "旧答", "问好不好", "答", "问好不好"], 2, 0],
+  ["its quoted question under another name", ["[回复：甲]\n旧问", "旧答", "[回复：乙]\n改名前", "答"], 2, 0],
+  ["all that it has where nothing tells its beginning", ["改名前", "答"], 0, 0],
+  ["what the main chat does not have", ["[回复：甲]\n旧问", "旧答", "改名前", "答"], 2, 2],
+  ["nothing while it holds the main chat alone", ["[回复：甲]\n旧问", "旧答"], 2, 2],
+])("a reply thread opened elsewhere begins with %s", async (_, said, from, copied) => {
   const { store, state, answers } = await begin();
   const key = "agent:main:dashboard:11111111-1111-4111-8111-111111111111";
   answers["sessions.list"] = () => ({
     sessions: [{ key, parentSessionKey: main, label: "问好不好 · 9:05:07", category: "halvex-reply:x" }],
   });
   answers["chat.history"] = ({ sessionKey }) => ({
-    messages: said.slice(0, sessionKey === main ? 2 : undefined).map((content, index) => ({
+    messages: said.slice(0, sessionKey === main ? copied : undefined).map((content, index) => ({
       role: content.includes("答") ? "assistant" : "user",
       content,
       timestamp: 1000 + index,

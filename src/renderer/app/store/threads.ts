@@ -36,14 +36,18 @@ const titleOf = (message: string): string => cut(flat(message), 24);
 /** The id by which a reply thread's first message is known again: it is in the thread's key. */
 const openingOf = (key: string): string => key.slice(key.lastIndexOf(":") + 1);
 
+/** What tells a line from others also in a copy, where ids may be places alone. */
+const markOf = (line: ChatLine): string => [line.role, line.at, "text" in line && line.text].join(" ");
+
 /**
- * The lines of the thread itself: a reply thread's transcript begins with a copy of the main chat. Nothing where that
- * is all there is so far. `known` are the lines that this device has of it.
+ * The lines of the thread itself: a reply thread's transcript begins with a copy of the main chat. Nothing where no line
+ * tells the beginning. `known` are the lines that this device has of it.
  */
 function sinceFork(
   lines: ChatLine[],
   key: string,
   known: readonly ChatLine[],
+  main: readonly ChatLine[],
   { from, title = "" }: Partial<ThreadInfo> = {},
 ): ChatLine[] | undefined {
   const place = (find: "findIndex" | "findLastIndex", fits: (line: UserLine) => boolean) =>
@@ -52,7 +56,11 @@ function sinceFork(
   const opening = place("findLastIndex", opens);
   if (opening >= 0) return lines.slice(opening);
   if (from === undefined) return lines;
-  if (known.some((line) => line.role === "user" && line.send && opens(line))) return undefined;
+  if (known.some((line) => line.role === "user" && line.send && opens(line))) return [];
+
+  const copied = new Set(main.map(markOf));
+  const fork = lines.findLastIndex((line) => copied.has(markOf(line)));
+  if (fork >= 0) return lines.slice(fork + 1);
 
   // A title that was taken has a time behind it.
   const titled = (line: UserLine) => `${title} · `.startsWith(`${titleOf(line.text).trimEnd()} · `);
@@ -63,14 +71,6 @@ function sinceFork(
     place("findLastIndex", quotes),
   ].find((at) => at >= 0);
   return start === undefined ? undefined : lines.slice(start);
-}
-
-/** Where nothing tells how a reply thread began: what follows the lines that the main chat has too. */
-function notIn(main: readonly ChatLine[], lines: ChatLine[]): ChatLine[] {
-  // Where messages bear no ids of their own, those of lines are their places.
-  const words = (line: ChatLine) => ("text" in line ? `${line.role} ${line.at} ${line.text}` : undefined);
-  const known = new Set(main.flatMap((line) => words(line) ?? []));
-  return lines.slice(lines.findLastIndex((line) => known.has(words(line) ?? "")) + 1);
 }
 
 const isUnsent = (line: ChatLine): boolean => line.role === "user" && line.send !== undefined;
@@ -275,12 +275,13 @@ export function createThreads(store: Core & Runs & Threads): Threads {
       const pages: (readonly unknown[])[] = [];
       let lines: ChatLine[] = [];
       try {
-        for await (const { messages, more } of pagesOf(store, key, history)) {
+        for await (const { messages } of pagesOf(store, key, history)) {
           pages.unshift(messages);
           const all = read(pages.flat(), !idle(key) && !ended.has(key), clock.now());
-          const own = sinceFork(all, key, linesOf(key), store.snapshot().threads[key]);
+          const { lines: chats, threads } = store.snapshot();
+          const own = sinceFork(all, key, linesOf(key), chats[bot] ?? [], threads[key]);
           // What a long thread began with may be further back.
-          lines = own ?? (more ? all : notIn(store.snapshot().lines[bot] ?? all, all));
+          lines = own ?? all;
           const readable = all.filter(({ role }) => role === "user" || role === "bot");
           const enough = own === all ? readable.length >= opening.lines : own !== undefined;
           if (enough || pages.length === opening.pages) break;
