@@ -2,7 +2,7 @@ import { readDescriptor, type SessionDescriptor } from "../../src/gateway/descri
 import type { Clock } from "../../src/shared/clock.ts";
 import { addressOf, astray, guarded, httpOrigin, onOrigin } from "../../src/shared/origins.ts";
 import type { SessionInit } from "../../src/shared/records.ts";
-import { refusalIn } from "../../src/shared/scrub.ts";
+import { cloudRefusal, refusalIn } from "../../src/shared/scrub.ts";
 import type { Edges } from "./edges.ts";
 import type { RecordKeeper } from "./record.ts";
 
@@ -13,13 +13,6 @@ interface CloudTools {
 }
 
 const expiringMs = 300_000;
-
-function refusalOf(status: number, body: string): string {
-  const text = refusalIn(body);
-  if (status === 404) return "云端还不支持这个操作";
-  if (status !== 403) return text || `云端返回 ${status}`;
-  return text.includes("member") ? "你在这台云电脑上是成员，这件事要让主人来做" : "没有权限";
-}
 
 /** The phone's requests to the cloud service, with the credentials of its session. */
 export function createCloud({ keeper, edges, clock }: CloudTools) {
@@ -120,7 +113,7 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
       const renewed = answer.status === 401 && (keeper.read().descriptor !== descriptor || (await renew()));
       if (renewed && keeper.read().gateway === gateway) answer = await deliver(path, init);
       const text = await textOf(answer);
-      if (!answer.ok) throw new Error(refusalOf(answer.status, text));
+      if (!answer.ok) throw new Error(cloudRefusal(answer.status, text));
       if (!text) return null;
       const value = parsed(text);
       if (value === undefined) throw new Error("云端的回答读不懂");

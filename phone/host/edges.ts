@@ -67,6 +67,8 @@ export function createEdges({
   const at = (url: string, host: string | undefined): string => {
     if (!host) return url;
     const there = new URL(url);
+    // A host without a port would keep the old one's.
+    there.port = "";
     there.host = host;
     return url.endsWith("/") ? there.href : there.href.replace(/\/$/, "");
   };

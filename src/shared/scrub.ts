@@ -39,6 +39,26 @@ export const withoutKeys = (text: string): string =>
 /** What a service says of its refusal; empty for a page that was meant for a browser. */
 export const refusalIn = (body: string): string => (/^\s*</.test(body) || body.length > 500 ? "" : body);
 
+/** What the cloud service's refusal means to the person. */
+export function cloudRefusal(status: number, body: string): string {
+  const text = refusalIn(body);
+  if (status === 402) return reasonIn(text) || "这是付费功能";
+  if (status === 403)
+    return text.includes("member") ? "你在这台云电脑上是成员，这件事要让主人来做" : "没有权限";
+  if (status === 404) return "云端还不支持这个操作";
+  if (status === 410) return "这台设备已经被移除了";
+  return text || `云端返回 ${status}`;
+}
+
+function reasonIn(text: string): string {
+  try {
+    const { reason } = JSON.parse(text) ?? {};
+    return typeof reason === "string" ? reason : "";
+  } catch {
+    return "";
+  }
+}
+
 /** What an error says, as people may read it. */
 export const messageOf = (error: unknown): string =>
   withoutKeys(unvendor(error instanceof Error ? error.message : String(error)));

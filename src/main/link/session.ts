@@ -3,7 +3,7 @@ import type { Clock } from "../../shared/clock.ts";
 import { addressOf, guarded, httpOrigin, onOrigin, toSocket } from "../../shared/origins.ts";
 import { isTooDeep } from "../../shared/read.ts";
 import type { SessionInit } from "../../shared/records.ts";
-import { refusalIn } from "../../shared/scrub.ts";
+import { cloudRefusal, refusalIn } from "../../shared/scrub.ts";
 import { canonical } from "../../shared/setup.ts";
 import type { Answer, Ask, Http } from "./http.ts";
 import type { KeyStore } from "./keys.ts";
@@ -197,21 +197,5 @@ function readJson({ text, status }: Answer): unknown {
 function readAnswer(answer: Answer): unknown {
   const { status, ok } = answer;
   if (ok) return readJson(answer);
-  const text = refusalIn(answer.text);
-  const refused = (message: string) => new SessionError(message, status);
-  if (status === 404) throw refused("云端还不支持这个操作");
-  if (status === 410) throw refused("这台设备已经被移除了");
-  if (status === 402) throw refused(reasonIn(text) || "这是付费功能");
-  if (status === 403)
-    throw refused(text.includes("member") ? "你在这台云电脑上是成员，这件事要让主人来做" : "没有权限");
-  throw refused(text || `云端返回 ${status}`);
-}
-
-function reasonIn(text: string): string {
-  try {
-    const { reason } = JSON.parse(text) ?? {};
-    return typeof reason === "string" ? reason : "";
-  } catch {
-    return "";
-  }
+  throw new SessionError(cloudRefusal(status, answer.text), status);
 }
