@@ -85,8 +85,7 @@ export async function introduce(
   const { deviceId } = device;
   const stored = await hostDeps.loadDeviceAuthToken({ deviceId, role });
   const { auth, signed, offersStored = false } = credential(options, stored);
-  const scopes =
-    offersStored && options.preferStoredScopes && stored?.scopes.length ? stored.scopes : options.scopes;
+  const scopes = options.preferStoredScopes && stored?.scopes.length ? stored.scopes : options.scopes;
   const signedAt = challenge.timestamp ?? clock.now();
   const { nonce } = challenge;
   const text = signedText({
