@@ -83,7 +83,7 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   await pane.getByText("第一条再说说").last().waitFor();
 
   await page.getByTitle("看这个例行任务").press("Enter");
-  await page.getByRole("dialog", { name: "例行任务" }).getByText("早间行业摘要").waitFor();
+  await page.getByRole("dialog", { name: "例行任务" }).getByText("每天早上的行业摘要").waitFor();
   await keyboard.press("Escape");
 
   await page.locator("nav").getByText("知夏", { exact: true }).click();

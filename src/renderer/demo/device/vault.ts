@@ -11,7 +11,7 @@ export function createVault({ clock }: Desk) {
     { id: "v1", kind: "login", label: "订房网", site, hint: "li•••@mail.example", createdAt: ago(9) },
     { id: "v2", kind: "login", label: "订房网（公司）", site, hint: "of•••@work.example", createdAt: ago(3) },
     { id: "v3", kind: "card", label: "自己的卡", hint: "•••• 4242", createdAt: ago(30) },
-    { id: "v4", kind: "address", label: "家", hint: "东京 中野区", createdAt: ago(40) },
+    { id: "v4", kind: "address", label: "家", hint: "东京 · 港区", createdAt: ago(40) },
   ];
   const members: Members<"vaultList" | "vaultPut" | "vaultDelete"> = {
     vaultList: () => items,

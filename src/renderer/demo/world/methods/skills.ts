@@ -26,7 +26,11 @@ export function skillMethods({ scene, clock }: Realm): Methods {
   return {
     "skills.status": () => ({
       skills: [
-        { name: "getting-started", description: "第一次和用户聊天时怎么做", source: "vezuzido-workspace" },
+        {
+          name: "getting-started",
+          description: "和新主人的第一次对话：先弄清要什么，再交第一件事",
+          source: "vezuzido-workspace",
+        },
         ...[...skills].map(([name, content]) => ({
           name,
           description: described(content),

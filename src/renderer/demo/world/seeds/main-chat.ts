@@ -65,7 +65,7 @@ export const mainChat = (now: number): Message[] => [
   bot(now - 50 * minute + 10 * second, [
     textPart(`我看了${first}、${another}和${last}三个人的日历，下周有两个大家都空着的时间。`),
     toolCall("askm", "ui__ask", {
-      question: "约在哪个时间？",
+      question: "约哪个时间？",
       options: [
         { label: "周二 15:00–16:00", description: "三个人都能到场，302 会议室也空着" },
         { label: "周四 10:00–11:00", description: `${last}要线上参加` },

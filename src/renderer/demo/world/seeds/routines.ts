@@ -9,7 +9,7 @@ const unreachable = "任务清单打不开：登录过期了";
 export const seedJobs = (now: number): JobRow[] => [
   {
     id: "r1",
-    name: "早间行业摘要",
+    name: "每天早上的行业摘要",
     agentId: "digest",
     enabled: true,
     schedule: { kind: "cron", expr: "7 8 * * *", tz },
@@ -37,7 +37,7 @@ export const seedJobs = (now: number): JobRow[] => [
   },
   {
     id: "r3",
-    name: "盯着官网有没有更新",
+    name: "盯着两个网站有没有更新",
     agentId: "main",
     enabled: false,
     schedule: { kind: "every", everyMs: 6 * hour },

@@ -4,10 +4,10 @@ export const learnedSkills: readonly [name: string, content: string][] = [
     "weekly-digest",
     `---
 name: weekly-digest
-description: 把一周的行业新闻整理成一页摘要
+description: 每周一把行业新闻整理成五条，附上原文链接
 ---
 
-1. 从每天的摘要里挑出后来还有进展的几条。
+1. 从每天的摘要里挑出后来还有进展的五条。
 2. 按话题归到一起，每个话题不超过三句话。
 3. 最后列出下周要留意的日期。
 `,
