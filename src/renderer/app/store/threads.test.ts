@@ -68,6 +68,7 @@ test("a background task is followed, and what did not reach it stays to be read"
   answers["chat.send"] = () => Promise.reject(new Error("断了"));
   await store.sendThread(key, "[回复：第 [1] 条]\n再快一点");
   expect(state().live[key]).toBeUndefined();
+  expect(state().threads[key]?.status).toBe("done");
   await store.sendThread(key, "算了");
   delete answers["chat.send"];
   const failed = () =>

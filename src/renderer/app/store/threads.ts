@@ -213,6 +213,8 @@ export function createThreads(store: Core & Runs & Threads): Threads {
       changeLine(key, line);
     } catch (error) {
       endTurn();
+      // Without a link no listing tells it.
+      if (idle(key)) change(key, { status: "done" });
       changeLine(key, { ...line, send: { state: "failed", since: clock.now(), error: messageOf(error) } });
       store.soonThreads();
     }
