@@ -318,6 +318,13 @@ test("no press allows what has just come, or moved to where the press was meant 
   await frames();
   await page.mouse.click(x + 20, y + 10);
   expect(await waiting()).toEqual(["rm -r ~"]);
+  // Whoever presses too early goes on pressing, faster than a click of its own.
+  const pressOn = async () => {
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    return waiting();
+  };
+  await expect.poll(pressOn).toEqual([]);
 
   await ask("ls", "pwd");
   await settled(all);

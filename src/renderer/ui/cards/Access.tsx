@@ -5,7 +5,7 @@ import { Button } from "../kit/Button.tsx";
 import { systemKeys } from "../kit/keys.ts";
 import { useBot, usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
-import { type ApprovalCardProps, firstPress, type Timing } from "./Approval.tsx";
+import type { ApprovalCardProps, Timing } from "./Approval.tsx";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
 
@@ -58,7 +58,7 @@ export function AccessCard({
   }, []);
 
   return (
-    <Frame label="等你允许" ref={card} data-access="" onClickCapture={firstPress}>
+    <Frame label="等你允许" ref={card} data-access="">
       <h3 className={styles.question}>允许 {name} 使用这些 App 吗？</h3>
       {access.reason && <p className={styles.small}>{access.reason}</p>}
       <ul className={styles.apps}>
@@ -86,7 +86,7 @@ export function AccessCard({
       {once && <p className={styles.small}>最前面的 App 只管这一次，下次还会问你。</p>}
       <footer className={styles.actions}>
         <span className={styles.left} />
-        <Button size={28} onClick={() => onDecide({ decision: "deny" })}>
+        <Button size={28} early={!settled} onClick={() => onDecide({ decision: "deny" })}>
           拒绝 <kbd>Esc</kbd>
         </Button>
         <Button

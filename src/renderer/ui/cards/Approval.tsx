@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import { turnable } from "../../app/model/approvals.ts";
 import { Button, IconButton, WordButton } from "../kit/Button.tsx";
@@ -30,11 +30,6 @@ export function ApprovalCard(props: ApprovalCardProps): ReactNode {
     <PlainApproval left={left} settled={settled} {...props} />
   );
 }
-
-/** The next card moves under the pointer: the second press of a double click was for the one before. */
-export const firstPress = (event: MouseEvent): void => {
-  if (event.detail > 1) event.stopPropagation();
-};
 
 export interface Timing {
   /** Milliseconds until nobody waits for an answer. */
@@ -83,7 +78,7 @@ function PlainApproval({ approval, bot, left, settled, onDecide }: ApprovalCardP
     );
 
   return (
-    <Frame label="等你批准" onClickCapture={firstPress}>
+    <Frame label="等你批准">
       <header className={styles.head}>
         <Icon name="monitor" size={14} />
         {headOf(category)}
@@ -92,7 +87,8 @@ function PlainApproval({ approval, bot, left, settled, onDecide }: ApprovalCardP
           size={24}
           iconSize={13}
           label="拒绝一次"
-          onClick={() => onDecide({ decision: "deny" })}
+          aria-disabled={!settled || undefined}
+          onClick={() => settled && onDecide({ decision: "deny" })}
         />
       </header>
       <h3 className={styles.question}>{questionOf(approval)}</h3>
