@@ -94,6 +94,11 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await page.getByRole("menuitem", { name: "标为未读" }).waitFor();
     await touch("touchEnd", []);
     await page.getByRole("menuitem", { name: "标为未读" }).tap();
+    // A tablet may have a mouse.
+    await chat.click({ button: "right" });
+    await page.getByRole("menuitem", { name: "标为未读" }).waitFor();
+    await page.keyboard.press("Escape");
+    await page.getByRole("menu").waitFor({ state: "detached" });
     await chat.tap();
     await page.getByText("问我", { exact: true }).last().waitFor();
     // What a Bot writes joins no gateway.

@@ -16,7 +16,8 @@ export function usePress(open: (at: Point) => void) {
   };
   return {
     onContextMenu(event: MouseEvent) {
-      if ((event.target as Element).closest("a, button, input, textarea")) return;
+      const inner = (event.target as Element).closest("a, button, input, textarea");
+      if (inner && inner !== event.currentTarget) return;
       event.preventDefault();
       if (!held.current && !opened.current) open({ x: event.clientX, y: event.clientY });
     },

@@ -1,4 +1,5 @@
 import { type MenuItem, type MenuRow, type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { railWidth } from "../app/viewport.ts";
 import styles from "./MessageMenu.module.css";
 
 export const menuEmojis = ["👍", "👎", "\u2764\uFE0F", "😂", "🎉", "😮", "🔥", "👀", "🙏", "😢", "💯", "🤔"];
@@ -37,5 +38,5 @@ export function MessageMenu({ at, onClose, groups, onReact, marked }: MessageMen
       ))}
     </div>
   );
-  return <PopMenu at={at} items={items} onClose={onClose} align="center" head={head} />;
+  return <PopMenu at={at} items={items} onClose={onClose} align="center" head={head} blocked={railWidth()} />;
 }

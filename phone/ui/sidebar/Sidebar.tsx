@@ -14,6 +14,7 @@ import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
 import { useDevice } from "../app/device.ts";
 import type { OnPanel } from "../app/panel.ts";
+import { railWidth } from "../app/viewport.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
 import { DraggingOf, useDragging } from "./drag.ts";
 import { Chevron, type EntryProps, Row, Tile } from "./Entry.tsx";
@@ -128,6 +129,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
           at={menu.at}
           items={menu.items}
           side={menu.above ? "top" : "bottom"}
+          blocked={railWidth()}
           onClose={() => setMenu(undefined)}
         />
       )}

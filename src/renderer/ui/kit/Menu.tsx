@@ -31,6 +31,8 @@ export interface PopMenuProps {
   onClose(): void;
   side?: Side;
   align?: "start" | "center" | "end";
+  /** So many pixels at the right edge can't be pressed. */
+  blocked?: number;
   /** Drawn above the rows. */
   head?: ReactNode;
   /** The menu's name for a screen reader. */

@@ -22,6 +22,7 @@ export function MenuLayer({
   onClose,
   side = "bottom",
   align = "start",
+  blocked = 0,
   head,
   label,
 }: PopMenuProps) {
@@ -45,7 +46,7 @@ export function MenuLayer({
           side={side}
           align={align}
           sideOffset={4}
-          collisionPadding={8}
+          collisionPadding={{ top: 8, right: 8 + blocked, bottom: 8, left: 8 }}
         >
           <Menu.Popup className={styles.menu} aria-label={label} finalFocus={false} onKeyDown={stay}>
             {head}
