@@ -249,5 +249,13 @@ test("what the person answers on a card reaches the Bot word for word", async ()
   await row.waitFor();
   await page.waitForTimeout(500);
   expect(await row.getAttribute("data-picked")).toBe("true");
+
+  // What was begun there outlives the key that leaves the page.
+  const question = page.getByRole("textbox", { name: "问问这家酒店" });
+  await row.click();
+  await question.fill("几点能入住");
+  await question.press("Escape");
+  await row.click();
+  expect(await question.inputValue()).toBe("几点能入住");
   expect([errors, shell.output]).toEqual([[], ""]);
 }, 240_000);

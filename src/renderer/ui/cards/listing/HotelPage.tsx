@@ -54,7 +54,7 @@ export function HotelPage({ listing, index, live, onBack, onPick, onSend }: Hote
             </p>
             {address && <p>{address}</p>}
           </header>
-          <AskAbout name={name} placeholder="问问这家酒店，比如能不能提前入住" live={live} send={onSend} />
+          <AskAbout item={hotel} placeholder="问问这家酒店，比如能不能提前入住" live={live} send={onSend} />
           {typeof lat === "number" && typeof lon === "number" && (
             <Section title="地点">
               <TileMap lat={lat} lon={lon} />

@@ -6,6 +6,7 @@ import { Icon } from "../../kit/Icon.tsx";
 import { composing } from "../../kit/keys.ts";
 import { Peek } from "../../kit/Peek.tsx";
 import { FadeImg } from "../../kit/Picture.tsx";
+import { useKept } from "../kept.ts";
 import { Frame, type FrameProps } from "../parts/Frame.tsx";
 import type { CardPlace } from "../place.ts";
 import styles from "./Parts.module.css";
@@ -88,18 +89,18 @@ export function Deal({ item }: { item: ListingItem }) {
 }
 
 export interface AskAboutProps extends Pick<CardPlace, "live" | "send"> {
-  name: string;
+  item: ListingItem;
   placeholder: string;
 }
 
 /** A field for whatever the person wants to know of one offer. */
-export function AskAbout({ name, placeholder, live, send }: AskAboutProps) {
-  const [text, setText] = useState("");
+export function AskAbout({ item, placeholder, live, send }: AskAboutProps) {
+  const [text, setText] = useKept(item, "");
   const [asked, setAsked] = useState(false);
   const question = text.trim();
   const ask = () => {
     if (!question || !live) return;
-    send(`关于「${told(name)}」：${question}`);
+    send(`关于「${told(item.name)}」：${question}`);
     setText("");
     setAsked(true);
   };

@@ -19,6 +19,6 @@ export const ListingParts = () => (
     <span>{lineOf("hotels", hotel)}</span>
     <Stars value={4.5} />
     <span>{heldText(20 * 60_000)}</span>
-    <AskAbout name={hotel.name} placeholder="问问这家酒店" live send={() => {}} />
+    <AskAbout item={hotel} placeholder="问问这家酒店" live send={() => {}} />
   </ListingFrame>
 );
