@@ -20,7 +20,7 @@ const speak =
       digest: text.includes(`@${names.digest}`) ? "记下了，明早的摘要里会有。" : pass,
     };
     const answer = lines[reply.session.agentId] ?? `收到：「${text}」。`;
-    const out = answer === pass ? 900 : reply.stream(900, answer, 3, 40);
+    const out = answer === pass ? 900 : reply.stream(900, answer, 5);
     reply.at(out, () => reply.write(said(answer)));
     reply.end(out + 100);
   };

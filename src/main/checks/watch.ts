@@ -13,10 +13,11 @@ type WithoutTime<T> = T extends unknown ? Omit<T, "timeoutMs"> : never;
 /** Whether the Bot's browser can be seen and steered: opens a page there, takes over, scrolls, and follows a link. */
 export async function watchcheck({ call, clock, environment, log, watch }: Tools): Promise<void> {
   const say = logger(log, "watchcheck");
-  const ask = async (request: WithoutTime<BrowserParams>) => {
+  const answerTo = async (request: WithoutTime<BrowserParams>): Promise<unknown> => {
     const answer = await call("browser.request", { ...request, timeoutMs: 30_000 } as BrowserParams);
-    return record(record(answer).body ?? answer);
+    return record(answer).body ?? answer;
   };
+  const ask = async (request: WithoutTime<BrowserParams>) => record(await answerTo(request));
   const input = (one: BrowserInput) =>
     ask({ method: "POST", path: "/operator/input", body: { inputs: [one] }, query: { operatorInput: true } });
 
@@ -66,7 +67,8 @@ export async function watchcheck({ call, clock, environment, log, watch }: Tools
       const point = { x: middle(box.x, box.width), y: middle(box.y, box.height) };
       say("click", point, await input({ kind: "clickCoords", ...point }));
       await wait(clock, 3500);
-      const tabs = records((await ask({ method: "GET", path: "/tabs" })).tabs);
+      const open = await answerTo({ method: "GET", path: "/tabs" });
+      const tabs = records(record(open).tabs ?? open);
       say("url after", tabs.find((tab) => tab.targetId === targetId)?.url, "frames", frames);
     }
   } catch (error) {

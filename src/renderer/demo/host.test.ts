@@ -159,8 +159,11 @@ test("an approval is answered once and leaves one mark", async () => {
   expect(outcomes).toEqual(["allowed"]);
 });
 
-test("what the cloud service lacks or refuses fails in words that a person can read", async () => {
+test("what the demo lacks or refuses fails in words that a person can read", async () => {
   const { host, settle } = open("chat", "&pagesfail");
+  await expect(settle(host.call("sessions.teleport" as "agents.list"))).rejects.toThrow(
+    "演示里没有 sessions.teleport",
+  );
   await expect(settle(host.session("/session/nowhere" as "/session/bots"))).rejects.toThrow(
     "云端还不支持这个操作",
   );

@@ -70,7 +70,7 @@ export function demoHost(
     ...dictationMembers(desk),
     ...meetingMembers(desk),
     call: async (method, params = {}) =>
-      method === "browser.request" ? browser.request(params) : world.request(method, params),
+      method === "browser.request" ? browser.request(params) : world.request(method, params).catch(inWords),
     watch: browser.watch,
     session: async (path, init) => settled(await askCloud(path, init)),
     copy: (text) => navigator.clipboard.writeText(text).catch(() => {}),
@@ -120,6 +120,11 @@ export function demoHost(
       return () => all.delete(listener);
     },
   });
+}
+
+/** A gateway names what it lacks for programs; here only a person reads it. */
+function inWords({ message }: Error): never {
+  throw new Error(message.replace(/^unknown method: /, "演示里没有 "));
 }
 
 const refusals: Record<number, string> = {

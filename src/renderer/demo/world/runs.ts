@@ -24,7 +24,7 @@ export interface Reply {
   readonly run: Run;
   at(ms: number, act: () => void): void;
   /** Says a text bit by bit, `size` characters every `every` ms; answers when the last one is out. */
-  stream(ms: number, text: string, size: number, every: number): number;
+  stream(ms: number, text: string, size?: number, every?: number): number;
   /** The whole text so far. */
   delta(text: string): void;
   /** How far the run is, in the gateway's words. */
@@ -152,7 +152,7 @@ function createRun(realm: Realm, session: Session, script: Script): Run {
       const place = steps.findLastIndex((step) => step.at <= ms) + 1;
       steps.splice(place, 0, { at: ms, act });
     },
-    stream(ms, text, size, every) {
+    stream(ms, text, size = 6, every = 40) {
       const last = Math.ceil(text.length / size);
       for (let bit = 1; bit <= last; bit++)
         reply.at(ms + (bit - 1) * every, () => reply.delta(cut(text, bit * size)));

@@ -54,7 +54,7 @@ describe("a conversation", () => {
     const { deltaCursor } = await history();
     const first = await send("你好", { idempotencyKey: "same" });
     expect(await send("你好", { idempotencyKey: "same" })).toEqual(first);
-    clock.pass(2500);
+    clock.pass(2200);
     const { inFlightRun } = await history();
     expect(inFlightRun).toMatchObject({ ...first, text: expect.stringMatching(/^收到/) });
     clock.pass(10_000);
@@ -73,7 +73,7 @@ describe("a conversation", () => {
     expect(events.findLast(({ event }) => event === "sessions.changed")?.payload).toMatchObject({
       activeRunIds: [one.runId, two.runId],
     });
-    clock.pass(1500);
+    clock.pass(1200);
     const read = chats().at(-1)?.message?.content;
     await ask("chat.abort", main);
     clock.pass(60_000);

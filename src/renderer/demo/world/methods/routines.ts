@@ -31,7 +31,7 @@ export function routineMethods(realm: Realm): Methods {
     const begun = clock.now();
     const summary = "这是演示里的一次试跑，没有真的去查。";
     const script: Script = (reply) => {
-      const out = reply.stream(1200, summary, 3, 50);
+      const out = reply.stream(1200, summary);
       reply.at(out, () => {
         const runId = `cron:${job.id}:${runs.length + 1}`;
         reply.write({ ...said(summary), vezuzidoAutomation: { kind: "cron", jobId: job.id, runId } });

@@ -44,7 +44,7 @@ export const research =
       begin("f2");
     });
     reply.at(9000, () => finish("f2"));
-    const out = reply.stream(9300, result, 3, 40);
+    const out = reply.stream(9300, result);
     reply.at(out, () => reply.write(said(result)));
     reply.end(out + 100);
   };

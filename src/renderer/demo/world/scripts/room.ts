@@ -61,7 +61,7 @@ export const roomReply =
       return;
     }
     const answer = seat.line(text, message);
-    const out = reply.stream(seat.pause, answer, 3, 40);
+    const out = reply.stream(seat.pause, answer, 5);
     reply.at(out, () => reply.write(said(answer)));
     reply.end(out + 100);
   };

@@ -19,7 +19,7 @@ export const echo =
     const id = `d${reply.run.startedAt}`;
     reply.at(400, () => reply.toolStart(id, "web_search", args));
     reply.at(1800, () => reply.toolEnd(id, "web_search"));
-    const out = reply.stream(2000, answer, 3, 40);
+    const out = reply.stream(2000, answer);
     reply.at(out, () =>
       reply.write(said([toolCall(id, "web_search", args)]), toolResult(id, "ok"), said(answer)),
     );
@@ -69,7 +69,7 @@ export const greet: Script = (reply) => {
   const { realm, session } = reply;
   const name = nameOf(session.agentId, realm.bots);
   const words = `${greeting(name)}\n\n我有一台自己的电脑，一直开着，可以替你查资料、看网页、盯着事情有没有进展。`;
-  const out = reply.stream(1200, words, 3, 50);
+  const out = reply.stream(1200, words);
   reply.at(out, () =>
     reply.write(
       said([

@@ -47,7 +47,7 @@ const work =
     reply.at(2600, () => reply.toolEnd("t1", "web_search"));
     reply.at(2700, () => reply.toolStart("t2", "web_fetch", { url: "https://www.ana.co.jp/" }));
     reply.at(5200, () => reply.toolEnd("t2", "web_fetch"));
-    const out = reply.stream(5400, findings, 3, 40);
+    const out = reply.stream(5800, findings);
     reply.at(out, () => reply.write(said(findings)));
     reply.end(out + 100, () => {
       tellSession(realm, reply.session, { reason: "update" });
@@ -56,7 +56,7 @@ const work =
   };
 
 const report: Script = (reply) => {
-  const out = reply.stream(1200, summary, 3, 40);
+  const out = reply.stream(1200, summary);
   reply.at(out, () => reply.write(said(summary)));
   reply.end(out + 100);
 };
@@ -66,7 +66,7 @@ export const followUp =
   (text: string): Script =>
   (reply) => {
     const answer = `「${text.slice(0, 30)}」记下了，我按这个再查一遍，有变化就更新上面的表。`;
-    const out = reply.stream(1200, answer, 3, 50);
+    const out = reply.stream(1200, answer);
     reply.at(out, () => reply.write(said(answer)));
     reply.end(Math.max(2500, out + 100));
   };
