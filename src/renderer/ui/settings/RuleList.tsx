@@ -31,7 +31,11 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
     <Group title={title} id={id} note={note}>
       {rules.map((rule, index) => (
         <Row key={index} title={rule}>
-          <Button size={28} onClick={() => onChange((now) => now.filter((one) => one !== rule))}>
+          <Button
+            size={28}
+            aria-label={`移除「${rule}」`}
+            onClick={() => onChange((now) => now.filter((one) => one !== rule))}
+          >
             移除
           </Button>
         </Row>
