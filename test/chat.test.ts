@@ -373,6 +373,11 @@ test("who asks to use an app is named, also by a card that stands in another Bot
     chat.store.patch({ approvals: [{ ...card, id: "1", sessionKey: "agent:unlisted:main" }] });
   });
   await page.getByRole("heading", { name: "允许 unlisted 使用这些 App 吗？" }).waitFor();
+  // Escape refuses it, once it has been seen.
+  await page.getByRole("button", { name: "拒绝" }).and(page.locator(":not([aria-disabled])")).waitFor();
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await page.keyboard.press("Escape");
+  await expect.poll(() => page.evaluate(() => chat.store.snapshot().approvals.length)).toBe(0);
 });
 
 test("what a Bot does is told calmly", async () => {

@@ -36,8 +36,8 @@ export function AccessCard({
   /** Whatever lies in front is allowed for this one call. */
   const once = access.apps.some(({ id }) => id === "");
   const lasting = access.apps.some(({ id }) => id !== "");
-  const act = useRef({ can, onDecide });
-  act.current = { can, onDecide };
+  const act = useRef({ can, settled, onDecide });
+  act.current = { can, settled, onDecide };
 
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
@@ -45,9 +45,9 @@ export function AccessCard({
       // What lies over the chat takes the keys.
       if (!first || document.querySelector("[role=dialog],[role=alertdialog],[role=menu]")) return;
       if (event.defaultPrevented || event.repeat || event.isComposing || writing(event.target)) return;
-      const { can, onDecide } = act.current;
+      const { can, settled, onDecide } = act.current;
       const allows = event.key === "Enter" && (event.metaKey || event.ctrlKey);
-      if (event.key === "Escape") onDecide({ decision: "deny" });
+      if (event.key === "Escape" && settled) onDecide({ decision: "deny" });
       else if (allows && can) onDecide({ decision: "once" });
       else return;
       event.preventDefault();
