@@ -103,7 +103,7 @@ test("answers hand a message on three times at most, and to nobody twice in a ch
 test("once stopped, a room asks nobody else", async () => {
   const { store, pass, asked } = await begin();
   store.sendRoom(room, "@阿衡 周四的评审你排一下");
-  await pass(4500);
+  await pass(3000);
   await store.stopRoom(room);
   await pass(20_000);
   expect(asked("chat.abort")).toEqual([
