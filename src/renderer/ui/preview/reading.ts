@@ -3,17 +3,28 @@ const marks: [encoding: string, sign: number[]][] = [
   ["utf-16be", [0xfe, 0xff]],
 ];
 
+const pieceLength = 2 ** 16;
+
+/** Piece by piece, for whose room the browser has at hand: in one go a large text takes ten times as long. */
+function decodedAs(encoding: string, bytes: Uint8Array, fatal = false): string {
+  const decoder = new TextDecoder(encoding, { fatal });
+  let text = "";
+  for (let at = 0; at < bytes.length; at += pieceLength)
+    text += decoder.decode(bytes.subarray(at, at + pieceLength), { stream: true });
+  return text + decoder.decode();
+}
+
 /** The words of a text file: in UTF-8 as nearly always, or in what Chinese table programs still write. */
 export function decodeText(bytes: Uint8Array): string {
   const marked = marks.find(([, sign]) => sign.every((byte, index) => bytes[index] === byte));
-  if (marked) return new TextDecoder(marked[0]).decode(bytes);
+  if (marked) return decodedAs(marked[0], bytes);
   for (const encoding of ["utf-8", "gb18030"])
     try {
-      return new TextDecoder(encoding, { fatal: true }).decode(bytes);
+      return decodedAs(encoding, bytes, true);
     } catch {
       // the next one
     }
-  return new TextDecoder().decode(bytes);
+  return decodedAs("utf-8", bytes);
 }
 
 const style = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; style-src 'unsafe-inline'">
