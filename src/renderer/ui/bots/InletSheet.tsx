@@ -25,7 +25,7 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
   const [problem, setProblem] = useState("");
   const { id, name, fields, steps, reach } = kind;
   const typed = Object.values(values).some((value) => value.trim());
-  const [close, question] = useUnsaved(typed, onClose);
+  const [close, question] = useUnsaved(() => typed, onClose);
   const whole = fields.every(({ key }) => values[key]?.trim());
 
   const connect = async () => {

@@ -49,7 +49,7 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
   const [problem, setProblem] = useState("");
   const [leaving, setLeaving] = useState(false);
   const changed = description !== parts.description || body !== (opened ? parts.body : template);
-  const [close, question] = useUnsaved(editing && (changed || name !== (opened?.name ?? "")), onClose);
+  const [close, question] = useUnsaved(() => editing && (changed || name !== (opened?.name ?? "")), onClose);
 
   const act = async (work: () => Promise<unknown>) => {
     setBusy(true);

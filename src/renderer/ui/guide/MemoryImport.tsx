@@ -24,7 +24,7 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
     ({ bots, defaultId }) => bots.find(({ id }) => id === defaultId) ?? bots.find(({ room }) => !room),
   );
   const [text, setText] = useState("");
-  const [close, question] = useUnsaved(text.trim() !== "", onClose);
+  const [close, question] = useUnsaved(() => text.trim() !== "", onClose);
   const name = target?.name ?? "主 Bot";
 
   const hand = () => {

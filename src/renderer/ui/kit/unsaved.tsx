@@ -14,7 +14,7 @@ export const leave: Guard = (next) => {
 };
 
 /** Stands before what is written as long as it is on the screen. */
-export function useGuard(guard: Guard): void {
+function useGuard(guard: Guard): void {
   const latest = useRef(guard);
   useLayoutEffect(() => {
     latest.current = guard;
@@ -28,21 +28,26 @@ export function useGuard(guard: Guard): void {
   }, []);
 }
 
-/** Closes a dialog, but asks first when something was written in it; the question goes into the dialog. */
-export function useUnsaved(
-  written: boolean | (() => boolean),
-  onClose: () => void,
-): [close: () => void, question: ReactNode] {
+interface Question {
+  title: string;
+  action: string;
+}
+
+/** Goes on, but asks first when something was written; the question goes into the dialog. */
+export function useLeaving(
+  written: () => boolean,
+  { title, action }: Question,
+): [leaving: Guard, question: ReactNode] {
   const [asked, setAsked] = useState<() => void>();
-  const guard: Guard = (next) => {
-    if (typeof written === "function" ? written() : written) setAsked(() => next);
+  const leaving: Guard = (next) => {
+    if (written()) setAsked(() => next);
     else next();
   };
-  useGuard(guard);
+  useGuard(leaving);
   const question = asked && (
     <Confirm
-      title="就这样关掉？"
-      action="关掉"
+      title={title}
+      action={action}
       danger
       onConfirm={() => {
         setAsked(undefined);
@@ -53,5 +58,14 @@ export function useUnsaved(
       刚才写的会丢掉。
     </Confirm>
   );
-  return [() => guard(onClose), question];
+  return [leaving, question];
+}
+
+/** Closes a dialog, but asks first when something was written in it. */
+export function useUnsaved(
+  written: () => boolean,
+  onClose: () => void,
+): [close: () => void, question: ReactNode] {
+  const [leaving, question] = useLeaving(written, { title: "就这样关掉？", action: "关掉" });
+  return [() => leaving(onClose), question];
 }

@@ -2,11 +2,10 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import { isJoined } from "../../../shared/link.ts";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
-import { Confirm } from "../kit/Confirm.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { usePhone } from "../kit/page.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
-import { useGuard } from "../kit/unsaved.tsx";
+import { useLeaving } from "../kit/unsaved.tsx";
 import { intoView } from "../kit/view.ts";
 import { About } from "./About.tsx";
 import { Computer } from "./Computer.tsx";
@@ -68,11 +67,10 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
     };
   }, [target, shown]);
 
-  const [leave, setLeave] = useState<() => void>();
-  /** Asks before something that was typed is lost. */
-  const leaving = (next: () => void) =>
-    area.current?.querySelector("[data-unsaved]") ? setLeave(() => next) : next();
-  useGuard(leaving);
+  const [leaving, question] = useLeaving(() => !!area.current?.querySelector("[data-unsaved]"), {
+    title: "不保存就离开？",
+    action: "不保存",
+  });
   const go = (page: PageId, section?: string) => {
     const there = () => {
       setTarget(section);
@@ -134,20 +132,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
           </div>
         </section>
       </SheetFrame>
-      {leave && (
-        <Confirm
-          title="不保存就离开？"
-          action="不保存"
-          danger
-          onCancel={() => setLeave(undefined)}
-          onConfirm={() => {
-            setLeave(undefined);
-            leave();
-          }}
-        >
-          刚才写的会丢掉。
-        </Confirm>
-      )}
+      {question}
       {phone && <PhoneLink onClose={() => setPhone(false)} />}
     </Sheet>
   );
