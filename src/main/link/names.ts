@@ -1,10 +1,9 @@
 import { cut, isRecord, record } from "../../shared/read.ts";
+import { roomMark } from "../../shared/rooms.ts";
 
 /** No list shows more of a name. */
 const longest = 400;
 const names = ["label", "displayName", "derivedTitle"];
-/** What a room's seats are called is a record of the room. */
-const roomMark = "halvex-group|";
 
 /** The gateway's answer to "sessions.list" without endless names: thousands of them would hold up a page. */
 export function withShortNames(answer: unknown): unknown {

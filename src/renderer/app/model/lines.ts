@@ -250,3 +250,7 @@ const first = (...values: unknown[]): string | undefined =>
 
 /** What a message says that outlived its window. */
 export const unsent = "上次没发出去";
+
+/** The person's own, and not delivered yet. */
+export const isUnsent = (line: ChatLine): line is UserLine & { send: SendState } =>
+  line.role === "user" && line.send !== undefined;

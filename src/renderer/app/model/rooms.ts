@@ -1,4 +1,5 @@
 import { cut, isRecord, jsonRecord, list, moment, record } from "../../../shared/read.ts";
+import { roomMark } from "../../../shared/rooms.ts";
 import { nameIn } from "../../../shared/visible.ts";
 import type { ChatLine, UserLine } from "./lines.ts";
 import { keepUnchanged } from "./same.ts";
@@ -27,11 +28,9 @@ export function parseRoomKey(key: string): { member: string; gid: string } | und
   return member && gid ? { member, gid } : undefined;
 }
 
-const labelMark = "halvex-group|";
-
 /** The session label that carries the room; each member's session has the same. */
 export const roomLabel = ({ name, members, gid }: Omit<Room, "gid"> & { gid?: string }): string =>
-  labelMark + JSON.stringify({ name, members, gid });
+  roomMark + JSON.stringify({ name, members, gid });
 
 export const newGid = (now = Date.now(), random = Math.random): string =>
   `g${now.toString(36)}${random().toString(36).slice(2, 6)}`;
@@ -44,7 +43,8 @@ export function roomsFrom(sessions: readonly unknown[]): Room[] {
     const gid = typeof key === "string" ? parseRoomKey(key)?.gid : undefined;
     const at = moment(updatedAt) ?? 0;
     if (!gid || (found.get(gid)?.at ?? Number.NEGATIVE_INFINITY) >= at) continue;
-    const told = typeof label === "string" && label.startsWith(labelMark) && jsonRecord(label.slice(13));
+    const told =
+      typeof label === "string" && label.startsWith(roomMark) && jsonRecord(label.slice(roomMark.length));
     if (!isRecord(told)) continue;
     const name = nameIn(told.name) ?? "群聊";
     const members = list(told.members).filter((member) => typeof member === "string");

@@ -1,5 +1,5 @@
 import { isRecord, number, type Raw, record, records, text, worded } from "../../../shared/read.ts";
-import type { ChatLine } from "../model/lines.ts";
+import { type ChatLine, isUnsent } from "../model/lines.ts";
 import { keysOf, readJson, write } from "../page/page.ts";
 import type { Storage } from "./core.ts";
 import type { Layout, Pin, Prefs, Quote, StoreState } from "./state.ts";
@@ -126,12 +126,10 @@ export const loadUnsent = (storage: Readable, thread: string): Raw[] =>
   records(readJson(storage, threadKey + thread));
 
 export function keepUnsent(storage: Writable, thread: string, lines: readonly ChatLine[]): void {
-  const left = lines.filter((line) => line.role === "user" && line.send);
+  const left = lines.filter(isUnsent);
   if (left.length > 0) write(storage, threadKey + thread, JSON.stringify(left));
   else storage.removeItem(threadKey + thread);
 }
-
-const ofLines = [marksKey, untoldKey];
 
 /**
  * The gateway was left: what was marked in its lines means nothing any more. What was written in its threads stays for
@@ -139,7 +137,7 @@ const ofLines = [marksKey, untoldKey];
  */
 export function dropMarks(storage: Storage): void {
   for (const key of keysOf(storage))
-    if (ofLines.some((prefix) => key.startsWith(prefix))) storage.removeItem(key);
+    if (key.startsWith(marksKey) || key.startsWith(untoldKey)) storage.removeItem(key);
 }
 
 /** What another window has changed for this one too by writing that key. The layout comes from the gateway. */

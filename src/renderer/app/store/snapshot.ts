@@ -2,7 +2,7 @@ import type { Clock } from "../../../shared/clock.ts";
 import { isRecord, list, number, record } from "../../../shared/read.ts";
 import type { Place } from "../../../shared/records.ts";
 import type { Bot } from "../model/bots.ts";
-import type { ChatLine } from "../model/lines.ts";
+import { type ChatLine, isUnsent } from "../model/lines.ts";
 import { fallbackLook, lookOf } from "../model/looks.ts";
 import type { Room } from "../model/rooms.ts";
 import { type KeyStorage, readJson, thisPage, write } from "../page/page.ts";
@@ -115,7 +115,7 @@ function endText(lines: readonly ChatLine[]): string {
   for (let at = lines.length - 1; at >= 0 && kept.length < mostLines; at--) {
     const line = lines[at]!;
     // What is still on its way stands in an outbox; here it would look delivered.
-    if (line.role === "steps" || (line.role === "user" && line.send)) continue;
+    if (line.role === "steps" || isUnsent(line)) continue;
     const text = JSON.stringify(line);
     length += text.length + 1;
     if (kept.length >= fewestLines && length > longestChat) break;

@@ -2,7 +2,7 @@ import { cut, moment, type Raw, record, text, worded } from "../../../shared/rea
 import { messageOf } from "../../../shared/scrub.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/keys.ts";
-import type { ChatLine, UserLine } from "../model/lines.ts";
+import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { summaryOf } from "../model/status.ts";
@@ -56,7 +56,7 @@ function sinceFork(
   const opening = place("findLastIndex", opens);
   if (opening >= 0) return lines.slice(opening);
   if (from === undefined) return lines;
-  if (known.some((line) => line.role === "user" && line.send && opens(line))) return [];
+  if (known.some((line) => isUnsent(line) && opens(line))) return [];
 
   const copied = new Set(main.map(markOf));
   const fork = lines.findLastIndex((line) => copied.has(markOf(line)));
@@ -73,13 +73,11 @@ function sinceFork(
   return start === undefined ? undefined : lines.slice(start);
 }
 
-const isUnsent = (line: ChatLine): boolean => line.role === "user" && line.send !== undefined;
-
 /** Messages that did not reach the gateway stay among those that did. */
 function withUnsent(lines: ChatLine[], before: readonly ChatLine[]): ChatLine[] {
   const sent = new Set(lines.map((line) => (line.role === "user" ? line.nonce : undefined)));
   const unsent = before.flatMap((line, place) =>
-    line.role === "user" && line.send && !sent.has(line.nonce) ? { line, after: before[place - 1]?.id } : [],
+    isUnsent(line) && !sent.has(line.nonce) ? { line, after: before[place - 1]?.id } : [],
   );
   return unsent.length > 0 ? withLines(lines, unsent) : lines;
 }
