@@ -1,6 +1,5 @@
-import { join } from "node:path";
 import { type CDPSession, chromium } from "playwright-core";
-import { build, preview } from "vite";
+import { built, served } from "./chat/measures.ts";
 import type {} from "./rest/page.tsx";
 import { trace } from "./trace/trace.ts";
 
@@ -25,18 +24,14 @@ async function cost(browser: CDPSession, page: CDPSession) {
 }
 
 async function resting() {
-  const outDir = join(process.cwd(), ".build/bench/rest");
-  const shared = { root: "bench/rest", configFile: false, logLevel: "error" } as const;
-  const built = { outDir, emptyOutDir: true, target: "chrome120", chunkSizeWarningLimit: 9999 };
-  await build({ ...shared, build: built });
-  const server = await preview({ ...shared, build: { outDir }, preview: { host: "127.0.0.1", port: 0 } });
+  const address = await served(await built("rest"));
   const browser = await chromium.launch({
     executablePath: process.env.HALVEX_BROWSER,
     args: ["--no-sandbox"],
   });
   try {
     const page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-    await page.goto(server.resolvedUrls!.local[0]!);
+    await page.goto(address);
     const field = page.getByRole("textbox").last();
     await field.waitFor();
     const [whole, own] = [await browser.newBrowserCDPSession(), await page.context().newCDPSession(page)];
@@ -76,7 +71,6 @@ async function resting() {
     return figures;
   } finally {
     await browser.close();
-    await server.close();
   }
 }
 

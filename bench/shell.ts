@@ -4,11 +4,10 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "../test/shell.ts";
+import { middle } from "./chat/measures.ts";
 import { longestTask } from "./trace/trace.ts";
 
 declare const halvex: Host;
-
-const middle = (list: number[]) => list.sort((a, b) => a - b)[list.length >> 1]!;
 
 /** When a process of this machine began, from Linux's own record of it. */
 function begun(pid: number): number {

@@ -4,11 +4,10 @@ import { zip } from "../dev/server/zip.ts";
 import { artifacts } from "../src/renderer/demo/world/seeds/artifacts.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "../test/shell.ts";
+import { middle, work } from "./chat/measures.ts";
 import { dropped, trace } from "./trace/trace.ts";
 
 declare const halvex: Host;
-
-const middle = (list: number[]) => list.sort((a, b) => a - b)[list.length >> 1]!;
 
 const [rows, columns] = [5000, 200];
 
@@ -77,26 +76,25 @@ async function table(chat: string, name: string, id: string, bytes: Uint8Array) 
   await page.locator("nav").getByText(chat, { exact: true }).click();
   const cdp = await page.context().newCDPSession(page);
   await cdp.send("Performance.enable", { timeDomain: "threadTicks" });
-  const busy = async () => {
-    const { metrics } = await cdp.send("Performance.getMetrics");
-    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000;
-  };
   const opened: number[] = [];
   const beyond: number[] = [];
-  const work: number[] = [];
+  const own: number[] = [];
   for (let run = 0; run < 7; run++) {
     await page.waitForTimeout(500);
-    const before = await busy();
-    const coming = await page.evaluate(async (id) => {
-      const began = performance.now();
-      await halvex.read("agent:main:main", id);
-      return performance.now() - began;
-    }, id);
-    const between = await busy();
-    const time = await press(page, name);
+    let [coming, time] = [0, 0];
+    const receiving = await work(cdp, async () => {
+      coming = await page.evaluate(async (id) => {
+        const began = performance.now();
+        await halvex.read("agent:main:main", id);
+        return performance.now() - began;
+      }, id);
+    });
+    const opening = await work(cdp, async () => {
+      time = await press(page, name);
+    });
     opened.push(time);
     beyond.push(time - coming);
-    work.push((await busy()) - between - (between - before));
+    own.push(opening - receiving);
     if (run < 6) await page.keyboard.press("Escape");
   }
   const missed = await scroll(page);
@@ -105,7 +103,7 @@ async function table(chat: string, name: string, id: string, bytes: Uint8Array) 
   return {
     "press to the first rows, ms": middle(opened),
     "beyond the coming of the file, ms (at most 150)": middle(beyond),
-    "the page's own work in that, ms": middle(work),
+    "the page's own work in that, ms": middle(own),
     "scrolling, % of frames dropped (under 10)": missed,
   };
 }
