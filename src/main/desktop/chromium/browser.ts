@@ -6,7 +6,7 @@ import { writeStored } from "../../disk.ts";
 import type { Bounds, Size } from "../desktop.ts";
 import { dropForeignLock } from "../lock.ts";
 import { type Message, Pipe } from "./pipe.ts";
-import { binding, guardScript, hostScript, pieceLength, type Told } from "./scripts.ts";
+import { binding, guardScript, hostScript, longText, type Told } from "./scripts.ts";
 import type { ChromiumWindow, Target } from "./window.ts";
 
 export interface BrowserOptions {
@@ -424,25 +424,26 @@ export class Browser {
     // Texts of JSON know no undefined: what was left out comes as null.
     const args = window.whole(told).map((value) => value ?? undefined);
     const reply = await this.#options.request(told.channel, args);
-    const waits = () => target.world === world; // a reloaded page does not
+    if (target.world !== world) return; // a reloaded page does not wait
     const json = reply?.ok ? reply.json : undefined;
-    const text = reply?.ok ? reply.value : undefined;
-    if (!json && (typeof text !== "string" || text.length <= pieceLength)) {
-      if (waits()) window.give({ id: told.id, reply });
-      return;
+    const text = reply?.ok && typeof reply.value === "string" ? reply.value : "";
+    if (!json && text.length <= longText) window.give({ id: told.id, reply });
+    else {
+      const paths = window.keep(json ?? Buffer.from(text));
+      window.give({ id: told.id, reply: { ok: true, paths, json: json !== undefined } });
     }
-    const bytes = json ? Buffer.from(json.buffer, json.byteOffset, json.length) : Buffer.from(text as string);
-    for (let at = 0; at < bytes.length && waits(); at += pieceLength) {
-      const piece = bytes.toString("base64", at, at + pieceLength);
-      await window.give({ id: told.id, piece })?.catch(() => {});
-    }
-    if (waits()) window.give({ id: told.id, reply: { ok: true, in: json ? "json" : "text" } });
   }
 
   async #fetch(window: ChromiumWindow, paused: Events["Fetch.requestPaused"]): Promise<void> {
     const { requestId, resourceType, request } = paused;
     // The browser takes some addresses that Node.js can't read.
     const url = URL.canParse(request.url) ? new URL(request.url) : null;
+    const kept = url?.origin === this.#options.origin ? window.take(url.pathname) : undefined;
+    if (kept) {
+      const body = Buffer.from(kept.buffer, kept.byteOffset, kept.length).toString("base64");
+      window.target?.send("Fetch.fulfillRequest", { requestId, responseCode: 200, body });
+      return;
+    }
     if (url && url.origin === this.#options.direct) {
       window.target?.send("Fetch.continueRequest", { requestId });
       return;

@@ -22,10 +22,10 @@ export interface Request {
 
 /**
  * A longer text goes before its request, in pieces of so many characters, so that the page can draw and hear meanwhile.
- * In the request stands its name. An answer that is one long text comes in pieces of so many bytes: whole, it would hold
- * the page up, and the browser ends at a message that is too long for it.
+ * In the request stands its name. An answer that is a longer text is fetched by the page, part by part: whole, it would
+ * hold the page up, and the browser ends at a message that is too long for it.
  */
-export const pieceLength = 2 ** 18;
+export const longText = 2 ** 18;
 
 export const binding = "__tell";
 
@@ -58,16 +58,25 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
   const heard = new Map();
   let last = 0;
   addEventListener("${secret}<", (event) => {
-    const { id, reply, piece, channel, value } = JSON.parse(event.detail);
+    const { id, reply, channel, value } = JSON.parse(event.detail);
     if (channel) for (const one of [...(heard.get(channel) ?? [])]) one.listener(value);
     const waiting = asked.get(id);
     if (!waiting) return;
-    if (piece) return void waiting.pieces.push(Uint8Array.fromBase64(piece));
     asked.delete(id);
     if (!reply.ok) waiting.fail(new Error(reply.message));
-    else if (reply.in) new Response(new Blob(waiting.pieces))[reply.in]().then(waiting.done, waiting.fail);
+    else if (reply.paths) fetched(reply).then(waiting.done, waiting.fail);
     else waiting.done(reply.value);
   });
+  const fetched = async ({ paths, json }) => {
+    let text = "";
+    let coming = fetch(paths[0]);
+    for (let next = 1; next <= paths.length; next++) {
+      const part = await coming;
+      if (next < paths.length) coming = fetch(paths[next]);
+      text += await part.text();
+    }
+    return json ? JSON.parse(text) : text;
+  };
   const tell = (detail) => dispatchEvent(new CustomEvent("${secret}>", { detail }));
   const pause = () => new Promise((done) => {
     const { port1, port2 } = new MessageChannel();
@@ -77,14 +86,14 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
   const request = async (id, channel, args) => {
     const long = new Map();
     const detail = JSON.stringify({ kind: "request", id, channel, args }, (_, value) => {
-      if (typeof value !== "string" || value.length <= ${pieceLength}) return value;
+      if (typeof value !== "string" || value.length <= ${longText}) return value;
       const name = "${secret}" + long.size;
       long.set(name, value);
       return name;
     });
     for (const [name, text] of long) {
-      for (let at = 0; at < text.length; at += ${pieceLength}) {
-        tell(JSON.stringify({ kind: "piece", id, name, text: text.slice(at, at + ${pieceLength}) }));
+      for (let at = 0; at < text.length; at += ${longText}) {
+        tell(JSON.stringify({ kind: "piece", id, name, text: text.slice(at, at + ${longText}) }));
         await pause();
       }
     }
@@ -92,7 +101,7 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
   };
   globalThis.halvex = (${createHost})("desktop", ${JSON.stringify(channels)}, ${JSON.stringify(listeners)}, {
     invoke: (channel, args) => new Promise((done, fail) => {
-      asked.set(++last, { done, fail, pieces: [] });
+      asked.set(++last, { done, fail });
       request(last, channel, args).catch(fail);
     }),
     subscribe: (channel, listener) => {

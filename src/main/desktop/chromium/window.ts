@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { Bounds, Size, Window, WindowEvents, WindowOptions } from "../desktop.ts";
 import { Listeners } from "../listeners.ts";
 import type { Request, Told } from "./scripts.ts";
@@ -13,6 +14,9 @@ interface Geometry {
   windowId: number;
   bounds: { left: number; top: number; width: number; height: number; windowState?: string };
 }
+
+/** Of a long answer, in bytes. While one part is on its way, all else that the page is told waits. */
+const partLength = 2 ** 21;
 
 /** A window of the browser. What a browser can't do to its windows is kept as plain data. */
 export class ChromiumWindow implements Window {
@@ -39,6 +43,8 @@ export class ChromiumWindow implements Window {
   #stowed = false;
   /** By request and name, as far as they have come. */
   #texts = new Map<number, Map<string, string>>();
+  /** Parts of long answers that the page has yet to fetch, by their paths. */
+  #answers = new Map<string, Uint8Array>();
   #show: (window: ChromiumWindow) => void;
 
   constructor(
@@ -70,6 +76,7 @@ export class ChromiumWindow implements Window {
     if (told.kind === "started") {
       this.focused = told.focused;
       this.#texts.clear();
+      this.#answers.clear();
     }
     if (told.kind === "focus" && told.on !== this.focused) {
       this.focused = told.on;
@@ -83,6 +90,26 @@ export class ChromiumWindow implements Window {
     if (!texts) return args;
     this.#texts.delete(id);
     return JSON.parse(JSON.stringify(args), (_, value) => texts.get(value) ?? value);
+  }
+
+  /** Keeps a long text for the page, in parts that end between two characters; answers where it finds them. */
+  keep(text: Uint8Array): string[] {
+    const paths: string[] = [];
+    for (let from = 0, to = 0; from < text.length; from = to) {
+      to = Math.min(from + partLength, text.length);
+      while (to < text.length && (text[to]! & 0xc0) === 0x80) to--;
+      const path = `/${randomUUID()}`;
+      this.#answers.set(path, text.subarray(from, to));
+      paths.push(path);
+    }
+    return paths;
+  }
+
+  /** What is kept at a path, for the one time that it is fetched. */
+  take(path: string): Uint8Array | undefined {
+    const part = this.#answers.get(path);
+    this.#answers.delete(path);
+    return part;
   }
 
   load(query: Record<string, string> = {}): void {
