@@ -33,26 +33,27 @@ function workbook(): Uint8Array {
   });
 }
 
-/** From the press on its card until a table's first cells are painted. */
-async function press(page: Page, name: string): Promise<number> {
-  const shown = await page.evaluateHandle(() => {
-    const painted = new Promise<number>((done) => {
-      let pressed = 0;
-      const press = (event: Event) => {
-        pressed = event.timeStamp;
-      };
-      addEventListener("pointerdown", press, { capture: true, once: true });
-      const observer = new MutationObserver(() => {
-        if (!document.querySelector('[role="gridcell"]')) return;
-        observer.disconnect();
-        requestAnimationFrame(() => setTimeout(() => done(performance.now() - pressed)));
+/** From the press on its card until a table's first cells are painted, and until it has all its rows. */
+async function press(page: Page, name: string): Promise<[first: number, all: number]> {
+  const shown = await page.evaluateHandle((rows) => {
+    let pressed = 0;
+    const press = (event: Event) => {
+      pressed = event.timeStamp;
+    };
+    addEventListener("pointerdown", press, { capture: true, once: true });
+    const painted = (what: string) =>
+      new Promise<number>((done) => {
+        const observer = new MutationObserver(() => {
+          if (!document.querySelector(what)) return;
+          observer.disconnect();
+          requestAnimationFrame(() => setTimeout(() => done(performance.now() - pressed)));
+        });
+        observer.observe(document, { childList: true, subtree: true, attributes: true });
       });
-      observer.observe(document, { childList: true, subtree: true });
-    });
-    return { painted };
-  });
+    return { times: Promise.all([painted('[role="gridcell"]'), painted(`[aria-rowcount="${rows}"]`)]) };
+  }, rows);
   await page.getByRole("button", { name }).click();
-  return shown.evaluate(({ painted }) => painted);
+  return shown.evaluate(({ times }) => times);
 }
 
 /** Turns the wheel over the table, a screen in a quarter of a second. */
@@ -78,10 +79,12 @@ async function table(chat: string, name: string, id: string, bytes: Uint8Array) 
   await cdp.send("Performance.enable", { timeDomain: "threadTicks" });
   const opened: number[] = [];
   const beyond: number[] = [];
+  const whole: number[] = [];
   const own: number[] = [];
   for (let run = 0; run < 7; run++) {
     await page.waitForTimeout(500);
-    let [coming, time] = [0, 0];
+    let coming = 0;
+    let [first, all] = [0, 0];
     const receiving = await work(cdp, async () => {
       coming = await page.evaluate(async (id) => {
         const began = performance.now();
@@ -90,10 +93,11 @@ async function table(chat: string, name: string, id: string, bytes: Uint8Array) 
       }, id);
     });
     const opening = await work(cdp, async () => {
-      time = await press(page, name);
+      [first, all] = await press(page, name);
     });
-    opened.push(time);
-    beyond.push(time - coming);
+    opened.push(first);
+    beyond.push(first - coming);
+    whole.push(all - coming);
     own.push(opening - receiving);
     if (run < 6) await page.keyboard.press("Escape");
   }
@@ -103,6 +107,7 @@ async function table(chat: string, name: string, id: string, bytes: Uint8Array) 
   return {
     "press to the first rows, ms": middle(opened),
     "beyond the coming of the file, ms (at most 150)": middle(beyond),
+    "the same until all rows are there, ms": middle(whole),
     "the page's own work in that, ms": middle(own),
     "scrolling, % of frames dropped (under 10)": missed,
   };

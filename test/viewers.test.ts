@@ -73,7 +73,7 @@ test("the page gets a workbook of a million cells whole", async () => {
   });
   const last = await page.evaluate(async (base64) => {
     const read = await halvex.convert("表.xlsx", base64);
-    return read.kind === "sheets" && read.sheets[0]?.rows.map((row) => row[200]);
+    return read.kind === "sheets" && read.sheets[0]?.csv.split("\n").map((row) => row.split(",")[200]);
   }, Buffer.from(book).toString("base64"));
   expect(last).toEqual(Array.from({ length: 5001 }, (_, row) => `行${row}`));
 });

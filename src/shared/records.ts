@@ -303,10 +303,14 @@ export type WatchEvent =
       cssHeight?: number;
     };
 
+/** One sheet of a workbook. Its rows come as CSV: one long text reaches a page far sooner than a million cells. */
+export interface SheetText {
+  name: string;
+  csv: string;
+}
+
 /** What the shell makes of a file that a page can't draw by itself. */
 export type Conversion =
-  | { kind: "html"; html: string }
-  | { kind: "sheets"; sheets: { name: string; rows: string[][] }[] }
-  | { kind: "none" };
+  { kind: "html"; html: string } | { kind: "sheets"; sheets: SheetText[] } | { kind: "none" };
 
 export type SaveOutcome = "canceled" | "saved";

@@ -1,10 +1,7 @@
-export type Attributes = Readonly<Record<string, string>>;
+import { attributeOf, type Listener } from "./markup.ts";
 
 /** Takes in one part of a workbook, element by element. */
-export interface Part {
-  open(name: string, attributes: Attributes): void;
-  close?(name: string): void;
-  text?(text: string): void;
+export interface Part extends Listener {
   /** The rest of the part tells nothing more. */
   readonly enough?: boolean;
 }
@@ -15,6 +12,11 @@ class Entry {
   #run = false;
   #aloud = false;
 
+  clear(): void {
+    this.words = "";
+    this.#run = false;
+    this.#aloud = false;
+  }
   open(name: string): void {
     if (name === "rPh") this.#aloud = true;
     if (name === "t") this.#run = !this.#aloud;
@@ -28,13 +30,18 @@ class Entry {
   }
 }
 
-/** The texts that cells name by their number. */
+/** The texts that cells name by their number, up to the `last` that one does. */
 export class SharedTexts implements Part {
   readonly texts: string[] = [];
-  #entry = new Entry();
+  readonly #entry = new Entry();
 
+  constructor(readonly last: number) {}
+
+  get enough(): boolean {
+    return this.texts.length > this.last;
+  }
   open(name: string): void {
-    if (name === "si") this.#entry = new Entry();
+    if (name === "si") this.#entry.clear();
     this.#entry.open(name);
   }
   close(name: string): void {
@@ -46,38 +53,40 @@ export class SharedTexts implements Part {
   }
 }
 
-const lastRow = 5000;
 const lastColumn = 200;
+
+/** A cell's text, or the number of the shared one that it shows. */
+export type Written = string | number;
 
 /** The rows of one sheet: each at its own place, with empty texts for cells that the file doesn't hold. */
 export class SheetRows implements Part {
   enough = false;
-  readonly #rows: string[][] = [];
-  #row: string[] = [];
+  readonly rows: Written[][] = [];
+  #row: Written[] = [];
   #column = -1;
-  #type = "";
-  #entry = new Entry();
+  #type: string | undefined;
+  readonly #entry = new Entry();
   #value: string | null = null;
   #inValue = false;
 
-  /** `room` is how much text all sheets together may still bring. */
+  /** `last` is the index of the last row that is read, `room` how much text all sheets together may still bring. */
   constructor(
-    readonly texts: readonly string[],
+    readonly last: number,
     readonly room: { left: number },
   ) {}
 
-  open(name: string, { r: place = "", t: type = "" }: Attributes): void {
+  open(name: string, attributes: string): void {
     if (this.enough) return;
-    if (name === "row") this.#openRow(Number(place) || this.#rows.length + 1);
-    else if (name === "c") {
-      this.#column = columnOf(place) ?? this.#row.length;
-      this.#type = type;
-      this.#entry = new Entry();
+    if (name === "c") {
+      this.#column = columnOf(attributeOf(attributes, "r")) ?? this.#row.length;
+      this.#type = attributeOf(attributes, "t");
+      this.#entry.clear();
       this.#value = null;
     } else if (name === "v") {
       this.#inValue = this.#value === null;
       this.#value ??= "";
-    } else this.#entry.open(name);
+    } else if (name === "row") this.#openRow(Number(attributeOf(attributes, "r")) || this.rows.length + 1);
+    else this.#entry.open(name);
   }
 
   close(name: string): void {
@@ -91,41 +100,44 @@ export class SheetRows implements Part {
     else this.#entry.text(text);
   }
 
-  finish(): string[][] {
-    const last = this.#rows.findLastIndex((row) => row.some((cell) => cell));
-    return this.#rows.slice(0, last + 1);
-  }
-
   #openRow(number: number): void {
-    this.enough = number - 1 > lastRow;
+    this.enough = number - 1 > this.last;
     if (this.enough || number < 1) return;
-    while (this.#rows.length < number) this.#rows.push([]);
-    this.#row = this.#rows[number - 1] ?? [];
+    while (this.rows.length < number) this.rows.push([]);
+    this.#row = this.rows[number - 1] ?? [];
   }
 
   #closeCell(): void {
     if (this.enough || this.#column > lastColumn) return;
-    const text = this.#cellText();
-    this.room.left -= text.length;
-    if (this.room.left < 0) throw new Error("too large");
+    const cell = this.#cell();
+    if (typeof cell === "string") take(this.room, cell);
     while (this.#row.length <= this.#column) this.#row.push("");
-    this.#row[this.#column] = text;
+    this.#row[this.#column] = cell;
   }
 
-  #cellText(): string {
+  #cell(): Written {
     const value = this.#value ?? "";
-    if (this.#type === "s") return (value && this.texts[Number(value)]) || "";
+    if (this.#type === "s") return value && Number(value);
     if (this.#type === "inlineStr") return this.#entry.words;
     if (this.#type === "b") return value === "1" ? "TRUE" : "FALSE";
     return value;
   }
 }
 
+/** Fails when there is no room for a text. */
+export function take(room: { left: number }, text: string): void {
+  room.left -= text.length;
+  if (room.left < 0) throw new Error("too large");
+}
+
 /** A is 0, Z 25 and AA 26; nothing when the reference names no column. */
-function columnOf(reference: string): number | undefined {
-  const letters = /^([A-Z]+)\d+$/.exec(reference)?.[1];
-  if (!letters) return undefined;
+function columnOf(reference = ""): number | undefined {
   let column = 0;
-  for (const letter of letters) column = column * 26 + letter.charCodeAt(0) - 64;
-  return column - 1;
+  let at = 0;
+  for (; at < reference.length; at++) {
+    const letter = reference.charCodeAt(at) - 64;
+    if (letter < 1 || letter > 26) break;
+    column = column * 26 + letter;
+  }
+  return at > 0 && at < reference.length ? column - 1 : undefined;
 }

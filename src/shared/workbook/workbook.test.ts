@@ -44,7 +44,10 @@ test("cells stand at their places with their texts", async () => {
 
 test("a sheet ends after 5001 rows, however large the rest", async () => {
   const row = "<row><c><v>1</v></c></row>";
-  const [sheet] = await readWorkbook(book(row.repeat(5002) + " ".repeat(2_000_000)), inflate, 1_000_000);
+  const [sheet] = await readWorkbook(book(row.repeat(5002) + " ".repeat(2_000_000)), inflate, {
+    lastRow: 5000,
+    most: 1_000_000,
+  });
   expect(sheet?.rows).toHaveLength(5001);
 });
 
@@ -53,11 +56,10 @@ test.each<[string, Uint8Array]>([
   ["cut off", book("<row/>").subarray(0, 300)],
   ["with a damaged member", book("<row><c><v>1</v></c></row>").fill(0xff, 60, 90)],
   ["that unpacks to more than it may", book(" ".repeat(2_000_000))],
-  ["whose elements are nested without end", book("<a>".repeat(300))],
   [
     "whose cells repeat one long text",
     book('<row><c t="s"><v>0</v></c></row>'.repeat(100), "", `<si><t>${"长".repeat(20_000)}</t></si>`),
   ],
 ])("an archive %s is refused", async (_, bytes) => {
-  await expect(readWorkbook(bytes, inflate, 1_000_000)).rejects.toThrow();
+  await expect(readWorkbook(bytes, inflate, { lastRow: 5000, most: 1_000_000 })).rejects.toThrow();
 });

@@ -1,6 +1,6 @@
-import { SaxesParser } from "saxes";
 import { type Member, membersOf } from "./archive.ts";
-import { type Attributes, type Part, SharedTexts, SheetRows } from "./parts.ts";
+import { attributeOf, createReader } from "./markup.ts";
+import { type Part, SharedTexts, SheetRows, take, type Written } from "./parts.ts";
 
 export interface WorkbookSheet {
   name: string;
@@ -10,16 +10,21 @@ export interface WorkbookSheet {
 /** Unpacks what a zip archive has deflated. */
 export type Inflate = (packed: Uint8Array) => AsyncIterable<Uint8Array>;
 
-const manySheets = 12;
+export interface Limits {
+  /** The index of the last row that is read of a sheet. */
+  lastRow: number;
+  /** So many bytes may a part unpack to, and so much text may the cells hold; more fails. */
+  most: number;
+}
 
-/**
- * The first sheets of an Excel workbook with the texts of their cells, as the file holds them. Fails when a part
- * unpacks to more than `most` bytes, or the cells hold more text.
- */
+const manySheets = 12;
+const whole: Limits = { lastRow: 5000, most: 64 * 1024 * 1024 };
+
+/** The first sheets of an Excel workbook with the texts of their cells, as the file holds them. */
 export async function readWorkbook(
   bytes: Uint8Array,
   inflate: Inflate,
-  most = 64 * 1024 * 1024,
+  { lastRow, most }: Limits = whole,
 ): Promise<WorkbookSheet[]> {
   const members = membersOf(bytes);
   const read = async <P extends Part>(name: string, part: P): Promise<P> => {
@@ -32,31 +37,52 @@ export async function readWorkbook(
   const targets = new Map<string, string>();
   await read("xl/workbook.xml", {
     open(name, attributes) {
-      if (name === "sheet") listed.push({ name: attributes.name ?? "表", relation: relationOf(attributes) });
+      if (name !== "sheet") return;
+      listed.push({
+        name: attributeOf(attributes, "name") ?? "表",
+        relation: attributeOf(attributes, ":id") ?? "",
+      });
     },
   });
   await read("xl/_rels/workbook.xml.rels", {
-    open(name, { Id = "", Target = "" }) {
-      if (name === "Relationship") targets.set(Id, Target);
+    open(name, attributes) {
+      if (name !== "Relationship") return;
+      targets.set(attributeOf(attributes, "Id") ?? "", attributeOf(attributes, "Target") ?? "");
     },
   });
-  const { texts } = await read("xl/sharedStrings.xml", new SharedTexts());
 
-  const sheets: WorkbookSheet[] = [];
   const room = { left: most };
+  const sheets: { name: string; rows: Written[][] }[] = [];
   for (const { name, relation } of listed.slice(0, manySheets)) {
     const target = targets.get(relation) ?? "";
     const member = target.startsWith("/") ? target.slice(1) : `xl/${target.replace(/^\.\//, "")}`;
-    sheets.push({ name, rows: (await read(member, new SheetRows(texts, room))).finish() });
+    const { rows } = await read(member, new SheetRows(lastRow, room));
+    sheets.push({ name, rows });
   }
-  return sheets;
+  const { texts } = await read("xl/sharedStrings.xml", new SharedTexts(lastNumber(sheets)));
+  return sheets.map(({ name, rows }) => ({ name, rows: filled(rows, texts, room) }));
 }
 
-const relationOf = (attributes: Attributes): string =>
-  Object.entries(attributes).find(([name]) => name.endsWith(":id"))?.[1] ?? "";
+/** The highest number of a shared text that a cell shows, or -1. */
+const lastNumber = (sheets: readonly { rows: Written[][] }[]): number => {
+  let last = -1;
+  for (const { rows } of sheets)
+    for (const row of rows) for (const cell of row) if (typeof cell === "number" && cell > last) last = cell;
+  return last;
+};
 
-/** No table program nests its elements further; each level costs the parser a good deal. */
-const deepest = 256;
+/** The rows with the texts that they name, up to the last that has any. */
+function filled(rows: readonly Written[][], texts: readonly string[], room: { left: number }): string[][] {
+  const whole = rows.map((row) =>
+    row.map((cell) => {
+      if (typeof cell === "string") return cell;
+      const text = texts[cell] ?? "";
+      take(room, text);
+      return text;
+    }),
+  );
+  return whole.slice(0, whole.findLastIndex((row) => row.some((cell) => cell)) + 1);
+}
 
 /** Leads a part through its member, until it ends or the part has enough. */
 async function parse(
@@ -65,30 +91,13 @@ async function parse(
   part: Part,
   most: number,
 ): Promise<void> {
-  const parser = new SaxesParser();
-  parser.on("error", () => {}); // reads on
-  let depth = 0;
-  parser.on("opentag", ({ name, attributes }) => {
-    if (++depth > deepest) throw new Error("too deep");
-    part.open(local(name), attributes);
-  });
-  parser.on("closetag", ({ name }) => {
-    depth--;
-    part.close?.(local(name));
-  });
-  if (part.text) {
-    parser.on("text", (text) => part.text?.(text));
-    parser.on("cdata", (text) => part.text?.(text));
-  }
+  const read = createReader(part);
   const decoder = new TextDecoder();
   let size = 0;
   for await (const piece of deflated ? inflate(packed) : [packed]) {
+    if (part.enough) return;
     size += piece.length;
     if (size > most) throw new Error("too large");
-    parser.write(decoder.decode(piece, { stream: true }));
-    if (part.enough) return;
+    read(decoder.decode(piece, { stream: true }));
   }
-  parser.close();
 }
-
-const local = (name: string): string => name.slice(name.indexOf(":") + 1);

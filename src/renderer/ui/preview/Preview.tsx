@@ -68,17 +68,14 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
   useEffect(() => {
     let gone = false;
     let address: string | undefined;
-    if (!body && load)
-      fetchOnce(load)
-        .then((base64) => readBody(name, base64, host))
-        .then(
-          (read) => {
-            if (read.kind === "pdf") address = read.address;
-            if (!gone) setBody(read);
-            else if (address) URL.revokeObjectURL(address);
-          },
-          (error) => !gone && setProblem(wordsOf(error, "没取到这个文件")),
-        );
+    const open = async (from: NonNullable<typeof load>) => {
+      for await (const read of readBody(name, await fetchOnce(from), host)) {
+        if (read.kind === "pdf") address = read.address;
+        if (gone) return address && URL.revokeObjectURL(address);
+        setBody(read);
+      }
+    };
+    if (!body && load) open(load).catch((error) => !gone && setProblem(wordsOf(error, "没取到这个文件")));
     if (!ask) root.current?.focus({ preventScroll: true });
     return () => {
       gone = true;
@@ -131,7 +128,11 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
     >
       <header className={styles.top} data-drag>
         <h1 title={label}>{name}</h1>
-        {table && <span className={styles.count}>{Math.max(0, table.count - 1)} 行</span>}
+        {table && (
+          <span className={styles.count} data-coming={table.expected !== undefined || undefined}>
+            {Math.max(0, (table.expected ?? table.count) - 1)} 行
+          </span>
+        )}
         {reveal && <IconButton name="folderOut" label="在访达中显示" onClick={() => void revealFile()} />}
         {canLook && (
           <IconButton

@@ -33,8 +33,8 @@ const arrows: Readonly<Record<string, [rows: number, columns: number]>> = {
 
 /** A table of any size: ranges of its cells can be chosen, added up and copied. The tone stands around it. */
 export function Sheet({ table }: { table: Table }) {
-  const { count, widths } = table;
-  const gutter = 20 + 8 * Math.max(2, String(count).length);
+  const { count, expected, widths } = table;
+  const gutter = 20 + 8 * Math.max(2, String(expected ?? count).length);
   const starts = useMemo(() => {
     let at = gutter;
     return widths.map((width) => {
@@ -46,7 +46,7 @@ export function Sheet({ table }: { table: Table }) {
   const place = useRef<HTMLDivElement>(null);
   const ground = useRef<HTMLDivElement>(null);
   const [chosen, setRange] = useState<Range>();
-  // Another sheet of the workbook may be smaller.
+  // Another sheet of the workbook may be smaller, and the rest of this one may still come.
   const range = useMemo(() => {
     const inside = ({ row, column }: Cell): Cell => ({
       row: within(row, count),
@@ -54,6 +54,8 @@ export function Sheet({ table }: { table: Table }) {
     });
     return chosen && count > 0 ? { anchor: inside(chosen.anchor), end: inside(chosen.end) } : undefined;
   }, [chosen, count, widths]);
+  /** Rows are chosen that are still to come. */
+  const unread = expected !== undefined && chosen?.end.row === Infinity;
   const [copied, setCopied] = useState(false);
 
   const view = useInView(place, count, starts);
@@ -86,8 +88,8 @@ export function Sheet({ table }: { table: Table }) {
     const key = event.key.toLowerCase();
     const arrow = arrows[event.key];
     if (command && key === "a") {
-      setRange({ anchor: { row: 0, column: 0 }, end: { row: count - 1, column: widths.length - 1 } });
-    } else if (command && key === "c" && range) {
+      setRange({ anchor: { row: 0, column: 0 }, end: { row: Infinity, column: Infinity } });
+    } else if (command && key === "c" && range && !unread) {
       navigator.clipboard.writeText(copiedText(table, cornersOf(range))).then(
         () => setCopied(true),
         () => {},
@@ -120,7 +122,11 @@ export function Sheet({ table }: { table: Table }) {
     <div className={styles.sheet}>
       <div className={styles.strip}>
         <About table={table} range={range} />
-        {range && <span className={styles.copy}>{copied ? "已复制" : systemKeys("⌘C 复制")}</span>}
+        {range && (
+          <span className={styles.copy}>
+            {copied ? "已复制" : unread ? "正在读其余的行…" : systemKeys("⌘C 复制")}
+          </span>
+        )}
       </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a table element lays out all its rows */}
       <div

@@ -5,11 +5,14 @@ import type { PreviewSource } from "../../app/model/preview.ts";
 import { ends } from "../message/names.ts";
 import { type Table, tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
+import { firstOfSheets, firstOfText } from "./first.ts";
 import { decodeText } from "./reading.ts";
+
+type Sheets = readonly { name: string; table: Table }[];
 
 /** What of a file can be drawn. */
 export type Body =
-  | { kind: "sheets"; sheets: readonly { name: string; table: Table }[] }
+  | { kind: "sheets"; sheets: Sheets }
   | { kind: "markdown" | "lines"; text: string }
   | { kind: "pdf"; address: string }
   | { kind: "html"; html: string }
@@ -22,10 +25,13 @@ const tabbed = ends("tsv");
 const table = ends("csv tsv");
 const pdf = ends("pdf");
 const office = ends("doc docx rtf odt xlsx xlsm");
+const workbook = ends("xlsx xlsm");
 /** So many letters of Markdown can be laid out while the person waits; a longer text shows as it is written. */
 const mostMarkdown = 250_000;
 /** Only the system's own preview knows them. */
 const looked = ends("ppt pptx key pages numbers xls odp ods mp4 mov m4a mp3 wav heic tif tiff zip");
+
+const separatorOf = (name: string): string => (tabbed(name) ? "\t" : ",");
 
 /** The body of a source that needs no fetching. */
 export function givenBody({ name, rows, text }: PreviewSource): Body | undefined {
@@ -34,12 +40,33 @@ export function givenBody({ name, rows, text }: PreviewSource): Body | undefined
 }
 
 function textBody(name: string, text: string): Body {
-  if (table(name))
-    return { kind: "sheets", sheets: [{ name, table: parseCsv(text, tabbed(name) ? "\t" : ",") }] };
+  if (table(name)) return { kind: "sheets", sheets: [{ name, table: parseCsv(text, separatorOf(name)) }] };
   return { kind: markdown(name) && text.length <= mostMarkdown ? "markdown" : "lines", text };
 }
 
-export async function readBody(name: string, base64: string, host: Pick<Host, "convert">): Promise<Body> {
+/** The body of a file that was fetched; before that of a large table its first rows, so that they stand at once. */
+export async function* readBody(
+  name: string,
+  base64: string,
+  host: Pick<Host, "convert">,
+): AsyncGenerator<Body> {
+  const first = await firstSheets(name, base64).catch(() => undefined); // the whole file tells what is wrong
+  if (first) {
+    yield { kind: "sheets", sheets: first };
+    await painted();
+  }
+  yield await wholeBody(name, base64, host);
+}
+
+async function firstSheets(name: string, base64: string): Promise<Sheets | undefined> {
+  if (workbook(name)) return firstOfSheets(base64);
+  const rows = table(name) && firstOfText(base64, separatorOf(name));
+  return rows ? [{ name, table: rows }] : undefined;
+}
+
+const painted = () => new Promise((done) => requestIdleCallback(done, { timeout: 500 }));
+
+async function wholeBody(name: string, base64: string, host: Pick<Host, "convert">): Promise<Body> {
   if (pdf(name)) {
     const file = new Blob([fromBase64(base64)], { type: "application/pdf" });
     return { kind: "pdf", address: URL.createObjectURL(file) };
@@ -48,6 +75,6 @@ export async function readBody(name: string, base64: string, host: Pick<Host, "c
   if (!office(name)) return textBody(name, decodeText(fromBase64(base64)));
   const converted = await host.convert(name, base64).catch((): Conversion => ({ kind: "none" }));
   if (converted.kind !== "sheets") return converted;
-  const sheets = converted.sheets.map(({ name, rows }) => ({ name, table: tableOf(rows) }));
+  const sheets = converted.sheets.map(({ name, csv }) => ({ name, table: parseCsv(csv, ",", true) }));
   return sheets.length === 0 ? none : { kind: "sheets", sheets };
 }

@@ -10,6 +10,8 @@ const [narrow, capital, full] = [7.6, 9.4, 13];
 export interface Table {
   /** Of its rows. */
   readonly count: number;
+  /** While the rest is still being read: about how many rows there will be. */
+  readonly expected?: number;
   /** Of its columns. */
   readonly widths: readonly number[];
   /** The cells that a row has, or the first so many. */

@@ -4,8 +4,8 @@ const [quote, lineFeed, carriageReturn] = [34, 10, 13];
 /** More letters than fit into the widest column, even if each is a doubled quote. */
 const telling = 100;
 
-/** The table in a text, without the rows that hold nothing. Only where they begin is found at once. */
-export function parseCsv(text: string, separator = ","): Table {
+/** The table in a text, by default without the rows that hold nothing. Only where they begin is found at once. */
+export function parseCsv(text: string, separator = ",", everyRow = false): Table {
   const separates = separator.charCodeAt(0);
   const widths: number[] = [];
   let begins = new Uint32Array(1024);
@@ -13,7 +13,7 @@ export function parseCsv(text: string, separator = ","): Table {
   let columns = 0;
   for (let at = 0; at < text.length; ) {
     const begin = at;
-    let filled = false;
+    let filled = everyRow;
     let column = 0;
     for (let more = true; more; column++) {
       const to = cellEnd(text, at, separates);

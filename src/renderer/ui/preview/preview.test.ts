@@ -1,7 +1,10 @@
 import { expect, test } from "vitest";
+import { zip } from "../../../../dev/server/zip.ts";
+import { csvOf } from "../../../shared/workbook/csv.ts";
 import { type Corners, columnName, copiedText, cornersOf, referenceOf, sizeOf, sumUp } from "./cells.ts";
 import { tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
+import { firstOfSheets, firstOfText } from "./first.ts";
 import { partsOf, piecesOf } from "./parts.ts";
 import { decodeText, paper } from "./reading.ts";
 
@@ -19,6 +22,12 @@ test.each([
   const table = parseCsv(text);
   expect(Array.from({ length: table.count }, (_, index) => table.row(index))).toEqual(rows);
   expect(table.widths).toEqual(tableOf(rows).widths);
+});
+
+test("a sheet's rows are read back from their CSV", () => {
+  const rows = [[], ["a,b", 'c"d', "", " e "], [""], ["行\r\n二"]];
+  const table = parseCsv(csvOf(rows), ",", true);
+  expect(Array.from({ length: table.count }, (_, at) => table.row(at))).toEqual([[""], ...rows.slice(1)]);
 });
 
 test("a range tells its place, its numbers and what is copied of it", () => {
@@ -40,6 +49,37 @@ test("a range tells its place, its numbers and what is copied of it", () => {
   expect(summed(range([2, 0], [2, 2]))).toBe("3 格 · 合计 116 · 平均 58");
   expect(summed(range([0, 0], [0, 0]))).toBe("1 格");
   expect([0, 25, 26, 701, 702].map(columnName)).toEqual(["A", "Z", "AA", "ZZ", "AAA"]);
+});
+
+test("the first rows of a large table are those that the whole one has", async () => {
+  const cell = (row: number, column: number) =>
+    row === 11 && column === 1 ? "a\nb" : `第${row}行 & ${column}`;
+  const rows = Array.from({ length: 3000 }, (_, row) => Array.from({ length: 12 }, (_, at) => cell(row, at)));
+  // It is cut within the quotes of a long cell.
+  const long = [...rows.slice(0, 400), ["x", `第一句\n${"长".repeat(80_000)}`], ...rows.slice(400)];
+  const text = firstOfText(Buffer.from(csvOf(long)).toString("base64"), ",")!;
+  const strings = `<sst>${rows
+    .flat()
+    .map((text) => `<si><t>${text.replace("&", "&amp;")}</t></si>`)
+    .join("")}</sst>`;
+  const cells = rows.map((row, at) =>
+    row.map((_, column) => `<c t="s"><v>${at * 12 + column}</v></c>`).join(""),
+  );
+  const book = zip({
+    "xl/workbook.xml": '<workbook><sheets><sheet r:id="a"/></sheets></workbook>',
+    "xl/_rels/workbook.xml.rels": '<Relationships><Relationship Id="a" Target="a.xml"/></Relationships>',
+    "xl/sharedStrings.xml": strings,
+    "xl/a.xml": `<worksheet>${cells.map((row) => `<row>${row}</row>`).join("")}</worksheet>`,
+  });
+  const [sheet] = await firstOfSheets(book.toString("base64"));
+  for (const [table, count] of [
+    [text, 400],
+    [sheet!.table, 100],
+  ] as const) {
+    expect(Array.from({ length: table.count }, (_, at) => table.row(at))).toEqual(rows.slice(0, count));
+    expect(table.expected).toBeGreaterThan(1000);
+  }
+  expect(firstOfText(Buffer.from("a,b\n").toString("base64"), ",")).toBeUndefined();
 });
 
 test("a text is read in the encoding that it was written in", () => {
