@@ -77,3 +77,15 @@ test("the page gets a workbook of a million cells whole", async () => {
   }, Buffer.from(book).toString("base64"));
   expect(last).toEqual(Array.from({ length: 5001 }, (_, row) => `行${row}`));
 });
+
+test("a PDF document fills its frame", async () => {
+  const page = await startShell().page();
+  await page.evaluate(() => {
+    const frame = document.createElement("iframe");
+    frame.style.cssText = "position: fixed; width: 700px; height: 500px; border: 0";
+    frame.src = URL.createObjectURL(new Blob(["%PDF-1.4"], { type: "application/pdf" }));
+    document.body.append(frame);
+  });
+  const viewer = () => page.frames().find((frame) => frame.url().startsWith("chrome-extension:"));
+  await vi.waitFor(async () => expect(await viewer()?.evaluate(() => innerWidth)).toBe(700), 5000);
+});

@@ -444,7 +444,8 @@ export class Browser {
       window.target?.send("Fetch.fulfillRequest", { requestId, responseCode: 200, body });
       return;
     }
-    if (url && url.origin === this.#options.direct) {
+    // The browser's viewer of PDF documents brings its own style.
+    if (url && (url.origin === this.#options.direct || url.protocol === "chrome-extension:")) {
       window.target?.send("Fetch.continueRequest", { requestId });
       return;
     }
