@@ -86,6 +86,7 @@ test("a text is read in the encoding that it was written in", () => {
   expect(decodeText(Uint8Array.of(0xef, 0xbb, 0xbf, 0xe4, 0xb8, 0xad))).toBe("中");
   expect(decodeText(Uint8Array.of(0xd6, 0xd0, 0xce, 0xc4))).toBe("中文");
   expect(decodeText(Uint8Array.of(0xff, 0xfe, 0x2d, 0x4e))).toBe("中");
+  expect(decodeText(Buffer.from("今天天气很好呀").subarray(0, -1))).toBe("今天天气很好");
 });
 
 test("a page of paper has its style before all that the document brings", () => {

@@ -11,7 +11,8 @@ function decodedAs(encoding: string, bytes: Uint8Array, fatal = false): string {
   let text = "";
   for (let at = 0; at < bytes.length; at += pieceLength)
     text += decoder.decode(bytes.subarray(at, at + pieceLength), { stream: true });
-  return text + decoder.decode();
+  // A text that was cut off may end within a letter.
+  return fatal ? text : text + decoder.decode();
 }
 
 /** The words of a text file: in UTF-8 as nearly always, or in what Chinese table programs still write. */
