@@ -24,7 +24,8 @@ export function partsOf(text: string): Part[] {
     lines = [];
     letters = 0;
   };
-  for (const line of text.replace(/\r?\n$/, "").split(/\r?\n/)) {
+  const ending = text.includes("\n") ? /\r?\n/ : "\r"; // as old Macs wrote it
+  for (const line of text.replace(/\r?\n$|\r$/, "").split(ending)) {
     const endless = line.length > mostLetters;
     if (endless || lines.length === mostLines || letters > mostLetters) close(false);
     lines.push(line);

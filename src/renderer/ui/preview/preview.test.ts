@@ -105,6 +105,7 @@ test("a line without end stands alone, in pieces that no letter is cut by", () =
     [200, 3, false],
     [1, 203, false],
   ]);
+  expect(partsOf("一\r二\r")[0]?.lines).toEqual(["一", "二"]);
   const pieces = piecesOf(endless);
   expect(pieces.join("")).toBe(endless);
   expect(pieces.every((piece) => piece.isWellFormed() && piece.length <= 10_000)).toBe(true);
