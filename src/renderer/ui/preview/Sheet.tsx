@@ -12,7 +12,7 @@ import {
 } from "./cells.ts";
 import { type Table, tooWide } from "./columns.ts";
 import styles from "./Sheet.module.css";
-import { rowHeight, useInView } from "./useInView.ts";
+import { groundHeight, paceOf, rowHeight, useInView } from "./useInView.ts";
 
 const copiedMs = 1200;
 /** So long a large range is added up before the page may go on. */
@@ -60,13 +60,15 @@ export function Sheet({ table }: { table: Table }) {
 
   const view = useInView(place, count, starts);
   const shown = Array.from({ length: view.bottom - view.top }, (_, at) => view.top + at);
+  const topOf = (row: number) => row * rowHeight - view.ahead;
 
   const select = (anchor: Cell, to: Cell) => {
     setRange({ anchor, end: to });
     const { scrollTop, clientHeight, scrollLeft, clientWidth } = place.current!;
+    const pace = paceOf(count, clientHeight);
     const top = to.row * rowHeight;
     place.current!.scrollTo({
-      top: Math.min(top, Math.max(scrollTop, top + rowHeight - clientHeight)),
+      top: Math.min(top, Math.max(scrollTop * pace, top + rowHeight - clientHeight)) / pace,
       left: Math.min(starts[to.column]! - gutter, Math.max(scrollLeft, end(to.column) - clientWidth)),
     });
   };
@@ -75,7 +77,7 @@ export function Sheet({ table }: { table: Table }) {
     const { left, top } = ground.current!.getBoundingClientRect();
     const column = starts.findLastIndex((start) => start <= clientX - left);
     return {
-      row: within(Math.floor((clientY - top) / rowHeight), count),
+      row: within(Math.floor((clientY - top + view.ahead) / rowHeight), count),
       column: within(column, widths.length),
     };
   };
@@ -117,6 +119,10 @@ export function Sheet({ table }: { table: Table }) {
   }, [copied]);
 
   const corners = range && cornersOf(range);
+  /** The rows of the range that are drawn. */
+  const [first, behind] = corners
+    ? [Math.max(corners.top, view.top), Math.min(corners.bottom + 1, view.bottom)]
+    : [0, 0];
   const many = corners && (corners.top !== corners.bottom || corners.left !== corners.right);
   return (
     <div className={styles.sheet}>
@@ -154,14 +160,14 @@ export function Sheet({ table }: { table: Table }) {
         <div
           ref={ground}
           className={styles.ground}
-          style={{ width: widths.length > 0 ? end(widths.length - 1) : gutter, height: count * rowHeight }}
+          style={{ width: widths.length > 0 ? end(widths.length - 1) : gutter, height: groundHeight(count) }}
         >
           <div className={styles.numbers} style={{ width: gutter }} aria-hidden="true">
             {shown.map((index) => (
               <span
                 key={index}
                 data-chosen={(corners && index >= corners.top && index <= corners.bottom) || undefined}
-                style={{ top: index * rowHeight }}
+                style={{ top: topOf(index) }}
               >
                 {index + 1}
               </span>
@@ -172,28 +178,29 @@ export function Sheet({ table }: { table: Table }) {
               key={index}
               table={table}
               index={index}
+              top={topOf(index)}
               starts={starts}
               left={view.left}
               right={view.right}
             />
           ))}
-          {corners && many && (
+          {corners && many && first < behind && (
             <div
               className={styles.range}
               style={{
                 left: starts[corners.left],
-                top: corners.top * rowHeight,
+                top: topOf(first),
                 width: end(corners.right) - starts[corners.left]!,
-                height: (corners.bottom - corners.top + 1) * rowHeight,
+                height: (behind - first) * rowHeight,
               }}
             />
           )}
-          {range && (
+          {range && range.anchor.row >= view.top && range.anchor.row < view.bottom && (
             <div
               className={styles.anchor}
               style={{
                 left: starts[range.anchor.column],
-                top: range.anchor.row * rowHeight,
+                top: topOf(range.anchor.row),
                 width: widths[range.anchor.column],
                 height: rowHeight,
               }}
@@ -208,13 +215,14 @@ export function Sheet({ table }: { table: Table }) {
 interface RowProps {
   table: Table;
   index: number;
+  top: number;
   starts: readonly number[];
   /** The first column that is drawn, and the first behind them. */
   left: number;
   right: number;
 }
 
-const Row = memo(function Row({ table, index, starts, left, right }: RowProps) {
+const Row = memo(function Row({ table, index, top, starts, left, right }: RowProps) {
   const cells = useMemo(() => table.row(index), [table, index]);
   return (
     // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the grid, which has the focus
@@ -223,7 +231,7 @@ const Row = memo(function Row({ table, index, starts, left, right }: RowProps) {
       role="row"
       aria-rowindex={index + 1}
       data-head={index === 0 || undefined}
-      style={{ top: index * rowHeight }}
+      style={{ top }}
     >
       {starts.slice(left, right).map((start, at) => {
         const column = left + at;

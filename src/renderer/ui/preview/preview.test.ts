@@ -7,6 +7,7 @@ import { parseCsv } from "./csv.ts";
 import { firstOfSheets, firstOfText } from "./first.ts";
 import { partsOf, piecesOf } from "./parts.ts";
 import { decodeText, paper } from "./reading.ts";
+import { groundHeight, paceOf, rowHeight } from "./useInView.ts";
 
 test.each([
   ['a,"b,c"\n"x""y"', [["a", "b,c"], ['x"y']]],
@@ -109,4 +110,10 @@ test("a line without end stands alone, in pieces that no letter is cut by", () =
   const pieces = piecesOf(endless);
   expect(pieces.join("")).toBe(endless);
   expect(pieces.every((piece) => piece.isWellFormed() && piece.length <= 10_000)).toBe(true);
+});
+
+test.each([1000, 5_000_000])("whoever scrolls %i rows to the end sees the last one", (count) => {
+  const seen = 600;
+  const end = groundHeight(count) - seen;
+  expect(end * paceOf(count, seen) + seen).toBeCloseTo(count * rowHeight);
 });
