@@ -8,7 +8,7 @@ const entrySign = 0x02014b50;
 const endSign = 0x06054b50;
 const elsewhere = 0xffffffff;
 
-/** The files of a zip archive by their exact names; fails when the bytes are none. */
+/** The files of a zip archive by their names in small letters; fails when the bytes are none. */
 export function membersOf(bytes: Uint8Array): Map<string, Member> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const names = new TextDecoder();
@@ -23,7 +23,7 @@ export function membersOf(bytes: Uint8Array): Map<string, Member> {
     const comment = extra + view.getUint16(at + 30, true);
     const place = placeOf(view, at, extra, comment);
     const start = place.at + 30 + view.getUint16(place.at + 26, true) + view.getUint16(place.at + 28, true);
-    members.set(names.decode(bytes.subarray(name, extra)), {
+    members.set(names.decode(bytes.subarray(name, extra)).toLowerCase(), {
       packed: bytes.subarray(start, start + place.size),
       deflated: view.getUint16(at + 10, true) === 8,
     });

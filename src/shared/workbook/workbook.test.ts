@@ -15,7 +15,7 @@ const book = (first: string, second = "", strings = "") =>
   zip({
     "xl/workbook.xml": `<workbook xmlns:r="x"><sheets><sheet name="收 &amp; 支" r:id="r1"/><sheet r:id="r2"/>${'<sheet name="空"/>'.repeat(13)}</sheets></workbook>`,
     "xl/_rels/workbook.xml.rels": relations,
-    "xl/sharedStrings.xml": `<sst>${strings}</sst>`,
+    "xl/SharedStrings.xml": `<sst>${strings}</sst>`,
     "xl/worksheets/sheet1.xml": `<worksheet><sheetData>${first}</sheetData></worksheet>`,
     "xl/other/[a]*.xml": `<x:worksheet><x:sheetData>${second}</x:sheetData></x:worksheet>`,
     "xl/other/aa.xml": "<worksheet><row><c><v>not this one</v></c></row></worksheet>",

@@ -28,7 +28,7 @@ export async function readWorkbook(
 ): Promise<WorkbookSheet[]> {
   const members = membersOf(bytes);
   const read = async <P extends Part>(name: string, part: P): Promise<P> => {
-    const member = members.get(name);
+    const member = members.get(name.toLowerCase()); // not all programs name the parts alike
     if (member) await parse(member, inflate, part, most);
     return part;
   };
