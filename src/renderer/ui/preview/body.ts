@@ -51,7 +51,7 @@ export async function* readBody(
   host: Pick<Host, "convert">,
 ): AsyncGenerator<Body> {
   const first = await firstSheets(name, base64).catch(() => undefined); // the whole file tells what is wrong
-  if (first) {
+  if (first?.length) {
     yield { kind: "sheets", sheets: first };
     await painted();
   }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { zip } from "../../../../dev/server/zip.ts";
 import { csvOf } from "../../../shared/workbook/csv.ts";
+import { readBody } from "./body.ts";
 import { type Corners, columnName, copiedText, cornersOf, referenceOf, sizeOf, sumUp } from "./cells.ts";
 import { tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
@@ -81,6 +82,12 @@ test("the first rows of a large table are those that the whole one has", async (
     expect(table.expected).toBeGreaterThan(1000);
   }
   expect(firstOfText(Buffer.from("a,b\n").toString("base64"), ",")).toBeUndefined();
+});
+
+test("an archive without sheets can't be shown", async () => {
+  const convert = async () => ({ kind: "sheets" as const, sheets: [] });
+  const bodies = readBody("a.xlsx", zip({ "a.txt": "" }).toString("base64"), { convert });
+  expect(await bodies.next()).toEqual({ done: false, value: { kind: "none" } });
 });
 
 test("a text is read in the encoding that it was written in", () => {
