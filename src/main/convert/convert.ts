@@ -105,5 +105,5 @@ async function readAside(reader: URL, base64: string, clock: Clock): Promise<Wri
       stopWaiting();
       refuse();
     });
-  }).finally(() => worker.terminate());
+  }).finally(() => void worker.terminate()); // it may be long in one step, which nothing ends
 }

@@ -19,7 +19,7 @@ const asides: readonly [begin: string, end: string][] = [
 ];
 
 /** Table programs write no longer text or tag; one without end would be read again with each piece. */
-const longest = 2 ** 22;
+export const longest = 2 ** 18;
 
 /** Takes a document piece by piece. What is not well formed is passed over. */
 export function createReader(heard: Listener): (piece: string) => void {
@@ -97,7 +97,13 @@ export function attributeOf(attributes: string, name: string): string | undefine
   return undefined;
 }
 
-const names: Readonly<Record<string, string>> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" };
+const names = new Map([
+  ["amp", "&"],
+  ["lt", "<"],
+  ["gt", ">"],
+  ["quot", '"'],
+  ["apos", "'"],
+]);
 
 /** A text as it is meant, with its references followed; one to an unknown name stays. */
 const plain = (text: string): string =>
@@ -106,7 +112,7 @@ const plain = (text: string): string =>
         .replace(/\r\n?/g, "\n")
         .replace(/&(?:#(\d+)|#[xX]([\da-fA-F]+)|(\w+));/g, (written, decimal, hex, name) =>
           name
-            ? (names[name] ?? written)
+            ? (names.get(name) ?? written)
             : String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(decimal)),
         )
     : text;

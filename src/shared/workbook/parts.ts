@@ -1,4 +1,4 @@
-import { attributeOf, type Listener } from "./markup.ts";
+import { attributeOf, type Listener, longest } from "./markup.ts";
 
 /** Takes in one part of a workbook, element by element. */
 export interface Part extends Listener {
@@ -124,10 +124,10 @@ export class SheetRows implements Part {
   }
 }
 
-/** Fails when there is no room for a text. */
+/** Fails when there is no room for a text, or it is none of a cell. */
 export function take(room: { left: number }, text: string): void {
   room.left -= text.length;
-  if (room.left < 0) throw new Error("too large");
+  if (room.left < 0 || text.length > longest) throw new Error("too large");
 }
 
 /** A is 0, Z 25 and AA 26; nothing when the reference names no column. */

@@ -28,14 +28,14 @@ test("cells stand at their places with their texts", async () => {
     <row r="2"/>
     <row r="3"><c r="B3" t="s"><v>0</v></c><c r="D3" t="s"><v>1</v></c><c t="s"><v>9</v></c></row>
     <row><c t="b"><v>1</v></c><c t="b"><v>0</v></c><c><f>SUM(A1)</f><v>45292</v></c><c r="GT4"><v>far</v></c></row>
-    <row><c t="inlineStr"><is><t>&lt;&#x4e2d;&nbsp;</t></is></c><c t="str"><v>a&amp;b</v></c></row>
+    <row><c t="inlineStr"><is><t>&lt;&#x4e2d;&valueOf;</t></is></c><c t="str"><v>a&amp;b</v></c></row>
     <row r="8"><c/></row>`;
   const sheets = await readWorkbook(book(first, "<x:row><x:c><x:v>1</x:v></x:c></x:row>", strings), inflate);
   expect(sheets).toHaveLength(12);
   expect(sheets.slice(0, 3)).toEqual([
     {
       name: "收 & 支",
-      rows: [[], [], ["", "东京", "", "粗 细", ""], ["TRUE", "FALSE", "45292"], ["<中&nbsp;", "a&b"]],
+      rows: [[], [], ["", "东京", "", "粗 细", ""], ["TRUE", "FALSE", "45292"], ["<中&valueOf;", "a&b"]],
     },
     { name: "表", rows: [["1"]] },
     { name: "空", rows: [] },
@@ -56,6 +56,10 @@ test.each<[string, Uint8Array]>([
   ["cut off", book("<row/>").subarray(0, 300)],
   ["with a damaged member", book("<row><c><v>1</v></c></row>").fill(0xff, 60, 90)],
   ["that unpacks to more than it may", book(" ".repeat(2_000_000))],
+  [
+    "with a cell longer than any can be",
+    book(`<row><c><v>${`<a/>${"1".repeat(1000)}`.repeat(300)}</v></c></row>`),
+  ],
   [
     "whose cells repeat one long text",
     book('<row><c t="s"><v>0</v></c></row>'.repeat(100), "", `<si><t>${"长".repeat(20_000)}</t></si>`),
