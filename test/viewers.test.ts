@@ -78,14 +78,28 @@ test("the page gets a workbook of a million cells whole", async () => {
   expect(last).toEqual(Array.from({ length: 5001 }, (_, row) => `行${row}`));
 });
 
-test("a PDF document fills its frame", async () => {
-  const page = await startShell().page();
-  await page.evaluate(() => {
-    const frame = document.createElement("iframe");
-    frame.style.cssText = "position: fixed; width: 700px; height: 500px; border: 0";
-    frame.src = URL.createObjectURL(new Blob(["%PDF-1.4"], { type: "application/pdf" }));
-    document.body.append(frame);
-  });
+test("a PDF document fills its frame, and its links leave the page where it is", async () => {
+  const shell = startShell();
+  const page = await shell.page();
+  const address = page.url();
+  const document = `%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[
+  <</Type/Annot/Subtype/Link/Rect[0 0 300 300]/A<</S/URI/URI(https://a.example/)>>>>
+]>>endobj
+trailer<</Root 1 0 R>>`;
+  await page.evaluate((text) => {
+    const frame = window.document.createElement("iframe");
+    frame.style.cssText = "position: fixed; inset: 0; z-index: 9; width: 700px; height: 500px; border: 0";
+    frame.src = URL.createObjectURL(new Blob([text], { type: "application/pdf" }));
+    window.document.body.append(frame);
+  }, document);
   const viewer = () => page.frames().find((frame) => frame.url().startsWith("chrome-extension:"));
   await vi.waitFor(async () => expect(await viewer()?.evaluate(() => innerWidth)).toBe(700), 5000);
+  await vi.waitFor(async () => {
+    await page.mouse.click(350, 300);
+    expect((await shell.look()).browsed).toContain("https://a.example/");
+  }, 5000);
+  expect(page.url()).toBe(address);
 });

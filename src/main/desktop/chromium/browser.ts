@@ -449,6 +449,12 @@ export class Browser {
       window.target?.send("Fetch.continueRequest", { requestId });
       return;
     }
+    // What a link in a PDF document names would take the page's place.
+    if (resourceType === "Document" && url?.origin !== this.#options.origin) {
+      window.target?.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+      window.tell("away", request.url);
+      return;
+    }
     const asked = url && this.#options.fetch({ ...request, url, use: resourceType });
     const answer = await asked?.catch(() => null);
     if (answer)
