@@ -56,7 +56,8 @@ export const hostScript = (secret: string, origin: string) => `
 if (top === self && location.origin === ${JSON.stringify(origin)}) {
   const asked = new Map();
   const heard = new Map();
-  let last = 0;
+  // An answer may still come for a page that stood here before this one.
+  let last = Math.floor(Math.random() * 2 ** 52);
   addEventListener("${secret}<", (event) => {
     const { id, reply, channel, value } = JSON.parse(event.detail);
     if (channel) for (const one of [...(heard.get(channel) ?? [])]) one.listener(value);
