@@ -103,3 +103,22 @@ trailer<</Root 1 0 R>>`;
   }, 5000);
   expect(page.url()).toBe(address);
 });
+
+test("a PDF can't ask for anything in the application's name", async () => {
+  const page = await startShell().page();
+  const asked: string[] = [];
+  page.on("dialog", (dialog) => asked.push(dialog.message())); // stays open for all the test does
+  await page.evaluate((pdf) => {
+    const frame = document.createElement("iframe");
+    frame.src = URL.createObjectURL(new Blob([pdf], { type: "application/pdf" }));
+    document.body.append(frame);
+  }, pdfThatRuns('app.response("password?"); app.alert("closed");'));
+  await vi.waitFor(() => expect(asked).toEqual(["password?", "closed"]), 10_000);
+});
+
+const pdfThatRuns = (script: string) => `%PDF-1.7
+1 0 obj << /Type /Catalog /Pages 2 0 R /OpenAction << /S /JavaScript /JS <${Buffer.from(script).toString("hex")}> >> >> endobj
+2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 9 9] >> endobj
+trailer << /Root 1 0 R >>
+%%EOF`;

@@ -85,6 +85,7 @@ interface Events {
   "Inspector.targetCrashed": object;
   "Page.domContentEventFired": object;
   "Page.loadEventFired": object;
+  "Page.javascriptDialogOpening": { url: string };
   "Runtime.bindingCalled": { executionContextId: number; payload: string };
   "Fetch.requestPaused": {
     requestId: string;
@@ -389,6 +390,9 @@ export class Browser {
       window.loading = false;
       window.tell("loaded");
     }
+    // A document that the page shows would ask there in the application's name.
+    if (is("Page.javascriptDialogOpening", params) && !params.url.startsWith(`${this.#options.origin}/`))
+      window.target?.send("Page.handleJavaScriptDialog", { accept: false });
     if (is("Runtime.bindingCalled", params))
       this.#told(window, params.executionContextId, JSON.parse(params.payload));
     if (is("Fetch.requestPaused", params)) this.#fetch(window, params);

@@ -58,6 +58,8 @@ export class ElectronWindow implements Window {
         contextIsolation: true,
         sandbox: true,
         nodeIntegration: false,
+        // The pages open none; a document that they show could ask there in the application's name.
+        disableDialogs: true,
         plugins: options.documents === true,
       },
     });
