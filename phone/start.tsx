@@ -3,6 +3,7 @@ import { installFollow } from "../src/renderer/app/page/follow.ts";
 import { kept } from "../src/renderer/app/page/kept.ts";
 import { Guard } from "../src/renderer/ui/app/Guard.tsx";
 import { installBeat } from "../src/renderer/ui/kit/beat.ts";
+import { installClicks } from "../src/renderer/ui/kit/clicks.ts";
 import { initials } from "../src/renderer/ui/kit/initials.ts";
 import { type Page, PageOf } from "../src/renderer/ui/kit/page.ts";
 import { Me } from "../src/renderer/ui/kit/Stack.tsx";
@@ -30,6 +31,7 @@ export async function startPhone(host: ChromeHost): Promise<Store> {
   installFollow();
   installBeat();
   installCopying();
+  installClicks();
   watchViewport();
   // Whether the phone has a gateway is known a moment later than which chats it showed last.
   if (store.snapshot().bots.length === 0) await host.state();

@@ -16,12 +16,9 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
   const gateway = await startServer({
     answer: (message) => (reply) => {
       heard.push(message);
-      reply.write(
-        ...(message === "问我"
-          ? card("ask", Date.now(), "好", question, "ui__ask")
-          : [said("好，[重新连接](halvexbot://setup?code=x)")]),
-      );
-      reply.end(0);
+      const asks = card("ask", Date.now(), "好", question, "ui__ask");
+      const answer = message === "问我" ? asks : [said("好，[重新连接](halvexbot://setup?code=x)")];
+      reply.end(400, () => reply.write(...answer));
     },
   });
   const pages = await createServer({
@@ -55,7 +52,12 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await page.getByRole("button", { name: /小满/ }).first().tap();
     const field = page.getByRole("textbox", { name: /小满/ });
     await field.fill("问我");
-    await page.getByRole("button", { name: "发送" }).tap();
+    const send = (await page.getByRole("button", { name: "发送" }).boundingBox())!;
+    // The second tap of two must not stop the reply.
+    for (const pause of [80, 0]) {
+      await page.touchscreen.tap(send.x + send.width / 2, send.y + send.height / 2);
+      await page.waitForTimeout(pause);
+    }
     await page.getByRole("radio").first().tap();
     await expect.poll(() => heard, { timeout: 60_000 }).toEqual(["问我", "周三"]);
 

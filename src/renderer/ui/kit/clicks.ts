@@ -26,6 +26,9 @@ function swallow(event: Event): void {
   event.stopImmediatePropagation();
 }
 
+/** Presses so close in time and place are one double click. Not every browser counts the taps of a finger. */
+const [soon, near] = [400, 20];
+
 /**
  * Many people double-click where one click is enough, or hold a key for long. What the first press brought must not take
  * the second: the ground beside a new dialog, its button that confirms, or what came in the button's place.
@@ -33,17 +36,36 @@ function swallow(event: Event): void {
 export function installClicks(): void {
   let last: Met | undefined;
   let meant = true;
+  let before: MouseEvent | undefined;
+  let finger = false;
+  const again = (event: MouseEvent): boolean => {
+    if (event.detail > 1 || !finger || !before) return event.detail > 1;
+    const { timeStamp, clientX, clientY } = before;
+    return (
+      event.timeStamp - timeStamp < soon &&
+      Math.hypot(event.clientX - clientX, event.clientY - clientY) < near
+    );
+  };
+  addEventListener(
+    "pointerdown",
+    ({ pointerType }) => {
+      finger = pointerType === "touch";
+    },
+    true,
+  );
   addEventListener(
     "mousedown",
     (event) => {
       const met = metBy(event);
-      meant = event.detail < 2 || same(met, last);
+      meant = !again(event) || same(met, last);
       last = met;
+      before = event;
       if (!meant) swallow(event);
     },
     true,
   );
-  addEventListener("click", (event) => event.detail > 1 && !meant && swallow(event), true);
+  // A click by the keyboard or a script counts no presses.
+  addEventListener("click", (event) => event.detail > 0 && !meant && swallow(event), true);
 
   let begun: Met | undefined;
   addEventListener(
