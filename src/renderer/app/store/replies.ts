@@ -1,10 +1,22 @@
-import { wait } from "../../../shared/clock.ts";
 import { record } from "../../../shared/read.ts";
+import { gatewayBack } from "../page/gateway.ts";
 import type { Core } from "./core.ts";
 import { askHistory, isIdle } from "./transcript-pages.ts";
 
 /** So often a member at work is looked after, for its last word may have been missed. */
 const lookEvery = 20_000;
+
+/** Waits for the next look, which comes at once when the link is back: what was said meanwhile went unheard. */
+const nextLook = ({ clock }: Core): Promise<void> =>
+  new Promise((done) => {
+    const end = () => {
+      cancel();
+      stop();
+      done();
+    };
+    const cancel = clock.after(lookEvery, end);
+    const stop = gatewayBack.subscribe(end);
+  });
 
 /**
  * Follows what a member of a room makes of a message. To be called before the message goes out, for the answer may
@@ -21,11 +33,12 @@ export function followReply(core: Core, sessionKey: string) {
     /** Completes with the reply, or when for so long nobody could tell whether the member is still at work. */
     async comes(longest: number): Promise<void> {
       for (let silent = 0; silent < longest; ) {
-        if (await Promise.race([ended, wait(core.clock, lookEvery)])) return;
+        const from = core.clock.now();
+        if (await Promise.race([ended, nextLook(core)])) return;
         if (core.work.gateway !== gateway) return;
         const answer = await askHistory(core, sessionKey, { limit: 1 });
         if (isIdle(answer)) return;
-        silent = record(answer.sessionInfo).hasActiveRun ? 0 : silent + lookEvery;
+        silent = record(answer.sessionInfo).hasActiveRun ? 0 : silent + core.clock.now() - from;
       }
     },
     /** Waits no longer; true when nobody waits for the member any more. */

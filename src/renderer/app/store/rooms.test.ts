@@ -191,6 +191,18 @@ test("a link that breaks before the answer makes no second message", async () =>
   expect(store.busy(room)).toBe(false);
 });
 
+test("a reply that ends while the link is down keeps nobody from writing", async () => {
+  const { store, setLink, pass } = await begin();
+  store.sendRoom(room, "@小满 在吗");
+  await pass(1000);
+  await setLink({ phase: "connecting" });
+  await pass(15_000);
+  expect(store.busy(room)).toBe(true);
+  await setLink({ phase: "ready" });
+  await pass(1000);
+  expect(store.busy(room)).toBe(false);
+});
+
 test("a member whose answer was lost gets the message once", async () => {
   const { store, state, pass, texts, asked, answers } = await begin();
   answers["chat.send"] = async (_, real) => {
