@@ -43,8 +43,11 @@ test("a message comes back into the composer to be rewritten, and nothing writte
   });
   expect(texts()).not.toContain("那就周三");
 
+  store.select("digest");
+  store.select("main");
   await store.cancelRewrite("main");
   expect(texts()).toEqual(before);
+  expect(state().entry, "marks nothing as new").toBe(undefined);
   expect(state().drafts.main).toBe("写了一半");
   const { rewriting, seeds, replying } = state();
   expect([rewriting.main, seeds.main, replying.main]).toEqual([undefined, undefined, undefined]);

@@ -156,6 +156,8 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
       if ((await activeLeaf(bot).catch(() => "")) !== leaf) throw error;
     }
     store.forget(bot);
+    // What the person goes back to is not news.
+    if (store.snapshot().entry?.id === bot) store.patch({ entry: undefined });
   }
 
   /** A cut whose answer was lost may have been made: the chat goes back to the version that it had. */
