@@ -15,6 +15,8 @@ export interface Limits {
   lastRow: number;
   /** So many bytes may a part unpack to, and so much text may the cells hold; more fails. */
   most: number;
+  /** How many sheets are read; the others come without their rows. */
+  sheets?: number;
 }
 
 const manySheets = 12;
@@ -24,7 +26,7 @@ const whole: Limits = { lastRow: 5000, most: 64 * 1024 * 1024 };
 export async function readWorkbook(
   bytes: Uint8Array,
   inflate: Inflate,
-  { lastRow, most }: Limits = whole,
+  { lastRow, most, sheets: wanted = manySheets }: Limits = whole,
 ): Promise<WorkbookSheet[]> {
   const members = membersOf(bytes);
   const read = async <P extends Part>(name: string, part: P): Promise<P> => {
@@ -56,7 +58,7 @@ export async function readWorkbook(
   for (const { name, relation } of listed.slice(0, manySheets)) {
     const target = targets.get(relation) ?? "";
     const member = target.startsWith("/") ? target.slice(1) : `xl/${target.replace(/^\.\//, "")}`;
-    const { rows } = await read(member, new SheetRows(lastRow, room));
+    const { rows } = sheets.length < wanted ? await read(member, new SheetRows(lastRow, room)) : { rows: [] };
     sheets.push({ name, rows });
   }
   const { texts } = await read("xl/sharedStrings.xml", new SharedTexts(lastNumber(sheets)));

@@ -54,8 +54,8 @@ export function Sheet({ table }: { table: Table }) {
     });
     return chosen && count > 0 ? { anchor: inside(chosen.anchor), end: inside(chosen.end) } : undefined;
   }, [chosen, count, widths]);
-  /** Rows are chosen that are still to come. */
-  const unread = expected !== undefined && chosen?.end.row === Infinity;
+  /** Nothing has come yet, or rows are chosen that are still to come. */
+  const unread = expected !== undefined && (count === 0 || chosen?.end.row === Infinity);
   const [copied, setCopied] = useState(false);
 
   const view = useInView(place, count, starts);
@@ -128,7 +128,7 @@ export function Sheet({ table }: { table: Table }) {
     <div className={styles.sheet}>
       <div className={styles.strip}>
         <About table={table} range={range} />
-        {range && (
+        {(range || unread) && (
           <span className={styles.copy}>
             {copied ? "已复制" : unread ? "正在读其余的行…" : systemKeys("⌘C 复制")}
           </span>

@@ -11,9 +11,16 @@ const few = 100;
 const little = 2 ** 20;
 const mostRows = 5000;
 
-/** The first rows of a workbook's sheets. Fails when they don't stand near the beginning. */
+/**
+ * The first rows of a workbook's sheets, or of the first one alone when what the others say stands far behind. Fails
+ * when that isn't near the beginning either.
+ */
 export async function firstOfSheets(base64: string): Promise<{ name: string; table: Table }[]> {
-  const sheets = await readWorkbook(fromBase64(base64), inflate, { lastRow: few - 1, most: little });
+  const bytes = fromBase64(base64);
+  const limits = { lastRow: few - 1, most: little };
+  const sheets = await readWorkbook(bytes, inflate, limits).catch(() =>
+    readWorkbook(bytes, inflate, { ...limits, sheets: 1 }),
+  );
   return sheets.map(({ name, rows }) => {
     const table = tableOf(rows);
     return { name, table: { ...table, expected: rows.length < few ? rows.length : mostRows } };

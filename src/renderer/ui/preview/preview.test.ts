@@ -68,12 +68,15 @@ test("the first rows of a large table are those that the whole one has", async (
     row.map((_, column) => `<c t="s"><v>${at * 12 + column}</v></c>`).join(""),
   );
   const book = zip({
-    "xl/workbook.xml": '<workbook><sheets><sheet r:id="a"/></sheets></workbook>',
-    "xl/_rels/workbook.xml.rels": '<Relationships><Relationship Id="a" Target="a.xml"/></Relationships>',
+    "xl/workbook.xml": '<workbook><sheets><sheet r:id="a"/><sheet r:id="b"/></sheets></workbook>',
+    "xl/_rels/workbook.xml.rels":
+      '<Relationships><Relationship Id="a" Target="a.xml"/><Relationship Id="b" Target="b.xml"/></Relationships>',
     "xl/sharedStrings.xml": strings,
+    "xl/b.xml": `<worksheet><row><c t="s"><v>${3000 * 12 - 1}</v></c></row></worksheet>`,
     "xl/a.xml": `<worksheet>${cells.map((row) => `<row>${row}</row>`).join("")}</worksheet>`,
   });
-  const [sheet] = await firstOfSheets(book.toString("base64"));
+  const [sheet, later] = await firstOfSheets(book.toString("base64"));
+  expect(later?.table.count).toBe(0); // its text stands too far behind
   for (const [table, count] of [
     [text, 400],
     [sheet!.table, 100],
