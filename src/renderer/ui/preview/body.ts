@@ -67,14 +67,18 @@ async function firstSheets(name: string, base64: string): Promise<Sheets | undef
 const painted = () => new Promise((done) => requestIdleCallback(done, { timeout: 500 }));
 
 async function wholeBody(name: string, base64: string, host: Pick<Host, "convert">): Promise<Body> {
-  if (pdf(name)) {
-    const file = new Blob([fromBase64(base64)], { type: "application/pdf" });
-    return { kind: "pdf", address: URL.createObjectURL(file) };
-  }
+  if (pdf(name)) return pdfBody(fromBase64(base64));
   if (looked(name)) return none;
   if (!office(name)) return textBody(name, decodeText(fromBase64(base64)));
   const converted = await host.convert(name, base64).catch((): Conversion => ({ kind: "none" }));
   if (converted.kind !== "sheets") return converted;
   const sheets = converted.sheets.map(({ name, csv }) => ({ name, table: parseCsv(csv, ",", true) }));
   return sheets.length === 0 ? none : { kind: "sheets", sheets };
+}
+
+/** The browser's viewer knows no better help for what is no PDF document than to load the whole page again. */
+function pdfBody(bytes: Uint8Array<ArrayBuffer>): Body {
+  const beginning = new TextDecoder("latin1").decode(bytes.subarray(0, 1024));
+  if (!beginning.includes("%PDF-")) return none;
+  return { kind: "pdf", address: URL.createObjectURL(new Blob([bytes], { type: "application/pdf" })) };
 }

@@ -127,3 +127,13 @@ test.each([1000, 5_000_000])("whoever scrolls %i rows to the end sees the last o
   const end = groundHeight(count) - seen;
   expect(end * paceOf(count, seen) + seen).toBeCloseTo(count * rowHeight);
 });
+
+test.each([
+  ["", "none"],
+  ["<html>404", "none"],
+  ["%PDF-1.7", "pdf"],
+])("a document of %j is shown as %s", async (text, kind) => {
+  const convert = async () => ({ kind: "none" }) as const;
+  const { value } = await readBody("合同.pdf", Buffer.from(text).toString("base64"), { convert }).next();
+  expect(value).toMatchObject({ kind });
+});
