@@ -29,6 +29,7 @@ test("a message's pictures and short texts are kept for the next page", async ()
     file("c.md", "x", 300_000),
     file("d.pdf", "x"),
     { ...file("e.txt", ""), content: Buffer.from([0xff]).toString("base64") },
+    { ...file("f.csv", ""), content: Buffer.from([0xd6, 0xd0, 0xce, 0xc4]).toString("base64") },
   ]);
   const next = createSent(table.open(), undefined, shrink);
   await next.start();
@@ -38,6 +39,7 @@ test("a message's pictures and short texts are kept for the next page", async ()
     { name: "c.md", image: false, size: 300_000 },
     { name: "d.pdf", image: false, size: 1 },
     { name: "e.txt", image: false, size: 0 },
+    { name: "f.csv", image: false, size: 0, text: "中文" },
   ]);
 });
 

@@ -2,6 +2,7 @@ import { isRecord, list } from "../../../shared/read.ts";
 import { type Attachment, fromBase64, type SentItem } from "../model/attachments.ts";
 import type { UserLine } from "../model/lines.ts";
 import { browserTable, type Table, takeFormer } from "./database.ts";
+import { decodeText } from "./decode.ts";
 import { createSignal } from "./page.ts";
 import { jpegAddress, toJpeg } from "./pictures.ts";
 
@@ -37,7 +38,7 @@ async function shownOf(file: Attachment, shrink: typeof toJpeg): Promise<Shown> 
     return jpeg ? { preview: jpegAddress(jpeg.bytes), width: jpeg.width, height: jpeg.height } : {};
   }
   if (size > longestText || !readable.test(name)) return {};
-  return { text: new TextDecoder("utf-8", { fatal: true }).decode(fromBase64(content)) };
+  return { text: decodeText(fromBase64(content), true) };
 }
 
 /** A file that can't be read is kept by its name alone. */

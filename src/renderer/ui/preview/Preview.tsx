@@ -12,7 +12,7 @@ import { AskBar } from "./AskBar.tsx";
 import { type Body, givenBody, readBody } from "./body.ts";
 import { Lines } from "./Lines.tsx";
 import styles from "./Preview.module.css";
-import { paper } from "./reading.ts";
+import { paper } from "./paper.ts";
 import { Sheet } from "./Sheet.tsx";
 
 export interface PreviewProps {

@@ -1,9 +1,9 @@
 import { readWorkbook } from "../../../shared/workbook/workbook.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
+import { decodeText } from "../../app/page/decode.ts";
 import { inflate } from "../../app/page/inflate.ts";
 import { type Table, tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
-import { decodeText } from "./reading.ts";
 
 /** More rows than a screen has. */
 const few = 100;

@@ -1,13 +1,14 @@
 import { expect, test } from "vitest";
 import { zip } from "../../../../dev/server/zip.ts";
 import { csvOf } from "../../../shared/workbook/csv.ts";
+import { decodeText } from "../../app/page/decode.ts";
 import { readBody } from "./body.ts";
 import { type Corners, columnName, copiedText, cornersOf, referenceOf, sizeOf, sumUp } from "./cells.ts";
 import { tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
 import { firstOfSheets, firstOfText } from "./first.ts";
+import { paper } from "./paper.ts";
 import { partsOf, piecesOf } from "./parts.ts";
-import { decodeText, paper } from "./reading.ts";
 import { groundHeight, paceOf, rowHeight } from "./useInView.ts";
 
 test.each([

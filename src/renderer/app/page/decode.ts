@@ -15,8 +15,11 @@ function decodedAs(encoding: string, bytes: Uint8Array, fatal = false): string {
   return fatal ? text : text + decoder.decode();
 }
 
-/** The words of a text file: in UTF-8 as nearly always, or in what Chinese table programs still write. */
-export function decodeText(bytes: Uint8Array): string {
+/**
+ * The words of a text file: in UTF-8 as nearly always, or in what Chinese table programs still write. Bytes that are
+ * neither are read as far as they can be; `strict` refuses them.
+ */
+export function decodeText(bytes: Uint8Array, strict = false): string {
   const marked = marks.find(([, sign]) => sign.every((byte, index) => bytes[index] === byte));
   if (marked) return decodedAs(marked[0], bytes);
   for (const encoding of ["utf-8", "gb18030"])
@@ -25,22 +28,5 @@ export function decodeText(bytes: Uint8Array): string {
     } catch {
       // the next one
     }
-  return decodedAs("utf-8", bytes);
-}
-
-const style = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; style-src 'unsafe-inline'">
-<base target="_blank">
-<style>
-html { background: white; color: #111 }
-body { margin: 40px 56px; font: 15px/1.6 -apple-system, "PingFang SC", sans-serif; overflow-wrap: break-word }
-img { max-width: 100% }
-table { border-collapse: collapse }
-td, th { border: 0.5px solid #ccc; padding: 4px 8px }
-</style>`;
-
-/** A document as a page of paper, which loads nothing from outside and leads nowhere. */
-export function paper(html: string): string {
-  const head = /<head\b[^>]*>/i.exec(html);
-  const at = head ? head.index + head[0].length : 0;
-  return `${html.slice(0, at)}${style}${html.slice(at)}`;
+  return decodedAs("utf-8", bytes, strict);
 }
