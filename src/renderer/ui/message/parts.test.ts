@@ -226,6 +226,12 @@ test("matches the files of a message with what was sent", () => {
   });
 });
 
+test("files stand in the order in which they were sent", () => {
+  const sent = ["一.txt", "二.zip", "三.md"].map((name) => ({ name, image: false, size: 1 }));
+  const line: UserLine = { id: "1", role: "user", text: "", files: ["二.zip", "一.txt", "三.md"] };
+  expect(partsOf(line, sent).files.map(({ name }) => name)).toEqual(["一.txt", "二.zip", "三.md"]);
+});
+
 test("hands on the whole picture, named as what it is", async () => {
   const gif = base64(new TextEncoder().encode("GIF89a, and more than the little preview"));
   const saveBytes = vi.fn();

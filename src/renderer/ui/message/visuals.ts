@@ -89,14 +89,18 @@ export function partsOf(
   const remote = pictures.length > 0 ? [] : refs;
   const videos = inbound.filter(inboundVideo);
   const filmed = new Set(videos.map((ref) => kept(inboundName(ref))));
+  // The gateway names files that were uploaded before those that went along.
+  const place = ({ name }: SentFile) => sent?.findIndex((item) => item.name === name) ?? 0;
   return {
     pictures,
     remote,
     names: images.map(({ name }) => name),
     videos,
-    files: files.filter(
-      ({ name, image, preview }) => !(image && (preview || remote.length > 0)) && !filmed.has(kept(name)),
-    ),
+    files: files
+      .filter(
+        ({ name, image, preview }) => !(image && (preview || remote.length > 0)) && !filmed.has(kept(name)),
+      )
+      .sort((one, other) => place(one) - place(other)),
   };
 }
 
