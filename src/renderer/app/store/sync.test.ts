@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../model/lines.ts";
 import type { Store } from "./ops.ts";
+import { loadDraft } from "./saved.ts";
 import { simulate } from "./testing.ts";
 
 const chat = "digest";
@@ -116,6 +117,39 @@ test("another Mac's draft never takes the words from under the person's fingers"
   popOut.store.draft(chat, "另一个窗口");
   await pass(20_000);
   expect(one.store.snapshot().drafts[chat]).toBe("正在写");
+});
+
+test.each(["main window", "pop-out"])(
+  "what is written in the %s outlasts other words of another",
+  async (place) => {
+    const { one, open, pass } = await begin();
+    const popOut = await open({ storage: one.storage, quiet: true });
+    const [first, second] = place === "pop-out" ? [popOut, one] : [one, popOut];
+    const kept = () => loadDraft(one.storage, chat)?.text;
+    first.store.draft(chat, "先写的");
+    await pass(1000);
+    second.store.draft(chat, "后写的");
+    await pass(5000);
+    second.store.draft(chat, "");
+    await pass(5000);
+    expect(kept()).toBe("先写的");
+    second.store.draft(chat, "再写的");
+    await pass(5000);
+    first.store.draft(chat, "");
+    await pass(5000);
+    expect(kept()).toBe("再写的");
+  },
+);
+
+test("a draft that one window has sent stands in no other", async () => {
+  const { one, open, pass } = await begin();
+  const popOut = await open({ storage: one.storage, quiet: true });
+  one.store.draft(chat, "两边都有");
+  await pass(5000);
+  expect(popOut.store.snapshot().drafts[chat]).toBe("两边都有");
+  popOut.store.draft(chat, "");
+  await pass(1000);
+  expect(one.store.snapshot().drafts[chat]).toBe("");
 });
 
 test("what was changed without a connection is told once there is one", async () => {

@@ -69,6 +69,8 @@ export function createSync(store: Core & Sync): Sync {
   );
   /** By chat: the draft that other windows know, too. */
   const shared = new Map(Object.entries(loadDrafts(storage)).map(([chat, { text }]) => [chat, text]));
+  /** Chats whose kept draft is another window's, with other words than the composer here. */
+  const apart = new Set<string>();
   /** Drafts that are about to be sent. */
   const resting = new Map<string, () => void>();
   /** Drafts that storage is about to get. */
@@ -128,10 +130,16 @@ export function createSync(store: Core & Sync): Sync {
   view.onStored((key) => {
     const chat = draftChat(key);
     if (chat === undefined) return;
-    const { text, reply, t } = loadDraft(storage, chat) ?? { text: "", t: clock.now() };
+    const kept = loadDraft(storage, chat);
+    const { text, reply, t } = kept ?? { text: "", t: clock.now() };
     const own = store.snapshot().drafts[chat] ?? "";
-    const mine = own !== shared.get(chat) && !text.includes(own);
-    if (mine || !takes(chat, { text, t, device: "" })) return;
+    if (!kept && apart.delete(chat) && own !== "") return store.queueDraft(chat);
+    const mine = kept && own !== shared.get(chat) && !text.includes(own);
+    if (mine || !takes(chat, { text, t, device: "" })) {
+      if (kept && text !== own) apart.add(chat);
+      return;
+    }
+    apart.delete(chat);
     shared.set(chat, text);
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
@@ -253,7 +261,10 @@ export function createSync(store: Core & Sync): Sync {
     keepDraft(chat) {
       unkept.get(chat)?.();
       unkept.delete(chat);
-      keepDraft(storage, chat, { ...draftOf(chat), t: clock.now() });
+      const draft = draftOf(chat);
+      // What another window's composer still holds is not taken away by emptying this one.
+      if (draft.text.trim() !== "" || draft.reply) apart.delete(chat);
+      if (!apart.has(chat)) keepDraft(storage, chat, { ...draft, t: clock.now() });
       keepUntold(chat, "draft");
     },
 
