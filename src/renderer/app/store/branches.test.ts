@@ -66,6 +66,23 @@ test("a message comes back into the composer to be rewritten, and nothing writte
   expect(texts()).toEqual(before);
 });
 
+test("a message that is being rewritten stays so beyond the window's end, with what stood there before", async () => {
+  const { store, storage, open, pass } = await begin();
+  const before = store.snapshot().lines.main!.length;
+  const { id } = store.snapshot().lines.main!.findLast(({ role }) => role === "user")!;
+  store.draft("main", "写了一半");
+  await store.rewrite("main", id);
+  await pass(1000);
+  const next = await open({ storage });
+  await pass(2000);
+  expect(next.store.snapshot().rewriting.main).toBeDefined();
+  await next.store.cancelRewrite("main");
+  expect(next.store.snapshot().drafts.main).toBe("写了一半");
+  expect(next.store.snapshot().lines.main).toHaveLength(before);
+  const last = await open({ storage });
+  expect(last.store.snapshot().rewriting.main).toBe(undefined);
+});
+
 test("a question is asked again with all that it had, or the conversation stays as it was", async () => {
   const { store, state, texts, say, answers, asked, pass } = await begin();
   const entry = await say("看看这张图", [picture]);

@@ -16,6 +16,7 @@ import { messageKey } from "./feed.ts";
 import { linkReady, staying } from "./link-ready.ts";
 import type { Branch, Rewound } from "./ops.ts";
 import { post } from "./post.ts";
+import { keepRewrite, loadRewrites } from "./saved.ts";
 import type { Quote } from "./state.ts";
 import { askHistory, pagesOf } from "./transcript-pages.ts";
 import { transcriptText } from "./transcript-text.ts";
@@ -56,15 +57,31 @@ const endingOf = (mimeType: string): string => {
 
 export function createBranches(store: Core & Typing & Sync & History & Rooms & Sending & Branches): Branches {
   const { host, clock } = store;
+  // Only the main window comes back as it was left.
+  const left = store.quiet ? [] : loadRewrites(store.storage);
   /** What the person was writing when an older message came back into the composer. */
-  const aside = new Map<string, Pick<Draft, "text" | "quote">>();
+  const aside = new Map(left.flatMap(([chat, { aside }]) => (aside ? [[chat, aside]] : [])));
+  for (const [chat, { leaf }] of left) if (leaf !== undefined) setMark(chat, { leaf });
+  let marked = store.snapshot().rewriting;
+
+  const keep = (chat: string): void => {
+    if (store.quiet) return;
+    const { leaf } = store.snapshot().rewriting[chat] ?? {};
+    keepRewrite(store.storage, chat, { leaf, aside: aside.get(chat) });
+  };
 
   store.subscribe(() => {
-    for (const [chat, { text, quote }] of aside) {
-      const { drafts, rewriting } = store.snapshot();
+    const { drafts, rewriting } = store.snapshot();
+    const before = marked;
+    marked = rewriting;
+    if (before !== rewriting)
+      for (const chat of Object.keys({ ...before, ...rewriting }))
+        if (before[chat] !== rewriting[chat]) keep(chat);
+    for (const [chat, { text, reply }] of aside) {
       if (rewriting[chat] || drafts[chat]?.trim()) continue;
       aside.delete(chat);
-      write(chat, text, quote);
+      write(chat, text, reply);
+      keep(chat);
     }
   });
 
@@ -77,8 +94,9 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     store.keepDraft(chat);
   }
 
-  const setMark = (chat: string, mark?: { leaf: string }): void =>
+  function setMark(chat: string, mark?: { leaf: string }): void {
     store.patch(({ rewriting }) => ({ rewriting: { ...rewriting, [chat]: mark } }));
+  }
 
   /** A message that was cut off, as the composer takes it: with its files, those too that the gateway keeps. */
   function draftFrom({ editorText, editorAttachments }: Rewound, asked?: UserLine): Draft {
@@ -123,7 +141,7 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
   function compose(chat: string, leaf: string, { text, quote, attachments }: Draft): void {
     const { drafts, replying } = store.snapshot();
     const written = drafts[chat] ?? "";
-    if (written.trim() && !aside.has(chat)) aside.set(chat, { text: written, quote: replying[chat] });
+    if (written.trim() && !aside.has(chat)) aside.set(chat, { text: written, reply: replying[chat] });
     setMark(chat, { leaf });
     write(chat, text, quote);
     store.setSeeds(chat, attachments);

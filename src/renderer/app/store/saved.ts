@@ -67,6 +67,7 @@ const draftKey = "halvex.draft.";
 const marksKey = "halvex.marks.";
 const untoldKey = "halvex.untold.";
 const threadKey = "halvex.thread.";
+const rewriteKey = "halvex.rewrite.";
 
 /** The last line seen in a chat, or "start", and when that was written. */
 export function seenIn(storage: Readable, chat: string): { line: string; at?: number } | undefined {
@@ -199,4 +200,31 @@ export const loadDrafts = (storage: Storage): Record<string, SavedDraft> =>
 export function keepDraft(storage: Writable, chat: string, draft: SavedDraft): void {
   if (draft.text.trim() !== "" || draft.reply) write(storage, draftKey + chat, JSON.stringify(draft));
   else storage.removeItem(draftKey + chat);
+}
+
+/** A message that is being rewritten. */
+export interface Rewrite {
+  /** The version of the chat that still has it. */
+  leaf?: string;
+  /** What the person was writing before. */
+  aside?: Pick<SavedDraft, "text" | "reply">;
+}
+
+/** By chat id. */
+export const loadRewrites = (storage: Storage): [string, Rewrite][] =>
+  entriesUnder(storage, rewriteKey).map(([chat, raw]) => {
+    const { leaf, aside } = record(raw);
+    const { text: words, reply } = record(aside);
+    return [
+      chat,
+      {
+        ...(typeof leaf === "string" && { leaf }),
+        ...(typeof words === "string" && { aside: { text: words, reply: quoteFrom(reply) } }),
+      },
+    ];
+  });
+
+export function keepRewrite(storage: Writable, chat: string, { leaf, aside }: Rewrite): void {
+  if (leaf !== undefined || aside) write(storage, rewriteKey + chat, JSON.stringify({ leaf, aside }));
+  else storage.removeItem(rewriteKey + chat);
 }
