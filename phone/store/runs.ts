@@ -49,13 +49,19 @@ export function createRuns(core: Core & Chats & Listing) {
     if (read || problem) announce(chat, problem);
   }
 
-  function check(): void {
+  const check = () => {
     for (const { id } of snapshot().bots) if (isBusy(core, id)) void core.load(id);
-    clock.after(checkMs, check);
-  }
-  clock.after(checkMs, check);
+  };
+  const checkAlways = () => {
+    check();
+    clock.after(checkMs, checkAlways);
+  };
+  clock.after(checkMs, checkAlways);
 
   return {
+    /** The link is back: of replies that ended meanwhile nothing more is told. */
+    catchUp: () => void clock.after(stopMs, check),
+
     /** Asks a room's member, and completes with the end of their next reply, or when it has taken too long. */
     async replyTo(sessionKey: string, longest: number, ask: () => Promise<void>): Promise<void> {
       let end = () => {};

@@ -3,6 +3,7 @@ import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { keyOf } from "../../src/renderer/app/model/keys.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { gidOf, isRoom, type Room, roomKey } from "../../src/renderer/app/model/rooms.ts";
+import { equal } from "../../src/renderer/app/model/same.ts";
 import { quoteOf, sendable } from "../../src/renderer/app/model/text.ts";
 import { mineOf, put, reactionKey, remember, withMine } from "../../src/renderer/app/page/reactions.ts";
 import { remember as rememberSent } from "../../src/renderer/app/page/sent.ts";
@@ -23,6 +24,13 @@ export interface SendExtra {
   attachments?: readonly Attachment[];
 }
 
+/** What failed on its way and stands in the composer again, though the gateway may have it. */
+interface Doubt {
+  nonce: string;
+  letter: { text: string; attachments: readonly Attachment[]; quote?: Quote };
+  problem: string;
+}
+
 const paragraphs = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join("\n");
 
 /** The road of the person's words to a Bot, or to one member of a room after the other. */
@@ -32,6 +40,16 @@ export function createSending(core: Core & Chats & Listing & Runs) {
   const halted = new Set<string>();
   /** Room chat id to the member who answers now. */
   const speaking = new Map<string, string>();
+  /** By Bot. */
+  const doubts = new Map<string, Doubt>();
+  const resolve = () => {
+    for (const [bot, doubt] of doubts)
+      if (snapshot().lines[bot]?.some((line) => line.role === "user" && line.nonce === doubt.nonce)) {
+        doubts.delete(bot);
+        takeBack(bot, doubt);
+      }
+  };
+  core.subscribe(resolve);
 
   /** A Bot that is not listed has none, not even one called "constructor". */
   const names = (): Record<string, string> => {
@@ -50,13 +68,30 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     }));
   }
 
+  /** It had arrived after all: whoever found it in the composer would send it twice. */
+  function takeBack(chat: string, { letter, problem }: Doubt): void {
+    const { text, attachments, quote } = letter;
+    patch(({ drafts, replying, files, faults }) => {
+      const draft = drafts[chat] ?? "";
+      const others = files[chat]?.filter((file) => !attachments.includes(file)) ?? [];
+      return {
+        ...(`${draft}\n\n`.startsWith(`${text}\n\n`) && {
+          drafts: { ...drafts, [chat]: draft.slice(text.length).trimStart() },
+        }),
+        files: { ...files, [chat]: others },
+        ...(quote && replying[chat] === quote && { replying: { ...replying, [chat]: undefined } }),
+        ...(faults[chat] === problem && { faults: { ...faults, [chat]: "" } }),
+      };
+    });
+  }
+
   /** The person's line, from the moment they send it. */
   function write(
     chat: string,
     text: string,
     { quote, attachments = [] }: SendExtra,
+    nonce = uuid(),
   ): UserLine & { nonce: string } {
-    const nonce = uuid();
     void rememberSent(nonce, { bot: chat, text, at: clock.now() }, attachments);
     const line = {
       id: nonce,
@@ -81,10 +116,14 @@ export function createSending(core: Core & Chats & Listing & Runs) {
   }
 
   async function sendBot(bot: string, text: string, extra: SendExtra): Promise<void> {
-    const { mentions = [], attachments } = extra;
+    const { mentions = [], attachments = [], quote } = extra;
     const named = mentionFinder(mentions)(text).filter((part) => typeof part !== "string");
     const others = mentions.filter((one) => one.id !== bot && named.includes(one));
-    const line = write(bot, text, extra);
+    const doubt = doubts.get(bot);
+    doubts.delete(bot);
+    const said = { text, attachments, quote };
+    // The same words again: under the same key they arrive only once.
+    const line = write(bot, text, extra, equal(said, doubt?.letter) ? doubt?.nonce : undefined);
     const end = core.begin(bot);
     try {
       const message = paragraphs(
@@ -97,6 +136,8 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     } catch (error) {
       end();
       failed(bot, text, extra, error);
+      doubts.set(bot, { nonce: line.nonce, letter: said, problem: messageOf(error) });
+      resolve();
     }
   }
 

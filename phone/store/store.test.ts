@@ -90,6 +90,42 @@ test("a message arrives once when the link breaks before the answer", async () =
   expect(phone.store.busy("main")).toBe(false);
 });
 
+test.each([
+  ["waits", false],
+  ["sends it again", true],
+])(
+  "a message that arrived before the link broke for long is said once when the person %s",
+  async (_, again) => {
+    const { open, pass } = phones();
+    const phone = await open();
+    const { store, answers, setLink } = phone;
+    await pass(3000);
+    answers["chat.send"] = async (_, real) => {
+      await real();
+      await setLink({ phase: "offline" });
+      throw new Error("连接断了，没有等到回答");
+    };
+    answers.reconnect = () => Promise.reject(new Error("连不上"));
+    await store.send("main", "只说一次");
+    expect(store.snapshot().drafts.main).toBe("只说一次");
+    expect(store.snapshot().faults.main).toBe("连不上");
+    store.draft("main", "只说一次\n\n还有一句");
+    await pass(30_000);
+
+    delete answers["chat.send"];
+    answers.reconnect = () => setLink({ phase: "ready" });
+    if (again) {
+      store.draft("main", "");
+      void store.send("main", "只说一次");
+    } else await setLink({ phase: "ready" });
+    await pass(10_000);
+    expect(texts(store, "main").filter((text) => text === "只说一次")).toHaveLength(1);
+    expect(store.snapshot().drafts.main).toBe(again ? "" : "还有一句");
+    expect(store.snapshot().faults.main).toBe("");
+    expect(store.busy("main")).toBe(false);
+  },
+);
+
 test("what was begun with one gateway does not go on with the next", async () => {
   const { open, pass } = phones();
   const phone = await open();

@@ -97,7 +97,9 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     const arrived = link.phase === "ready" && phase !== "ready";
     // Another gateway was joined from the one before, whose Bots may have the same ids.
     if (link.phase === "unpaired" || (arrived && pairing)) leave();
-    if (arrived) void store.refresh();
+    if (!arrived) return;
+    void store.refresh();
+    store.catchUp();
   }
 
   let keeping = () => {};
