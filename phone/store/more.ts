@@ -7,6 +7,7 @@ import { write } from "../../src/renderer/app/page/page.ts";
 import { cloudOf } from "../../src/renderer/app/store/computer.ts";
 import { ask } from "../../src/renderer/app/store/core.ts";
 import { makeBot } from "../../src/renderer/app/store/creation.ts";
+import { wait } from "../../src/shared/clock.ts";
 import { number, record } from "../../src/shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../src/shared/records.ts";
 import { profileIn } from "./chats.ts";
@@ -15,6 +16,8 @@ import type { Listing } from "./listing.ts";
 
 const trailSize = 300;
 const all = { includeDisabled: true } as const;
+/** So often, and so many times at most, is asked whether the computer has come up. */
+const [lookMs, mostLooks] = [5000, 36];
 
 /** The Bots themselves, what they made and what they do by themselves, and the computer that they live on. */
 export function createMore(core: Core & Listing) {
@@ -24,6 +27,19 @@ export function createMore(core: Core & Listing) {
     const answer = await ask(core, "cron.list", all);
     if (answer === undefined) return;
     patch(({ routines }) => ({ routines: { ...routines, [bot]: routinesOf(answer, bot) } }));
+  }
+
+  async function loadCloud(): Promise<void> {
+    const answer = await host.session("/session/status").catch(() => undefined);
+    if (answer !== undefined) patch({ cloud: cloudOf(answer) });
+  }
+
+  /** Nothing tells when the computer has come up. */
+  async function followCloud(): Promise<void> {
+    for (let looks = 0; looks < mostLooks && snapshot().cloud.state === "preparing"; looks++) {
+      await wait(core.clock, lookMs);
+      await loadCloud();
+    }
   }
 
   return {
@@ -63,13 +79,11 @@ export function createMore(core: Core & Listing) {
     },
     saveArtifact: (bot: string, { id, name }: Artifact) => host.save(keyOf(bot), id, name),
 
-    async loadCloud(): Promise<void> {
-      const answer = await host.session("/session/status").catch(() => undefined);
-      if (answer !== undefined) patch({ cloud: cloudOf(answer) });
-    },
+    loadCloud,
     async restartCloud(mode: "reset" | "update"): Promise<void> {
       await host.session(`/session/restart?mode=${mode}`, { method: "POST" });
       patch(({ cloud }) => ({ cloud: { ...cloud, state: "preparing" } }));
+      void followCloud();
     },
 
     watch: (id: string, teach = false): void => patch({ watching: { id, teach } }),

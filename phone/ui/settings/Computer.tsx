@@ -52,7 +52,11 @@ export function Computer() {
   const [backups, setBackups] = useState<Backup[]>();
   const [busy, setBusy] = useState("");
   const [note, setNote] = useState("");
-  const [asking, ask] = useState<Asking>();
+  const [asking, setAsking] = useState<Asking>();
+  const ask = (next?: Asking) => {
+    setNote("");
+    setAsking(next);
+  };
 
   const readDevices = useCallback(
     () =>
@@ -76,8 +80,8 @@ export function Computer() {
     setNote("");
     try {
       await work();
+      setAsking(undefined);
       setNote(told);
-      ask(undefined);
     } catch (error) {
       setNote(messageOf(error));
     }
@@ -178,7 +182,7 @@ export function Computer() {
         </Row>
       </Group>
       {note && (
-        <p className={styles.note} role="status">
+        <p className={styles.told} role="status">
           {note}
         </p>
       )}
