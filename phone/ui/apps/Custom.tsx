@@ -22,6 +22,7 @@ export function Custom({ onDone }: { onDone(): void }) {
   const url = typed.url.trim();
   const token = typed.token.trim();
   const id = serverId(typed.name);
+  const lacking = typed.name.trim() && !id && "名字里要有英文或数字。";
 
   const add = async () => {
     // Anybody on the way could read the token.
@@ -56,9 +57,9 @@ export function Custom({ onDone }: { onDone(): void }) {
           />
         </label>
       ))}
-      {problem && (
+      {(problem || lacking) && (
         <p className={styles.problem} role="alert">
-          {problem}
+          {problem || lacking}
         </p>
       )}
       <div className={styles.buttons}>
