@@ -79,6 +79,11 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await page.getByRole("textbox", { name: "给 小秋 发消息" }).waitFor();
     await page.getByTitle("查看详情").tap();
     const profile = page.getByRole("dialog", { name: "小秋 的资料" });
+    await profile.getByRole("button", { name: "编辑" }).tap();
+    await page.getByLabel("它负责什么").last().fill("每天早上理报表");
+    await profile.getByRole("button", { name: "返回" }).tap();
+    await page.getByText("刚才写的会丢掉。").waitFor();
+    await page.getByRole("button", { name: "不保存" }).tap();
     await profile.getByRole("button", { name: "更多" }).tap();
     await page.getByRole("menuitem", { name: "删除 Bot" }).tap();
     await page.getByRole("button", { name: "删除", exact: true }).tap();

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type SetStateAction, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { keyOf } from "../../../src/renderer/app/model/keys.ts";
 import { type Route, setRouter } from "../../../src/renderer/app/route.ts";
 import { Guard } from "../../../src/renderer/ui/app/Guard.tsx";
@@ -11,6 +11,7 @@ import {
 import { type Code, useCode } from "../../../src/renderer/ui/kit/code.ts";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
+import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { isJoined } from "../../../src/shared/link.ts";
 import { doing } from "../../model/turn.ts";
 import type { ChromeHost } from "../../native.ts";
@@ -94,6 +95,8 @@ export function App() {
     [store],
   );
   const close = useCallback(() => setPanel(undefined), []);
+  /** For a key or a link, which may take away what the person writes. */
+  const turn = useCallback((next: SetStateAction<Panel | undefined>) => leave(() => setPanel(next)), []);
   /** Goes on in the open chat. */
   const talk = () => {
     close();
@@ -106,27 +109,28 @@ export function App() {
   });
   useEffect(() => {
     setRouter((to: Route) => {
-      if (to.kind === "settings") setPanel(to);
-      else if (to.kind === "apps") setPanel({ kind: "apps", start: to.focus });
-      else if (to.kind === "bot" && store.snapshot().bots.some(({ id }) => id === to.id)) {
-        setPanel(undefined);
-        showChat(to.id);
-      }
+      if (to.kind === "settings") turn(to);
+      else if (to.kind === "apps") turn({ kind: "apps", start: to.focus });
+      else if (to.kind === "bot" && store.snapshot().bots.some(({ id }) => id === to.id))
+        leave(() => {
+          setPanel(undefined);
+          showChat(to.id);
+        });
     });
     return watchFirstRun(
       store,
       () => shown.current !== undefined,
       () => setPanel({ kind: "guide" }),
     );
-  }, [store, showChat]);
-  useKeys(store, inside, setPanel);
+  }, [store, showChat, turn]);
+  useKeys(store, inside, turn);
 
   useChrome((id) => {
     if (id === "new" || id === "apps") setPanel({ kind: id });
     else if (id === "search") setPanel({ kind: "palette" });
     else if (id === "account") setPanel({ kind: "settings" });
     else if (id === "back") setInList(true);
-    else if (id === "close") close();
+    else if (id === "close") turn(undefined);
   });
   const { chrome, onChrome }: ChromeHost = store.host;
   useEffect(() => onChrome?.(emitChrome), [onChrome]);

@@ -10,6 +10,7 @@ import { Field, TextArea } from "../../../src/renderer/ui/kit/Field.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
@@ -99,7 +100,16 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
     setSaving(false);
   };
 
-  const back = page === "home" ? undefined : () => setPage(page === "avatar" ? "edit" : "home");
+  const written = () =>
+    (page === "edit" || page === "avatar") &&
+    (name !== bot.name || (job !== undefined && job !== about) || look !== undefined);
+  const back = {
+    home: undefined,
+    edit: () => leave(() => setPage("home")),
+    avatar: () => setPage("edit"),
+    files: () => setPage("home"),
+    routines: () => setPage("home"),
+  }[page];
   const done = (label: string, onClick: () => void) => (
     <Button size={36} tone="main" disabled={saving} onClick={onClick}>
       {label}
@@ -141,6 +151,7 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
       page={page}
       onBack={back}
       onClose={onClose}
+      written={written}
       end={end}
     >
       {page === "home" && (

@@ -5,6 +5,7 @@ import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
@@ -52,8 +53,9 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
       label={`${name} 的资料`}
       title={titles[page]}
       page={page}
-      onBack={page === "home" ? undefined : home}
+      onBack={page === "home" ? undefined : () => leave(home)}
       onClose={onClose}
+      written={() => page === "edit" && typed !== name}
       end={
         page === "edit" && (
           <Button size={36} tone="main" disabled={busy || !typed.trim()} onClick={rename}>

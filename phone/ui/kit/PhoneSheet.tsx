@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Sheet, SheetFrame } from "../../../src/renderer/ui/kit/Sheet.tsx";
+import { useLeaving } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import styles from "./PhoneSheet.module.css";
 
 export interface PhoneSheetProps {
@@ -12,6 +13,8 @@ export interface PhoneSheetProps {
   onBack?(): void;
   /** Every dismissal but a step back. */
   onClose(): void;
+  /** Whether something was written that goes with the sheet; then it asks first. */
+  written?(): boolean;
   /** At the end of the head. */
   end?: ReactNode;
   /** Which page is shown; another one begins at its top. */
@@ -26,14 +29,19 @@ export interface PhoneSheetProps {
 
 /** What lies over the phone's page: nearly all of it on a phone, a window of its own on a tablet. */
 export function PhoneSheet(props: PhoneSheetProps) {
-  const { label, title, onBack, onClose, end, page, width = 520, low, children, foot } = props;
+  const { label, title, onBack, onClose, written, end, page, width = 520, low, children, foot } = props;
   const body = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its top
   useLayoutEffect(() => {
     if (body.current) body.current.scrollTop = 0;
   }, [page]);
+  const [leaving, question] = useLeaving(() => written?.() ?? false, {
+    title: "不保存就离开？",
+    action: "不保存",
+  });
+  const close = () => leaving(onClose);
   return (
-    <Sheet label={label} onClose={onClose} onEscape={onBack}>
+    <Sheet label={label} onClose={close} onEscape={onBack}>
       <SheetFrame width={width} className={styles.sheet} data-low={low || undefined}>
         <header className={styles.head}>
           {onBack ? (
@@ -45,7 +53,7 @@ export function PhoneSheet(props: PhoneSheetProps) {
               label="关闭"
               size={44}
               iconSize={18}
-              onClick={onClose}
+              onClick={close}
             />
           )}
           <h2 className={styles.title}>{title}</h2>
@@ -55,6 +63,7 @@ export function PhoneSheet(props: PhoneSheetProps) {
           {children}
         </div>
         {foot}
+        {question}
       </SheetFrame>
     </Sheet>
   );
