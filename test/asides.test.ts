@@ -66,8 +66,10 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
     await page.getByRole("menuitem", { name: "在线程里回复" }).press("Enter");
     await page.getByRole("dialog", { name: "在线程里回复" }).waitFor();
     await keyboard.type(question.slice(0, 3));
-    // What was begun is there again.
+    // What was begun is there again, also in a new window.
     await keyboard.press("Escape");
+    await page.reload();
+    await page.locator("nav").getByText("小满", { exact: true }).click();
     await chat.getByText("今早的行业摘要").click({ button: "right" });
     await page.getByRole("menuitem", { name: "在线程里回复" }).press("Enter");
     await page.getByRole("dialog", { name: "在线程里回复" }).waitFor();

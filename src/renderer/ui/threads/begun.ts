@@ -1,13 +1,32 @@
 import { useState } from "react";
-import { gatewayTable } from "../../app/page/gateway.ts";
+import { kept } from "../../app/page/kept.ts";
+import { thisPage } from "../../app/page/page.ts";
+import { thisView } from "../../app/page/view.ts";
 
-const begun = gatewayTable<string>();
+/** The disk gets what is typed a few times a second, not at each key. */
+const keptAfter = 300;
+
+const keyOf = (place: string) => `halvex.begun.${place}`;
+
+/** What the disk is about to get. */
+const unkept = new Map<string, string>();
+
+function keep(): void {
+  for (const [key, text] of unkept) {
+    if (text === "") kept.removeItem(key);
+    else kept.setItem(key, text);
+  }
+  unkept.clear();
+}
+thisView.onVisibility(keep);
 
 /** What the person began to write in a thread, or in one under a message; it is there when they come back. */
 export function useBegun(place: string): [text: string, write: (text: string) => void] {
-  const [text, setText] = useState(begun.get(place) ?? "");
+  const key = keyOf(place);
+  const [text, setText] = useState(() => unkept.get(key) ?? kept.getItem(key) ?? "");
   const write = (next: string) => {
-    begun.set(place, next);
+    if (unkept.size === 0) thisPage.clock.after(keptAfter, keep);
+    unkept.set(key, next);
     setText(next);
   };
   return [text, write];
