@@ -65,7 +65,9 @@ test("what is marked on a picture goes to the Bot as a picture with numbers, and
 
 test("the page gets a workbook of a million cells whole", async () => {
   const page = await startShell().page();
-  const rows = Array.from({ length: 5001 }, (_, row) => `<row><c r="GS${row + 1}"><v>行${row}</v></c></row>`);
+  // Marks that decoders take away at the beginning of a text: here one of its parts begins with them.
+  const words = Array.from({ length: 5001 }, (_, row) => `行${row}${"\ufeff".repeat(200)}`);
+  const rows = words.map((text, row) => `<row><c r="GS${row + 1}"><v>${text}</v></c></row>`);
   const book = zip({
     "xl/workbook.xml": '<workbook><sheets><sheet r:id="a"/></sheets></workbook>',
     "xl/_rels/workbook.xml.rels": '<Relationships><Relationship Id="a" Target="a.xml"/></Relationships>',
@@ -75,7 +77,7 @@ test("the page gets a workbook of a million cells whole", async () => {
     const read = await halvex.convert("表.xlsx", base64);
     return read.kind === "sheets" && read.sheets[0]?.csv.split("\n").map((row) => row.split(",")[200]);
   }, Buffer.from(book).toString("base64"));
-  expect(last).toEqual(Array.from({ length: 5001 }, (_, row) => `行${row}`));
+  expect(last).toEqual(words);
 });
 
 test("a PDF document fills its frame, and its links leave the page where it is", async () => {

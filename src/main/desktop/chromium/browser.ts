@@ -444,7 +444,8 @@ export class Browser {
     const url = URL.canParse(request.url) ? new URL(request.url) : null;
     const kept = url?.origin === this.#options.origin ? window.take(url.pathname) : undefined;
     if (kept) {
-      const body = Buffer.from(kept.buffer, kept.byteOffset, kept.length).toString("base64");
+      // The page takes one byte order mark from the beginning: this one, and none of the text's own.
+      const body = `77u/${Buffer.from(kept.buffer, kept.byteOffset, kept.length).toString("base64")}`;
       window.target?.send("Fetch.fulfillRequest", { requestId, responseCode: 200, body });
       return;
     }
