@@ -45,6 +45,24 @@ test.each([
   ]);
 });
 
+test("a Bot whose making was heard of by nobody is there once, and greets", async () => {
+  const { store, setLink, pass, answers } = await enter();
+  answers["agents.create"] = async (_, real) => {
+    await real();
+    await setLink({ phase: "connecting" });
+    throw new Error("连接断了");
+  };
+  const made = store.create("助理", look);
+  await pass(3000);
+  await setLink({ phase: "ready" });
+  await pass(3000);
+  const { bots, lines } = store.snapshot();
+  expect(bots.filter(({ name }) => name === "助理")).toHaveLength(1);
+  expect(lines[await made]).toHaveLength(1);
+  answers["agents.create"] = broken;
+  await expect(store.create("助理二", look)).rejects.toThrow("断线了");
+});
+
 test("a Bot that was only half made is listed, so that it can be deleted", async () => {
   const { store } = await enter({ "chat.inject": broken });
   await expect(store.create("助理", look)).rejects.toThrow("「助理」没建完（断线了），在左边右键可以删掉它");

@@ -1,4 +1,5 @@
-import { record, text } from "../../../shared/read.ts";
+import { wait } from "../../../shared/clock.ts";
+import { record, records, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { readFile, setFile } from "../bot-files.ts";
 import { keyOf } from "../model/keys.ts";
@@ -6,8 +7,11 @@ import { greeting, type Look, lookToAvatar } from "../model/looks.ts";
 import { type Profile, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { isRoom } from "../model/rooms.ts";
 import type { Creation, Listing, Navigation } from "./concerns.ts";
-import type { Core } from "./core.ts";
+import { ask, type Core } from "./core.ts";
 import { applyBlueprint, buildBlueprint, parseBlueprint } from "./templates.ts";
+
+const mostLooks = 10;
+const looksEvery = 1000;
 
 /** The gateway makes an id of its own from such a name. */
 const givesId = (name: string): boolean => /^[\w -]*$/.test(name) && /[a-z\d]/i.test(name);
@@ -18,18 +22,33 @@ const profileIn = (content: string): Profile => ({
   starters: readStarters(content),
 });
 
+type Maker = Pick<Core, "host" | "uuid" | "clock"> & Pick<Listing, "refresh">;
+
+/** Whether the gateway has that Bot; where the link has gone, it gets some time to come back. */
+async function isThere({ host, clock }: Maker, id: string): Promise<boolean> {
+  for (let left = mostLooks; left > 0; left--) {
+    const answer = await ask({ host }, "agents.list");
+    if (answer !== undefined) return records(record(answer).agents).some((agent) => agent.id === id);
+    await wait(clock, looksEvery);
+  }
+  return false;
+}
+
 /** Makes a Bot that has greeted the person, and answers its id. */
 export async function makeBot(
-  { host, uuid, refresh }: Pick<Core, "host" | "uuid"> & Pick<Listing, "refresh">,
+  maker: Maker,
   name: string,
   look: Look,
   nameless = "没拿到新 Bot 的编号",
 ): Promise<string> {
+  const { host, uuid, refresh } = maker;
+  const chosen = givesId(name) ? undefined : `bot-${uuid().slice(0, 6)}`;
+  const params = { name, avatar: lookToAvatar(look), ...(chosen && { agentId: chosen }) };
   const answer = record(
-    await host.call("agents.create", {
-      name,
-      avatar: lookToAvatar(look),
-      ...(!givesId(name) && { agentId: `bot-${uuid().slice(0, 6)}` }),
+    await host.call("agents.create", params).catch(async (error) => {
+      // Only the answer may have been lost: a second attempt would make a second Bot.
+      if (chosen && (await isThere(maker, chosen))) return { agentId: chosen };
+      throw error;
     }),
   );
   const agentId = text(answer.agentId) || text(answer.id);
