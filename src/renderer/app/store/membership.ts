@@ -1,5 +1,6 @@
 import { cut } from "../../../shared/read.ts";
 import { newGid, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
+import { equal } from "../model/same.ts";
 import type { Listing, Membership, Navigation, Rooms } from "./concerns.ts";
 import type { Core } from "./core.ts";
 
@@ -46,10 +47,17 @@ export function createMembership(store: Surroundings): Membership {
     return mine;
   }
 
+  /** A room whose making failed. Some of its members may have their seat, so another attempt goes on with it. */
+  let halfMade: Room | undefined;
+
   return {
     async createRoom(name, members) {
-      const room = { gid: newGid(clock.now(), store.random), name: nameOf(name) || "群聊", members };
+      const wanted = { name: nameOf(name) || "群聊", members };
+      const gid = halfMade && equal(halfMade, { ...wanted, gid: halfMade.gid }) ? halfMade.gid : undefined;
+      const room = { ...wanted, gid: gid ?? newGid(clock.now(), store.random) };
+      halfMade = room;
       await seat(room, members);
+      halfMade = undefined;
       await store.refresh();
       const id = roomId(room.gid);
       store.select(id);

@@ -268,6 +268,21 @@ test("a room shows what its members' sessions hold, and keeps the lines of one t
   }
 });
 
+test("a room whose making broke off is not made twice", async () => {
+  const { store, state, answers } = await begin();
+  const named = (name: string) => state().bots.filter((bot) => bot.name === name);
+  answers["sessions.create"] = async (_, real) => {
+    delete answers["sessions.create"];
+    await real();
+    throw new Error("断了");
+  };
+  await expect(store.createRoom("旅行", ["main", "digest"])).rejects.toThrow("断了");
+  await store.createRoom("旅行", ["main", "digest"]);
+  expect(named("旅行")).toHaveLength(1);
+  await store.createRoom("旅行", ["main", "digest"]);
+  expect(named("旅行")).toHaveLength(2);
+});
+
 test("rooms are made, named, staffed and taken away on every member's session", async () => {
   const { store, state, calls, pass, answers } = await begin();
   const changes = () =>
