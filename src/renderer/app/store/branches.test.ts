@@ -169,12 +169,14 @@ test("nothing is cut while a reply is under way, nor in a room", async () => {
 
 test("a Bot hands over before its conversation is cleared", async () => {
   const { store, state, asked, pass } = await begin();
+  await store.rewrite("main", state().lines.main!.findLast(({ role }) => role === "user")!.id);
   store.fresh("main");
   await pass(2000);
   expect(asked("sessions.reset")).toEqual([]);
   await pass(20_000);
   expect(asked("sessions.reset")).toEqual([{ key: main, agentId: "main", reason: "new" }]);
   expect(state().lines.main).toEqual([]);
+  expect(state().rewriting.main, "nothing is left to go back to").toBe(undefined);
   await store.fresh("digest", false);
   expect(asked("chat.send")).toHaveLength(1);
   expect(state().lines.digest).toEqual([]);

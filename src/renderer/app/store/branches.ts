@@ -295,6 +295,7 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
       await host.call("sessions.reset", { key, agentId: bot, reason: "new" });
       store.dropAccepted(bot, clock.now());
       store.forget(bot);
+      setMark(bot);
       store.patch(({ lines, live, faults, failures }) => {
         const { [key]: _, ...others } = live;
         return {
