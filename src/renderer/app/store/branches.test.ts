@@ -66,6 +66,17 @@ test("a message comes back into the composer to be rewritten, and nothing writte
   expect(texts()).toEqual(before);
 });
 
+test("who goes from one message to an earlier one can still take all of it back", async () => {
+  const { store, state, texts } = await begin();
+  const before = texts();
+  const asked = () => state().lines.main!.filter(({ role }) => role === "user");
+  await store.rewrite("main", asked().at(-1)!.id);
+  await store.rewrite("main", asked().at(-1)!.id);
+  expect(texts().length).toBeLessThan(before.length - 2);
+  await store.cancelRewrite("main");
+  expect(texts()).toEqual(before);
+});
+
 test("a message that is being rewritten stays so beyond the window's end, with what stood there before", async () => {
   const { store, storage, open, pass } = await begin();
   const before = store.snapshot().lines.main!.length;

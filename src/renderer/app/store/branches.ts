@@ -139,10 +139,11 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
 
   /** Puts a message that was cut off back into the composer. */
   function compose(chat: string, leaf: string, { text, quote, attachments }: Draft): void {
-    const { drafts, replying } = store.snapshot();
+    const { drafts, replying, rewriting } = store.snapshot();
     const written = drafts[chat] ?? "";
     if (written.trim() && !aside.has(chat)) aside.set(chat, { text: written, reply: replying[chat] });
-    setMark(chat, { leaf });
+    // From one rewritten message to the next, the way back still leads to where the person began.
+    setMark(chat, { leaf: rewriting[chat]?.leaf || leaf });
     write(chat, text, quote);
     store.setSeeds(chat, attachments);
   }
