@@ -52,12 +52,15 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await page.getByRole("button", { name: /小满/ }).first().tap();
     const field = page.getByRole("textbox", { name: /小满/ });
     await field.fill("问我");
-    const send = (await page.getByRole("button", { name: "发送" }).boundingBox())!;
+    const tapTwice = async (name: string) => {
+      const { x, y, width, height } = (await page.getByRole("button", { name }).boundingBox())!;
+      for (const pause of [80, 0]) {
+        await page.touchscreen.tap(x + width / 2, y + height / 2);
+        await page.waitForTimeout(pause);
+      }
+    };
     // The second tap of two must not stop the reply.
-    for (const pause of [80, 0]) {
-      await page.touchscreen.tap(send.x + send.width / 2, send.y + send.height / 2);
-      await page.waitForTimeout(pause);
-    }
+    await tapTwice("发送");
     await page.getByRole("radio").first().tap();
     await expect.poll(() => heard, { timeout: 60_000 }).toEqual(["问我", "周三"]);
 
@@ -73,6 +76,12 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await expect.poll(() => heard.at(-1), { timeout: 60_000 }).toBe("看看这张");
 
     await page.getByRole("button", { name: /^返回/ }).tap();
+    await page.getByRole("button", { name: "账户" }).tap();
+    await page.getByRole("menuitem", { name: "新手引导" }).tap();
+    await page.getByRole("button", { name: "下一步" }).waitFor();
+    await tapTwice("下一步");
+    await page.getByRole("heading", { name: "它有自己的电脑" }).waitFor();
+    await page.reload();
     await page.getByRole("button", { name: "新建 Bot" }).tap();
     await page.getByPlaceholder("给你的 Bot 起个名字").fill("小秋");
     await page.getByRole("button", { name: "创建" }).tap();

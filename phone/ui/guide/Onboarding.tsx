@@ -116,7 +116,7 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
           {at === 0 ? (
             <WordButton onClick={onDone}>跳过引导</WordButton>
           ) : (
-            <Button size={36} onClick={() => setAt(at - 1)}>
+            <Button size={36} value={step.id} onClick={() => setAt(at - 1)}>
               返回
             </Button>
           )}
@@ -144,7 +144,7 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
               </Button>
             </>
           ) : (
-            <Button size={36} tone="main" onClick={next}>
+            <Button size={36} tone="main" value={step.id} onClick={next}>
               {step.id === "role" || step.id === "connect" ? onwards[step.id] : "下一步"}
             </Button>
           )}

@@ -121,7 +121,9 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
               {at === 0 ? (
                 <WordButton onClick={finish}>跳过引导</WordButton>
               ) : (
-                <Button onClick={() => setAt(at - 1)}>返回</Button>
+                <Button value={step} onClick={() => setAt(at - 1)}>
+                  返回
+                </Button>
               )}
             </span>
             <span className={styles.dots} aria-hidden="true">
@@ -138,7 +140,7 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
                   </Button>
                 </>
               ) : (
-                <Button tone="main" onClick={next}>
+                <Button tone="main" value={step} onClick={next}>
                   {step === "role"
                     ? work
                       ? "继续"

@@ -12,10 +12,10 @@ function metBy({ target }: Event): Met {
   if (!control) return { element: under };
   const element = (control instanceof HTMLLabelElement && control.control) || control;
   const { ariaLabel, textContent, ariaExpanded, ariaChecked, ariaPressed } = element;
-  const { checked } = element as HTMLInputElement;
+  const { checked, value } = element as HTMLInputElement;
   return {
     element,
-    says: [ariaLabel ?? textContent, ariaExpanded, ariaChecked, ariaPressed, checked].join(),
+    says: [ariaLabel ?? textContent, ariaExpanded, ariaChecked, ariaPressed, checked, value].join(),
   };
 }
 
