@@ -31,7 +31,7 @@ const widths = ["58%", "44%", "66%", "50%", "40%"];
 /** What stands where rows are still being read. */
 export function SkeletonRows({ count = 2, icon = true, lines = 2, label = "正在读取" }: SkeletonRowsProps) {
   return (
-    <div role="status" aria-label={label}>
+    <div className={styles.rows} role="status" aria-label={label}>
       {Array.from({ length: count }, (_, row) => (
         <div key={row} className={styles.row} aria-hidden="true">
           {icon && <span className={classes(styles.square, styles.shimmer)} />}
