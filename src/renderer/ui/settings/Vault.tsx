@@ -105,11 +105,11 @@ export function Vault() {
     source.remove(entry.id).then(load, (error) => setProblem(messageOf(error)));
   };
 
-  const countOf = (one: VaultKind | "all") => (entries ? matching(entries, one, "").length : 0);
-  const kinds: { id: VaultKind | "all"; label: string }[] = [
-    { id: "all", label: `全部 ${countOf("all")}` },
-    ...source.kinds.map((one) => ({ id: one, label: `${kindNames[one]} ${countOf(one)}` })),
-  ];
+  const tabOf = (id: VaultKind | "all", name: string) => ({
+    id,
+    label: entries ? `${name} ${matching(entries, id, "").length}` : name,
+  });
+  const kinds = [tabOf("all", "全部"), ...source.kinds.map((one) => tabOf(one, kindNames[one]))];
 
   return (
     <>
