@@ -109,6 +109,8 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await touch("touchStart", [{ x: x + 80, y: y + 20 }]);
     await page.getByRole("menuitem", { name: "标为未读" }).waitFor();
     await touch("touchEnd", []);
+    const last = (await page.getByRole("menuitem", { name: "删除" }).boundingBox())!;
+    expect(last.y + last.height).toBeLessThan(page.viewportSize()!.height);
     await page.getByRole("menuitem", { name: "标为未读" }).tap();
     // A tablet may have a mouse.
     await chat.click({ button: "right" });

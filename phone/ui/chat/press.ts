@@ -1,4 +1,4 @@
-import { type MouseEvent, type PointerEvent, useRef } from "react";
+import { type MouseEvent, type PointerEvent, type TouchEvent, useRef } from "react";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 
 const holdMs = 450;
@@ -41,6 +41,8 @@ export function usePress(open: (at: Point) => void) {
       event.preventDefault();
       event.stopPropagation();
     },
+    // Nor does it choose from the menu that has come under the finger.
+    onTouchEnd: (event: TouchEvent) => opened.current && event.preventDefault(),
     onPointerUp: end,
     onPointerCancel: end,
   };

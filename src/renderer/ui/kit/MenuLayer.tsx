@@ -1,5 +1,5 @@
 import { Menu } from "@base-ui/react/menu";
-import { type KeyboardEvent, useMemo } from "react";
+import { type KeyboardEvent, useMemo, useState } from "react";
 import { flushSync } from "react-dom";
 import { Icon } from "./Icon.tsx";
 import { useFocusBack, useLayer } from "./layers.ts";
@@ -16,6 +16,9 @@ const stay = (event: KeyboardEvent) => {
   if (event.key === "Tab") event.preventDefault();
 };
 
+/** A thumb's rows are high, and a phone is low: there a menu lies over its point rather than hide its last rows. */
+const overPoint = { collisionAvoidance: { side: "shift", align: "shift" } } as const;
+
 export function MenuLayer({
   at,
   items,
@@ -27,6 +30,7 @@ export function MenuLayer({
   label,
 }: PopMenuProps) {
   const { x, y } = at;
+  const [touch] = useState(() => matchMedia("(pointer: coarse)").matches);
   const anchor = useMemo(() => point({ x, y }), [x, y]);
   const takes = useLayer();
   useFocusBack();
@@ -46,6 +50,7 @@ export function MenuLayer({
           side={side}
           align={align}
           sideOffset={4}
+          {...(touch && overPoint)}
           collisionPadding={{ top: 8, right: 8 + blocked, bottom: 8, left: 8 }}
         >
           <Menu.Popup className={styles.menu} aria-label={label} finalFocus={false} onKeyDown={stay}>
