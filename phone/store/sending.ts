@@ -115,15 +115,18 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     fault(core, chat, messageOf(error));
   }
 
-  async function sendBot(bot: string, text: string, extra: SendExtra): Promise<void> {
+  async function sendBot(bot: string, text: string, extra: SendExtra): Promise<boolean> {
     const { mentions = [], attachments = [], quote } = extra;
     const named = mentionFinder(mentions)(text).filter((part) => typeof part !== "string");
     const others = mentions.filter((one) => one.id !== bot && named.includes(one));
     const doubt = doubts.get(bot);
     doubts.delete(bot);
     const said = { text, attachments, quote };
-    // The same words again: under the same key they arrive only once.
-    const line = write(bot, text, extra, equal(said, doubt?.letter) ? doubt?.nonce : undefined);
+    const again = doubt && equal(said, doubt.letter);
+    // A card may say again what still stands in the composer.
+    if (again) takeBack(bot, doubt);
+    // Under the same key it arrives only once.
+    const line = write(bot, text, extra, again ? doubt.nonce : undefined);
     const end = core.begin(bot);
     try {
       const message = paragraphs(
@@ -133,11 +136,13 @@ export function createSending(core: Core & Chats & Listing & Runs) {
       );
       const letter = { sessionKey: keyOf(bot), agentId: bot, message, idempotencyKey: line.nonce };
       await post(core, bot, letter, attachments);
+      return true;
     } catch (error) {
       end();
       failed(bot, text, extra, error);
       doubts.set(bot, { nonce: line.nonce, letter: said, problem: messageOf(error) });
       resolve();
+      return false;
     }
   }
 
@@ -160,15 +165,13 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     });
   }
 
-  async function sendRoom(chat: string, text: string, extra: SendExtra): Promise<void> {
+  async function sendRoom(chat: string, text: string, extra: SendExtra): Promise<boolean> {
     const room = core.rooms.get(gidOf(chat));
     if (!room || extra.attachments?.length) {
       giveBack(chat, text, extra);
-      return fault(
-        core,
-        chat,
-        room ? "群里暂时发不了附件，单独发给某个 Bot 吧" : "这个群聊不在了，没有发出去",
-      );
+      const problem = room ? "群里暂时发不了附件，单独发给某个 Bot 吧" : "这个群聊不在了，没有发出去";
+      fault(core, chat, problem);
+      return false;
     }
     const line = write(chat, text, extra);
     halted.delete(chat);
@@ -207,6 +210,7 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     setTurn(core, chat);
     if (await core.load(chat)) core.echo(chat);
     core.show(chat);
+    return taken;
   }
 
   return {
@@ -222,11 +226,11 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     attach: (chat: string, next: (files: readonly Attachment[]) => readonly Attachment[]) =>
       patch(({ files }) => ({ files: { ...files, [chat]: next(files[chat] ?? []) } })),
 
-    /** What can't be sent stands in the composer again, and the chat says why. */
-    async send(chat: string, typed: string, extra: SendExtra = {}): Promise<void> {
+    /** Whether it was sent; what was not stands in the composer again, and the chat says why. */
+    async send(chat: string, typed: string, extra: SendExtra = {}): Promise<boolean> {
       const text = sendable(typed);
-      if (text === "" && !extra.attachments?.length) return;
-      await (isRoom(chat) ? sendRoom : sendBot)(chat, text, extra);
+      if (text === "" && !extra.attachments?.length) return false;
+      return (isRoom(chat) ? sendRoom : sendBot)(chat, text, extra);
     },
 
     async stop(chat: string): Promise<void> {

@@ -106,7 +106,7 @@ test.each([
       throw new Error("连接断了，没有等到回答");
     };
     answers.reconnect = () => Promise.reject(new Error("连不上"));
-    await store.send("main", "只说一次");
+    expect(await store.send("main", "只说一次")).toBe(false);
     expect(store.snapshot().drafts.main).toBe("只说一次");
     expect(store.snapshot().faults.main).toBe("连不上");
     store.draft("main", "只说一次\n\n还有一句");
@@ -114,13 +114,11 @@ test.each([
 
     delete answers["chat.send"];
     answers.reconnect = () => setLink({ phase: "ready" });
-    if (again) {
-      store.draft("main", "");
-      void store.send("main", "只说一次");
-    } else await setLink({ phase: "ready" });
+    if (again) void store.send("main", "只说一次");
+    else await setLink({ phase: "ready" });
     await pass(10_000);
     expect(texts(store, "main").filter((text) => text === "只说一次")).toHaveLength(1);
-    expect(store.snapshot().drafts.main).toBe(again ? "" : "还有一句");
+    expect(store.snapshot().drafts.main).toBe("还有一句");
     expect(store.snapshot().faults.main).toBe("");
     expect(store.busy("main")).toBe(false);
   },

@@ -97,7 +97,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
     () => ({
       chat,
       room: bot.room === true,
-      send: (text: string) => void store.send(chat, text),
+      send: (text: string) => store.send(chat, text),
       openBot: (id: string) => store.select(id),
       openMenu: (at: Point, line: ChatLine) => setOver({ kind: "line", at, line }),
     }),
@@ -209,7 +209,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
         {fresh && (
           <div className={styles.starters}>
             {starters.map((text) => (
-              <button key={text} type="button" onClick={() => acts.send(text)}>
+              <button key={text} type="button" onClick={() => void acts.send(text)}>
                 {text}
               </button>
             ))}

@@ -1,5 +1,5 @@
 import { memo, type ReactNode, use, useMemo, useState } from "react";
-import type { BotLine, UserLine } from "../../../src/renderer/app/model/lines.ts";
+import type { BotLine, FormLine, UserLine } from "../../../src/renderer/app/model/lines.ts";
 import { clockText } from "../../../src/renderer/app/model/time.ts";
 import {
   groups,
@@ -78,7 +78,7 @@ function Body({ row }: { row: Row }) {
         <AskCard ask={line.ask} answer={answer} open={use(Resting) && row.last === true} onAnswer={send} />
       );
     case "form":
-      return <FormCard form={line.form} answered={line.answered} open={use(Resting)} onSubmit={send} />;
+      return <Form line={line} />;
     case "card": {
       const live = use(Resting);
       const bot = room ? (line.speaker ?? "") : chat;
@@ -98,6 +98,16 @@ function Body({ row }: { row: Row }) {
     default:
       return null;
   }
+}
+
+/** A form can be handed in again when it did not get through. */
+function Form({ line: { form, answered } }: { line: FormLine }) {
+  const { send } = useChatActs();
+  const [failures, setFailures] = useState(0);
+  const submit = async (text: string) => {
+    if (!(await send(text))) setFailures((count) => count + 1);
+  };
+  return <FormCard key={failures} form={form} answered={answered} open={use(Resting)} onSubmit={submit} />;
 }
 
 /** What a member of a room said, with their face and name. */

@@ -6,7 +6,8 @@ import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 export interface ChatActions {
   chat: string;
   room: boolean;
-  send(text: string): void;
+  /** Whether it was sent. */
+  send(text: string): Promise<boolean>;
   openBot(id: string): void;
   /** Opens the menu of a message. */
   openMenu(at: Point, line: ChatLine): void;
