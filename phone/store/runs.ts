@@ -63,18 +63,26 @@ export function createRuns(core: Core & Chats & Listing) {
     catchUp: () => void clock.after(stopMs, check),
 
     /** Asks a room's member, and completes with the end of their next reply, or when it has taken too long. */
-    async replyTo(sessionKey: string, longest: number, ask: () => Promise<void>): Promise<void> {
+    async replyTo(
+      chat: string,
+      sessionKey: string,
+      longest: number,
+      ask: () => Promise<void>,
+    ): Promise<void> {
       let end = () => {};
       const ended = new Promise<void>((done) => {
         end = done;
       });
       const cancel = clock.after(longest, end);
+      // Of an end that was not heard the chat's transcript tells.
+      const leave = core.subscribe(() => !isBusy(core, chat) && end());
       waiting.set(sessionKey, end);
       try {
         await ask();
         await ended;
       } finally {
         cancel();
+        leave();
         if (waiting.get(sessionKey) === end) waiting.delete(sessionKey);
       }
     },

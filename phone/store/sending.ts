@@ -190,7 +190,7 @@ export function createSending(core: Core & Chats & Listing & Runs) {
           names: names(),
           context: contextOf(chat, member, line),
         });
-        await core.replyTo(sessionKey, longest.reply, async () => {
+        await core.replyTo(chat, sessionKey, longest.reply, async () => {
           await post(core, chat, {
             sessionKey,
             agentId: member,
@@ -275,7 +275,7 @@ export function createSending(core: Core & Chats & Listing & Runs) {
       try {
         const tell = () => post(core, chat, { sessionKey, agentId, message, idempotencyKey: uuid() });
         if (!isRoom(chat)) return await tell();
-        await core.replyTo(sessionKey, longest.reaction, tell);
+        await core.replyTo(chat, sessionKey, longest.reaction, tell);
         end();
         await core.load(chat);
       } catch (error) {

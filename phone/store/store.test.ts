@@ -141,6 +141,20 @@ test("what was begun with one gateway does not go on with the next", async () =>
   expect(texts(phone.store, "main")).toEqual([]);
 });
 
+test("a room goes on to its next member when an answer ended while the link was away", async () => {
+  const { open, pass } = phones();
+  const { store, asked, setLink } = await open();
+  await pass(3000);
+  void store.send(room, "大家好");
+  await pass(200);
+  await setLink({ phase: "connecting" });
+  await pass(20_000);
+  await setLink({ phase: "ready" });
+  await pass(60_000);
+  expect(asked("chat.send").map(({ agentId }) => agentId)).toEqual(store.room(room)!.members);
+  expect(store.busy(room)).toBe(false);
+});
+
 test("a room hears members whom somebody else asks after a failure", async () => {
   const { open, pass, world } = phones();
   const phone = await open();
