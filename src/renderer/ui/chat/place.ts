@@ -95,9 +95,12 @@ export function keepPlace(
   const keep = () => {
     const { top, width } = box;
     box = scroller.getBoundingClientRect();
-    if (following || !reads || (box.top === top && box.width === width)) return;
-    reads = { key: reads.key, top: reads.top + top - box.top };
-    restore(reads);
+    if (following || !reads) return;
+    if (box.top !== top || box.width !== width) {
+      reads = { key: reads.key, top: reads.top + top - box.top };
+      restore(reads);
+    }
+    // Also after the browser has evened out a picture that came: the reader still sees the same.
     kept = scroller.scrollTop;
   };
 
