@@ -1,5 +1,5 @@
 import { memo, type ReactNode, use, useMemo, useState } from "react";
-import type { BotLine, FormLine, UserLine } from "../../../src/renderer/app/model/lines.ts";
+import type { BotLine, CardLine, FormLine, UserLine } from "../../../src/renderer/app/model/lines.ts";
 import { clockText } from "../../../src/renderer/app/model/time.ts";
 import {
   groups,
@@ -15,6 +15,7 @@ import { Stamp } from "../../../src/renderer/ui/chat/Stamp.tsx";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
 import { useBot, usePage } from "../../../src/renderer/ui/kit/page.ts";
 import { BotBody } from "../../../src/renderer/ui/message/BotBody.tsx";
 import { QuotePill } from "../../../src/renderer/ui/message/QuotePill.tsx";
@@ -27,6 +28,8 @@ import styles from "./Line.module.css";
 import { usePress } from "./press.ts";
 import type { Row } from "./rows.ts";
 import { Found, Resting, useChatActs } from "./view.ts";
+
+const Hotels = opened(async () => (await import("./Hotels.tsx")).Hotels);
 
 /** One line of the chat, with what stands above and below it. */
 export const Line = memo(function Line({ row }: { row: Row }) {
@@ -60,8 +63,7 @@ export const Line = memo(function Line({ row }: { row: Row }) {
 });
 
 function Body({ row }: { row: Row }) {
-  const { chat, room, send, openBot } = useChatActs();
-  const [, store] = useStore(() => undefined);
+  const { send } = useChatActs();
   const { follow } = usePage();
   const { line, answer } = row;
   switch (line.role) {
@@ -79,18 +81,12 @@ function Body({ row }: { row: Row }) {
       );
     case "form":
       return <Form line={line} />;
-    case "card": {
-      const live = use(Resting);
-      const bot = room ? (line.speaker ?? "") : chat;
+    case "card":
       return (
         <Spoken speaker={line.speaker}>
-          <CardView
-            card={line.card}
-            place={{ chat, bot, live, answer, send, openEntry() {}, openBot, watch: () => store.watch(bot) }}
-          />
+          <Card line={line} answer={answer} />
         </Spoken>
       );
-    }
     case "device":
       return <DeviceCard use={line.use} onSettings={() => follow("halvexbot://settings?id=permissions")} />;
     case "notice":
@@ -98,6 +94,23 @@ function Body({ row }: { row: Row }) {
     default:
       return null;
   }
+}
+
+function Card({ line: { card, speaker = "" }, answer }: { line: CardLine; answer?: string }) {
+  const { chat, room, send, openBot } = useChatActs();
+  const [, store] = useStore(() => undefined);
+  const [entry, openEntry] = useState<number>();
+  const live = use(Resting);
+  const bot = room ? speaker : chat;
+  const watch = () => store.watch(bot);
+  return (
+    <>
+      <CardView card={card} place={{ chat, bot, live, answer, send, openEntry, openBot, watch }} />
+      {entry !== undefined && card.kind === "listing" && (
+        <Hotels listing={card.listing} first={entry} onClose={() => openEntry(undefined)} />
+      )}
+    </>
+  );
 }
 
 /** A form can be handed in again when it did not get through. */
