@@ -15,8 +15,8 @@ async function begin() {
   return { ...world, ...window, state: () => store.snapshot(), listings: () => asked("agents.list").length };
 }
 
-test("an approval goes once it is answered or its reply is stopped, whoever asked for it", async () => {
-  const { store, state } = await begin();
+test("an approval goes once it is answered, and is refused when its reply is stopped, whoever asked for it", async () => {
+  const { store, state, asked } = await begin();
   const card = (id: string) => ({ id, expiresAt: 1, ...(id === "3" && { sessionKey: seat }) }) as Approval;
   store.patch({ approvals: ["exec:1", "plugin:1", "1", "2", "3"].map(card) });
   store.handle("exec.approval.resolved", { id: 1 });
@@ -26,6 +26,7 @@ test("an approval goes once it is answered or its reply is stopped, whoever aske
   expect(state().approvals.map(({ id }) => id)).toEqual(["2", "3"]);
   store.handle("chat", { sessionKey: seat, state: "aborted" });
   expect(state().approvals.map(({ id }) => id)).toEqual(["2"]);
+  expect(asked("decide")).toEqual([{ args: ["3", { decision: "deny" }] }]);
 });
 
 test.each([

@@ -11,7 +11,7 @@ import {
   summaries,
   summariesOf,
 } from "../page/reactions.ts";
-import type { Events, History, Listing, Runs, Threads, Typing } from "./concerns.ts";
+import type { Approvals, Events, History, Listing, Runs, Threads, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { replyEnded } from "./replies.ts";
 import { changesRoom, faultOf } from "./runs.ts";
@@ -24,7 +24,7 @@ const settledIds: Readonly<Record<string, string>> = {
   "host.approval.settled": "",
 };
 
-export function createEvents(store: Core & Typing & History & Runs & Threads & Listing): Events {
+export function createEvents(store: Core & Typing & History & Runs & Threads & Listing & Approvals): Events {
   const { work } = store;
 
   /** The listed Bot whose main chat has this key. */
@@ -43,6 +43,12 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
   function dropCards(gone: (card: Approval) => boolean): void {
     if (store.snapshot().approvals.some(gone))
       store.patch(({ approvals }) => ({ approvals: approvals.filter((card) => !gone(card)) }));
+  }
+
+  /** Who stops a reply says no to all that it asked: none of it can be allowed later, or on another device. */
+  function refuseAll(key: string): void {
+    for (const card of store.snapshot().approvals)
+      if (card.sessionKey === key) void store.decide(card, { decision: "deny" });
   }
 
   /** The gateway says whether a main chat runs. */
@@ -111,8 +117,7 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       if (!key) return;
       work.heard.set(key, store.clock.now());
       if (runId) work.runs.set(runId, key);
-      // Nobody waits any more for what a stopped reply asked.
-      if (event === "chat" && data.state === "aborted") dropCards(({ sessionKey }) => sessionKey === key);
+      if (event === "chat" && data.state === "aborted") refuseAll(key);
 
       if (event === "session.reaction") {
         const message = textIn(data.messageId);
