@@ -10,7 +10,7 @@ declare const halvex: Host;
 
 afterEach(stopShells);
 
-test("on a Mac the person speaks, frames the screen and records a meeting, which outlives the application's end", async () => {
+test("on a Mac the person speaks, frames the screen and records a meeting, which outlives the application's end but not the sign-out", async () => {
   const data = mkdtempSync(join(tmpdir(), "halvex-"));
   standIns(join(data, "tools"));
   const environment = { HALVEX_PLATFORM: "darwin", HALVEX_TOOLS: join(data, "tools") };
@@ -51,4 +51,8 @@ test("on a Mac the person speaks, frames the screen and records a meeting, which
   await again.exited;
   const last = await startShell({ data, environment }).page();
   expect(await last.evaluate(() => halvex.meetings())).toMatchObject([{ title: "月会", count: 1 }, { id }]);
+
+  await last.evaluate(() => halvex.meetingStart({ title: "年会" }));
+  await last.evaluate(() => halvex.unpair());
+  await vi.waitFor(async () => expect(await last.evaluate(() => halvex.meeting())).toBeNull(), 5000);
 }, 120_000);

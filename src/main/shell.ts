@@ -63,6 +63,8 @@ const connection = openConnection(desktop, {
     practice.hear(state);
     hearForMenu?.(state);
     device.hearState(state);
+    // Whoever has signed out neither sees that it still records nor could end it.
+    if (state.phase === "unpaired") meetings.stopMeeting().catch(() => {});
   },
   event(event) {
     broadcast(desktop, "event", event);
