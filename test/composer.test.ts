@@ -312,7 +312,7 @@ test("each chat keeps its draft and its files, also while the composer is out of
   expect([await shown(), await file.count()]).toEqual(["给一的", 1]);
 });
 
-test("what is said flows in around what the person corrects, and stops for good when it is sent", async () => {
+test("what is said flows in around what the person corrects, and stops for good when it is sent or its field goes", async () => {
   await page.evaluate(() => {
     const { store } = composer;
     const listeners = new Set<(event: DictationEvent) => void>();
@@ -362,4 +362,11 @@ test("what is said flows in around what the person corrects, and stops for good 
     "走吧",
     1,
   ]);
+
+  await microphone.click();
+  await expect.poll(() => microphone.getAttribute("data-on")).toBe("true");
+  await page.evaluate(() => composer.store.select("gone"));
+  await expect.poll(() => page.evaluate(() => heard.stopped)).toBe(2);
+  await page.evaluate(() => composer.store.select("main"));
+  await expect.poll(() => page.getByRole("textbox").count()).toBe(1);
 });

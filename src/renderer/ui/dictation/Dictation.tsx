@@ -65,10 +65,11 @@ const weights = [0.5, 0.8, 1, 0.7, 0.45];
 function Meter({ level }: Pick<Dictation, "level">) {
   const meter = useRef<HTMLSpanElement>(null);
   useEffect(() => {
+    const bars = Array.from(meter.current!.children) as HTMLElement[];
     const show = () => {
-      for (const [index, bar] of Array.from(meter.current!.children).entries()) {
+      for (const [index, bar] of bars.entries()) {
         const height = Math.min(1, Math.max(0.15, level.get() * weights[index]! * 1.4));
-        (bar as HTMLElement).style.transform = `scaleY(${height})`;
+        bar.style.transform = `scaleY(${height})`;
       }
     };
     show();
