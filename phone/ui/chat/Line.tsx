@@ -51,7 +51,13 @@ export const Line = memo(function Line({ row }: { row: Row }) {
         data-row={row.key}
         data-side={line.role === "user" ? "user" : undefined}
         data-hit={hit || undefined}
-        {...(message && { "data-touchable": "", ...press })}
+        {...(message && {
+          "data-touchable": "",
+          // The sides tell only the eyes who speaks.
+          role: "group",
+          "aria-label": line.role === "user" ? "你" : "Bot",
+          ...press,
+        })}
       >
         <Body row={row} />
       </div>

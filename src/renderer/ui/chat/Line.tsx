@@ -29,6 +29,8 @@ export const Line = memo(function Line({ row }: { row: Row }) {
         data-line={message ? line.id : undefined}
         data-side={message ? line.role : undefined}
         data-at={message && line.at ? line.at : undefined}
+        // The sides tell only the eyes who speaks.
+        {...(message && { role: "group", "aria-label": line.role === "user" ? "你" : "Bot" })}
       >
         <Body row={row} />
         {row.threaded && (
