@@ -433,6 +433,21 @@ const command = async (name: string) => {
 };
 const line = (id: string) => page.locator(`${list} [data-line=${id}]`);
 
+test("Tab leads from above and from below to the messages in view", async () => {
+  await scrollTo(5000);
+  const before = await middle();
+  for (const [from, key] of [
+    [page.getByRole("button", { name: "更多" }).first(), "Tab"],
+    [toEnd(), "Shift+Tab"],
+  ] as const) {
+    await from.focus();
+    await page.keyboard.press(key);
+    expect(await page.locator("[data-line]:focus-within").count()).toBe(1);
+    await frames();
+    await expectPlace(before);
+  }
+});
+
 test("forty chosen messages go to another Bot with their picture, and what is deleted can come back", async () => {
   await page.evaluate(() => chat.add("a", chat.picture("picture")));
   await command("select");

@@ -3,6 +3,7 @@ import type { Chapter } from "./pieces.ts";
 import { type Anchor, type KeptPlace, keepPlace } from "./place.ts";
 import type { Row } from "./rows.ts";
 import { keepSight, type Sight } from "./sight.ts";
+import { stepIntoSight } from "./stepping.ts";
 import { useView } from "./view.ts";
 
 export interface ChatReading {
@@ -59,6 +60,7 @@ export function useReading(
       onTop: earlier,
       onFollow: (following) => setSince(following ? undefined : (latest.current.rows.at(-1)?.key ?? "")),
     });
+    const endSteps = stepIntoSight(list, book.current!);
     if (start) {
       keeping.stay();
       keeping.restore(start);
@@ -88,6 +90,7 @@ export function useReading(
     return () => {
       place.current = undefined;
       view.list = undefined;
+      endSteps();
       seeing.end();
       keeping.end();
     };
