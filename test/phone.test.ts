@@ -76,12 +76,6 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await expect.poll(() => heard.at(-1), { timeout: 60_000 }).toBe("看看这张");
 
     await page.getByRole("button", { name: /^返回/ }).tap();
-    await page.getByRole("button", { name: "账户" }).tap();
-    await page.getByRole("menuitem", { name: "新手引导" }).tap();
-    await page.getByRole("button", { name: "下一步" }).waitFor();
-    await tapTwice("下一步");
-    await page.getByRole("heading", { name: "它有自己的电脑" }).waitFor();
-    await page.reload();
     await page.getByRole("button", { name: "新建 Bot" }).tap();
     await page.getByPlaceholder("给你的 Bot 起个名字").fill("小秋");
     await page.getByRole("button", { name: "创建" }).tap();
@@ -100,6 +94,12 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await page.getByRole("textbox", { name: /^给 (?!小秋)/ }).waitFor();
     await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
 
+    await page.reload();
+    await page.getByRole("button", { name: "账户" }).tap();
+    await page.getByRole("menuitem", { name: "新手引导" }).tap();
+    await page.getByRole("button", { name: "下一步" }).waitFor();
+    await tapTwice("下一步");
+    await page.getByRole("heading", { name: "它有自己的电脑" }).waitFor();
     await page.reload();
     const chat = page.getByRole("button", { name: /小满/ }).first();
     const { x, y } = (await chat.boundingBox())!;
