@@ -41,11 +41,11 @@ export function createListing(core: Core & Marks & Chats) {
       patiently(core, () => ask(core, "agents.list")),
       allSessions(core, { search: "halvex-group" }),
     ]);
-    if (answer === undefined) {
+    const { agents, defaultId } = record(answer);
+    if (!Array.isArray(agents)) {
       if (isLinked(core)) core.clock.after(troubled, refresh);
       return;
     }
-    const { agents, defaultId } = record(answer);
     const primary = text(defaultId) || undefined;
     if (seats) {
       rooms.clear();

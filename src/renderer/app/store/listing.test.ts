@@ -90,6 +90,10 @@ test("each listing keeps what it could not learn anew, and whatever did not chan
   expect(store.snapshot().bots).toBe(before);
 
   delete answers["sessions.list"];
+  answers["agents.list"] = async () => ({ agents: "?" });
+  await store.refresh();
+  expect(store.snapshot().bots).toBe(before);
+
   answers["agents.list"] = async (_, real) => {
     const { agents } = (await real()) as { agents: { id: string }[] };
     return { agents: agents.filter(({ id }) => id !== "main"), defaultId: "digest" };

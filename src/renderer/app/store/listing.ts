@@ -123,8 +123,9 @@ export function createListing(store: Core & History & Rooms & Sending & Threads 
       ask(store, "agents.list"),
       allSessions(store, { search: "halvex-group" }),
     ]);
+    const { agents, defaultId } = record(answer);
     // Without a link the next one lists them.
-    if (answer === undefined) return ready() ? refreshAfter(troubled) : undefined;
+    if (!Array.isArray(agents)) return ready() ? refreshAfter(troubled) : undefined;
     await patient;
     if (work.gateway !== gateway) return;
     const told = primary;
@@ -132,7 +133,6 @@ export function createListing(store: Core & History & Rooms & Sending & Threads 
       if (primary !== told) store.relist();
     });
 
-    const { agents, defaultId } = record(answer);
     const ids = new Set(records(agents).map(({ id }) => id));
     if (seats) {
       work.rooms.clear();
