@@ -189,6 +189,9 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await page.setViewportSize({ width: 420, height: 800 });
   await panel.getByRole("tab", { name: "资料库" }).click();
   await press(panel, "它的工作区");
+  await panel.getByRole("button", { name: "notes", exact: true }).press("Enter");
+  await panel.getByText("最近改过的").waitFor({ state: "detached" });
+  expect(await panel.locator(":focus").count()).toBe(1);
   await press(panel, /^会议纪要/);
   await page.getByRole("textbox", { name: /^关于「notes/ }).click();
   await page.keyboard.press("Escape");

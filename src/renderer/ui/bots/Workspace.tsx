@@ -1,4 +1,4 @@
-import { Fragment, useEffect, useMemo, useState } from "react";
+import { Fragment, useEffect, useMemo, useRef, useState } from "react";
 import { plainFileName } from "../../../shared/file-name.ts";
 import { keyOf } from "../../app/model/keys.ts";
 import { sizeText, whenText } from "../../app/model/routines.ts";
@@ -47,7 +47,10 @@ export function Workspace({ id }: { id: string }) {
     return data === undefined ? undefined : readListing(data, others, search !== "");
   }, [data, bots, id, search]);
 
+  const field = useRef<HTMLInputElement>(null);
   const enter = (folder: string) => {
+    // What was pressed by a key goes with its folder, and would take the focus out of the panel.
+    if (document.activeElement?.matches(":focus-visible")) field.current?.focus();
     setWords("");
     setSearch("");
     setPath(folder);
@@ -73,6 +76,7 @@ export function Workspace({ id }: { id: string }) {
       <div className={styles.find}>
         <Icon name="search" size={14} />
         <Field
+          ref={field}
           value={words}
           placeholder="在它的文件里找"
           aria-label="在它的文件里找"
