@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from "react";
 import { IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
+import { Tabs } from "../kit/Tabs.tsx";
 import styles from "./PanelFrame.module.css";
 
 interface PanelFrameProps<T extends string> {
@@ -26,13 +27,7 @@ export function PanelFrame<T extends string>(props: PanelFrameProps<T>) {
       </header>
       {face}
       <Name name={name} onRename={onRename} />
-      <div className={styles.tabs} role="tablist" aria-label={`${name} 的资料`}>
-        {tabs.map(({ id, label }) => (
-          <button key={id} type="button" role="tab" aria-selected={id === tab} onClick={() => onTab(id)}>
-            {label}
-          </button>
-        ))}
-      </div>
+      <Tabs className={styles.tabs} label={`${name} 的资料`} tabs={tabs} chosen={tab} onChoose={onTab} />
       {problem && (
         <p className={styles.problem} role="alert">
           {problem}

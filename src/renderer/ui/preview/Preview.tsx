@@ -6,6 +6,7 @@ import { useCovered } from "../kit/covered.ts";
 import { composing, systemKeys } from "../kit/keys.ts";
 import { useFocusBack, useLayer } from "../kit/layers.ts";
 import { usePage } from "../kit/page.ts";
+import { Tabs } from "../kit/Tabs.tsx";
 import { Markdown } from "../message/Markdown.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { AskBar } from "./AskBar.tsx";
@@ -163,19 +164,13 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
         </Shown>
       )}
       {sheets.length > 1 && (
-        <div className={styles.tabs} role="tablist" aria-label="工作表">
-          {sheets.map((one, index) => (
-            <button
-              key={index}
-              type="button"
-              role="tab"
-              aria-selected={index === sheet}
-              onClick={() => setSheet(index)}
-            >
-              {one.name}
-            </button>
-          ))}
-        </div>
+        <Tabs<number>
+          className={styles.tabs}
+          label="工作表"
+          tabs={sheets.map(({ name }, id) => ({ id, label: name }))}
+          chosen={sheet}
+          onChoose={setSheet}
+        />
       )}
       {ask && (
         <div className={styles.ask}>

@@ -9,10 +9,10 @@ import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { Group, LoadingGroup, Row, when } from "../kit/Settings.tsx";
+import { Tabs } from "../kit/Tabs.tsx";
 import { Grants } from "./Grants.tsx";
 import styles from "./Pages.module.css";
 import { Problem } from "./Problem.tsx";
-import { Tabs } from "./Tabs.tsx";
 import { Editor } from "./VaultEditor.tsx";
 import { kindIcons, kindNames, matching, sourceOf, type VaultEntry, type VaultPlace } from "./vault.ts";
 
@@ -113,9 +113,15 @@ export function Vault() {
 
   return (
     <>
-      <Tabs label="存放的地方" tabs={places} chosen={place} onChoose={choose} />
+      <Tabs className={styles.tabs} label="存放的地方" tabs={places} chosen={place} onChoose={choose} />
       <div className={styles.tools}>
-        <Tabs<VaultKind | "all"> label="种类" tabs={kinds} chosen={kind} onChoose={setKind} />
+        <Tabs<VaultKind | "all">
+          className={styles.tabs}
+          label="种类"
+          tabs={kinds}
+          chosen={kind}
+          onChoose={setKind}
+        />
         <Field
           value={words}
           placeholder="搜索保险库"

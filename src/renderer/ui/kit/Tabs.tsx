@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from "react";
-import styles from "./Pages.module.css";
 
-interface TabsProps<T extends string> {
+interface TabsProps<T extends string | number> {
+  className?: string;
   label: string;
   tabs: readonly { id: T; label: string }[];
   chosen: T;
@@ -9,7 +9,7 @@ interface TabsProps<T extends string> {
 }
 
 /** One of a few views; the arrow keys go from one to the next. */
-export function Tabs<T extends string>({ label, tabs, chosen, onChoose }: TabsProps<T>) {
+export function Tabs<T extends string | number>({ className, label, tabs, chosen, onChoose }: TabsProps<T>) {
   const turn = (event: KeyboardEvent<HTMLDivElement>) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
     if (!step) return;
@@ -20,7 +20,7 @@ export function Tabs<T extends string>({ label, tabs, chosen, onChoose }: TabsPr
     (event.currentTarget.children[next] as HTMLElement).focus();
   };
   return (
-    <div className={styles.tabs} role="tablist" aria-label={label} onKeyDown={turn}>
+    <div className={className} role="tablist" aria-label={label} onKeyDown={turn}>
       {tabs.map((tab) => (
         <button
           key={tab.id}
