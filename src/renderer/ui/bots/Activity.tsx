@@ -152,6 +152,7 @@ function RoutineRow({ routine, color, member, onOpen, onSwitch }: RoutineRowProp
       </button>
       <Switch
         label={on ? "停用" : "启用"}
+        about={routine.name}
         checked={on}
         color={color}
         disabled={member}

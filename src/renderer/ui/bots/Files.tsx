@@ -83,6 +83,7 @@ function FileRow({ bot, file }: { bot: string; file: Artifact }) {
         <Button
           size={28}
           className={styles.shy}
+          aria-description={file.name}
           data-shown={state === "idle" ? undefined : ""}
           disabled={state === "busy"}
           onClick={() => void save()}

@@ -85,6 +85,7 @@ export function InletSection({ bot, member }: InletSectionProps) {
             {status && (
               <Switch
                 label={status.enabled ? "停用" : "启用"}
+                about={kind.name}
                 checked={status.enabled}
                 disabled={member}
                 onChange={(on) => void act(setInletEnabled(store, bot.id, kind, on))}

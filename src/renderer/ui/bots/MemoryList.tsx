@@ -92,6 +92,7 @@ export function MemoryList({ id, member }: { id: string; member: boolean }) {
                       name="close"
                       size={24}
                       iconSize={13}
+                      aria-description={reference ? undefined : item.text}
                       label={reference ? `删掉参考资料 ${item.text}` : "忘掉这条"}
                       hint={reference ? "删掉这份参考资料" : "忘掉这条"}
                       disabled={busy !== ""}

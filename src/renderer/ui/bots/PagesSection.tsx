@@ -35,6 +35,7 @@ export function PagesSection({ pages }: { pages: readonly Page[] }) {
           <Copy
             size={28}
             className={styles.shy}
+            aria-description={page.title}
             text={page.shared ? (page.shareUrl ?? "") : () => shared(page)}
           >
             {page.shared ? "拷贝链接" : "分享"}

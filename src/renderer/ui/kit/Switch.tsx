@@ -7,11 +7,13 @@ export interface SwitchProps {
   onChange(checked: boolean): void;
   disabled?: boolean;
   label: string;
+  /** What it switches, where the label leaves that to the eyes. */
+  about?: string;
   /** The track when on. */
   color?: string;
 }
 
-export function Switch({ checked, onChange, disabled, label, color }: SwitchProps) {
+export function Switch({ checked, onChange, disabled, label, about, color }: SwitchProps) {
   return (
     <Base.Root
       className={styles.track}
@@ -19,6 +21,7 @@ export function Switch({ checked, onChange, disabled, label, color }: SwitchProp
       onCheckedChange={(next) => onChange(next)}
       disabled={disabled}
       aria-label={label}
+      aria-description={about}
       style={color ? ({ "--on": color } as CSSProperties) : undefined}
     >
       <Base.Thumb className={styles.knob} />
