@@ -175,6 +175,7 @@ handle(desktop, {
   mcpLogin: createMcpLogin({
     send: (path, init) => link.request(path, init),
     cloud: () => (link.session ? new URL(link.session.origin).hostname : ""),
+    owner: () => link.session,
     dial: connection.dial,
     browse: (url) => desktop.browse(url),
     clock: systemClock,

@@ -14,7 +14,14 @@ afterEach(() => {
 /** A server that signs people in, the cloud service beside it, and a browser that does as the test says. */
 async function surroundings(
   visit: (page: URL, callback: URL) => Promise<unknown>,
-  more: { start?: object; plan?: object; cloud?: string; register?: object; token?: object } = {},
+  more: {
+    start?: object;
+    plan?: object;
+    cloud?: string;
+    owners?: string[];
+    register?: object;
+    token?: object;
+  } = {},
 ) {
   const asked: [string, unknown][] = [];
   const server = createServer(async (request, response) => {
@@ -38,6 +45,7 @@ async function surroundings(
   const login = createMcpLogin({
     clock,
     cloud: () => more.cloud ?? "127.0.0.1",
+    owner: () => more.owners?.shift(),
     dial: dialer(async () => "DIRECT"),
     async send(path, init) {
       asked.push([path, init?.body]);
@@ -126,6 +134,7 @@ test.each<[string, Parameters<typeof surroundings>]>([
   ["你取消了授权", [come({ error: "access_denied" })]],
   ["Linear 说：closed", [come({ error: "server_error", error_description: "closed" })]],
   ["回调里没有授权码", [come({})]],
+  ["已经退出或换了账号", [come({ code: "1" }), { owners: ["me", "somebody else"] }]],
   ["换令牌失败（HTTP 200）", [come({ code: "1" }), { token: {} }]],
   ["Linear 注册客户端时没给 client_id", [quiet, { register: {} }]],
   ["云端没给出登录办法", [quiet, { start: {} }]],

@@ -15,6 +15,8 @@ export interface McpLoginTools {
   send(path: string, init?: SessionInit): Promise<unknown>;
   /** The host of the cloud service. */
   cloud(): string;
+  /** Who is signed in there; another one is never the same. */
+  owner(): unknown;
   dial: Dial;
   /** Opens a web page in the person's browser. */
   browse(url: string): Promise<void>;
@@ -73,12 +75,13 @@ async function start(tools: McpLoginTools, { url, name }: McpLoginInput): Promis
 
 /** The whole sign-in on this computer; the tokens go to the cloud service and are kept nowhere here. */
 async function signIn(
-  { send, cloud, dial, browse, clock }: McpLoginTools,
+  { send, cloud, owner, dial, browse, clock }: McpLoginTools,
   answer: unknown,
   { id, name }: { id: string; name: string },
 ): Promise<McpLoginResult> {
   // Only a cloud service of this network knows servers of this network; any other server leads out of it.
   const near = isInside(cloud());
+  const asker = owner();
   const plan = readPlan(answer, near);
   const http = createHttp(near ? dial : openWeb(dial), clock);
   const proof = newProof();
@@ -93,6 +96,7 @@ async function signIn(
     const callback = await listener.returned;
     try {
       const code = codeOf(callback, name);
+      if (owner() !== asker) throw new Error("这台电脑已经退出或换了账号，这次登录没有用上");
       const tokens = await exchange(http, plan, client, { code, redirect, verifier: proof.verifier });
       const kept = record(
         await send(`/session/connectors/${encodeURIComponent(id)}/adopt`, {
