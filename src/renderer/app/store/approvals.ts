@@ -123,6 +123,11 @@ export function createApprovals(store: Core & Approvals): Approvals {
       store.patch({ trails: next });
     },
 
+    forgetTrails() {
+      storage.removeItem(trailKey);
+      store.patch({ trails: [] });
+    },
+
     ownerOf(sessionKey = "") {
       const { bots, live, selection } = store.snapshot();
       return (

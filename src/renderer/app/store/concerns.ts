@@ -146,6 +146,7 @@ export interface Approvals extends Ops.Approvals {
   granted(card: Approval): boolean;
   trail(card: Approval, outcome: TrailEntry["outcome"]): void;
   addTrail(entry: TrailEntry): void;
+  forgetTrails(): void;
 }
 
 /** The gateway's events, handed to whom they concern: `events.ts`. */

@@ -74,10 +74,20 @@ test("the snapshot stands until the Bots are listed, and goes when it was anothe
   await moved.setLink({ phase: "ready" });
   await pass(1000);
   expect(moved.store.snapshot()).toMatchObject({ selection: "main", listed: true });
-  await moved.setLink({ phase: "unpaired" });
+  const entry = { id: "1", at: 1, title: "运行 ls", command: "shell.run", category: "shell" } as const;
+  moved.store.addTrail({ ...entry, outcome: "allowed" });
+  await moved.setLink({ phase: "unpaired", reason: "钥匙串没有打开" });
+  expect(moved.store.snapshot().trails).toHaveLength(1);
+  await moved.setLink({ phase: "unpaired", reason: undefined });
   await pass(2000);
-  expect(moved.store.snapshot()).toMatchObject({ bots: [], lines: {}, loaded: {}, listed: false });
-  expect(storage.getItem("halvex.snapshot")).toBeNull();
+  expect(moved.store.snapshot()).toMatchObject({
+    bots: [],
+    lines: {},
+    loaded: {},
+    listed: false,
+    trails: [],
+  });
+  expect([storage.getItem("halvex.snapshot"), storage.getItem("halvex.trail")]).toEqual([null, null]);
 });
 
 test("each listing keeps what it could not learn anew, and whatever did not change", async () => {

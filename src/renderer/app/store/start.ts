@@ -81,6 +81,8 @@ export function start(store: Whole, from?: Place): void {
       store.lapse();
     }
     if (moved || link.pairing || link.phase === "unpaired") leave();
+    // Whoever signs in next has Bots of the same names. With a reason nobody signed out: the keys may open later.
+    if (link.phase === "unpaired" && !link.reason) store.forgetTrails();
     if (link.phase === "ready" && (moved || phase !== "ready")) connected();
   }
 
