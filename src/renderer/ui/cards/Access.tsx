@@ -59,7 +59,9 @@ export function AccessCard({
 
   return (
     <Frame label="等你允许" ref={card} data-access="">
-      <h3 className={styles.question}>允许 {name} 使用这些 App 吗？</h3>
+      <div role="alert">
+        <h3 className={styles.question}>允许 {name} 使用这些 App 吗？</h3>
+      </div>
       {access.reason && <p className={styles.small}>{access.reason}</p>}
       <ul className={styles.apps}>
         {access.apps.map((app) => (

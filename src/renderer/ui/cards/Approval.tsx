@@ -91,7 +91,9 @@ function PlainApproval({ approval, bot, left, settled, onDecide }: ApprovalCardP
           onClick={() => settled && onDecide({ decision: "deny" })}
         />
       </header>
-      <h3 className={styles.question}>{questionOf(approval)}</h3>
+      <div role="alert">
+        <h3 className={styles.question}>{questionOf(approval)}</h3>
+      </div>
       <Scope approval={approval} />
       {system.length > 0 && <SystemRows needs={system} live={open} onReady={setGranted} />}
       {code && detail && <p className={styles.small}>{detail}</p>}
