@@ -433,6 +433,17 @@ const command = async (name: string) => {
 };
 const line = (id: string) => page.locator(`${list} [data-line=${id}]`);
 
+test("who listens hears an answer with the question under it, and nothing of what was there", async () => {
+  const heard = () => page.locator(`${list} ~ [role=status]`).last().textContent();
+  expect(await heard()).toBe("");
+  await page.evaluate(() => {
+    const ask = { question: "约哪天？", options: [{ label: "周二" }] };
+    const told = { id: "told", role: "bot" as const, text: "有**两个**时间。", files: [] };
+    chat.add("a", told, { id: "asked", role: "ask", ask } as never);
+  });
+  await expect.poll(heard).toBe("有两个时间。\n约哪天？");
+});
+
 test("Tab leads from above and from below to the messages in view", async () => {
   await scrollTo(5000);
   const before = await middle();

@@ -102,7 +102,7 @@ export function List({ bot, left, onGone }: ListProps) {
             <DayLabel scroller={scroller} book={book} />
             <OnTheWay />
             {beside && <SidePage {...beside} busy={busy} />}
-            <LiveRegion last={rows.at(-1)} />
+            <LiveRegion rows={rows} />
           </>
         )}
       </div>

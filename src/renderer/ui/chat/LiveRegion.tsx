@@ -1,5 +1,7 @@
 import { memo, useState } from "react";
 import { cut } from "../../../shared/read.ts";
+import type { ChatLine } from "../../app/model/lines.ts";
+import { previewOf } from "../../app/model/roles.ts";
 import { localTimes } from "../../app/model/time.ts";
 import { aloud } from "../message/markdown/aloud.ts";
 import styles from "./List.module.css";
@@ -8,14 +10,26 @@ import type { Row } from "./rows.ts";
 /** Nobody wants to hear more at once; all of it stands in the list. */
 const longest = 20_000;
 
-/** Reads out each answer that comes; the list itself would read out whatever is drawn. */
-export const LiveRegion = memo(function LiveRegion({ last }: { last?: Row }) {
-  const [first] = useState(last?.key);
-  const answer =
-    last?.line.role === "bot" && last.key !== first ? aloud(localTimes(cut(last.line.text, longest))) : "";
+function heard(line: ChatLine): string {
+  if (line.role === "user") return "";
+  return line.role === "bot" ? aloud(localTimes(cut(line.text, longest))) : previewOf(line);
+}
+
+/** What stands behind that row; the last one alone if the row has gone. */
+function after(rows: readonly Row[], key: string | undefined): readonly Row[] {
+  const at = rows.findLastIndex((row) => row.key === key);
+  return at < 0 ? rows.slice(-1) : rows.slice(at + 1);
+}
+
+/** Reads out each answer that comes, with what it asks; the list itself would read out whatever is drawn. */
+export const LiveRegion = memo(function LiveRegion({ rows }: { rows: readonly Row[] }) {
+  const last = rows.at(-1)?.key;
+  const [told, tell] = useState({ last, before: last });
+  if (told.last !== last) tell({ last, before: told.last });
+  const news = after(rows, told.before).map(({ line }) => heard(line));
   return (
     <p className={styles.heard} role="status">
-      {answer}
+      {news.filter(Boolean).join("\n")}
     </p>
   );
 });
