@@ -93,6 +93,8 @@ test("links, keys and a window of its own show what they name", async () => {
   const own = await shell.page("?solo=digest");
   await vi.waitFor(async () => expect(await own.title()).toBe("小满"), 20_000);
   expect(await own.locator("nav").count()).toBe(0);
+  await page.evaluate(() => halvex.unpair());
+  await own.getByText("现在没有登录").waitFor();
 });
 
 test("a double click and a key that is held do what one press does", async () => {

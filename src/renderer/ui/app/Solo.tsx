@@ -11,10 +11,11 @@ const noPanels = () => {};
 
 /** The root of a chat's own window. */
 export function Solo({ id }: { id: string }) {
-  const [{ name, selected, listed }, store] = useStore(({ bots, selection, listed }) => ({
+  const [{ name, selected, listed, out }, store] = useStore(({ bots, selection, listed, link }) => ({
     name: bots.find((bot) => bot.id === id)?.name,
     selected: selection === id,
     listed,
+    out: link.phase === "unpaired",
   }));
   const [thread] = useStore(openThread);
   const held = name !== undefined;
@@ -29,9 +30,13 @@ export function Solo({ id }: { id: string }) {
     <div className={styles.solo}>
       {held && selected && <Chat solo onPanel={noPanels} />}
       {selected && thread !== undefined && <ThreadPane threadKey={thread} />}
-      {!held && listed && (
+      {!held && (listed || out) && (
         <main className={styles.gone} data-drag>
-          <Empty title="这个对话已经不在了" />
+          {out ? (
+            <Empty title="现在没有登录" note="在主窗口里登录后，对话会回到这里。" />
+          ) : (
+            <Empty title="这个对话已经不在了" />
+          )}
         </main>
       )}
       <Watching />
