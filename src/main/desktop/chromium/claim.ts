@@ -53,16 +53,25 @@ const handOver = (path: string, args: string[]) =>
     socket.once("close", () => done(false));
   });
 
+/** Tells one socket from the next at the same place. */
+function made(path: string): string {
+  const { ino, ctimeNs } = lstatSync(path, { bigint: true, throwIfNoEntry: false }) ?? {};
+  return `${ino} ${ctimeNs}`;
+}
+
 /** False when the application runs already: it has then taken these arguments. */
 export async function claim(data: string, args: string[], again: (args: string[]) => void): Promise<boolean> {
   const path = door(data);
-  try {
-    await listen(path, again);
-    return true;
-  } catch {
-    if (await handOver(path, args)) return false;
-    rmSync(path, { force: true }); // left behind by a start that was killed
-    await listen(path, again);
-    return true;
+  for (;;) {
+    const found = made(path);
+    try {
+      await listen(path, again);
+      return true;
+    } catch (error) {
+      if (await handOver(path, args)) return false;
+      if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
+      // Left behind by a start that was killed, unless another start has just taken its place.
+      if (made(path) === found) rmSync(path, { force: true });
+    }
   }
 }
