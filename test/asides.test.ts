@@ -55,7 +55,7 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe("TEXTAREA");
   await keyboard.type("再便宜一点呢");
   await keyboard.press("Enter");
-  await pane.getByText("「再便宜一点呢」记下了").waitFor();
+  await pane.getByRole("status").getByText("「再便宜一点呢」记下了").waitFor();
   await keyboard.press("Escape");
   await expect.poll(() => pane.count()).toBe(0);
   expect(await card.evaluate((element) => element === document.activeElement)).toBe(true);

@@ -9,6 +9,7 @@ import { Book } from "../../../src/renderer/ui/chat/Book.tsx";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { MenuRow, Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { LiveRegion } from "../../../src/renderer/ui/message/LiveRegion.tsx";
 import { toneStyle } from "../../../src/renderer/ui/message/tone.ts";
 import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
@@ -170,7 +171,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
       )}
       <Banner />
       <div className={styles.list} ref={reading.scroller}>
-        <div className={styles.lines} role="log" aria-label={`和 ${bot.name} 的聊天`}>
+        <div className={styles.lines} role="log" aria-label={`和 ${bot.name} 的聊天`} aria-live="off">
           <ChatActs value={acts}>
             <Resting value={!busy}>
               <Found value={hit}>
@@ -193,6 +194,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
           {now.fault && <p className={styles.fault}>没做完：{now.fault}</p>}
         </div>
       </div>
+      <LiveRegion rows={rows} />
       <div className={styles.end}>
         {reading.away && (
           <button type="button" className={styles.down} aria-label="回到最新" onClick={reading.toEnd}>

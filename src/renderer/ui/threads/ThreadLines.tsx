@@ -19,6 +19,9 @@ export interface ThreadLinesProps {
   children: ReactNode;
 }
 
+/** The same before and after the gateway has given a message its own id. */
+export const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
+
 /** What was said in a thread. */
 export function ThreadLines({ threadKey, lines, task, content, children }: ThreadLinesProps) {
   const [first] = lines;
@@ -29,14 +32,15 @@ export function ThreadLines({ threadKey, lines, task, content, children }: Threa
       <div ref={content}>
         {lines.map((line, index) =>
           line === brief ? null : (
-            <div
-              key={(line.role === "user" && line.nonce) || line.id}
+            <article
+              key={keyOfLine(line)}
               className={styles.line}
               data-side={line.role === "user" ? "user" : "bot"}
+              aria-label={line.role === "user" ? "你" : "Bot"}
               style={{ marginTop: index === 0 ? 0 : lines[index - 1]!.role === line.role ? 4 : 14 }}
             >
               <Line threadKey={threadKey} line={line} />
-            </div>
+            </article>
           ),
         )}
         {children}

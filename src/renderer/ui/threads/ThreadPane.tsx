@@ -10,11 +10,12 @@ import { composing, writes } from "../kit/keys.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { onMac } from "../kit/mac.ts";
 import { usePaneResize } from "../kit/pane.tsx";
+import { LiveRegion } from "../message/LiveRegion.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { Answer } from "./Answer.tsx";
 import { usePinned } from "./pinned.ts";
 import { stateOf, stateWords } from "./rules.ts";
-import { ThreadLines } from "./ThreadLines.tsx";
+import { keyOfLine, ThreadLines } from "./ThreadLines.tsx";
 import styles from "./ThreadPane.module.css";
 
 const spoken = new Set(["user", "bot", "card", "ask"]);
@@ -73,6 +74,7 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
   const roster = rosterOf(bots);
   const look = roster.get(thread?.bot ?? key.split(":")[1] ?? "")?.look;
   const lines = useMemo(() => all?.filter(({ role }) => spoken.has(role)), [all]);
+  const rows = useMemo(() => lines?.map((line) => ({ key: keyOfLine(line), line })), [lines]);
   const reply = thread?.from !== undefined;
   const { scroller, content, pin } = usePinned(lines?.length);
   const elsewhere = !live && state === "running" && thread?.updatedAt;
@@ -107,8 +109,15 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
           onClick={() => store.openThread()}
         />
       </header>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it */}
-      <div className={styles.body} ref={scroller} tabIndex={0} role="log" aria-label="线程里的消息">
+      <div
+        className={styles.body}
+        ref={scroller}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it
+        tabIndex={0}
+        role="log"
+        aria-label="线程里的消息"
+        aria-live="off"
+      >
         {lines ? (
           <div className={styles.lines} style={look && toneStyle(look)}>
             <ThreadLines threadKey={key} lines={lines} task={!reply} content={content}>
@@ -129,6 +138,7 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
           <p className={styles.loading}>正在载入…</p>
         )}
       </div>
+      {rows && <LiveRegion rows={rows} />}
       <Answer threadKey={key} reply={reply} onSend={pin} />
     </>
   );

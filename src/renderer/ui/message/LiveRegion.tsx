@@ -3,9 +3,14 @@ import { cut } from "../../../shared/read.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { previewOf } from "../../app/model/roles.ts";
 import { localTimes } from "../../app/model/time.ts";
-import { aloud } from "../message/markdown/aloud.ts";
-import styles from "./List.module.css";
-import type { Row } from "./rows.ts";
+import styles from "./LiveRegion.module.css";
+import { aloud } from "./markdown/aloud.ts";
+
+/** A line, by a name that it keeps. */
+interface Row {
+  key: string;
+  line: ChatLine;
+}
 
 /** Nobody wants to hear more at once; all of it stands in the list. */
 const longest = 20_000;
