@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { chmodSync, lstatSync, mkdirSync, rmSync } from "node:fs";
+import { chmodSync, lstatSync, mkdirSync, unlinkSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -59,6 +59,15 @@ function made(path: string): string {
   return `${ino} ${ctimeNs}`;
 }
 
+/** Removes what a killed start has left, unless another start has just taken its place: that moment must be short. */
+function clear(path: string, left: string): void {
+  try {
+    if (made(path) === left) unlinkSync(path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+  }
+}
+
 /** False when the application runs already: it has then taken these arguments. */
 export async function claim(data: string, args: string[], again: (args: string[]) => void): Promise<boolean> {
   const path = door(data);
@@ -70,8 +79,7 @@ export async function claim(data: string, args: string[], again: (args: string[]
     } catch (error) {
       if (await handOver(path, args)) return false;
       if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
-      // Left behind by a start that was killed, unless another start has just taken its place.
-      if (made(path) === found) rmSync(path, { force: true });
+      clear(path, found);
     }
   }
 }
