@@ -5,6 +5,7 @@ import type { ChannelReply } from "../../../shared/channels.ts";
 import { writeStored } from "../../disk.ts";
 import type { Bounds, Size } from "../desktop.ts";
 import { dropForeignLock } from "../lock.ts";
+import { dropTornWrites } from "../torn.ts";
 import { type Message, Pipe } from "./pipe.ts";
 import { binding, guardScript, hostScript, longText, type Told } from "./scripts.ts";
 import type { ChromiumWindow, Target } from "./window.ts";
@@ -243,6 +244,7 @@ export class Browser {
     this.#launched = Date.now();
     prepare(profile);
     dropForeignLock(profile, profile);
+    dropTornWrites(join(profile, "Default"));
     const pipe = new Pipe(
       program,
       [

@@ -24,6 +24,7 @@ import type {
 import { Listeners } from "../listeners.ts";
 import { dropForeignLock } from "../lock.ts";
 import { readPage } from "../pages.ts";
+import { dropTornWrites } from "../torn.ts";
 import { ElectronWindow } from "./window.ts";
 
 type Toolkit = typeof import("electron");
@@ -125,7 +126,9 @@ export class ElectronDesktop implements Desktop {
   async claim(): Promise<boolean> {
     const { app } = this.#kit;
     dropForeignLock(app.getPath("userData"), process.execPath);
-    return app.requestSingleInstanceLock({ args: process.argv });
+    const first = app.requestSingleInstanceLock({ args: process.argv });
+    if (first) dropTornWrites(app.getPath("userData"));
+    return first;
   }
   warm(): void {} // it runs already
   takeLinks(scheme: string): void {
