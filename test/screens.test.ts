@@ -93,6 +93,9 @@ test("a person connects an app and a server of their own, though the gateway sta
   await press(page, "连接应用");
   const apps = page.getByRole("dialog", { name: "连接应用" });
   await press(apps, /^Notion/);
+  await press(apps, "返回");
+  expect(await apps.locator(":focus").textContent()).toMatch(/^Notion/);
+  await press(apps, /^Notion/);
   await apps.getByLabel("内部集成密钥").fill("ntn-1");
   await page.keyboard.press("Escape");
   await press(page.getByRole("alertdialog"), "取消");

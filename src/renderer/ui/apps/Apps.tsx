@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { LocalSettings } from "../../../shared/records.ts";
 import { appOf } from "../../app/connectors.ts";
 import { useDirectory } from "../../app/directory.ts";
@@ -31,6 +31,7 @@ export function Apps({ start, onClose }: AppsProps) {
   const [query, setQuery] = useState("");
   const [category, setCategory] = useState("全部");
   const frame = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
   const [local, setLocal] = useState<LocalSettings>();
   const { known, problem, servers, reload } = useDirectory(host);
 
@@ -38,8 +39,13 @@ export function Apps({ start, onClose }: AppsProps) {
     if (macAbilities) host.local().then(setLocal, () => {});
   }, [host]);
 
+  const keepBrowsed = useWayBack(scroller, view);
   const browse = () => leave(() => setView("browse"));
-  const openApp = (id: string) => setView({ id });
+  const open = (next: AppsView) => {
+    keepBrowsed();
+    setView(next);
+  };
+  const openApp = (id: string) => open({ id });
   const switchAbility = (id: string, on: boolean) =>
     void host.setLocal({ channels: { [id]: on } }).then(setLocal, () => {});
 
@@ -65,8 +71,8 @@ export function Apps({ start, onClose }: AppsProps) {
           category={category}
           onCategory={setCategory}
           onOpen={openApp}
-          onCustom={() => setView("custom")}
-          onConnected={() => setView("connected")}
+          onCustom={() => open("custom")}
+          onConnected={() => open("connected")}
           onAbility={switchAbility}
         />
       );
@@ -118,9 +124,34 @@ export function Apps({ start, onClose }: AppsProps) {
     >
       <SheetFrame ref={frame} width={760} className={styles.frame}>
         <IconButton className={styles.close} name="close" label="关闭" onClick={close} />
-        <div className={styles.view}>{content()}</div>
+        <div ref={scroller} className={styles.view}>
+          {content()}
+        </div>
       </SheetFrame>
       {question}
     </Sheet>
   );
+}
+
+/** Where the person was among all apps, and which they looked at: they find both again when they come back. */
+function useWayBack(scroller: RefObject<HTMLElement | null>, view: AppsView): () => void {
+  const browsing = view === "browse";
+  const left = useRef({ top: 0, at: -1, value: "" });
+  const buttons = () => Array.from(scroller.current?.querySelectorAll("button") ?? []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
+  useLayoutEffect(() => {
+    const { top, at, value } = left.current;
+    // The sheet itself comes a moment later.
+    if (scroller.current) scroller.current.scrollTop = browsing ? top : 0;
+    if (!browsing || !value) return;
+    // An app that is connected by now is recommended no more.
+    const all = buttons();
+    const pressed = all[at]?.value === value ? all[at] : all.findLast((button) => button.value === value);
+    pressed?.focus();
+  }, [view]);
+  return () => {
+    if (!browsing) return;
+    const pressed = document.activeElement as HTMLButtonElement;
+    left.current = { top: scroller.current!.scrollTop, at: buttons().indexOf(pressed), value: pressed.value };
+  };
 }

@@ -139,7 +139,7 @@ export function Browse(props: BrowseProps) {
       )}
       {ready && (everything || category === "自定义") && matches(query, customWords) && (
         <Section title="自定义">
-          <button type="button" className={styles.entry} onClick={onCustom}>
+          <button type="button" value="custom" className={styles.entry} onClick={onCustom}>
             <span className={styles.plus}>
               <Icon name="plus" size={20} />
             </span>
@@ -168,7 +168,13 @@ function ConnectedButton({
     live.length + ownServers(servers).filter(({ state }) => state === "ready").length + abilities.length;
   const logos = live.filter(({ id }) => Object.hasOwn(appLogos, id)).slice(0, 4);
   return (
-    <button type="button" className={styles.connected} disabled={!ready} onClick={onConnected}>
+    <button
+      type="button"
+      value="connected"
+      className={styles.connected}
+      disabled={!ready}
+      onClick={onConnected}
+    >
       {ready && (
         <span className={styles.marks}>
           {logos.map(({ id, name }) => (
@@ -216,7 +222,7 @@ function Entry({ entry: { id, name, summary, unavailable }, connections, onOpen 
   const on = link !== undefined && connected(link);
   const note = link && (on ? link.account : reasonText(link.reason));
   return (
-    <button type="button" className={styles.entry} onClick={() => onOpen(id)}>
+    <button type="button" value={id} className={styles.entry} onClick={() => onOpen(id)}>
       <AppTile id={id} name={name} size={40} />
       <Words name={name} note={note || summary} />
       <State on={on} off={!link && unavailable !== ""} wrong={link && !on}>
