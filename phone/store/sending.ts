@@ -14,6 +14,7 @@ import type { Chats } from "./chats.ts";
 import { type Core, fault, post, setTurn } from "./core.ts";
 import type { Listing } from "./listing.ts";
 import type { Runs } from "./runs.ts";
+import { dropLetter, keepLetter, letters } from "./unsent.ts";
 
 const longest = { reply: 300_000, reaction: 120_000 };
 const everyone = "@所有人";
@@ -43,13 +44,19 @@ export function createSending(core: Core & Chats & Listing & Runs) {
   /** By Bot. */
   const doubts = new Map<string, Doubt>();
   const resolve = () => {
+    const { lines, loaded } = snapshot();
     for (const [bot, doubt] of doubts)
-      if (snapshot().lines[bot]?.some((line) => line.role === "user" && line.nonce === doubt.nonce)) {
-        doubts.delete(bot);
+      if (loaded[bot] && lines[bot]?.some((line) => line.role === "user" && line.nonce === doubt.nonce)) {
+        forgetDoubt(bot);
         takeBack(bot, doubt);
       }
   };
   core.subscribe(resolve);
+
+  function forgetDoubt(bot: string): void {
+    doubts.delete(bot);
+    dropLetter(core, bot);
+  }
 
   /** A Bot that is not listed has none, not even one called "constructor". */
   const names = (): Record<string, string> => {
@@ -68,18 +75,34 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     }));
   }
 
+  /** The composer of that chat begins with these words. */
+  const holds = (chat: string, text: string): boolean =>
+    `${snapshot().drafts[chat] ?? ""}\n\n`.startsWith(`${text}\n\n`);
+
+  // The page before this one ended while they were on their way.
+  for (const [chat, letter] of letters(core)) {
+    const { nonce, text, quote } = letter;
+    if (!letter.back && !holds(chat, text)) giveBack(chat, text, { quote });
+    if (isRoom(chat)) dropLetter(core, chat);
+    else {
+      doubts.set(chat, { nonce, letter: { text, attachments: [], quote }, problem: "" });
+      keepLetter(core, chat, { ...letter, back: true });
+    }
+  }
+
   /** It had arrived after all: whoever found it in the composer would send it twice. */
   function takeBack(chat: string, { letter, problem }: Doubt): void {
     const { text, attachments, quote } = letter;
+    const stands = holds(chat, text);
     patch(({ drafts, replying, files, faults }) => {
       const draft = drafts[chat] ?? "";
       const others = files[chat]?.filter((file) => !attachments.includes(file)) ?? [];
       return {
-        ...(`${draft}\n\n`.startsWith(`${text}\n\n`) && {
+        ...(stands && {
           drafts: { ...drafts, [chat]: draft.slice(text.length).trimStart() },
         }),
         files: { ...files, [chat]: others },
-        ...(quote && replying[chat] === quote && { replying: { ...replying, [chat]: undefined } }),
+        ...(quote && equal(replying[chat], quote) && { replying: { ...replying, [chat]: undefined } }),
         ...(faults[chat] === problem && { faults: { ...faults, [chat]: "" } }),
       };
     });
@@ -93,6 +116,7 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     nonce = uuid(),
   ): UserLine & { nonce: string } {
     void rememberSent(nonce, { bot: chat, text, at: clock.now() }, attachments);
+    keepLetter(core, chat, { nonce, text, quote });
     const line = {
       id: nonce,
       role: "user" as const,
@@ -120,7 +144,7 @@ export function createSending(core: Core & Chats & Listing & Runs) {
     const named = mentionFinder(mentions)(text).filter((part) => typeof part !== "string");
     const others = mentions.filter((one) => one.id !== bot && named.includes(one));
     const doubt = doubts.get(bot);
-    doubts.delete(bot);
+    forgetDoubt(bot);
     const said = { text, attachments, quote };
     const again = doubt && equal(said, doubt.letter);
     // A card may say again what still stands in the composer.
@@ -136,11 +160,13 @@ export function createSending(core: Core & Chats & Listing & Runs) {
       );
       const letter = { sessionKey: keyOf(bot), agentId: bot, message, idempotencyKey: line.nonce };
       await post(core, bot, letter, attachments);
+      dropLetter(core, bot);
       return true;
     } catch (error) {
       end();
       failed(bot, text, extra, error);
       doubts.set(bot, { nonce: line.nonce, letter: said, problem: messageOf(error) });
+      keepLetter(core, bot, { nonce: line.nonce, text, quote, back: true });
       resolve();
       return false;
     }
@@ -198,6 +224,7 @@ export function createSending(core: Core & Chats & Listing & Runs) {
             idempotencyKey: `${line.nonce}-${member}`,
           });
           taken = true;
+          dropLetter(core, chat);
         });
         await core.load(chat);
       }
@@ -205,6 +232,7 @@ export function createSending(core: Core & Chats & Listing & Runs) {
       // Whom the message reached has answered; to write it again would ask them twice.
       if (taken) fault(core, chat, messageOf(error));
       else failed(chat, text, extra, error);
+      dropLetter(core, chat);
     }
     speaking.delete(chat);
     setTurn(core, chat);

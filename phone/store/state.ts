@@ -31,7 +31,7 @@ export interface State {
   live: PerChat<Turn>;
   faults: PerChat<string>;
   profiles: PerChat<Profile>;
-  /** What stands in the composers, as long as the page lives. */
+  /** What stands in the composers. */
   drafts: PerChat<string>;
   replying: PerChat<Quote | undefined>;
   files: PerChat<readonly Attachment[]>;

@@ -124,6 +124,35 @@ test.each([
   },
 );
 
+test.each([false, true])(
+  "nothing written is lost with the page, nor said twice (arrived: %s)",
+  async (arrived) => {
+    const { open, pass } = phones();
+    const first = await open();
+    const { store, answers, storage } = first;
+    await pass(3000);
+    store.draft("digest", "明天再说");
+    store.reply("digest", { id: "1", text: "摘要" });
+    answers["chat.send"] = async (_, real) => {
+      if (arrived) await real();
+      return new Promise(() => {});
+    };
+    void store.send("main", "在隧道里写的");
+    store.draft("main", "");
+    await pass(2000);
+    first.close();
+
+    const { store: next } = await open({ storage });
+    const { drafts, replying } = next.snapshot();
+    expect([drafts.digest, replying.digest?.text]).toEqual(["明天再说", "摘要"]);
+    await pass(10_000);
+    expect(next.snapshot().drafts.main).toBe(arrived ? "" : "在隧道里写的");
+    next.draft("main", "");
+    await pass(1000);
+    expect((await open({ storage })).store.snapshot().drafts.main ?? "").toBe("");
+  },
+);
+
 test("what was begun with one gateway does not go on with the next", async () => {
   const { open, pass } = phones();
   const phone = await open();

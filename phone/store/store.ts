@@ -7,7 +7,7 @@ import { createRecord, useTaken } from "../../src/renderer/app/page/record.ts";
 import { thisView } from "../../src/renderer/app/page/view.ts";
 import { loadTrails } from "../../src/renderer/app/store/approvals.ts";
 import { createMembership } from "../../src/renderer/app/store/membership.ts";
-import { loadPrefs } from "../../src/renderer/app/store/saved.ts";
+import { loadDrafts, loadPrefs } from "../../src/renderer/app/store/saved.ts";
 import { dropSnapshot, readSnapshot, writeSnapshot } from "../../src/renderer/app/store/snapshot.ts";
 import type { LinkState } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
@@ -19,6 +19,7 @@ import { createMore } from "./more.ts";
 import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
 import { type State, tables, unheard } from "./state.ts";
+import { keepDrafts } from "./unsent.ts";
 
 const keepAfter = 1000;
 
@@ -34,6 +35,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   };
   const { host, storage, clock } = surroundings;
   const last = readSnapshot({ storage });
+  const written = Object.entries(loadDrafts(storage));
   const first: State = {
     ...unheard,
     link: { phase: "connecting" },
@@ -42,7 +44,8 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     selection: last?.selection,
     lines: last?.lines ?? {},
     covered: false,
-    drafts: {},
+    drafts: Object.fromEntries(written.map(([chat, { text }]) => [chat, text])),
+    replying: Object.fromEntries(written.map(([chat, { reply }]) => [chat, reply])),
     files: {},
     cloud: { state: "unknown" },
     seen: loadSeen(storage),
@@ -80,6 +83,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     if (selection !== undefined && !covered && store.view.focused()) store.markSeen(selection);
   }
   store.view.onFocus(look);
+  keepDrafts(core);
 
   function leave(): void {
     store.work.gateway = Symbol();
