@@ -51,6 +51,7 @@ test("keys outlive the run, sealed as soon as the system can", async () => {
 test.each([
   ["cut short", 'hx0:{"gateway":"wss://secret'],
   ["that holds no record", 'hx0:["secret"]'],
+  ["that a power failure has left empty", "\0\0\0\0"],
 ])("a vault %s is set aside, and the log doesn't quote it", async (_, content) => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   writeFileSync(file, content);

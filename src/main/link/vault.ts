@@ -70,6 +70,7 @@ export class Vault implements KeyStore {
   }
 
   #understand(content: Buffer): Keys {
+    if (content.every((byte) => byte === 0)) throw new Error("nothing in it");
     const text = this.#unseal(content);
     if (text === null) {
       this.#locked = true;
