@@ -88,6 +88,12 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   await page.getByRole("dialog", { name: "例行任务" }).getByText("每天早上的行业摘要").waitFor();
   await keyboard.press("Escape");
 
+  const name = page.getByRole("heading", { level: 1 }).getByRole("button");
+  await name.press("Enter");
+  await pane.getByRole("tab", { name: "动态" }).and(page.locator(":focus")).waitFor();
+  await keyboard.press("Escape");
+  await name.and(page.locator(":focus")).waitFor();
+
   await page.locator("nav").getByText("知夏", { exact: true }).click();
   await card.press("Enter");
   await pane.getByText("任务说明").click();

@@ -1,6 +1,7 @@
-import { type CSSProperties, type ReactNode, useEffect } from "react";
+import { type CSSProperties, type ReactNode, useEffect, useRef } from "react";
 import { hearPage } from "../../app/page/events.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useFocusBack } from "../kit/layers.ts";
 import { useNarrow } from "../kit/narrow.ts";
 import { usePaneResize } from "../kit/pane.tsx";
 import { BotPanel } from "./BotPanel.tsx";
@@ -44,6 +45,16 @@ function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNod
     addEventListener("keydown", close);
     return () => removeEventListener("keydown", close);
   }, [onClose]);
+  const frame = useRef<HTMLDivElement>(null);
+  useFocusBack();
+  // Whoever opened it by a key goes on in it; after a press the keys are the draft's.
+  useEffect(() => {
+    // The menu that led here gives the focus back first.
+    queueMicrotask(() => {
+      if (!document.activeElement?.matches("button:focus-visible")) return;
+      frame.current?.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus();
+    });
+  }, []);
   const narrow = useNarrow();
   useEffect(() => (narrow ? hearPage("halvex:begun", onClose) : undefined), [narrow, onClose]);
   const { width, handle } = usePaneResize({
@@ -57,7 +68,7 @@ function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNod
     label: "调整详情面板大小",
   });
   return (
-    <div className={styles.frame} style={{ "--width": `${width}px` } as CSSProperties}>
+    <div ref={frame} className={styles.frame} style={{ "--width": `${width}px` } as CSSProperties}>
       {handle}
       {children}
     </div>
