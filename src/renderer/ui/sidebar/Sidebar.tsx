@@ -27,6 +27,7 @@ export interface SidebarProps {
 }
 
 interface OpenMenu {
+  label: string;
   at: Point;
   items: readonly MenuItem[];
   above?: boolean;
@@ -106,9 +107,9 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
       open,
       menu(bot, form, at) {
         setProblem("");
-        setMenu({ at, items: botMenu(store, bot, form, choices), of: bot.id });
+        setMenu({ at, label: bot.name, items: botMenu(store, bot, form, choices), of: bot.id });
       },
-      section: (id, at) => setMenu({ at, items: sectionMenu(store, id, () => setNaming(id)) }),
+      section: (id, at) => setMenu({ at, label: "分组", items: sectionMenu(store, id, () => setNaming(id)) }),
       renamed(bot, text = bot.name) {
         setRenaming(undefined);
         const name = text.trim();
@@ -124,6 +125,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
 
   const onAccount = (button: DOMRect) =>
     setMenu({
+      label: "账户和设置",
       at: { x: button.left, y: (narrow ? button.bottom : button.top) + (narrow ? 4 : -4) },
       items: accountMenu(store, onPanel),
       above: !narrow,
@@ -173,6 +175,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
       {narrow ? content : <Column>{content}</Column>}
       {menu && (
         <PopMenu
+          label={menu.label}
           at={menu.at}
           items={menu.items}
           side={menu.above ? "top" : "bottom"}
