@@ -399,6 +399,22 @@ test("what a window leaves unsent another one shows, and sends when told to", as
   );
 });
 
+test("of a message that had arrived when its window ended nothing is left to come back later", async () => {
+  const storage = memoryStorage();
+  const { store, answers, close, enter, pass } = await begin({ storage });
+  const unheard = () => new Promise(() => {});
+  answers["chat.history"] = unheard;
+  answers["chat.send"] = (_, real) => real().then(unheard);
+  void store.send("main", "到了");
+  await pass(20);
+  close();
+  await pass(20_000); // the reply has ended, and brings no news any more
+  const heir = await enter({ answers: {} });
+  await pass(3000);
+  expect(heir.last(1)).toMatchObject([{ text: "到了" }]);
+  expect(heir.store.work.outbox.of("main")).toEqual([]);
+});
+
 test("on a full disk the person hears that what waits goes with the window", async () => {
   const { store, setLink, pass } = await begin({ full: true });
   const told = () => store.snapshot().faults.main;

@@ -234,9 +234,10 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
         return;
       }
       outbox.set(id, [...items, ...outbox.of(id)]);
-      store.patch(({ lines }) => ({
-        lines: { ...lines, [id]: withOutbox(lines[id] ?? [], outbox.of(id)).lines },
-      }));
+      const { lines: all } = store.snapshot();
+      const { lines, arrived } = withOutbox(all[id] ?? [], outbox.of(id));
+      store.patch({ lines: { ...all, [id]: lines } });
+      remove(id, ({ nonce }) => arrived.has(nonce));
     });
   }
   // Only in the main window every chat can be seen.
