@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { decideAtGateway, execApproval, pluginApproval } from "./questions.ts";
+import { decideAtGateway, execApproval, newlyAsked, pluginApproval } from "./questions.ts";
 
 const exec = (request: object) =>
   execApproval({ id: "1", request: { command: "ls", ...request } } as never, 0);
@@ -39,6 +39,14 @@ test("a tool's question is taken apart, and only the application's own plugin ma
   });
   expect(plugin({ toolName: "__x", description: "a\n---\n{}" })).not.toHaveProperty("code");
   expect(plugin({ pluginId: "halvex-mac" })).toBeNull();
+});
+
+test.each([
+  ["ahead", 5000, 5000 + 30 * 60_000],
+  ["right", 1000, 2000],
+])("a question can be answered where the clock is %s", (_, now, expiresAt) => {
+  const payload = { id: "1", expiresAtMs: 2000, request: { command: "ls" } };
+  expect(newlyAsked("exec.approval.requested", payload, now)).toMatchObject({ expiresAt });
 });
 
 test("an answer goes to whoever asked, and falls back to once where always is not to be had", async () => {

@@ -96,6 +96,15 @@ export function pluginApproval(payload: Outside<PluginQuestion>, now: number): A
   };
 }
 
+const questions = { "exec.approval.requested": execApproval, "plugin.approval.requested": pluginApproval };
+
+/** What the gateway asks just now. It can't be over yet: where it seems so, this computer's clock is ahead. */
+export function newlyAsked(event: keyof typeof questions, payload: unknown, now: number): Approval | null {
+  const read = (question: unknown) => questions[event](question as never, now);
+  const card = read(payload);
+  return card && card.expiresAt <= now ? read({ ...record(payload), expiresAtMs: undefined }) : card;
+}
+
 type Call = (method: string, params: Record<string, unknown>) => Promise<unknown>;
 
 /** Hands an answer to the gateway; false when the card is none of its own. */

@@ -5,7 +5,7 @@ import { isRecord, list, record, records, string } from "../../shared/read.ts";
 import type { GatewayEvent, LinkState } from "../../shared/records.ts";
 import { Board } from "../approvals/board.ts";
 import { Mirrors } from "../approvals/mirror.ts";
-import { decideAtGateway, execApproval, pluginApproval } from "../approvals/questions.ts";
+import { decideAtGateway, execApproval, newlyAsked, pluginApproval } from "../approvals/questions.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 import { broadcast } from "../handle.ts";
 import type { Connection } from "../link/connection.ts";
@@ -181,9 +181,8 @@ export function createDevice(setting: DeviceSetting): Device {
       } else if (phase !== "connecting" && phase !== "approval") void node.detach();
     },
     hearEvent({ event, payload }) {
-      const asks = { "exec.approval.requested": execApproval, "plugin.approval.requested": pluginApproval };
       if (event === "exec.approval.requested" || event === "plugin.approval.requested") {
-        const card = asks[event](payload as never, clock.now());
+        const card = newlyAsked(event, payload, clock.now());
         if (card) board.announce(card);
       }
       if (event === "exec.approval.resolved") board.drop(`exec:${string(record(payload).id)}`);
