@@ -28,7 +28,7 @@ test.each([
   const folder = join(profile, "IndexedDB/page.leveldb");
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, "000003.log"), Buffer.concat([sound, torn]));
-  dropTornWrites(profile);
+  dropTornWrites(profile, Date.now() + 60_000);
   expect(readFileSync(join(folder, "000003.log")).equals(sound)).toBe(true);
   rmSync(profile, { recursive: true });
 });
