@@ -1,5 +1,5 @@
-import { keysOf, readJson, write } from "../../src/renderer/app/page/page.ts";
-import { keepDraft, quoteFrom } from "../../src/renderer/app/store/saved.ts";
+import { write } from "../../src/renderer/app/page/page.ts";
+import { entriesUnder, keepDraft, quoteFrom } from "../../src/renderer/app/store/saved.ts";
 import type { Quote } from "../../src/renderer/app/store/state.ts";
 import { record, string } from "../../src/shared/read.ts";
 import type { Core } from "./core.ts";
@@ -48,11 +48,8 @@ export const dropLetter = ({ storage }: Core, chat: string): void => storage.rem
 
 /** By chat id. */
 export const letters = ({ storage }: Core): [string, Letter][] =>
-  keysOf(storage).flatMap((key): [string, Letter][] => {
-    if (!key.startsWith(letterKey)) return [];
-    const { nonce, text, quote, back } = record(readJson(storage, key));
+  entriesUnder(storage, letterKey).flatMap(([chat, raw]): [string, Letter][] => {
+    const { nonce, text, quote, back } = record(raw);
     const letter = { nonce: string(nonce) ?? "", text: string(text) ?? "", quote: quoteFrom(quote) };
-    return letter.nonce && letter.text
-      ? [[key.slice(letterKey.length), { ...letter, back: back === true }]]
-      : [];
+    return letter.nonce && letter.text ? [[chat, { ...letter, back: back === true }]] : [];
   });

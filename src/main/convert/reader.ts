@@ -3,14 +3,11 @@ import { Readable } from "node:stream";
 import { parentPort, workerData } from "node:worker_threads";
 import { createInflateRaw } from "node:zlib";
 import type { Conversion } from "../../shared/records.ts";
-import { csvOf } from "../../shared/workbook/csv.ts";
+import { sheetTexts } from "../../shared/workbook/csv.ts";
 import { readWorkbook } from "../../shared/workbook/workbook.ts";
 
 const inflate = (packed: Uint8Array) => Readable.from([packed]).pipe(createInflateRaw());
 
-const sheets = (await readWorkbook(workerData, inflate)).map(({ name, rows }) => ({
-  name,
-  csv: csvOf(rows),
-}));
+const sheets = sheetTexts(await readWorkbook(workerData, inflate));
 const json = new TextEncoder().encode(JSON.stringify({ kind: "sheets", sheets } satisfies Conversion));
 parentPort?.postMessage(json, [json.buffer]);

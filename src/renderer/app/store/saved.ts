@@ -57,7 +57,7 @@ export const keepPrefs = (storage: Writable, change: Partial<Prefs>): boolean =>
   write(storage, prefsKey, JSON.stringify({ ...record(readJson(storage, prefsKey)), ...change }));
 
 /** What the keys that begin so hold, by the rest of the key. */
-const entriesUnder = (storage: Storage, prefix: string): [string, unknown][] =>
+export const entriesUnder = (storage: Storage, prefix: string): [string, unknown][] =>
   keysOf(storage)
     .filter((key) => key.startsWith(prefix))
     .map((key) => [key.slice(prefix.length), readJson(storage, key)]);

@@ -1,5 +1,5 @@
 import type { Conversion } from "../../../shared/records.ts";
-import { csvOf } from "../../../shared/workbook/csv.ts";
+import { sheetTexts } from "../../../shared/workbook/csv.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import { inflate } from "../../app/page/inflate.ts";
 
@@ -7,6 +7,5 @@ import { inflate } from "../../app/page/inflate.ts";
 export async function convert(name: string, content: string): Promise<Conversion> {
   if (!/\.xls[xm]$/i.test(name)) return { kind: "none" };
   const { readWorkbook } = await import("../../../shared/workbook/workbook.ts");
-  const sheets = await readWorkbook(fromBase64(content), inflate);
-  return { kind: "sheets", sheets: sheets.map(({ name, rows }) => ({ name, csv: csvOf(rows) })) };
+  return { kind: "sheets", sheets: sheetTexts(await readWorkbook(fromBase64(content), inflate)) };
 }
