@@ -1,4 +1,7 @@
 import { defineConfig } from "vitest/config";
+import { findBrowser } from "./scripts/browser.mjs";
+
+process.env.HALVEX_BROWSER ??= findBrowser();
 
 export default defineConfig({
   test: {

@@ -1,4 +1,4 @@
-import { keyOf } from "../src/renderer/app/model/keys.ts";
+import { keyOf } from "../src/renderer/app/model/session-keys.ts";
 import { simulate } from "../src/renderer/app/store/testing.ts";
 import { wait } from "../src/shared/clock.ts";
 

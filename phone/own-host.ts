@@ -1,5 +1,5 @@
-import { thisPage } from "../src/renderer/app/page/page.ts";
 import { arrive } from "../src/renderer/app/route.ts";
+import { thisPage } from "../src/renderer/app/surroundings/surroundings.ts";
 import { createPhoneHost, type PhoneHost } from "./host/host.ts";
 import { openRecord } from "./host/record.ts";
 import { sealedStore } from "./host/sealed.ts";

@@ -1,18 +1,18 @@
 import { createRoot } from "react-dom/client";
-import { installFollow } from "../src/renderer/app/page/follow.ts";
-import { kept } from "../src/renderer/app/page/kept.ts";
+import { installFollow } from "../src/renderer/app/surroundings/follow.ts";
+import { kept } from "../src/renderer/app/surroundings/kept.ts";
 import { Guard } from "../src/renderer/ui/app/Guard.tsx";
 import { installBeat } from "../src/renderer/ui/kit/beat.ts";
 import { installClicks } from "../src/renderer/ui/kit/clicks.ts";
 import { initials } from "../src/renderer/ui/kit/initials.ts";
-import { type Page, PageOf } from "../src/renderer/ui/kit/page.ts";
+import { type PageAccess, PageOf } from "../src/renderer/ui/kit/page.ts";
 import { Me } from "../src/renderer/ui/kit/Stack.tsx";
 import { installCopying } from "../src/renderer/ui/message/copying.ts";
 import type { ChromeHost } from "./native.ts";
 import { createStore, type Store, setStore } from "./store/store.ts";
 import { App } from "./ui/app/App.tsx";
 import { useDevice } from "./ui/app/device.ts";
-import { pageOf } from "./ui/app/page.ts";
+import { pageOf } from "./ui/app/page-of-store.ts";
 import { watchViewport } from "./ui/app/viewport.ts";
 
 /** Safari does not tell when it has nothing to do. */
@@ -39,7 +39,7 @@ export async function startPhone(host: ChromeHost): Promise<Store> {
   return store;
 }
 
-const Root = ({ page }: { page: Page }) => (
+const Root = ({ page }: { page: PageAccess }) => (
   <PageOf value={page}>
     <Me value={initials(useDevice())}>
       <Guard title="页面没能显示出来" action="重新载入" onAgain={() => location.reload()}>

@@ -5,7 +5,7 @@ import { fileURLToPath } from "node:url";
 import { give, root, say } from "./run.mjs";
 
 const model = ["src/shared", "src/renderer/app/model"];
-const page = [...model, "src/renderer/app/page"];
+const page = [...model, "src/renderer/app/surroundings"];
 const parts = [...page, "src/renderer/app", "src/renderer/ui/kit"];
 const drawn = [...parts, "src/renderer/ui/message", "src/renderer/ui/cards", "src/renderer/ui/editor"];
 
@@ -18,7 +18,27 @@ const rooms = [
   { at: "src/shared", sees: [], never: [shell, web] },
   { at: "src/gateway", sees: ["src/shared"], never: [shell, web] },
   { at: "phone/host", sees: ["src/shared", "src/gateway"], never: [shell, web] },
-  { at: "phone", sees: ["src/shared", "src/renderer/*", "phone/host"], never: [shell] },
+  {
+    at: "phone",
+    sees: [
+      ...drawn,
+      "src/renderer/app/store",
+      "src/renderer/ui/entry",
+      "src/renderer/demo",
+      "src/renderer/demo/world",
+      "phone/host",
+      "phone/store",
+      "phone/ui/guide",
+    ],
+    never: [shell],
+    screen: true,
+  },
+  {
+    at: "phone/ui/guide",
+    sees: [...drawn, "src/renderer/ui/guide", "src/renderer/ui/entry", "phone/store"],
+    never: [shell],
+  },
+  { at: "phone/store", sees: [...parts, "src/renderer/app/store", "phone"], never: [shell] },
   { at: "src/preload", sees: ["src/shared"], never: [web] },
   {
     at: "src/main",
@@ -29,7 +49,7 @@ const rooms = [
   { at: "src/main/desktop/electron", sees: ["src/shared", "src/main"], never: [web] },
   { at: "src/renderer", sees: ["src/shared", "src/renderer/*"], never: [shell] },
   { at: "src/renderer/app/model", sees: ["src/shared"], never: [shell, web] },
-  { at: "src/renderer/app/page", sees: model, never: [shell] },
+  { at: "src/renderer/app/surroundings", sees: model, never: [shell] },
   { at: "src/renderer/app/store", sees: [...page, "src/renderer/app"], never: [shell] },
   { at: "src/renderer/app", sees: page, never: [shell] },
   { at: "src/renderer/demo", sees: [...page, "src/renderer/demo/world"], never: [shell] },
@@ -74,7 +94,9 @@ function allowed(room, target) {
   )
     return false;
   return (
-    there.at !== "src/renderer/app/store" || /^(src\/renderer|phone)$/.test(room.at) || front.test(target)
+    there.at !== "src/renderer/app/store" ||
+    /^(src\/renderer|phone\/store)$/.test(room.at) ||
+    front.test(target)
   );
 }
 

@@ -8,10 +8,10 @@ import type { Desktop } from "../src/main/desktop/desktop.ts";
 import { fileRequests } from "../src/main/files/requests.ts";
 import { type Connection, openConnection } from "../src/main/link/connection.ts";
 import { identityOf } from "../src/main/link/identity.ts";
-import type { LocalGateway } from "../src/main/link/local.ts";
+import type { ReachableGateway } from "../src/main/link/local-answers.ts";
 import type { GatewayEvent, LinkState } from "../src/shared/records.ts";
 
-const nothingInstalled: LocalGateway = {
+const nothingInstalled: ReachableGateway = {
   socket: "ws://localhost:1",
   http: "http://localhost:1",
   state: "",

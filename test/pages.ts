@@ -37,7 +37,7 @@ export function pagesOf(entry: `${string}.html` | `${string}.tsx`): Pages {
       server: { port: 0, hmr: false, watch: null, fs: { strict: false } },
     });
     await server.listen();
-    browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: ["--no-sandbox"] });
+    browser = await chromium.launch({ executablePath: process.env.HALVEX_BROWSER, args: ["--no-sandbox"] });
   });
 
   afterEach(() => expect(errors).toEqual([]));

@@ -29,7 +29,7 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
   });
   await pages.listen();
   const browser = await chromium.launch({
-    executablePath: process.env.HALVEX_BROWSER ?? "/usr/bin/chromium",
+    executablePath: process.env.HALVEX_BROWSER,
     args: ["--no-sandbox"],
   });
   try {

@@ -7,11 +7,11 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { hurried } from "../dev/server/probe.ts";
 import { startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
+import { NodeLink } from "../src/main/device-node/device-node.ts";
 import { openConnection } from "../src/main/link/connection.ts";
 import { introduction, machine } from "../src/main/link/device.ts";
-import { NodeLink } from "../src/main/node/node.ts";
-import { Host } from "../src/main/place/host.ts";
 import { hostLayout } from "../src/main/place/layout.ts";
+import { LocalGateway } from "../src/main/place/local-gateway.ts";
 import { Places } from "../src/main/place/places.ts";
 import type { Place } from "../src/shared/records.ts";
 
@@ -107,7 +107,7 @@ echo "$*" >> "calls" && mkdir -p node_modules/.bin && touch node_modules/.bin/ve
     mkdirSync(dirname(file), { recursive: true });
     writeFileSync(file, content, { mode: 0o755 });
   }
-  const host = new Host({
+  const host = new LocalGateway({
     ...{ layout, tools, source, clock: hurried(50), bundles: [], platform: "darwin", uid: 7 },
     proxyFor: async () => "PROXY proxy.example:1",
   });
@@ -132,7 +132,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   const cloud = await startServer();
   const { layout, tools } = mac(9);
   const clock = hurried(20);
-  const host = new Host({
+  const host = new LocalGateway({
     ...{ layout, tools, clock, bundles: [practice], source: "", platform: "darwin", uid: 7 },
     proxyFor: async () => "DIRECT",
   });

@@ -1,10 +1,10 @@
 import "../../src/renderer/ui/kit/tokens.css";
 import "../../src/renderer/ui/kit/base.css";
 import { createRoot } from "react-dom/client";
-import { keyOf } from "../../src/renderer/app/model/keys.ts";
 import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
+import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { createStore, setStore } from "../../src/renderer/app/store/store.ts";
-import { pageOf } from "../../src/renderer/ui/app/page.ts";
+import { pageOf } from "../../src/renderer/ui/app/page-of-store.ts";
 import { Chat } from "../../src/renderer/ui/chat/Chat.tsx";
 import { PageOf } from "../../src/renderer/ui/kit/page.ts";
 import { channels, listeners } from "../../src/shared/channels.ts";

@@ -5,7 +5,7 @@ import { newTurn } from "../../src/renderer/app/model/live.ts";
 import { createStore, setStore } from "../../src/renderer/app/store/store.ts";
 import { demoHost } from "../../src/renderer/demo/host.ts";
 import { App } from "../../src/renderer/ui/app/App.tsx";
-import { pageOf } from "../../src/renderer/ui/app/page.ts";
+import { pageOf } from "../../src/renderer/ui/app/page-of-store.ts";
 import { installBeat } from "../../src/renderer/ui/kit/beat.ts";
 import { PageOf } from "../../src/renderer/ui/kit/page.ts";
 

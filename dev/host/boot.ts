@@ -2,7 +2,7 @@
 import { readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { join } from "node:path";
-import { openKeys, secret } from "../server/keys.ts";
+import { openKeys, secret } from "../server/key-ring.ts";
 import { startServer } from "../server/server.ts";
 
 const { HALVEX_TOKEN_FILE = "", VEZUZIDO_STATE_DIR = "", HALVEX_PORT_SHIFT = "0" } = process.env;

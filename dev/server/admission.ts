@@ -2,7 +2,7 @@ import { createPublicKey, verify } from "node:crypto";
 import type { Role } from "../../src/gateway/connect.ts";
 import { signedText } from "../../src/gateway/handshake.ts";
 import { PROTOCOL_VERSION, refusal } from "../../src/gateway/protocol.ts";
-import { type Access, type Device, type Keys, secret, sha256 } from "./keys.ts";
+import { type Access, type Device, type Keys, secret, sha256 } from "./key-ring.ts";
 
 /** A connection as its greeting settled it. */
 export interface Admitted {

@@ -3,7 +3,7 @@ import type { WebSocket } from "ws";
 import type { BrowserReply } from "../../src/shared/methods/settings.ts";
 import { number, type Raw, record, records, string } from "../../src/shared/read.ts";
 import type { Methods } from "./gateway.ts";
-import { secret } from "./keys.ts";
+import { secret } from "./key-ring.ts";
 import { shop, shopPage } from "./shop.ts";
 
 /** The browser that the Bots use: a real one without a window, which people watch and steer. */

@@ -1,7 +1,7 @@
 import type { CloudReply } from "../../src/renderer/demo/world/contract.ts";
 import type { SessionInit } from "../../src/shared/records.ts";
 import { type Door, letIn } from "./admission.ts";
-import { type Access, type Keys, type Session, secret } from "./keys.ts";
+import { type Access, type Keys, type Session, secret } from "./key-ring.ts";
 
 const minute = 60_000;
 const sessionLasts = 60 * minute;

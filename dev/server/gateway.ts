@@ -4,7 +4,7 @@ import type { GatewayHandlers } from "../../src/shared/methods.ts";
 import type { GatewayEvent } from "../../src/shared/records.ts";
 import { type Admitted, admit, type Door, Refusal } from "./admission.ts";
 import { createDeltas } from "./deltas.ts";
-import { secret } from "./keys.ts";
+import { secret } from "./key-ring.ts";
 import { missingScope } from "./scopes.ts";
 import type { Troubles } from "./switchboard.ts";
 

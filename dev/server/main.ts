@@ -3,7 +3,7 @@ import { rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
-import { openKeys } from "./keys.ts";
+import { openKeys } from "./key-ring.ts";
 import { openMemory } from "./memory.ts";
 import { startServer } from "./server.ts";
 

@@ -5,7 +5,7 @@ import { PROTOCOL_VERSION } from "../../src/gateway/protocol.ts";
 import type { OpenSocket } from "../../src/gateway/socket.ts";
 import { systemClock } from "../../src/main/clock.ts";
 import { newIdentity, signing } from "../../src/main/link/identity.ts";
-import { relay } from "../../src/main/link/socket.ts";
+import { relay } from "../../src/main/net/socket.ts";
 import type { Clock } from "../../src/shared/clock.ts";
 
 /** Time that runs so many times as fast, for tests. */

@@ -1,6 +1,6 @@
 import { generateKeyPairSync, randomBytes, sign } from "node:crypto";
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { sha256 } from "./keys.ts";
+import { sha256 } from "./key-ring.ts";
 import { zip } from "./zip.ts";
 
 export interface Published {

@@ -10,7 +10,7 @@ import { createBrowser } from "./browser.ts";
 import { createCloud, portTicketHeader, type Rest, socketAddress, ticketHeader } from "./cloud.ts";
 import { createDevices, type Devices } from "./devices.ts";
 import { type Answer, createGateway, type Methods, maxPayload, subscriptionMethods } from "./gateway.ts";
-import { type KeyRing, openKeys, secret } from "./keys.ts";
+import { type KeyRing, openKeys, secret } from "./key-ring.ts";
 import { createListening } from "./listening.ts";
 import type { MemoryFile } from "./memory.ts";
 import { pairingMethods } from "./pairing.ts";

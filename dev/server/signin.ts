@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { secret } from "./keys.ts";
+import { secret } from "./key-ring.ts";
 
 /** The six digits that the application shows too, so that the person sees that both belong together. */
 export function checkCode(challenge: string): string {

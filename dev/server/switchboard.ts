@@ -1,5 +1,5 @@
 import type { GatewayEvent } from "../../src/shared/records.ts";
-import type { Access } from "./keys.ts";
+import type { Access } from "./key-ring.ts";
 
 /** What the next calls of a gateway method, or requests of a cloud path, meet. */
 export interface Trouble {

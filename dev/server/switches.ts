@@ -2,7 +2,7 @@ import type { Door } from "./admission.ts";
 import { letIn } from "./admission.ts";
 import { combinedCode, issueSetup, type Rest, socketAddress } from "./cloud.ts";
 import type { Gateway } from "./gateway.ts";
-import { secret } from "./keys.ts";
+import { secret } from "./key-ring.ts";
 import type { Listening } from "./listening.ts";
 import type { Switches, Troubles } from "./switchboard.ts";
 

@@ -1,10 +1,10 @@
 import { createHash } from "node:crypto";
 import type { CloudReply } from "../../src/renderer/demo/world/contract.ts";
 import { jsonRecord, type Raw, record, string } from "../../src/shared/read.ts";
-import { secret } from "./keys.ts";
+import { secret } from "./key-ring.ts";
 import { askPage } from "./signin.ts";
 
-interface Page {
+interface WebAnswer {
   status: number;
   body?: unknown;
   type?: string;
@@ -17,16 +17,16 @@ export interface ToolServers {
   /** The cloud's answer; null when it is asked for something else. */
   cloud(route: string, body: unknown): CloudReply | null;
   /** The page or answer under "/tools/…"; null when there is none. */
-  serve(method: string, address: URL, body: string): Page | null;
+  serve(method: string, address: URL, body: string): WebAnswer | null;
 }
 
-const redirectTo = (back: string, more: Record<string, string>): Page => {
+const redirectTo = (back: string, more: Record<string, string>): WebAnswer => {
   const url = new URL(back);
   for (const [name, value] of Object.entries(more)) url.searchParams.set(name, value);
   return { status: 303, location: url.href };
 };
 
-const refused = (error: string, more = ""): Page => ({
+const refused = (error: string, more = ""): WebAnswer => ({
   status: 400,
   body: { error, ...(more && { error_description: more }) },
 });
@@ -47,7 +47,7 @@ export function createToolServers(home: () => string): ToolServers {
     return { status: 200, body: { ...about, loopback: true, register: true } };
   }
 
-  function authorize(query: URLSearchParams): Page {
+  function authorize(query: URLSearchParams): WebAnswer {
     const back = query.get("redirect_uri") ?? "";
     if (clients.get(query.get("client_id") ?? "") !== back) return refused("invalid_client");
     return {
@@ -57,7 +57,7 @@ export function createToolServers(home: () => string): ToolServers {
     };
   }
 
-  function decide(form: URLSearchParams): Page {
+  function decide(form: URLSearchParams): WebAnswer {
     const value = (name: string) => form.get(name) ?? "";
     const [client, redirect, state] = [value("client_id"), value("redirect_uri"), value("state")];
     if (clients.get(client) !== redirect) return refused("invalid_client");
@@ -67,7 +67,7 @@ export function createToolServers(home: () => string): ToolServers {
     return redirectTo(redirect, { code, state });
   }
 
-  function exchange(form: URLSearchParams): Page {
+  function exchange(form: URLSearchParams): WebAnswer {
     const code = form.get("code") ?? "";
     const given = codes.get(code);
     codes.delete(code);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { memoryStorage } from "../../src/renderer/app/page/page.ts";
+import { memoryStorage } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { heldClock } from "../../src/renderer/demo/world/held-clock.ts";
 import { createEdges } from "./edges.ts";
 

@@ -5,7 +5,7 @@ import { WebSocket, WebSocketServer } from "ws";
 import { hurried } from "../../dev/server/probe.ts";
 import { type GatewayServer, startServer } from "../../dev/server/server.ts";
 import { systemClock } from "../../src/main/clock.ts";
-import { memoryStorage } from "../../src/renderer/app/page/page.ts";
+import { memoryStorage } from "../../src/renderer/app/surroundings/surroundings.ts";
 import type { GatewayEvent, LinkState } from "../../src/shared/records.ts";
 import { createPhoneHost, type PhoneHost, type PhoneParts } from "./host.ts";
 import { openRecord, type SecureStore } from "./record.ts";

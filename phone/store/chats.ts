@@ -1,10 +1,10 @@
 import { readFile } from "../../src/renderer/app/bot-files.ts";
 import { type HistoryReader, historyOf } from "../../src/renderer/app/model/history.ts";
-import { idOf, keyOf } from "../../src/renderer/app/model/keys.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { type Profile, readAbout, readStarters } from "../../src/renderer/app/model/profile.ts";
 import { gidOf, isRoom, mergeRoom, messageIdOf, roomKey } from "../../src/renderer/app/model/rooms.ts";
 import { sameList } from "../../src/renderer/app/model/same.ts";
+import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { continued, type Feed, opened } from "../../src/renderer/app/store/feed.ts";
 import { singleFlight } from "../../src/renderer/app/store/single-flight.ts";
 import { askHistory, isIdle } from "../../src/renderer/app/store/transcript-pages.ts";

@@ -1,10 +1,10 @@
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
-import { keyOf } from "../../src/renderer/app/model/keys.ts";
 import { newTurn } from "../../src/renderer/app/model/live.ts";
 import type { Room } from "../../src/renderer/app/model/rooms.ts";
-import type { PageStorage } from "../../src/renderer/app/page/page.ts";
-import type { PageRecord } from "../../src/renderer/app/page/record.ts";
-import type { View } from "../../src/renderer/app/page/view.ts";
+import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
+import type { PageRecord } from "../../src/renderer/app/surroundings/record.ts";
+import type { PageStorage } from "../../src/renderer/app/surroundings/surroundings.ts";
+import type { PageWindow } from "../../src/renderer/app/surroundings/window.ts";
 import type { Host } from "../../src/shared/channels.ts";
 import { type Clock, wait } from "../../src/shared/clock.ts";
 import { record, string } from "../../src/shared/read.ts";
@@ -16,7 +16,7 @@ export interface Surroundings {
   clock: Clock;
   /** Where the person's marks last. */
   storage: PageStorage;
-  view: View;
+  view: PageWindow;
   random(): number;
   uuid(): string;
 }

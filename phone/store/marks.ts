@@ -1,4 +1,3 @@
-import { readJson, write } from "../../src/renderer/app/page/page.ts";
 import {
   groupAdded,
   groupDeleted,
@@ -9,6 +8,7 @@ import {
 } from "../../src/renderer/app/store/arrangement.ts";
 import { keepPrefs } from "../../src/renderer/app/store/saved.ts";
 import type { SidebarGroup } from "../../src/renderer/app/store/state.ts";
+import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { record, text } from "../../src/shared/read.ts";
 import type { Core } from "./core.ts";
 import type { Prefs } from "./state.ts";

@@ -1,12 +1,12 @@
 import { setFile } from "../../src/renderer/app/bot-files.ts";
-import { idOf, keyOf } from "../../src/renderer/app/model/keys.ts";
 import { type Look, lookToAvatar } from "../../src/renderer/app/model/looks.ts";
 import { writeAbout } from "../../src/renderer/app/model/profile.ts";
 import { type Artifact, artifactsOf, routinesOf } from "../../src/renderer/app/model/routines.ts";
-import { write } from "../../src/renderer/app/page/page.ts";
+import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { cloudOf } from "../../src/renderer/app/store/computer.ts";
 import { ask } from "../../src/renderer/app/store/core.ts";
 import { makeBot } from "../../src/renderer/app/store/creation.ts";
+import { write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { wait } from "../../src/shared/clock.ts";
 import { number, record } from "../../src/shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../src/shared/records.ts";

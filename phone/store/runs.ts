@@ -1,5 +1,5 @@
-import { idOf, keyOf } from "../../src/renderer/app/model/keys.ts";
 import { parseRoomKey, roomId } from "../../src/renderer/app/model/rooms.ts";
+import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { plain } from "../../src/renderer/app/model/text.ts";
 import { faultOf } from "../../src/renderer/app/store/runs.ts";
 import { cut, record, text } from "../../src/shared/read.ts";

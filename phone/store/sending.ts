@@ -1,13 +1,19 @@
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
-import { keyOf } from "../../src/renderer/app/model/keys.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { gidOf, isRoom, type Room, roomKey } from "../../src/renderer/app/model/rooms.ts";
 import { equal } from "../../src/renderer/app/model/same.ts";
+import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { quoteOf, sendable } from "../../src/renderer/app/model/text.ts";
-import { mineOf, put, reactionKey, remember, withMine } from "../../src/renderer/app/page/reactions.ts";
-import { remember as rememberSent } from "../../src/renderer/app/page/sent.ts";
 import type { Quote } from "../../src/renderer/app/store/state.ts";
+import {
+  mineOf,
+  put,
+  reactionKey,
+  remember,
+  withMine,
+} from "../../src/renderer/app/surroundings/reactions.ts";
+import { remember as rememberSent } from "../../src/renderer/app/surroundings/sent.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { envelope, kickoffMessage, reactionMessage } from "../model/messages.ts";
 import type { Chats } from "./chats.ts";

@@ -1,14 +1,14 @@
 import { useCallback, useEffect, useState } from "react";
-import { forgetGateway } from "../../src/renderer/app/page/gateway.ts";
-import { hear } from "../../src/renderer/app/page/hear.ts";
-import { kept } from "../../src/renderer/app/page/kept.ts";
-import { thisPage } from "../../src/renderer/app/page/page.ts";
-import { createRecord, useTaken } from "../../src/renderer/app/page/record.ts";
-import { thisView } from "../../src/renderer/app/page/view.ts";
 import { loadTrails } from "../../src/renderer/app/store/approvals.ts";
 import { createMembership } from "../../src/renderer/app/store/membership.ts";
 import { loadDrafts, loadPrefs } from "../../src/renderer/app/store/saved.ts";
 import { dropSnapshot, readSnapshot, writeSnapshot } from "../../src/renderer/app/store/snapshot.ts";
+import { forgetGateway } from "../../src/renderer/app/surroundings/gateway.ts";
+import { hear } from "../../src/renderer/app/surroundings/hear.ts";
+import { kept } from "../../src/renderer/app/surroundings/kept.ts";
+import { createRecord, useTaken } from "../../src/renderer/app/surroundings/record.ts";
+import { thisPage } from "../../src/renderer/app/surroundings/surroundings.ts";
+import { thisWindow } from "../../src/renderer/app/surroundings/window.ts";
 import type { LinkState } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
 import { createChats } from "./chats.ts";
@@ -28,7 +28,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   const surroundings: Surroundings = {
     clock: thisPage.clock,
     storage: kept,
-    view: thisView,
+    view: thisWindow,
     random: Math.random,
     uuid: () => crypto.randomUUID(),
     ...options,

@@ -1,6 +1,6 @@
-import { write } from "../../src/renderer/app/page/page.ts";
 import { entriesUnder, keepDraft, quoteFrom } from "../../src/renderer/app/store/saved.ts";
 import type { Quote } from "../../src/renderer/app/store/state.ts";
+import { write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { record, string } from "../../src/shared/read.ts";
 import type { Core } from "./core.ts";
 
@@ -31,7 +31,7 @@ export function keepDrafts({ snapshot, subscribe, storage, clock, view }: Core):
 }
 
 /** A message of which it is not known yet whether it has arrived. */
-export interface Letter {
+export interface Unsent {
   nonce: string;
   text: string;
   quote?: Quote;
@@ -41,14 +41,14 @@ export interface Letter {
 
 const letterKey = "halvex.letter.";
 
-export const keepLetter = ({ storage }: Core, chat: string, letter: Letter): unknown =>
+export const keepLetter = ({ storage }: Core, chat: string, letter: Unsent): unknown =>
   write(storage, letterKey + chat, JSON.stringify(letter));
 
 export const dropLetter = ({ storage }: Core, chat: string): void => storage.removeItem(letterKey + chat);
 
 /** By chat id. */
-export const letters = ({ storage }: Core): [string, Letter][] =>
-  entriesUnder(storage, letterKey).flatMap(([chat, raw]): [string, Letter][] => {
+export const letters = ({ storage }: Core): [string, Unsent][] =>
+  entriesUnder(storage, letterKey).flatMap(([chat, raw]): [string, Unsent][] => {
     const { nonce, text, quote, back } = record(raw);
     const letter = { nonce: string(nonce) ?? "", text: string(text) ?? "", quote: quoteFrom(quote) };
     return letter.nonce && letter.text ? [[chat, { ...letter, back: back === true }]] : [];

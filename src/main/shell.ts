@@ -12,24 +12,24 @@ import { fileRequests } from "./files/requests.ts";
 import { broadcast, handle } from "./handle.ts";
 import { shellHandlers } from "./handlers.ts";
 import { openConnection } from "./link/connection.ts";
-import { createFetch } from "./link/fetch.ts";
 import { Practice } from "./link/practice.ts";
-import { openWeb } from "./link/web.ts";
-import { openLocal } from "./local/local.ts";
+import { openLocal } from "./local-settings/local-settings.ts";
 import { createMcpLogin } from "./mcplogin/login.ts";
 import { createMeetings } from "./meeting/meeting.ts";
+import { createFetch } from "./net/fetch.ts";
+import { openWeb } from "./net/web.ts";
 import { startDemo } from "./place/demo.ts";
-import { Host } from "./place/host.ts";
 import { hostLayout } from "./place/layout.ts";
+import { LocalGateway } from "./place/local-gateway.ts";
 import { Places } from "./place/places.ts";
 import { createPreview } from "./preview/preview.ts";
 import { macPrograms } from "./programs.ts";
-import { installContextMenu } from "./quick/context.ts";
 import { createQuick } from "./quick/quick.ts";
 import { readTrial, tryScreen } from "./screen/trial.ts";
 import { openSecrets } from "./secrets/secrets.ts";
 import { createUpdates } from "./update/updates.ts";
 import { createWatch } from "./watch/create.ts";
+import { installContextMenu } from "./windows/context-menu.ts";
 import { dockPicture, hopper } from "./windows/dock.ts";
 import { appIcons } from "./windows/icons.ts";
 import { DeepLinks, isAppLink, scheme } from "./windows/links.ts";
@@ -43,7 +43,7 @@ const { brand, demoBuild, version } = variant;
 const platform = (!desktop.packaged && process.env.HALVEX_PLATFORM) || process.platform;
 
 const programs = macPrograms(desktop);
-const host = new Host({
+const host = new LocalGateway({
   layout: hostLayout(variant),
   platform,
   tools: programs.host,

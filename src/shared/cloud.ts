@@ -11,17 +11,17 @@ export type Route = keyof CloudPaths;
 type Verb = Route extends `${infer V} ${string}` ? V : never;
 
 /** An address as it is asked for, with any text where the table says ":id". */
-type Written<Path extends string> = Path extends `${infer Before}:id${infer After}`
+type PathText<Path extends string> = Path extends `${infer Before}:id${infer After}`
   ? `${Before}${string}${After}`
   : Path;
 
-type PathOf<V extends Verb> = { [R in Route]: R extends `${V} ${infer P}` ? Written<P> : never }[Route];
+type PathOf<V extends Verb> = { [R in Route]: R extends `${V} ${infer P}` ? PathText<P> : never }[Route];
 
 /** One route may look like part of another's: the address must be the route's own. */
 type RouteOf<V extends Verb, Address extends string> = Address extends unknown
   ? {
       [R in Route]: R extends `${V} ${infer P}`
-        ? [Address, Written<P>] extends [Written<P>, Address]
+        ? [Address, PathText<P>] extends [PathText<P>, Address]
           ? R
           : never
         : never;

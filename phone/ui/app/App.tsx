@@ -1,5 +1,5 @@
 import { type SetStateAction, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { keyOf } from "../../../src/renderer/app/model/keys.ts";
+import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { type Route, setRouter } from "../../../src/renderer/app/route.ts";
 import { Guard } from "../../../src/renderer/ui/app/Guard.tsx";
 import {
@@ -22,8 +22,8 @@ import { Sidebar } from "../sidebar/Sidebar.tsx";
 import styles from "./App.module.css";
 import { emitChrome, useChrome } from "./chrome.ts";
 import { useDevice } from "./device.ts";
-import { useKeys } from "./keys.ts";
 import type { Panel } from "./panel.ts";
+import { useKeys } from "./shortcuts.ts";
 import { toolbarOf } from "./toolbar.ts";
 import { useRail } from "./viewport.ts";
 

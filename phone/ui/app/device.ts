@@ -1,4 +1,4 @@
-import { useRemote } from "../../../src/renderer/app/page/remote.ts";
+import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { useStore } from "../../store/store.ts";
 
 /** The device's name, where it tells one. */

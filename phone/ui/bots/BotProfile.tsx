@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
-import { keyOf } from "../../../src/renderer/app/model/keys.ts";
 import type { Look } from "../../../src/renderer/app/model/looks.ts";
+import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { LookEditor } from "../../../src/renderer/ui/bots/LookEditor.tsx";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button, IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
@@ -17,13 +17,13 @@ import { DeleteEntry } from "../kit/entry.tsx";
 import { LinkRow } from "../kit/LinkRow.tsx";
 import { MessageMenu } from "../kit/MessageMenu.tsx";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
-import { cloudWords } from "../settings/words.ts";
+import { cloudWords } from "../settings/cloud-texts.ts";
 import { Files } from "./Files.tsx";
 import styles from "./Profile.module.css";
 
-type Page = "home" | "edit" | "avatar" | "files" | "routines";
+type ProfilePage = "home" | "edit" | "avatar" | "files" | "routines";
 
-const titles: Readonly<Record<Page, string | undefined>> = {
+const titles: Readonly<Record<ProfilePage, string | undefined>> = {
   home: undefined,
   edit: "编辑 Bot",
   avatar: "头像",
@@ -37,7 +37,7 @@ const cloudEvery = 15_000;
 
 export interface BotProfileProps {
   bot: Bot;
-  first: Page;
+  first: ProfilePage;
   /** Goes on in its chat. */
   onTalk(): void;
   onClose(): void;

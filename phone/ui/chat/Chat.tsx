@@ -1,15 +1,15 @@
 import { useMemo, useState } from "react";
-import { keyOf } from "../../../src/renderer/app/model/keys.ts";
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
 import { fallbackStarters } from "../../../src/renderer/app/model/profile.ts";
+import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { unread } from "../../../src/renderer/app/model/status.ts";
-import { mineOf, reactionKey } from "../../../src/renderer/app/page/reactions.ts";
+import { mineOf, reactionKey } from "../../../src/renderer/app/surroundings/reactions.ts";
 import { ApprovalCard } from "../../../src/renderer/ui/cards/lines.tsx";
-import { Book } from "../../../src/renderer/ui/chat/Book.tsx";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { MenuRow, Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { LiveRegion } from "../../../src/renderer/ui/message/LiveRegion.tsx";
+import { VirtualRows } from "../../../src/renderer/ui/message/list/VirtualRows.tsx";
 import { toneStyle } from "../../../src/renderer/ui/message/tone.ts";
 import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
@@ -21,10 +21,10 @@ import { Face } from "../kit/Face.tsx";
 import { MessageMenu } from "../kit/MessageMenu.tsx";
 import { Banner } from "./Banner.tsx";
 import styles from "./Chat.module.css";
+import { useReading } from "./chat-reading.ts";
 import { Find } from "./Find.tsx";
 import { Line } from "./Line.tsx";
 import { Running } from "./Running.tsx";
-import { useReading } from "./reading.ts";
 import { createRows } from "./rows.ts";
 import { ChatActs, Found, Resting } from "./view.ts";
 
@@ -176,7 +176,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
             <Resting value={!busy}>
               <Found value={hit}>
                 <div ref={reading.book}>
-                  <Book chapters={reading.chapters} sight={reading.sight} Line={Line} />
+                  <VirtualRows chapters={reading.chapters} sight={reading.sight} Line={Line} />
                 </div>
               </Found>
             </Resting>

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
-import { composing } from "../../../src/renderer/ui/kit/keys.ts";
+import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
 import styles from "./Chat.module.css";
 import { findIn } from "./rows.ts";
 

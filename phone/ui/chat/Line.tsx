@@ -7,7 +7,7 @@ import {
   mineOf,
   reactionKey,
   useReactions,
-} from "../../../src/renderer/app/page/reactions.ts";
+} from "../../../src/renderer/app/surroundings/reactions.ts";
 import { CardView } from "../../../src/renderer/ui/cards/CardView.tsx";
 import { AskCard, DeviceCard, FormCard } from "../../../src/renderer/ui/cards/lines.tsx";
 import { TrailLine } from "../../../src/renderer/ui/cards/TrailLine.tsx";

@@ -1,4 +1,4 @@
-import { keyOf } from "../../../src/renderer/app/model/keys.ts";
+import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { pass, said } from "../../../src/renderer/app/model/text.ts";
 import { useBot, useReady } from "../../../src/renderer/ui/kit/page.ts";
 import { Walker } from "../../../src/renderer/ui/kit/Walker.tsx";

@@ -4,7 +4,7 @@ import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { Attached } from "../../../src/renderer/ui/editor/Attached.tsx";
 import { More, RoundButton } from "../../../src/renderer/ui/editor/Buttons.tsx";
 import { Editor, type EditorHandle } from "../../../src/renderer/ui/editor/Editor.tsx";
-import { messageKeys } from "../../../src/renderer/ui/editor/keys.ts";
+import { messageKeys } from "../../../src/renderer/ui/editor/message-keys.ts";
 import { Options } from "../../../src/renderer/ui/editor/Options.tsx";
 import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";

@@ -1,5 +1,5 @@
 import type { Attachment } from "../../../src/renderer/app/model/attachments.ts";
-import { chunkBase64, prepare } from "../../../src/renderer/app/page/attach.ts";
+import { chunkBase64, prepare } from "../../../src/renderer/app/surroundings/attach.ts";
 
 const most = 18 * 1024 * 1024;
 

@@ -4,7 +4,7 @@ import type { MentionTarget } from "../../../src/renderer/app/model/draft.ts";
 import type { EditorHandle } from "../../../src/renderer/ui/editor/Editor.tsx";
 import { labelOf, matching, mentionOption, targetsOf } from "../../../src/renderer/ui/editor/mentions.tsx";
 import type { OptionsProps } from "../../../src/renderer/ui/editor/Options.tsx";
-import { composing } from "../../../src/renderer/ui/kit/keys.ts";
+import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
 import { useReady } from "../../../src/renderer/ui/kit/page.ts";
 import { useApps } from "../../../src/renderer/ui/message/apps.ts";
 import { useStore } from "../../store/store.ts";

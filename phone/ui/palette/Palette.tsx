@@ -1,6 +1,6 @@
 import { useId, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
-import { composing } from "../../../src/renderer/ui/kit/keys.ts";
+import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
 import { useStore } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { Face } from "../kit/Face.tsx";

@@ -1,5 +1,5 @@
 import { brandLook } from "../../../src/renderer/app/model/looks.ts";
-import { useRemote } from "../../../src/renderer/app/page/remote.ts";
+import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useStore } from "../../store/store.ts";

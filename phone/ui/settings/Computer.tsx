@@ -1,17 +1,17 @@
 import { type ReactNode, useCallback, useEffect, useState } from "react";
-import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
-import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
-import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
-import { composing } from "../../../src/renderer/ui/kit/keys.ts";
-import { onMac } from "../../../src/renderer/ui/kit/mac.ts";
-import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
-import { ago, Choice, Group, Row, when } from "../../../src/renderer/ui/kit/Settings.tsx";
 import {
   type Backup,
   type Machine,
   readBackups,
   readMachines,
-} from "../../../src/renderer/ui/settings/backups.ts";
+} from "../../../src/renderer/ui/entry/backups.ts";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
+import { onMac } from "../../../src/renderer/ui/kit/mac.ts";
+import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
+import { ago, Choice, Group, Row, when } from "../../../src/renderer/ui/kit/Settings.tsx";
 import type { LocalSettings } from "../../../src/shared/records.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useState } from "react";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
-import { composing } from "../../../src/renderer/ui/kit/keys.ts";
+import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { channelInfo } from "../../../src/shared/local.ts";
 import type { LocalSettings } from "../../../src/shared/records.ts";

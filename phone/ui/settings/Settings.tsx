@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { brandLook } from "../../../src/renderer/app/model/looks.ts";
-import { useRemote } from "../../../src/renderer/app/page/remote.ts";
+import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { initials } from "../../../src/renderer/ui/kit/initials.ts";
 import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
@@ -14,7 +14,7 @@ import { Computer } from "./Computer.tsx";
 import { General } from "./General.tsx";
 import { Permissions } from "./Permissions.tsx";
 import styles from "./Settings.module.css";
-import { homeOf, type Page, titles } from "./sections.ts";
+import { homeOf, type SettingsPage, titles } from "./sections.ts";
 import { Usage } from "./Usage.tsx";
 import { Vault } from "./Vault.tsx";
 
@@ -25,7 +25,7 @@ export interface SettingsProps {
   onClose(): void;
 }
 
-const pages: Readonly<Record<Page, () => ReactNode>> = {
+const pages: Readonly<Record<SettingsPage, () => ReactNode>> = {
   general: General,
   computer: Computer,
   permissions: Permissions,

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
+import { fmt, parse, type UsageReport } from "../../../src/renderer/ui/entry/usage.ts";
 import { Choice, Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
-import { fmt, parse, type UsageReport } from "../../../src/renderer/ui/settings/usage.ts";
 import { number } from "../../../src/shared/read.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";

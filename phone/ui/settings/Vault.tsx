@@ -1,11 +1,17 @@
 import { useCallback, useEffect, useState } from "react";
+import {
+  fields,
+  kindIcons,
+  kindNames,
+  matching,
+  tooLong,
+} from "../../../src/renderer/ui/entry/person-vault.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { Group, Row, when } from "../../../src/renderer/ui/kit/Settings.tsx";
-import { fields, kindIcons, kindNames, matching, tooLong } from "../../../src/renderer/ui/settings/vault.ts";
 import type { VaultItem, VaultKind } from "../../../src/shared/records.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";

@@ -1,6 +1,6 @@
-export type Page = "general" | "computer" | "permissions" | "vault" | "usage" | "about";
+export type SettingsPage = "general" | "computer" | "permissions" | "vault" | "usage" | "about";
 
-export const titles: Readonly<Record<Page, string>> = {
+export const titles: Readonly<Record<SettingsPage, string>> = {
   general: "通用",
   computer: "Bot 电脑与设备",
   permissions: "权限",
@@ -9,7 +9,7 @@ export const titles: Readonly<Record<Page, string>> = {
   about: "关于",
 };
 
-const homes: Readonly<Record<string, Page>> = {
+const homes: Readonly<Record<string, SettingsPage>> = {
   appearance: "general",
   notify: "general",
   bot: "general",
@@ -25,5 +25,5 @@ const homes: Readonly<Record<string, Page>> = {
 };
 
 /** The page on which a section stands. */
-export const homeOf = (section = ""): Page | undefined =>
+export const homeOf = (section = ""): SettingsPage | undefined =>
   Object.hasOwn(homes, section) ? homes[section] : undefined;

@@ -1,14 +1,14 @@
 import type { MouseEvent } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { rosterOf } from "../../../src/renderer/app/model/bots.ts";
-import { keyOf } from "../../../src/renderer/app/model/keys.ts";
+import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { awaiting, unread } from "../../../src/renderer/app/model/status.ts";
+import { preview, stamp } from "../../../src/renderer/ui/entry/entry-texts.ts";
 import { classes } from "../../../src/renderer/ui/kit/classes.ts";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
-import { Badge, Crown } from "../../../src/renderer/ui/sidebar/marks.tsx";
+import { Badge, Crown } from "../../../src/renderer/ui/sidebar/Marks.tsx";
 import { NameField } from "../../../src/renderer/ui/sidebar/NameField.tsx";
-import { preview, stamp } from "../../../src/renderer/ui/sidebar/words.ts";
 import { useStore } from "../../store/store.ts";
 import { usePress } from "../chat/press.ts";
 import { Face } from "../kit/Face.tsx";

@@ -1,5 +1,5 @@
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
-import { keyOf } from "../../../src/renderer/app/model/keys.ts";
+import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import type { MenuItem } from "../../../src/renderer/ui/kit/Menu.tsx";
 import type { Store } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";

@@ -11,13 +11,12 @@ import { metaOf } from "../../shared/commands.ts";
 import { type Raw, string } from "../../shared/read.ts";
 import type { Approval, Decision, Permission, TrailEntry } from "../../shared/records.ts";
 import { oneLine, visible } from "../../shared/visible.ts";
-import type { LocalStore } from "../local/local.ts";
+import type { LocalStore } from "../local-settings/local-settings.ts";
 import { type CardHooks, Cards, checkTime, type Timed } from "./cards.ts";
 import { appEntries, createGate } from "./gate.ts";
 import { Grants } from "./grants.ts";
 import { type Call, isQuiet, planOf, type Review } from "./plan.ts";
 import { type ScreenHooks, ScreenRunner } from "./screen.ts";
-import { useVault, type VaultTools, vaultParams, vaultQuestion } from "./vault.ts";
 import {
   channelTitles,
   gated,
@@ -30,7 +29,8 @@ import {
   toolsLink,
   unattended,
   unattendedText,
-} from "./words.ts";
+} from "./tool-texts.ts";
+import { useVault, type VaultTools, vaultParams, vaultQuestion } from "./vault.ts";
 
 export interface BridgeHooks extends CardHooks, ScreenHooks {
   trail(entry: TrailEntry): void;

@@ -5,7 +5,7 @@ import { oneLine } from "../../shared/visible.ts";
 import type { Timed } from "./cards.ts";
 import { type App, type Grants, grantMinutes } from "./grants.ts";
 import { targetsOf } from "./targets.ts";
-import { appList, stillText, unattended, unattendedText } from "./words.ts";
+import { appList, stillText, unattended, unattendedText } from "./tool-texts.ts";
 
 export interface GateTools {
   helper: ScreenHelper;

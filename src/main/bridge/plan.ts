@@ -4,7 +4,7 @@ import { record, string } from "../../shared/read.ts";
 import type { LocalSettings } from "../../shared/records.ts";
 import { visible } from "../../shared/visible.ts";
 import { mentions } from "./rules.ts";
-import { modeOf, toolName, toolOf } from "./words.ts";
+import { modeOf, toolName, toolOf } from "./tool-texts.ts";
 
 /** Asks the cloud service for a second opinion. */
 export type Review = (body: {

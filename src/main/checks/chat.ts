@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { parseHistory } from "../../renderer/app/model/history.ts";
 import type { BotLine, ChatLine } from "../../renderer/app/model/lines.ts";
 import { list, record } from "../../shared/read.ts";
-import { messageOf } from "../link/words.ts";
+import { messageOf } from "../net/error-texts.ts";
 import { defaultBot, logger, type Tools } from "./selfcheck.ts";
 
 export interface Turn {

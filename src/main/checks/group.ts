@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { roomKey, roomLabel } from "../../renderer/app/model/rooms.ts";
 import { wait } from "../../shared/clock.ts";
 import { list, record, records, string } from "../../shared/read.ts";
-import { messageOf } from "../link/words.ts";
+import { messageOf } from "../net/error-texts.ts";
 import { defaultBot, json, logger, type Tools } from "./selfcheck.ts";
 
 /** What the gateway keeps of a room's session: each step goes on where the one before failed. */

@@ -3,7 +3,7 @@ import { wait } from "../../shared/clock.ts";
 import type { BrowserInput, BrowserParams } from "../../shared/methods/settings.ts";
 import { number, record, records } from "../../shared/read.ts";
 import type { WatchEvent } from "../../shared/records.ts";
-import { messageOf } from "../link/words.ts";
+import { messageOf } from "../net/error-texts.ts";
 import { logger, type Tools } from "./selfcheck.ts";
 
 const samplePage = "https://example.com/";

@@ -3,9 +3,9 @@ import { join } from "node:path";
 import type { Clock } from "../../shared/clock.ts";
 import { faviconService } from "../../shared/defaults.ts";
 import type { Desktop, Resource } from "../desktop/desktop.ts";
-import type { Dial } from "../link/dial.ts";
-import { bytesWithin, createFetch } from "../link/fetch.ts";
-import { isInside, openWeb } from "../link/web.ts";
+import type { Dial } from "../net/dial.ts";
+import { bytesWithin, createFetch } from "../net/fetch.ts";
+import { isInside, openWeb } from "../net/web.ts";
 import { userAgent } from "../preview/preview.ts";
 import { faviconScheme } from "./scheme.ts";
 

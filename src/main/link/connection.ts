@@ -3,29 +3,29 @@ import type { Clock } from "../../shared/clock.ts";
 import { cloudService } from "../../shared/defaults.ts";
 import { systemClock } from "../clock.ts";
 import type { Desktop } from "../desktop/desktop.ts";
+import { type Dial, dialer } from "../net/dial.ts";
+import { createHttp } from "../net/http.ts";
+import { gatewaySockets } from "../net/socket.ts";
 import { introduction } from "./device.ts";
-import { type Dial, dialer } from "./dial.ts";
-import { createHttp } from "./http.ts";
+import { SealedKeyStore } from "./key-store.ts";
 import { Link, type LinkHooks } from "./link.ts";
-import type { LocalGateway } from "./local.ts";
+import type { ReachableGateway } from "./local-answers.ts";
 import { readInvitation } from "./pairing.ts";
 import { BrowserSignIn } from "./signin.ts";
-import { gatewaySockets } from "./socket.ts";
-import { Vault } from "./vault.ts";
 
 export interface ConnectionSetting extends LinkHooks {
   /** The application data folder of this person. */
   data: string;
   /** The application's version. */
   version: string;
-  local: LocalGateway;
+  local: ReachableGateway;
   clock?: Clock;
 }
 
 export interface Connection {
   link: Link;
   signIn: BrowserSignIn;
-  vault: Vault;
+  vault: SealedKeyStore;
   /** The ways out of this computer, by the system's proxies. */
   dial: Dial;
   gateway: GatewayPlatform;
@@ -38,7 +38,7 @@ export function openConnection(
   desktop: Pick<Desktop, "ready" | "sealing" | "proxyFor">,
   { data, version, local, clock = systemClock, state, event }: ConnectionSetting,
 ): Connection {
-  const vault = new Vault(data, desktop);
+  const vault = new SealedKeyStore(data, desktop);
   const dial = dialer((url) => desktop.proxyFor(url));
   const http = createHttp(dial, clock);
   const gateway = { openSocket: gatewaySockets(dial), clock, random: Math.random };

@@ -2,7 +2,7 @@ import { createHash, createPrivateKey, createPublicKey, generateKeyPairSync, sig
 import type { DeviceHooks, DeviceIdentity, Role } from "../../gateway/connect.ts";
 import { record, string } from "../../shared/read.ts";
 import type { Place } from "../../shared/records.ts";
-import type { Identities, KeyStore } from "./keys.ts";
+import type { Identities, KeyStore } from "./connection-keys.ts";
 
 const rawKey = (pem: string): string => createPublicKey(pem).export({ format: "jwk" }).x ?? "";
 

@@ -6,16 +6,16 @@ import { cloudService } from "../../shared/defaults.ts";
 import { astray, guarded, httpOrigin, onOrigin } from "../../shared/origins.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
 import { cloudOrigin } from "../../shared/setup.ts";
+import { messageOf, plain, unbrand, unbranded } from "../net/error-texts.ts";
+import { type Http, TooLarge } from "../net/http.ts";
+import { JoiningKeys, keptAfterLeaving } from "./connection-keys.ts";
 import { Failover } from "./failover.ts";
-import { type Http, TooLarge } from "./http.ts";
 import { deviceHooks, identityOf } from "./identity.ts";
-import { JoiningKeys, keptAfterLeaving } from "./keys.ts";
-import { askLocally, type LocalGateway } from "./local.ts";
+import type { SealedKeyStore } from "./key-store.ts";
+import { askLocally, type ReachableGateway } from "./local-answers.ts";
 import { pairWith, readInvitation, refusedText } from "./pairing.ts";
 import { channelHeader, Session } from "./session.ts";
 import { SideConnection } from "./side.ts";
-import type { Vault } from "./vault.ts";
-import { messageOf, plain, unbrand, unbranded } from "./words.ts";
 
 export interface LinkHooks {
   state(state: LinkState): void;
@@ -23,10 +23,10 @@ export interface LinkHooks {
 }
 
 export interface LinkTools {
-  vault: Vault;
+  vault: SealedKeyStore;
   http: Http;
   gateway: GatewayPlatform;
-  local: LocalGateway;
+  local: ReachableGateway;
   introduction: Pick<
     ConnectOptions,
     "clientName" | "clientDisplayName" | "clientVersion" | "platform" | "deviceFamily"

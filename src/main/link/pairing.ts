@@ -3,8 +3,8 @@ import type { ConnectOptions } from "../../gateway/connect.ts";
 import { readConnectErrorDetailCode, refusal } from "../../gateway/protocol.ts";
 import { wait } from "../../shared/clock.ts";
 import { canonical, parseSetup, type SetupInfo, secure, unwrap } from "../../shared/setup.ts";
+import { messageOf } from "../net/error-texts.ts";
 import { type Session, SessionError } from "./session.ts";
-import { messageOf } from "./words.ts";
 
 export const refusedText = "连接被拒绝了";
 

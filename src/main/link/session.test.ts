@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type { Answer, Ask } from "./http.ts";
+import type { Answer, Ask } from "../net/http.ts";
+import { SealedKeyStore } from "./key-store.ts";
 import { Session } from "./session.ts";
-import { Vault } from "./vault.ts";
 
 const now = 1_000_000_000;
 const minute = 60_000;
@@ -19,7 +19,7 @@ type Reply = { status: number; text?: string } | "down";
 
 /** A session whose cloud service answers each address as told, and what was asked of it. */
 async function stand(gateway: string, descriptor: object, replies: Record<string, Reply> = {}) {
-  const vault = new Vault(folder, { ready: Promise.resolve(), sealing: null });
+  const vault = new SealedKeyStore(folder, { ready: Promise.resolve(), sealing: null });
   await Promise.resolve();
   vault.write(() => ({
     descriptor: { headers: { ticket: "old" }, refresh: "r", receivedAt: now, ...descriptor },

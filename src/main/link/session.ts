@@ -5,9 +5,9 @@ import { isTooDeep } from "../../shared/read.ts";
 import type { SessionInit } from "../../shared/records.ts";
 import { cloudRefusal, refusalIn } from "../../shared/scrub.ts";
 import { canonical } from "../../shared/setup.ts";
-import type { Answer, Ask, Http } from "./http.ts";
-import type { KeyStore } from "./keys.ts";
-import { unreached } from "./words.ts";
+import { unreached } from "../net/error-texts.ts";
+import type { Answer, Ask, Http } from "../net/http.ts";
+import type { KeyStore } from "./connection-keys.ts";
 
 /** A refusal of the cloud service, or no answer at all: then the status is 0. */
 export class SessionError extends Error {

@@ -2,12 +2,12 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { SealedKeyStore } from "./key-store.ts";
 import { BrowserSignIn, matchCode } from "./signin.ts";
-import { Vault } from "./vault.ts";
 
 test("a sign-in comes home once, and only the one that was begun here", async () => {
   const folder = mkdtempSync(join(tmpdir(), "halvex-signin-"));
-  const vault = new Vault(folder, { ready: Promise.resolve(), sealing: null });
+  const vault = new SealedKeyStore(folder, { ready: Promise.resolve(), sealing: null });
   const signIn = new BrowserSignIn(vault, {});
   await Promise.resolve();
   expect(await signIn.begin()).toBeNull();

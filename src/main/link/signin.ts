@@ -1,8 +1,8 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { SignIn } from "../../shared/records.ts";
 import { cloudOrigin } from "../../shared/setup.ts";
+import type { KeyStore } from "./connection-keys.ts";
 import { deviceName, systemName } from "./device.ts";
-import type { KeyStore } from "./keys.ts";
 
 export const foreignSignIn = "这个登录不是这台电脑刚发起的，没有用它。请在这里重新点「连接」";
 

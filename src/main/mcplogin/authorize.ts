@@ -2,8 +2,8 @@ import { createHash, randomBytes } from "node:crypto";
 import { guarded } from "../../shared/origins.ts";
 import { jsonRecord, list, type Raw, record, string } from "../../shared/read.ts";
 import { oneLine } from "../../shared/visible.ts";
-import type { Http } from "../link/http.ts";
-import { isInside } from "../link/web.ts";
+import type { Http } from "../net/http.ts";
+import { isInside } from "../net/web.ts";
 import { registrable } from "../secrets/site.ts";
 
 /** What its answers may take: they are short. */

@@ -5,7 +5,7 @@ import type { Clock } from "../../shared/clock.ts";
 /** How long the person may take in the browser. */
 const patience = 600_000;
 
-export interface Page {
+export interface ReturnPage {
   good: boolean;
   title: string;
   text: string;
@@ -14,7 +14,7 @@ export interface Page {
 /** The browser's return from a sign-in; the page that it gets says how the sign-in went on. */
 export interface Callback {
   query: URLSearchParams;
-  answer(page: Page): void;
+  answer(page: ReturnPage): void;
 }
 
 export interface Listener {
@@ -31,8 +31,8 @@ export async function listen(clock: Clock, state: string): Promise<Listener> {
   let end = () => {};
   const returned = new Promise<Callback>((done, fail) => {
     end = clock.after(patience, () => fail(new Error("等了十分钟还没在浏览器里登录完")));
-    let answer = (_: Page) => {};
-    const outcome = new Promise<Page>((tell) => {
+    let answer = (_: ReturnPage) => {};
+    const outcome = new Promise<ReturnPage>((tell) => {
       answer = tell;
     });
     server.on("request", ({ url = "/" }, response) => {
@@ -74,7 +74,7 @@ function pathOf(url: string): Pick<URL, "pathname" | "searchParams"> {
   return { pathname: path, searchParams: new URLSearchParams(query) };
 }
 
-function reply(response: ServerResponse, page: Page): void {
+function reply(response: ServerResponse, page: ReturnPage): void {
   response.writeHead(page.good ? 200 : 400, {
     "content-type": "text/html; charset=utf-8",
     "cache-control": "no-store",
@@ -85,7 +85,7 @@ function reply(response: ServerResponse, page: Page): void {
 
 const plain = (text: string): string => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
-const html = ({ good, title, text }: Page): string => `<!doctype html>
+const html = ({ good, title, text }: ReturnPage): string => `<!doctype html>
 <html lang="zh-CN"><meta charset="utf-8"><title>${plain(title)}</title>
 <style>
 :root{color-scheme:light dark}

@@ -3,7 +3,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, expect, test } from "vitest";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
-import { dialer } from "../link/dial.ts";
+import { dialer } from "../net/dial.ts";
 import { createMcpLogin } from "./login.ts";
 
 const servers: Server[] = [];

@@ -3,10 +3,10 @@ import { productSite } from "../../shared/defaults.ts";
 import { number, record, string } from "../../shared/read.ts";
 import type { McpLoginInput, McpLoginResult, SessionInit } from "../../shared/records.ts";
 import { oneLine } from "../../shared/visible.ts";
-import type { Dial } from "../link/dial.ts";
-import { createHttp } from "../link/http.ts";
-import { isInside, openWeb } from "../link/web.ts";
-import { unreached } from "../link/words.ts";
+import type { Dial } from "../net/dial.ts";
+import { unreached } from "../net/error-texts.ts";
+import { createHttp } from "../net/http.ts";
+import { isInside, openWeb } from "../net/web.ts";
 import { authorization, exchange, newProof, readPlan, register } from "./authorize.ts";
 import { type Callback, listen } from "./callback.ts";
 

@@ -1,11 +1,11 @@
 import { readFile } from "node:fs/promises";
 import { cloudService } from "../../shared/defaults.ts";
 import type { Link } from "../link/link.ts";
-import { messageOf } from "../link/words.ts";
-import type { Host } from "./host.ts";
+import { messageOf } from "../net/error-texts.ts";
+import type { LocalGateway } from "./local-gateway.ts";
 
 /** The demo build brings its own gateway, whose credential for the relay was laid down beside it. */
-export async function startDemo(host: Host, link: Link): Promise<void> {
+export async function startDemo(host: LocalGateway, link: Link): Promise<void> {
   try {
     if (!host.installed || (await host.outdated()))
       await host.install(

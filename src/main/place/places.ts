@@ -1,15 +1,15 @@
 import type { Handlers } from "../../shared/channels.ts";
 import type { HostAction, Place, PlaceStatus } from "../../shared/records.ts";
 import { unwrap } from "../../shared/setup.ts";
+import type { SealedKeyStore } from "../link/key-store.ts";
 import type { Link } from "../link/link.ts";
-import type { Vault } from "../link/vault.ts";
-import { messageOf } from "../link/words.ts";
-import type { Credential, Host } from "./host.ts";
+import { messageOf } from "../net/error-texts.ts";
+import type { Credential, LocalGateway } from "./local-gateway.ts";
 
 export interface PlacesSetting {
-  host: Host;
+  host: LocalGateway;
   link: Link;
-  vault: Vault;
+  vault: SealedKeyStore;
   /** Tells the windows. */
   announce(status: PlaceStatus): void;
   /** Takes this computer out of the Bots' hands before they move. */

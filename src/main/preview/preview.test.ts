@@ -2,9 +2,9 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { afterEach, expect, test } from "vitest";
 import { startWeb } from "../../../test/fixtures/web.ts";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
-import { isInside } from "../link/web.ts";
-import { decodeHtml, parse } from "./page.ts";
+import { isInside } from "../net/web.ts";
 import { createPreview } from "./preview.ts";
+import { decodeHtml, parse } from "./web-page.ts";
 
 const page = "https://a.example/x/y";
 

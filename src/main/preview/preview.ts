@@ -1,9 +1,9 @@
 import type { Clock } from "../../shared/clock.ts";
 import type { LinkPreview } from "../../shared/records.ts";
-import type { Dial } from "../link/dial.ts";
-import { createFetch } from "../link/fetch.ts";
-import { insideText, isInside, openWeb } from "../link/web.ts";
-import { decodeHtml, head, parse, secureAddress } from "./page.ts";
+import type { Dial } from "../net/dial.ts";
+import { createFetch } from "../net/fetch.ts";
+import { insideText, isInside, openWeb } from "../net/web.ts";
+import { decodeHtml, head, parse, secureAddress } from "./web-page.ts";
 
 const patience = 8_000;
 const most = 300;

@@ -4,7 +4,7 @@ import { createReadStream, createWriteStream, existsSync, statSync } from "node:
 import { mkdir, readdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
-import type { Fetch } from "../link/fetch.ts";
+import type { Fetch } from "../net/fetch.ts";
 import { identify } from "./bundle.ts";
 import type { Release } from "./release.ts";
 import { forgetStaged } from "./swap.ts";

@@ -5,7 +5,7 @@ import type { Handlers } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { cloudService } from "../../shared/defaults.ts";
 import type { UpdateChange, UpdateState } from "../../shared/records.ts";
-import type { Fetch } from "../link/fetch.ts";
+import type { Fetch } from "../net/fetch.ts";
 import type { Variant } from "../variant.ts";
 import {
   fetchArchive,

@@ -1,8 +1,8 @@
 import type { WatchEvent } from "../../shared/records.ts";
 import { systemClock } from "../clock.ts";
 import type { Connection } from "../link/connection.ts";
-import type { LocalGateway } from "../link/local.ts";
-import { webSocket } from "../link/socket.ts";
+import type { ReachableGateway } from "../link/local-answers.ts";
+import { webSocket } from "../net/socket.ts";
 import { Watch } from "./watch.ts";
 
 const mostBytes = 8 * 1024 * 1024;
@@ -10,7 +10,7 @@ const mostBytes = 8 * 1024 * 1024;
 /** Watches the browser of the gateway that is joined, wherever it runs. */
 export function createWatch(
   { link, dial }: Pick<Connection, "link" | "dial">,
-  local: Pick<LocalGateway, "socket">,
+  local: Pick<ReachableGateway, "socket">,
   emit: (event: WatchEvent) => void,
 ): Watch {
   return new Watch({

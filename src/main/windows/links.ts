@@ -1,7 +1,7 @@
 import { unwrap } from "../../shared/setup.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 import { foreignSignIn } from "../link/signin.ts";
-import { messageOf } from "../link/words.ts";
+import { messageOf } from "../net/error-texts.ts";
 import type { MainWindow } from "./main.ts";
 
 export const scheme = "halvexbot";

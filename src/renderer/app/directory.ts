@@ -1,6 +1,6 @@
 import type { Host } from "../../shared/channels.ts";
 import { type ConnectorDirectory, loadDirectory, type McpServer, readServers } from "./connectors.ts";
-import { useRemote } from "./page/remote.ts";
+import { useRemote } from "./surroundings/remote.ts";
 
 export interface Directory {
   /** Empty where it can't be had; nothing until that is known. */

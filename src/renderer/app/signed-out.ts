@@ -1,8 +1,8 @@
 import { records, string } from "../../shared/read.ts";
 import type { ConnectorAccount } from "./connectors.ts";
-import { ofGateway } from "./page/gateway.ts";
-import { kept } from "./page/kept.ts";
-import { readJson } from "./page/page.ts";
+import { ofGateway } from "./surroundings/gateway.ts";
+import { kept } from "./surroundings/kept.ts";
+import { readJson } from "./surroundings/surroundings.ts";
 
 const key = "halvex.signed-out";
 

@@ -2,7 +2,7 @@ import type { Handlers, Pushes, PushKey, RequestKey } from "../../shared/channel
 import { type Clock, wait } from "../../shared/clock.ts";
 
 /** What the demo host takes from the page that it lives in. */
-export interface Page {
+export interface DemoPage {
   address: URL;
   storage: Pick<Storage, "getItem" | "setItem">;
   clock: Clock;
@@ -27,7 +27,7 @@ const pageClock: Clock = {
   },
 };
 
-export const thisPage = (): Page => ({
+export const thisPage = (): DemoPage => ({
   address: new URL(location.href),
   storage: localStorage,
   clock: pageClock,

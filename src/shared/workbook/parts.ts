@@ -56,13 +56,13 @@ export class SharedTexts implements Part {
 const lastColumn = 200;
 
 /** A cell's text, or the number of the shared one that it shows. */
-export type Written = string | number;
+export type CellValue = string | number;
 
 /** The rows of one sheet: each at its own place, with empty texts for cells that the file doesn't hold. */
 export class SheetRows implements Part {
   enough = false;
-  readonly rows: Written[][] = [];
-  #row: Written[] = [];
+  readonly rows: CellValue[][] = [];
+  #row: CellValue[] = [];
   #column = -1;
   #type: string | undefined;
   readonly #entry = new Entry();
@@ -115,7 +115,7 @@ export class SheetRows implements Part {
     this.#row[this.#column] = cell;
   }
 
-  #cell(): Written {
+  #cell(): CellValue {
     const value = this.#value ?? "";
     if (this.#type === "s") return value && Number(value);
     if (this.#type === "inlineStr") return this.#entry.words;

@@ -1,6 +1,6 @@
 import { type Member, membersOf } from "./archive.ts";
 import { attributeOf, createReader } from "./markup.ts";
-import { type Part, SharedTexts, SheetRows, take, type Written } from "./parts.ts";
+import { type CellValue, type Part, SharedTexts, SheetRows, take } from "./parts.ts";
 
 export interface WorkbookSheet {
   name: string;
@@ -54,7 +54,7 @@ export async function readWorkbook(
   });
 
   const room = { left: most };
-  const sheets: { name: string; rows: Written[][] }[] = [];
+  const sheets: { name: string; rows: CellValue[][] }[] = [];
   for (const { name, relation } of listed.slice(0, manySheets)) {
     const target = targets.get(relation) ?? "";
     const member = target.startsWith("/") ? target.slice(1) : `xl/${target.replace(/^\.\//, "")}`;
@@ -66,7 +66,7 @@ export async function readWorkbook(
 }
 
 /** The highest number of a shared text that a cell shows, or -1. */
-const lastNumber = (sheets: readonly { rows: Written[][] }[]): number => {
+const lastNumber = (sheets: readonly { rows: CellValue[][] }[]): number => {
   let last = -1;
   for (const { rows } of sheets)
     for (const row of rows) for (const cell of row) if (typeof cell === "number" && cell > last) last = cell;
@@ -74,7 +74,7 @@ const lastNumber = (sheets: readonly { rows: Written[][] }[]): number => {
 };
 
 /** The rows with the texts that they name, up to the last that has any. */
-function filled(rows: readonly Written[][], texts: readonly string[], room: { left: number }): string[][] {
+function filled(rows: readonly CellValue[][], texts: readonly string[], room: { left: number }): string[][] {
   const whole = rows.map((row) =>
     row.map((cell) => {
       if (typeof cell === "string") return cell;

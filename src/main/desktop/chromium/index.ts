@@ -3,9 +3,9 @@ import { existsSync, mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join, parse } from "node:path";
 import type { ChannelReply } from "../../../shared/channels.ts";
-import { dialer } from "../../link/dial.ts";
-import { createFetch } from "../../link/fetch.ts";
-import { openWeb } from "../../link/web.ts";
+import { dialer } from "../../net/dial.ts";
+import { createFetch } from "../../net/fetch.ts";
+import { openWeb } from "../../net/web.ts";
 import type {
   Bitmap,
   Bounds,

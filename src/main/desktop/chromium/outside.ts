@@ -1,4 +1,4 @@
-import { bytesWithin, type Fetch } from "../../link/fetch.ts";
+import { bytesWithin, type Fetch } from "../../net/fetch.ts";
 import type { PageAnswer, PageRequest } from "./browser.ts";
 
 /** The proxy that this system's environment names for an http or https address, as "PROXY host:port" or "DIRECT". */

@@ -2,7 +2,7 @@ import { resolve } from "node:path";
 import type { MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
 import type { ChannelReply } from "../../../shared/channels.ts";
 import { record } from "../../../shared/read.ts";
-import { openAddresses } from "../../link/web.ts";
+import { openAddresses } from "../../net/web.ts";
 import type {
   Bitmap,
   Bounds,

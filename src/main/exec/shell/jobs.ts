@@ -8,7 +8,7 @@ import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
 import { membersOf } from "./group.ts";
-import { Output, type Page } from "./output.ts";
+import { Output, type OutputPage } from "./output.ts";
 import { shellRisk } from "./risk.ts";
 import { isFolder } from "./secret.ts";
 
@@ -31,7 +31,7 @@ interface Terminal {
   folder: string;
 }
 
-export interface JobView extends Page {
+export interface JobView extends OutputPage {
   jobId: string;
   state: Job["state"];
   exitCode?: number;

@@ -1,4 +1,4 @@
-export interface Page {
+export interface OutputPage {
   output: string;
   /** The byte after the page, counted from the first that the command wrote. */
   nextOffset: number;
@@ -38,7 +38,7 @@ export class Output {
   }
 
   /** The page that begins at this byte; without one, the last. */
-  page(offset?: number): Page {
+  page(offset?: number): OutputPage {
     const first = offset ?? this.#to - pageBytes;
     const start = Math.min(this.#to, Math.max(this.#from, Math.trunc(first)));
     const kept = Buffer.concat(this.#chunks);

@@ -1,6 +1,6 @@
+import { commandsOf } from "./command-line.ts";
 import { runsPrograms } from "./git.ts";
 import { holdsSecrets, isFolder, isSecret, namesSecret, pathOf, type Surroundings } from "./secret.ts";
-import { commandsOf } from "./words.ts";
 
 const readOnly = new Set(
   `ls pwd cat head tail wc grep rg find echo which file stat du df date sort uniq cut tr diff tree whoami uname

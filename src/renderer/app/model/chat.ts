@@ -2,7 +2,7 @@ import { jsonRecord } from "../../../shared/read.ts";
 import { answerPlaced, resultText } from "./calls.ts";
 import type { Asset, BotLine, CardLine, ChatLine, DeviceLine, UserLine } from "./lines.ts";
 import { listingOf, weatherFromResult } from "./listings.ts";
-import type { Call, MessageReading } from "./reading.ts";
+import type { Call, MessageReading } from "./message-reading.ts";
 import { equal } from "./same.ts";
 import { type DeviceUse, outcomeOf, type Step } from "./steps.ts";
 import { textOf } from "./text.ts";

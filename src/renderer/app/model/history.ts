@@ -1,7 +1,7 @@
 import { isRecord, list, type Raw, record } from "../../../shared/read.ts";
 import { keepLines, linesOf, newChat, take } from "./chat.ts";
 import type { ChatLine, RunFailure } from "./lines.ts";
-import { type MessageReading, ownId, readMessage } from "./reading.ts";
+import { type MessageReading, ownId, readMessage } from "./message-reading.ts";
 import { sameList } from "./same.ts";
 
 export { askOf, assetOf } from "./lines.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { readMessage } from "./message-reading.ts";
 import { kickoffMessage, reactionMessage } from "./notices.ts";
-import { readMessage } from "./reading.ts";
 
 const read = (content: string) => readMessage({ role: "user", content }, "u1", 0);
 

@@ -21,7 +21,7 @@ const envelopeLine =
 const mediaAttached =
   /^\[media attached: media:\/\/inbound\/(.+?)---[\da-f-]+(\.[^\]\s]+)?(?: \([^)]*\))?\]$/i;
 
-export interface Written {
+export interface ReadText {
   text: string;
   files: string[];
   quote?: string;
@@ -57,7 +57,7 @@ const added =
 export const sendable = (text: string): string => text.trim().replace(added, "[\u2060");
 
 /** What a person wrote, without the lines that were added for the Bot. */
-export function cleanUser(text: string): Written {
+export function cleanUser(text: string): ReadText {
   if (!text.includes("[")) return { text: text.trim(), files: [] };
   const lines = text.split("\n");
   const quote = /^\[回复：(.+)\]$/.exec(lines[0]!.trim())?.[1];

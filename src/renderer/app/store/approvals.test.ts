@@ -3,7 +3,7 @@ import type { Host } from "../../../shared/channels.ts";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { newTurn } from "../model/live.ts";
-import { memoryStorage } from "../page/page.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
 import { createApprovals } from "./approvals.ts";
 import type { Approvals, Whole } from "./concerns.ts";
 import { createCore } from "./core.ts";

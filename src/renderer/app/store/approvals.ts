@@ -1,9 +1,9 @@
 import { cut, number, records, text } from "../../../shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
 import { grantKind, turnable } from "../model/approvals.ts";
-import { idOf, keyOf } from "../model/keys.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
-import { readJson, write } from "../page/page.ts";
+import { idOf, keyOf } from "../model/session-keys.ts";
+import { readJson, write } from "../surroundings/surroundings.ts";
 import type { Approvals } from "./concerns.ts";
 import type { Core, Storage } from "./core.ts";
 

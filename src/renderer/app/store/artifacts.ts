@@ -1,6 +1,6 @@
-import { keyOf } from "../model/keys.ts";
 import { artifactsOf } from "../model/routines.ts";
-import { cached, remember } from "../page/remote.ts";
+import { keyOf } from "../model/session-keys.ts";
+import { cached, remember } from "../surroundings/remote.ts";
 import type { Artifacts } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
 import { createNewest } from "./newest.ts";

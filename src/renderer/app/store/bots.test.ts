@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { BotLine } from "../model/lines.ts";
-import { groups } from "../page/reactions.ts";
+import { groups } from "../surroundings/reactions.ts";
 import { type Answer, simulate } from "./testing.ts";
 
 async function enter(answers: Record<string, Answer> = {}) {

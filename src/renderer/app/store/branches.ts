@@ -3,10 +3,10 @@ import { list, number, type Raw, record, records, worded } from "../../../shared
 import { messageOf } from "../../../shared/scrub.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { parseHistory } from "../model/history.ts";
-import { keyOf } from "../model/keys.ts";
 import type { ChatLine, Mention, UserLine } from "../model/lines.ts";
 import { handoverMessage } from "../model/notices.ts";
 import { isRoom } from "../model/rooms.ts";
+import { keyOf } from "../model/session-keys.ts";
 import { cleanUser, uploadsIn } from "../model/text.ts";
 import { dayKey } from "../model/time.ts";
 import { withOutbox } from "./arrivals.ts";

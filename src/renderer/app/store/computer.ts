@@ -1,7 +1,7 @@
 import { record, text } from "../../../shared/read.ts";
 import type { PlaceStatus } from "../../../shared/records.ts";
-import { keyOf } from "../model/keys.ts";
 import { kickoffMessage } from "../model/notices.ts";
+import { keyOf } from "../model/session-keys.ts";
 import type { Computer, Listing, Runs } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { linkReady, wakeLink } from "./link-ready.ts";

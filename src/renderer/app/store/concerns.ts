@@ -2,7 +2,7 @@ import type { Approval, TrailEntry } from "../../../shared/records.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
 import type { LiveTurn } from "../model/live.ts";
-import type { ReactionSummary } from "../page/reactions.ts";
+import type { ReactionSummary } from "../surroundings/reactions.ts";
 import type { Core } from "./core.ts";
 import type { ChatChange } from "./marks.ts";
 import type * as Ops from "./ops.ts";

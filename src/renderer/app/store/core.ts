@@ -1,12 +1,12 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
 import type { Answer, Method, Params } from "../../../shared/methods.ts";
-import { keyOf } from "../model/keys.ts";
 import type { Room } from "../model/rooms.ts";
-import { kept } from "../page/kept.ts";
-import type { PageStorage } from "../page/page.ts";
-import { createRecord, type PageRecord } from "../page/record.ts";
-import { thisView, type View } from "../page/view.ts";
+import { keyOf } from "../model/session-keys.ts";
+import { kept } from "../surroundings/kept.ts";
+import { createRecord, type PageRecord } from "../surroundings/record.ts";
+import type { PageStorage } from "../surroundings/surroundings.ts";
+import { type PageWindow, thisWindow } from "../surroundings/window.ts";
 import { createOutbox, type Locks, type Outbox, pageLocks } from "./outbox.ts";
 import { type StoreState, tables } from "./state.ts";
 
@@ -22,7 +22,7 @@ export interface CoreOptions {
   /** Not the main window, which alone shows desktop notices and takes over what other windows leave unsent. */
   quiet?: boolean;
   /** This page's own unless told otherwise. */
-  view?: View;
+  view?: PageWindow;
   locks?: Locks;
   /** Whether all that was stored until now is safe. */
   saved?(): Promise<boolean>;
@@ -87,7 +87,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
   };
   const surroundings = {
     quiet: false,
-    view: thisView,
+    view: thisWindow,
     locks: pageLocks,
     saved: kept.saved,
     cache: options.storage,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Approval } from "../../../shared/records.ts";
 import { newTurn } from "../model/live.ts";
-import { reactionKey, summaries } from "../page/reactions.ts";
+import { reactionKey, summaries } from "../surroundings/reactions.ts";
 import { simulate } from "./testing.ts";
 
 const key = "agent:main:main";

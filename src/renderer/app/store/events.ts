@@ -1,8 +1,8 @@
 import { list, type Raw, record, string } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
 import type { Bot } from "../model/bots.ts";
-import { idOf, isThreadKey, keyOf } from "../model/keys.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
+import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import {
   mergeSummaries,
   put,
@@ -10,7 +10,7 @@ import {
   reactionKey,
   summaries,
   summariesOf,
-} from "../page/reactions.ts";
+} from "../surroundings/reactions.ts";
 import type { Approvals, Events, History, Listing, Runs, Threads, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { replyEnded } from "./replies.ts";

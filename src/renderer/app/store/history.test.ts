@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../model/lines.ts";
-import { groups } from "../page/reactions.ts";
+import { groups } from "../surroundings/reactions.ts";
 import { simulate } from "./testing.ts";
 
 const main = { sessionKey: "agent:main:main", agentId: "main" };

@@ -1,11 +1,11 @@
 import { record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
-import { keyOf } from "../model/keys.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
-import { putChat, type ReactionSummary, summariesOf } from "../page/reactions.ts";
+import { keyOf } from "../model/session-keys.ts";
+import { putChat, type ReactionSummary, summariesOf } from "../surroundings/reactions.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Rendered } from "./concerns.ts";
 import { ask, type Core, isBusy } from "./core.ts";

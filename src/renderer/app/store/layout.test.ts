@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { memoryStorage } from "../page/page.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
 import { simulate } from "./testing.ts";
 
 const kept = (prefs: object) => {

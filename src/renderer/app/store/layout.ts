@@ -1,6 +1,6 @@
 import type { SidebarLayout } from "../../../shared/cloud/bots.ts";
 import { number, record, text } from "../../../shared/read.ts";
-import { write } from "../page/page.ts";
+import { write } from "../surroundings/surroundings.ts";
 import {
   groupAdded,
   groupDeleted,

@@ -2,7 +2,7 @@ import { type Clock, wait } from "../../../shared/clock.ts";
 import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { type UserLine, unsent } from "../model/lines.ts";
-import { keysOf, type PageStorage, readJson } from "../page/page.ts";
+import { keysOf, type PageStorage, readJson } from "../surroundings/surroundings.ts";
 import type { OutboxItem } from "./ops.ts";
 
 /** Neither with the gateway nor given up. */

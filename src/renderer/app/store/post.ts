@@ -2,7 +2,7 @@ import { record } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { quoteOf } from "../model/text.ts";
-import { remember } from "../page/sent.ts";
+import { remember } from "../surroundings/sent.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { uploadFile } from "./upload.ts";

@@ -1,9 +1,9 @@
 import { record } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { keyOf } from "../model/keys.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { reactionMessage } from "../model/notices.ts";
 import { gidOf, isRoom, roomKey } from "../model/rooms.ts";
+import { keyOf } from "../model/session-keys.ts";
 import {
   mineOf,
   put,
@@ -13,7 +13,7 @@ import {
   summaries,
   summariesOf,
   withMine,
-} from "../page/reactions.ts";
+} from "../surroundings/reactions.ts";
 import type { History, Reacting, Rooms, Runs, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { createNewest } from "./newest.ts";

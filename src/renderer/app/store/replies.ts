@@ -1,5 +1,5 @@
 import { record } from "../../../shared/read.ts";
-import { gatewayBack } from "../page/gateway.ts";
+import { gatewayBack } from "../surroundings/gateway.ts";
 import type { Core } from "./core.ts";
 import { askHistory, isIdle } from "./transcript-pages.ts";
 

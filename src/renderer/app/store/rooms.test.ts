@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../model/attachments.ts";
-import { memoryStorage } from "../page/page.ts";
-import { reactionKey, summaries } from "../page/reactions.ts";
+import { reactionKey, summaries } from "../surroundings/reactions.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
 import { type Answer, simulate } from "./testing.ts";
 
 const room = "room:gweekly";

@@ -1,12 +1,12 @@
 import { record } from "../../../shared/read.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
-import { idOf } from "../model/keys.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { gidOf, mergeRoom, type Room, roomKey, sameAsked } from "../model/rooms.ts";
 import { sameList } from "../model/same.ts";
+import { idOf } from "../model/session-keys.ts";
 import { said } from "../model/text.ts";
-import { gatewayTable } from "../page/gateway.ts";
-import { mergeSummaries, putChat, type ReactionSummary } from "../page/reactions.ts";
+import { gatewayTable } from "../surroundings/gateway.ts";
+import { mergeSummaries, putChat, type ReactionSummary } from "../surroundings/reactions.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { type Feed, messageKey, opened, preceded, renewed } from "./feed.ts";

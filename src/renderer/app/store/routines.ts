@@ -1,5 +1,4 @@
 import { number, type Raw, record } from "../../../shared/read.ts";
-import { keyOf } from "../model/keys.ts";
 import {
   checkInExpr,
   checkInKey,
@@ -9,7 +8,8 @@ import {
   routinesOf,
   runsOf,
 } from "../model/routines.ts";
-import { remember } from "../page/remote.ts";
+import { keyOf } from "../model/session-keys.ts";
+import { remember } from "../surroundings/remote.ts";
 import type { Routines } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
 import { createNewest } from "./newest.ts";

@@ -1,7 +1,7 @@
 import { type Raw, record, text } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
-import { idOf, isThreadKey, keyOf } from "../model/keys.ts";
 import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
+import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import type { History, Runs } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { isOpen } from "./outbox.ts";

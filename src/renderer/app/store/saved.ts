@@ -1,6 +1,6 @@
 import { isRecord, number, type Raw, record, records, text, worded } from "../../../shared/read.ts";
 import { type ChatLine, isUnsent } from "../model/lines.ts";
-import { keysOf, readJson, write } from "../page/page.ts";
+import { keysOf, readJson, write } from "../surroundings/surroundings.ts";
 import type { Storage } from "./core.ts";
 import type { Layout, Pin, Prefs, Quote, StoreState } from "./state.ts";
 

@@ -3,7 +3,7 @@ import { wait } from "../../../shared/clock.ts";
 import { record, records } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { UserLine } from "../model/lines.ts";
-import { memoryStorage } from "../page/page.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
 import { withOutbox } from "./arrivals.ts";
 import { type Answer, simulate } from "./testing.ts";
 

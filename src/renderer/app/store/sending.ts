@@ -1,11 +1,11 @@
 import { messageOf } from "../../../shared/scrub.ts";
 import { mentionFinder } from "../model/draft.ts";
-import { keyOf } from "../model/keys.ts";
 import type { SendState } from "../model/lines.ts";
 import { unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
+import { keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
-import { cue } from "../page/cues.ts";
+import { cue } from "../surroundings/cues.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";

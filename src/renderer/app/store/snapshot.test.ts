@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import type { ChatLine } from "../model/lines.ts";
-import { type KeyStorage, memoryStorage } from "../page/page.ts";
+import { type KeyStorage, memoryStorage } from "../surroundings/surroundings.ts";
 import { readSnapshot, type Snapshot, writeSnapshot } from "./snapshot.ts";
 
 const clock = heldClock(1000);

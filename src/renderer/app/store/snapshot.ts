@@ -5,7 +5,7 @@ import type { Bot } from "../model/bots.ts";
 import { type ChatLine, isUnsent } from "../model/lines.ts";
 import { fallbackLook, lookOf } from "../model/looks.ts";
 import type { Room } from "../model/rooms.ts";
-import { type KeyStorage, readJson, thisPage, write } from "../page/page.ts";
+import { type KeyStorage, readJson, thisPage, write } from "../surroundings/surroundings.ts";
 
 /** The last listing and the ends of the chats, for a window's first paint. */
 export interface Snapshot {

@@ -1,7 +1,7 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
 import { equal } from "../model/same.ts";
-import { forgetGateway, gatewayBack, rulesKey } from "../page/gateway.ts";
-import { hear } from "../page/hear.ts";
+import { forgetGateway, gatewayBack, rulesKey } from "../surroundings/gateway.ts";
+import { hear } from "../surroundings/hear.ts";
 import type { Whole } from "./concerns.ts";
 import { unheard } from "./first-state.ts";
 import { sharedUnder } from "./saved.ts";

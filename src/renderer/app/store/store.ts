@@ -1,6 +1,6 @@
-import { kept } from "../page/kept.ts";
-import { thisPage } from "../page/page.ts";
-import { useTaken } from "../page/record.ts";
+import { kept } from "../surroundings/kept.ts";
+import { useTaken } from "../surroundings/record.ts";
+import { thisPage } from "../surroundings/surroundings.ts";
 import { createApprovals } from "./approvals.ts";
 import { createArtifacts } from "./artifacts.ts";
 import { createBranches } from "./branches.ts";

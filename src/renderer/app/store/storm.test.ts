@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { wait } from "../../../shared/clock.ts";
 import type { LinkState } from "../../../shared/records.ts";
 import type { ChatLine } from "../model/lines.ts";
-import { memoryStorage } from "../page/page.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
 import { type Answer, simulate } from "./testing.ts";
 
 // A person works on two Macs while requests fail, answers get lost, links break and windows end. STORMS asks for more.

@@ -1,8 +1,8 @@
 import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
-import { presenceDevice } from "../page/device.ts";
-import { write } from "../page/page.ts";
+import { presenceDevice } from "../surroundings/device.ts";
+import { write } from "../surroundings/surroundings.ts";
 import type { Sync } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
 import {

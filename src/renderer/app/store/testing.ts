@@ -4,8 +4,8 @@ import { createHost } from "../../../shared/host.ts";
 import type { LinkState, SessionInit } from "../../../shared/records.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { createWorld } from "../../demo/world/world.ts";
-import { memoryStorage } from "../page/page.ts";
-import type { View } from "../page/view.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
+import type { PageWindow } from "../surroundings/window.ts";
 import type { CoreOptions } from "./core.ts";
 import type { Locks } from "./outbox.ts";
 import { createStore } from "./store.ts";
@@ -155,7 +155,7 @@ export function simulate<S = ReturnType<typeof createStore>>({
         },
       });
 
-      const view: View = {
+      const view: PageWindow = {
         focused: () => seat.focused,
         visible: () => seat.visible,
         onFocus: (listener) => gotFocus.push(listener),

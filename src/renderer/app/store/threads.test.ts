@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatLine, UserLine } from "../model/lines.ts";
-import { memoryStorage } from "../page/page.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
 import { simulate } from "./testing.ts";
 
 const main = "agent:main:main";

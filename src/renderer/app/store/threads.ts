@@ -1,10 +1,10 @@
 import { cut, moment, type Raw, record, text, worded } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
-import { chatOf, idOf, isThreadKey, keyOf } from "../model/keys.ts";
 import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
+import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import { summaryOf } from "../model/status.ts";
 import { cleanBot, plain, sendable, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";

@@ -1,6 +1,6 @@
 import type { HistoryLimits, HistoryPage, TranscriptMessage } from "../../../shared/methods/chats.ts";
 import { type Fields, list, type Outside, record, string } from "../../../shared/read.ts";
-import { chatOf } from "../model/keys.ts";
+import { chatOf } from "../model/session-keys.ts";
 import type { Core } from "./core.ts";
 
 /** What the gateway says of a transcript; no messages when it says nothing. */
@@ -23,7 +23,7 @@ export async function askHistory(
 export const isIdle = ({ sessionInfo }: HistoryAnswer): boolean => record(sessionInfo).hasActiveRun === false;
 
 /** A page of a transcript. */
-export interface Page {
+export interface TranscriptPage {
   messages: readonly unknown[];
   /** There are older ones. */
   more: boolean;
@@ -34,7 +34,7 @@ export async function* pagesOf(
   core: Pick<Core, "host">,
   sessionKey: string,
   limits: HistoryLimits,
-): AsyncGenerator<Page, void> {
+): AsyncGenerator<TranscriptPage, void> {
   let cursor: string | undefined;
   do {
     const answer = await core.host.call("chat.history", {

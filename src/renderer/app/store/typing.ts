@@ -1,5 +1,5 @@
-import { keyOf } from "../model/keys.ts";
-import { cue } from "../page/cues.ts";
+import { keyOf } from "../model/session-keys.ts";
+import { cue } from "../surroundings/cues.ts";
 import type { Sync, Typing } from "./concerns.ts";
 import { ask, type Core } from "./core.ts";
 

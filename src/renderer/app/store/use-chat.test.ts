@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { newTurn } from "../model/live.ts";
-import { memoryStorage } from "../page/page.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
 import { firstState } from "./first-state.ts";
 import type { StoreState } from "./state.ts";
 import { changedChats } from "./use-chat.ts";

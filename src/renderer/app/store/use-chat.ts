@@ -1,6 +1,6 @@
 import { useCallback } from "react";
-import { idOf } from "../model/keys.ts";
 import type { LiveTurn } from "../model/live.ts";
+import { idOf } from "../model/session-keys.ts";
 import type { Store } from "./ops.ts";
 import type { StoreState } from "./state.ts";
 import { pageStore, useSelected } from "./store.ts";

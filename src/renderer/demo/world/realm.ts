@@ -17,7 +17,7 @@ export interface Bot {
 }
 
 /** A web page that a Bot made and published. */
-export interface Page {
+export interface PublishedPage {
   id: string;
   bot: string;
   title: string;
@@ -51,7 +51,7 @@ export interface Memory {
 export interface Realm extends WorldOptions, Memory {
   readonly clock: Clock;
   readonly scene: string;
-  pages: Page[];
+  pages: PublishedPage[];
   /** The gateway's configuration. */
   config: Raw;
   samplePage(name: string): string;

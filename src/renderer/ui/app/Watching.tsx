@@ -1,5 +1,5 @@
-import { keyOf } from "../../app/model/keys.ts";
 import { face } from "../../app/model/live.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import { opened } from "../kit/opened.tsx";
 

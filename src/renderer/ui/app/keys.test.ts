@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { unread } from "../../app/model/status.ts";
 import type { Panel } from "../../app/panel.ts";
 import { simulate } from "../../app/store/testing.ts";
-import { shortcutOf } from "./keys.ts";
+import { shortcutOf } from "./shortcuts.ts";
 
 test("each shortcut opens its panel, closes it again where it toggles, and waits for the link where it must", async () => {
   const { open, pass } = simulate();

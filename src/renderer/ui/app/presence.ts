@@ -1,5 +1,5 @@
-import { presenceDevice } from "../../app/page/device.ts";
 import type { Store } from "../../app/store/ops.ts";
+import { presenceDevice } from "../../app/surroundings/device.ts";
 
 const every = 20_000;
 const idleAfter = 120_000;

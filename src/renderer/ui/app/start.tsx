@@ -1,18 +1,18 @@
 import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import type { Host } from "../../../shared/channels.ts";
-import { installFollow } from "../../app/page/follow.ts";
-import { kept } from "../../app/page/kept.ts";
 import { createStore, setStore } from "../../app/store/store.ts";
+import { installFollow } from "../../app/surroundings/follow.ts";
+import { kept } from "../../app/surroundings/kept.ts";
 import { useDevice } from "../entry/device.ts";
 import { installBeat } from "../kit/beat.ts";
 import { installClicks } from "../kit/clicks.ts";
 import { initials } from "../kit/initials.ts";
-import { type Page, PageOf } from "../kit/page.ts";
+import { type PageAccess, PageOf } from "../kit/page.ts";
 import { Me } from "../kit/Stack.tsx";
 import { installCopying } from "../message/copying.ts";
 import { Guard } from "./Guard.tsx";
-import { pageOf } from "./page.ts";
+import { pageOf } from "./page-of-store.ts";
 
 /** Makes the page's one store, and what all of its screens rely on. `draw` shows the first of them. */
 export async function startPage(host: Host, quiet = false) {
@@ -34,7 +34,7 @@ export async function startPage(host: Host, quiet = false) {
   };
 }
 
-const Around = ({ page, children }: { page: Page; children: ReactNode }) => (
+const Around = ({ page, children }: { page: PageAccess; children: ReactNode }) => (
   <PageOf value={page}>
     <Me value={initials(useDevice())}>
       <Guard title="窗口没能显示出来" action="重新载入" onAgain={() => location.reload()}>

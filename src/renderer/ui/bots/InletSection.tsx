@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { oneLine } from "../../../shared/visible.ts";
-import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { appLogos } from "../kit/logos.ts";

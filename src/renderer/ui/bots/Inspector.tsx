@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef } from "react";
-import { hearPage } from "../../app/page/events.ts";
 import { useStore } from "../../app/store/store.ts";
+import { hearPage } from "../../app/surroundings/events.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { useNarrow } from "../kit/narrow.ts";
 import { usePaneResize } from "../kit/pane.tsx";

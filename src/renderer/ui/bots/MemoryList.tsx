@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { record, records, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Panel.module.css";

@@ -2,7 +2,6 @@ import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { oneLine, visible } from "../../../shared/visible.ts";
 import { type DiffRow, diff } from "../../app/model/profile.ts";
-import { useRemote } from "../../app/page/remote.ts";
 import {
   blocker,
   decide,
@@ -12,6 +11,7 @@ import {
   stillReads,
 } from "../../app/pending-changes.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { number, record, records, string, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";

@@ -1,9 +1,9 @@
 import { Fragment, useEffect, useMemo, useRef, useState } from "react";
 import { plainFileName } from "../../../shared/file-name.ts";
-import { keyOf } from "../../app/model/keys.ts";
 import { sizeText, whenText } from "../../app/model/routines.ts";
-import { useRemote } from "../../app/page/remote.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";

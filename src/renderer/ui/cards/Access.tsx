@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { nameIn } from "../../../shared/visible.ts";
-import { idOf } from "../../app/model/keys.ts";
+import { idOf } from "../../app/model/session-keys.ts";
 import { Button } from "../kit/Button.tsx";
-import { systemKeys } from "../kit/keys.ts";
+import { systemKeys } from "../kit/keyboard.ts";
 import { useBot, usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
 import type { ApprovalCardProps, Timing } from "./Approval.tsx";

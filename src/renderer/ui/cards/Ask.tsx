@@ -1,7 +1,7 @@
 import { useId } from "react";
 import type { Ask } from "../../app/model/lines.ts";
 import { Button } from "../kit/Button.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import styles from "./Ask.module.css";
 import { useKept } from "./kept.ts";
 import { Frame, Note } from "./parts/Frame.tsx";

@@ -1,8 +1,8 @@
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { useBot } from "../kit/page.ts";
+import type { CardProps } from "./card-place.ts";
 import { Frame, Head } from "./parts/Frame.tsx";
-import type { CardProps } from "./place.ts";
 
 /** A Bot whose chat the person may want to open. */
 export function BotCard({ card: { bot: id, note }, place }: CardProps<"bot">) {

@@ -1,15 +1,15 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import type { BuyCard as Buy } from "../../app/model/cards.ts";
-import { useRemote } from "../../app/page/remote.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import { Select } from "../kit/Select.tsx";
 import styles from "./Buy.module.css";
+import type { CardProps } from "./card-place.ts";
 import { allowPurchase, type VaultEntry, vaultOf } from "./cloud.ts";
+import { dayText, joined, lastDayText, moneyText } from "./parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
-import { dayText, joined, lastDayText, moneyText } from "./parts/words.ts";
-import type { CardProps } from "./place.ts";
 import { useSettled } from "./settled.ts";
 
 const capOf = ({ maxTotal, currency }: Buy): string => moneyText(maxTotal, currency);

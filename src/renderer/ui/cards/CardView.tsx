@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import type { Card } from "../../app/model/cards.ts";
+import type { CardPlace, CardProps } from "./card-place.ts";
 import { type Kind, kind, Loaded } from "./Loaded.tsx";
-import type { CardPlace, CardProps } from "./place.ts";
 
 /** By kind: about how tall the card is, and where its code comes from when the first of the kind is shown. */
 const kinds: { [K in Card["kind"]]?: Kind<CardProps<K>> } = {

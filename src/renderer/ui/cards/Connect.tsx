@@ -2,8 +2,8 @@ import { Button } from "../kit/Button.tsx";
 import { appLogos } from "../kit/logos.ts";
 import { usePage } from "../kit/page.ts";
 import styles from "./Connect.module.css";
+import type { CardProps } from "./card-place.ts";
 import { Frame, Head } from "./parts/Frame.tsx";
-import type { CardProps } from "./place.ts";
 
 /** An outside app that the Bot wants to work with. */
 export function ConnectCard({ card: { app, name, reason } }: CardProps<"connect">) {

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import { record, records, string } from "../../../shared/read.ts";
 import { abilityOf, type DeviceUse, paramLines } from "../../app/model/steps.ts";
-import { cached, useRemote } from "../../app/page/remote.ts";
+import { cached, useRemote } from "../../app/surroundings/remote.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Icon, type IconName } from "../kit/Icon.tsx";
 import { usePage } from "../kit/page.ts";

@@ -1,16 +1,16 @@
 import { useState } from "react";
-import { kept } from "../../app/page/kept.ts";
-import { write } from "../../app/page/page.ts";
+import { kept } from "../../app/surroundings/kept.ts";
+import { write } from "../../app/surroundings/surroundings.ts";
 import { Button } from "../kit/Button.tsx";
 import { Copy } from "../kit/Copy.tsx";
 import { Field, TextArea } from "../kit/Field.tsx";
 import { usePage } from "../kit/page.ts";
+import type { CardProps } from "./card-place.ts";
 import styles from "./Draft.module.css";
 import { draftKey, draftMessage, draftSenders, mailAddress } from "./draft.ts";
 import { useKept } from "./kept.ts";
+import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head } from "./parts/Frame.tsx";
-import { joined } from "./parts/words.ts";
-import type { CardProps } from "./place.ts";
 import { useSettled } from "./settled.ts";
 
 /** A message that the Bot wrote for the person to send, or to let the Bot send. */

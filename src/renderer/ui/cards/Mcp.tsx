@@ -2,13 +2,13 @@ import { useEffect, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type ConnectorAccount, connected, loadDirectory } from "../../app/connectors.ts";
 import { type McpCard as Mcp, mcpSlug } from "../../app/model/cards.ts";
-import { thisPage } from "../../app/page/page.ts";
-import { useRemote } from "../../app/page/remote.ts";
 import { writeServer } from "../../app/servers.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
+import { thisPage } from "../../app/surroundings/surroundings.ts";
 import { Button } from "../kit/Button.tsx";
 import { useMember, usePage } from "../kit/page.ts";
+import type { CardProps } from "./card-place.ts";
 import { Frame, Head } from "./parts/Frame.tsx";
-import type { CardProps } from "./place.ts";
 
 const lookMs = 3000;
 

@@ -5,10 +5,10 @@ import { Confirm } from "../kit/Confirm.tsx";
 import { Copy } from "../kit/Copy.tsx";
 import { usePage } from "../kit/page.ts";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
+import type { CardProps } from "./card-place.ts";
 import { ageText, openPage, type Page, share, usePages } from "./pages.ts";
+import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
-import { joined } from "./parts/words.ts";
-import type { CardProps } from "./place.ts";
 
 /** A web page that the Bot has made. */
 export function PageCard({ card }: CardProps<"page">) {

@@ -6,10 +6,10 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { useBot, useMember, usePage } from "../kit/page.ts";
+import type { CardProps } from "./card-place.ts";
 import styles from "./Publish.module.css";
 import { Choose } from "./parts/Choose.tsx";
 import { Actions, Frame, Note } from "./parts/Frame.tsx";
-import type { CardProps } from "./place.ts";
 import { useSettled } from "./settled.ts";
 
 /** A Bot that is ready to be shared as a template. */

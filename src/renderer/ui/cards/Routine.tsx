@@ -1,7 +1,7 @@
+import type { CardProps } from "./card-place.ts";
 import { Choose } from "./parts/Choose.tsx";
+import { joined } from "./parts/card-texts.ts";
 import { Frame, Head } from "./parts/Frame.tsx";
-import { joined } from "./parts/words.ts";
-import type { CardProps } from "./place.ts";
 
 /** A routine that runs. */
 export const RoutineCard = ({ card, place }: CardProps<"routine">) => (

@@ -1,13 +1,13 @@
 import { type FormEvent, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { loadDirectory } from "../../app/connectors.ts";
-import { useRemote } from "../../app/page/remote.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { useMember, usePage } from "../kit/page.ts";
+import type { CardProps } from "./card-place.ts";
 import { saveSecret } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
-import type { CardProps } from "./place.ts";
 import styles from "./Secure.module.css";
 
 const unseen = "已安全保存，Bot 看不到它的值";

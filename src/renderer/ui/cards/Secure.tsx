@@ -4,9 +4,9 @@ import type { SecureCard as Secure } from "../../app/model/cards.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { useMember, usePage } from "../kit/page.ts";
+import type { CardProps } from "./card-place.ts";
 import { fillForm } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
-import type { CardProps } from "./place.ts";
 import styles from "./Secure.module.css";
 
 const titles = { login: "登录", card: "付款卡", contact: "联系信息" };

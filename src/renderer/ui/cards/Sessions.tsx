@@ -4,8 +4,8 @@ import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
+import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head } from "./parts/Frame.tsx";
-import { joined } from "./parts/words.ts";
 import { Mark } from "./SessionMark.tsx";
 import styles from "./Sessions.module.css";
 

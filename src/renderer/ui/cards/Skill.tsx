@@ -1,6 +1,6 @@
+import type { CardProps } from "./card-place.ts";
 import { Choose } from "./parts/Choose.tsx";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
-import type { CardProps } from "./place.ts";
 
 /** What the Bot has learned, and keeps only if the person agrees. */
 export const SkillCard = ({ card, place }: CardProps<"skill">) => (

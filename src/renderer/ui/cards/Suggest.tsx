@@ -1,6 +1,6 @@
+import type { CardProps } from "./card-place.ts";
 import { Choose } from "./parts/Choose.tsx";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
-import type { CardProps } from "./place.ts";
 
 /** A routine that the Bot proposes. */
 export const SuggestCard = ({ card, place }: CardProps<"suggest">) => (

@@ -1,8 +1,8 @@
 import { passedText } from "../../app/model/answers.ts";
 import { Button } from "../kit/Button.tsx";
 import { usePage, useSource } from "../kit/page.ts";
+import type { CardProps } from "./card-place.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
-import type { CardProps } from "./place.ts";
 
 const steps = {
   sign_in: { mark: "lock", title: "需要你登录一下" },

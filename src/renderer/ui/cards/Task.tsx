@@ -1,6 +1,6 @@
 import { Icon } from "../kit/Icon.tsx";
+import type { CardProps } from "./card-place.ts";
 import { Frame } from "./parts/Frame.tsx";
-import type { CardProps } from "./place.ts";
 import styles from "./Task.module.css";
 
 /** What the Bot has done of a task, and what is still to do. */

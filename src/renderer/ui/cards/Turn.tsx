@@ -3,8 +3,8 @@ import { sessionQuote, type TurnNote, turnState } from "../../app/model/fences.t
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Markdown } from "../message/Markdown.tsx";
+import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame } from "./parts/Frame.tsx";
-import { joined } from "./parts/words.ts";
 import { Mark } from "./SessionMark.tsx";
 import styles from "./Turn.module.css";
 

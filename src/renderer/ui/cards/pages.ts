@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { moment, record, records, text, webAddress } from "../../../shared/read.ts";
-import { ofGateway } from "../../app/page/gateway.ts";
-import { fetchAnew, useRemote } from "../../app/page/remote.ts";
+import { ofGateway } from "../../app/surroundings/gateway.ts";
+import { fetchAnew, useRemote } from "../../app/surroundings/remote.ts";
 import { open } from "../kit/outside.ts";
 import { usePage, useReady } from "../kit/page.ts";
 import type { Cloud } from "./cloud.ts";

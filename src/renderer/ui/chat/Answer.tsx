@@ -1,7 +1,7 @@
 import type { Bot } from "../../app/model/bots.ts";
-import { keyOf } from "../../app/model/keys.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { face } from "../../app/model/live.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
 import { plain, said } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Face } from "../entry/Face.tsx";

@@ -1,6 +1,6 @@
 import { memo, useMemo, useRef } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
-import { keyOf } from "../../app/model/keys.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Icon } from "../kit/Icon.tsx";

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import { unread } from "../../app/model/status.ts";
-import { useCue } from "../../app/page/cues.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useCue } from "../../app/surroundings/cues.ts";
 import { Face } from "../entry/Face.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import { classes } from "../kit/classes.ts";

@@ -1,12 +1,15 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
-import { keyOf } from "../../app/model/keys.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
 import { unread } from "../../app/model/status.ts";
-import { gatewayTable } from "../../app/page/gateway.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
+import { gatewayTable } from "../../app/surroundings/gateway.ts";
 import { LiveRegion } from "../message/LiveRegion.tsx";
-import { Book } from "./Book.tsx";
+import { createChapters } from "../message/list/pieces.ts";
+import type { Anchor } from "../message/list/scroll-place.ts";
+import { VirtualRows } from "../message/list/VirtualRows.tsx";
+import { useReading } from "./chat-reading.ts";
 import { useChatRows } from "./chat-rows.ts";
 import { Chosen } from "./choosing/Chosen.tsx";
 import { DayLabel } from "./finding/DayLabel.tsx";
@@ -16,17 +19,14 @@ import { reveal } from "./jumps.ts";
 import { Line } from "./Line.tsx";
 import styles from "./List.module.css";
 import { Loading } from "./Loading.tsx";
-import { Needs, useApprovals } from "./Needs.tsx";
-import { createChapters } from "./pieces.ts";
-import type { Anchor } from "./place.ts";
 import { Working } from "./Running.tsx";
-import { useReading } from "./reading.ts";
-import { keyOfLine } from "./rows.ts";
+import { keyOfLine, type Row } from "./rows.ts";
 import { ScrollAnchor } from "./ScrollAnchor.tsx";
 import { SidePage, useSidePage } from "./SidePage.tsx";
 import { InCompany } from "./Spoken.tsx";
 import { ToEnd } from "./ToEnd.tsx";
 import { useView, type View } from "./view.ts";
+import { useApprovals, Waiting } from "./Waiting.tsx";
 
 /** Where the reader was in each chat that they left, unless at its end. */
 const places = gatewayTable<Anchor>();
@@ -54,7 +54,7 @@ export function List({ bot, left, onGone }: ListProps) {
   const approvals = useApprovals(chat);
   const beside = useSidePage();
   const [start] = useState(() => placeIn(chat, store.snapshot()));
-  const [makeChapters] = useState(() => createChapters(window.innerHeight, start?.key));
+  const [makeChapters] = useState(() => createChapters<Row>(window.innerHeight, start?.key));
   const all = useMemo(() => (left ? rows : [...rows, ...running]), [left, rows, running]);
   const chapters = makeChapters(all);
   const gone = useTakingApart(left, chapters.length, onGone);
@@ -82,14 +82,18 @@ export function List({ bot, left, onGone }: ListProps) {
           <div className={styles.content}>
             <div className={styles.book} ref={book}>
               <ScrollAnchor first={rows[0]?.key} left={left} place={place} onLeave={onLeave}>
-                <Book chapters={gone > 0 ? chapters.slice(gone) : chapters} sight={sight} Line={Line} />
+                <VirtualRows
+                  chapters={gone > 0 ? chapters.slice(gone) : chapters}
+                  sight={sight}
+                  Line={Line}
+                />
               </ScrollAnchor>
             </div>
             {!left && (
               <>
                 {!loaded && rows.length === 0 && <Loading />}
                 <Working session={keyOf(bot.id)} look={bot.look} bots={bots} waiting={approvals.length > 0} />
-                <Needs approvals={approvals} />
+                <Waiting approvals={approvals} />
               </>
             )}
           </div>

@@ -1,7 +1,7 @@
-import { keyOf } from "../../app/model/keys.ts";
 import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
 import { said } from "../../app/model/text.ts";
-import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/page/reactions.ts";
+import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/surroundings/reactions.ts";
 import { accessOf } from "../message/access.ts";
 import { BotBody, type BotBodyProps } from "../message/BotBody.tsx";
 import { chipsWidth, looking as eyes } from "../message/chips.ts";
@@ -14,8 +14,8 @@ import { showQuoted } from "./jumps.ts";
 import { RoutineTag } from "./RoutineTag.tsx";
 import { useLive } from "./Running.tsx";
 import type { Row } from "./rows.ts";
+import { followed } from "./running-words.ts";
 import { useView } from "./view.ts";
-import { followed } from "./words.ts";
 
 /** A text that only names one of the line's files says nothing. */
 const textOf = ({ text, files }: BotLine): string => (files.includes(text.trim()) ? "" : text);

@@ -10,7 +10,7 @@ import { Linger } from "../message/Linger.tsx";
 import { Activity } from "./Activity.tsx";
 import styles from "./Running.module.css";
 import { gapBetween } from "./rows.ts";
-import { followed, reply, wordsOf } from "./words.ts";
+import { followed, reply, wordsOf } from "./running-words.ts";
 
 /** Often enough for words to flow, and no more: each time costs a frame. */
 const paceMs = 60;

@@ -1,5 +1,5 @@
 import { Component, type ReactNode, type RefObject } from "react";
-import type { Anchor, KeptPlace } from "./place.ts";
+import type { Anchor, KeptPlace } from "../message/list/scroll-place.ts";
 
 interface ScrollAnchorProps {
   /** The first row: earlier ones have come when it changes. */

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useStore } from "../../app/store/store.ts";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import { opened } from "../kit/opened.tsx";
 import styles from "./List.module.css";
 import { useView, useViewState } from "./view.ts";

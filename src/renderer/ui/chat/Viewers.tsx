@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
-import { prepare } from "../../app/page/attach.ts";
 import { useStore } from "../../app/store/store.ts";
+import { prepare } from "../../app/surroundings/attach.ts";
 import { opened } from "../kit/opened.tsx";
 import { usePage } from "../kit/page.ts";
 import { lastSaid, useAnswer } from "./Answer.tsx";

@@ -1,12 +1,12 @@
 import { useCallback, useMemo, useState, useSyncExternalStore } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
-import { keyOf } from "../../app/model/keys.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
 import { said } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
 import { createRows, createRunningRows } from "./rows.ts";
+import { createReplies } from "./running-words.ts";
 import { nobody } from "./Spoken.tsx";
 import { useView } from "./view.ts";
-import { createReplies } from "./words.ts";
 
 /** The chat's rows as the store holds them now, and what else its list is drawn from. */
 export function useChatRows() {

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { keyOf } from "../../app/model/keys.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { SlashCommand } from "../composer/Composer.tsx";
 import { macAbilities } from "../kit/mac.ts";

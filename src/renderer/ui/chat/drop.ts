@@ -1,5 +1,5 @@
 import { type DragEvent, useRef, useState } from "react";
-import { tellPage } from "../../app/page/events.ts";
+import { tellPage } from "../../app/surroundings/events.ts";
 
 const carriesFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.includes("Files");
 

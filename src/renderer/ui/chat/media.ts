@@ -1,6 +1,6 @@
 import type { PreviewSource } from "../../app/model/preview.ts";
-import { reactionKey } from "../../app/page/reactions.ts";
-import type { Page } from "../kit/page.ts";
+import { reactionKey } from "../../app/surroundings/reactions.ts";
+import type { PageAccess } from "../kit/page.ts";
 import { accessOf } from "../message/access.ts";
 import { assetUrl } from "../message/media.ts";
 import { mimeOf, pictureName } from "../message/names.ts";
@@ -16,7 +16,7 @@ interface Gallery {
 
 /** What the viewer shows of what was opened; nothing for a file that isn't a picture. */
 export function galleryOf(
-  page: Page,
+  page: PageAccess,
   view: View,
   { media, file }: Pick<ViewState, "media" | "file">,
 ): Gallery | undefined {

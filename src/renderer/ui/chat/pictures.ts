@@ -1,6 +1,6 @@
 import { type Attachment, fromBase64 } from "../../app/model/attachments.ts";
-import { prepare } from "../../app/page/attach.ts";
-import type { Page } from "../kit/page.ts";
+import { prepare } from "../../app/surroundings/attach.ts";
+import type { PageAccess } from "../kit/page.ts";
 import { accessOf } from "../message/access.ts";
 import { type FileBytes, fileOf } from "../message/bytes.ts";
 import { mimeOf } from "../message/names.ts";
@@ -17,7 +17,7 @@ export interface MessageFile {
 }
 
 /** All files of a Bot's message, and the pictures and videos of the person's own. */
-export function filesOf({ chat, store }: View, page: Page, line: Message): MessageFile[] {
+export function filesOf({ chat, store }: View, page: PageAccess, line: Message): MessageFile[] {
   if (line.role === "bot") {
     const { read, onSave } = accessOf(store, chat, line, store.artifactNamed);
     return assetsOf(line).map((asset) => ({
@@ -39,7 +39,11 @@ const attachmentOf = ({ name, mimeType, base64 }: FileBytes): Promise<Attachment
 const atOnce = 6;
 
 /** The pictures of these messages, ready to go with another one; those that can't be read stay behind. */
-export async function picturesOf(view: View, page: Page, lines: readonly Message[]): Promise<Attachment[]> {
+export async function picturesOf(
+  view: View,
+  page: PageAccess,
+  lines: readonly Message[],
+): Promise<Attachment[]> {
   const pictures = lines.flatMap((line) => filesOf(view, page, line)).filter(({ image }) => image);
   const found: (Attachment | undefined)[] = [];
   let next = 0;

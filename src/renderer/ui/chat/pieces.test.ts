@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createChapters } from "./pieces.ts";
+import { createChapters } from "../message/list/pieces.ts";
 import type { Row } from "./rows.ts";
 
 const rows = (from: number, to: number): Row[] =>

@@ -3,7 +3,7 @@ import { answerTo } from "../../app/model/answers.ts";
 import type { BotLine, ChatLine } from "../../app/model/lines.ts";
 import { isDrawn, isNews } from "../../app/model/roles.ts";
 import { equal, sameList } from "../../app/model/same.ts";
-import type { Said } from "./words.ts";
+import type { ReplyPart } from "./running-words.ts";
 
 /** A line with what its place in the chat adds; never changed, only replaced. */
 export interface Row {
@@ -188,7 +188,7 @@ export function createRows(): (lines: readonly ChatLine[], setting: Setting) => 
 }
 
 /** Turns what a running reply has said into the rows below the last line. */
-export function createRunningRows(): (texts: readonly Said[], above?: ChatLine) => Row[] {
+export function createRunningRows(): (texts: readonly ReplyPart[], above?: ChatLine) => Row[] {
   let rows: Row[] = [];
 
   return (texts, above) => {

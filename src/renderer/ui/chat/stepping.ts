@@ -1,4 +1,4 @@
-import { within } from "./sight.ts";
+import { within } from "../message/list/sight.ts";
 
 const controls = "a, button, input, textarea, select, [tabindex]";
 

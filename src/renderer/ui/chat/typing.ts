@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { writes } from "../kit/keys.ts";
+import { writes } from "../kit/keyboard.ts";
 import type { View } from "./view.ts";
 
 /** Neither a field nor anything in a layer above the page; buttons and links have no use for letters. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { newTurn } from "../../app/model/live.ts";
-import { createReplies, wordsOf } from "./words.ts";
+import { createReplies, wordsOf } from "./running-words.ts";
 
 const start = 1_000_000;
 const line = (text: string, at = start): ChatLine => ({ id: text, role: "bot", text, files: [], at });

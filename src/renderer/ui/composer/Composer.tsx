@@ -1,21 +1,21 @@
 import { type MouseEvent, memo, type Ref, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
-import { hearPage } from "../../app/page/events.ts";
 import { useStore } from "../../app/store/store.ts";
+import { hearPage } from "../../app/surroundings/events.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Attached } from "../editor/Attached.tsx";
 import { More, RoundButton } from "../editor/Buttons.tsx";
 import { Editor, type EditorHandle, type EditorProps } from "../editor/Editor.tsx";
-import { messageKeys } from "../editor/keys.ts";
+import { messageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
-import { isWriting } from "../kit/written.ts";
+import { isWriting } from "../kit/writing.ts";
 import styles from "./Composer.module.css";
 import { useChoices } from "./choices.tsx";
 import type { SlashCommand } from "./commands.ts";
+import { read, remembered, widthOf } from "./draft-reading.ts";
 import { HintChip, Rewriting } from "./Notes.tsx";
 import { usePending } from "./pending.ts";
-import { read, remembered, widthOf } from "./reading.ts";
 import { useSpeaking } from "./speaking.ts";
 
 export type { SlashCommand };

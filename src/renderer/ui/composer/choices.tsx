@@ -7,7 +7,7 @@ import type { EditorHandle } from "../editor/Editor.tsx";
 import { labelOf, matching, mentionOption, targetsOf } from "../editor/mentions.tsx";
 import type { Option, OptionsProps } from "../editor/Options.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import { type AppTarget, connectedApps } from "../message/apps.ts";
 import { beginning, type SlashCommand, skillCommand } from "./commands.ts";
 

@@ -4,8 +4,8 @@ import type { Bot } from "../../app/model/bots.ts";
 import { labelOf, matching, targetsOf } from "../editor/mentions.tsx";
 import { appsOf } from "../message/apps.ts";
 import { beginning, skillCommand, slashOf } from "./commands.ts";
+import { read } from "./draft-reading.ts";
 import { hintFor } from "./hints.ts";
-import { read } from "./reading.ts";
 
 const file = (id: string, type: "image" | "file"): Attachment => ({
   id,

@@ -2,7 +2,7 @@ import { useMemo, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type Attachment, bigSize, captureHint, inlineSize } from "../../app/model/attachments.ts";
-import { captureFile, prepare } from "../../app/page/attach.ts";
+import { captureFile, prepare } from "../../app/surroundings/attach.ts";
 
 /** The files that go with a chat's next message. */
 export interface Pending {

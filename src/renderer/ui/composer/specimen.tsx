@@ -5,7 +5,7 @@ import "../kit/base.css";
 import { rosterOf } from "../../app/model/bots.ts";
 import { createStore, setStore, useStore } from "../../app/store/store.ts";
 import { demoHost } from "../../demo/host.ts";
-import { pageOf } from "../app/page.ts";
+import { pageOf } from "../app/page-of-store.ts";
 import { PageOf } from "../kit/page.ts";
 import { toneStyle } from "../message/tone.ts";
 import { Composer, type SlashCommand } from "./Composer.tsx";

@@ -4,7 +4,7 @@ import type { SignIn } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import { usePage, useSource } from "../kit/page.ts";
 import { Spinner } from "../kit/Spinner.tsx";
 import styles from "./Connect.module.css";

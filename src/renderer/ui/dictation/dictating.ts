@@ -1,8 +1,8 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { DictationEvent } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { createSignal, type Signal } from "../../app/page/page.ts";
-import { whenWritten } from "../kit/written.ts";
+import { createSignal, type Signal } from "../../app/surroundings/surroundings.ts";
+import { whenWritten } from "../kit/writing.ts";
 import { createHeard } from "./heard.ts";
 
 export interface DictationOptions {

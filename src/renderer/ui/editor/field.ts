@@ -1,5 +1,5 @@
 import { type MentionTarget, quoteBlock } from "../../app/model/draft.ts";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import { createHistory, type Kind } from "./history.ts";
 import {
   between,

@@ -3,7 +3,7 @@ import type { Bot } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Face } from "./Face.tsx";
-import { where } from "./words.ts";
+import { where } from "./place-name.ts";
 
 export interface RemoveEntryProps {
   bot: Bot;

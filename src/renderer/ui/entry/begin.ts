@@ -1,5 +1,5 @@
-import { tellPage } from "../../app/page/events.ts";
 import type { Store } from "../../app/store/ops.ts";
+import { tellPage } from "../../app/surroundings/events.ts";
 
 /** Begins a text below what the person is writing in a chat, and leaves it to them there. */
 export function begin(store: Store, chat: string, text: string): void {

@@ -1,5 +1,5 @@
-import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 
 /** This computer's name, once it is known. */
 export function useDevice(): string | undefined {

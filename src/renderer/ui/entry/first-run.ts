@@ -1,5 +1,5 @@
-import type { KeyStorage } from "../../app/page/page.ts";
 import type { StoreState } from "../../app/store/state.ts";
+import type { KeyStorage } from "../../app/surroundings/surroundings.ts";
 
 const key = "halvex.onboarded";
 

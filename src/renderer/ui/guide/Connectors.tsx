@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { awaitSignIn, beginSignIn } from "../../app/app-sign-in.ts";
 import { connected, loadDirectory } from "../../app/connectors.ts";
-import { useRemote } from "../../app/page/remote.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { AppTile } from "../kit/AppTile.tsx";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";

@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { classes } from "./classes.ts";
 import styles from "./Field.module.css";
-import { composing } from "./keys.ts";
+import { composing } from "./keyboard.ts";
 
 export interface FieldProps extends ComponentProps<"input"> {
   /** Runs on Enter, never while an input method composes. */

@@ -1,6 +1,6 @@
 import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { composing } from "./keys.ts";
+import { composing } from "./keyboard.ts";
 
 const open: object[] = [];
 let spent: Event | undefined;

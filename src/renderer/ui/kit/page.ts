@@ -32,7 +32,7 @@ export interface ThumbStore {
  * What messages, cards, the editor and other parts need of the page that shows them. Every page has one, made once
  * from its own store, so these parts know no store.
  */
-export interface Page {
+export interface PageAccess {
   readonly host: Host;
   readonly link: Source<LinkState>;
   /** Bots and rooms. */
@@ -47,13 +47,13 @@ export interface Page {
   preview(source: PreviewSource): void;
 }
 
-const Current = createContext<Page | undefined>(undefined);
+const Current = createContext<PageAccess | undefined>(undefined);
 
 /** Around all that a page shows: `<PageOf value={…}>`. */
 export const PageOf = Current.Provider;
 
 /** Never draws again by itself. */
-export function usePage(): Page {
+export function usePage(): PageAccess {
   const page = use(Current);
   if (!page) throw new Error("PageOf missing");
   return page;

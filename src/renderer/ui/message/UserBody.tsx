@@ -5,9 +5,9 @@ import { usePage, useSource } from "../kit/page.ts";
 import { FileCard } from "./FileCard.tsx";
 import { inboundName } from "./names.ts";
 import { InboundPictures, PictureCard, PictureStrip } from "./Picture.tsx";
-import { Said } from "./Said.tsx";
 import { Seg } from "./Seg.tsx";
 import styles from "./UserBody.module.css";
+import { UserText } from "./UserText.tsx";
 import { InboundVideo } from "./Video.tsx";
 import { partsOf } from "./visuals.ts";
 import { isWide } from "./wide.ts";
@@ -70,7 +70,7 @@ export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBody
       "text",
       true,
       <div className={styles.bubble} data-wide={isWide(text) || undefined}>
-        <Said text={text} mentions={line.mentions} />
+        <UserText text={text} mentions={line.mentions} />
       </div>,
     );
 

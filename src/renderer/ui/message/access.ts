@@ -1,9 +1,9 @@
 import type { SaveOutcome } from "../../../shared/records.ts";
-import { keyOf } from "../../app/model/keys.ts";
 import type { Asset, BotLine } from "../../app/model/lines.ts";
 import { gidOf, isRoom, roomKey } from "../../app/model/rooms.ts";
 import { artifactsOf } from "../../app/model/routines.ts";
-import type { Page } from "../kit/page.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
+import type { PageAccess } from "../kit/page.ts";
 
 /** How the files of a Bot's line are had. */
 export interface FileAccess {
@@ -19,7 +19,7 @@ const known = new WeakMap<BotLine, FileAccess>();
 
 /** The same record for the same line; in a room the files belong to the session of the line's speaker. */
 export function accessOf(
-  { host }: Pick<Page, "host">,
+  { host }: Pick<PageAccess, "host">,
   chat: string,
   line: BotLine,
   artifactNamed: FindFile,

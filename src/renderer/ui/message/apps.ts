@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import { number, record, records, text } from "../../../shared/read.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
-import { ofGateway } from "../../app/page/gateway.ts";
+import { ofGateway } from "../../app/surroundings/gateway.ts";
 
 /** An outside app that the person has connected. */
 export type AppTarget = Extract<MentionTarget, { kind: "app" }>;

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
-import { gatewayAddresses } from "../../app/page/gateway.ts";
+import { gatewayAddresses } from "../../app/surroundings/gateway.ts";
 import { whenNear } from "./markdown/near.ts";
 import { mimeOf } from "./names.ts";
 

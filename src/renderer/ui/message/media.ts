@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from "react";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Asset, PictureSize } from "../../app/model/lines.ts";
-import { gatewayAddresses } from "../../app/page/gateway.ts";
+import { gatewayAddresses } from "../../app/surroundings/gateway.ts";
 import { whenNear } from "./markdown/near.ts";
 import { audioName, mimeOf } from "./names.ts";
 

@@ -2,16 +2,16 @@ import { expect, test, vi } from "vitest";
 import { base64 } from "../../app/model/attachments.ts";
 import type { BotLine, UserLine } from "../../app/model/lines.ts";
 import type { ReactionChip } from "../../app/model/reactions.ts";
-import type { Page } from "../kit/page.ts";
+import type { PageAccess } from "../kit/page.ts";
 import { accessOf } from "./access.ts";
 import { appsOf } from "./apps.ts";
 import { clock, pictureBox, stripWidth, tileWidth, videoBox } from "./boxes.ts";
 import { fileOf } from "./bytes.ts";
 import { chipsWidth, nextChips, still } from "./chips.ts";
+import { runsOf } from "./LongText.tsx";
 import { assetUrl } from "./media.ts";
 import { bandOf, inboundName, kindOf, mimeOf } from "./names.ts";
 import { createMessageReader } from "./pieces.ts";
-import { runsOf } from "./Runs.tsx";
 import {
   columnMarks,
   createCutter,
@@ -159,7 +159,7 @@ test("reads a room's files with the session of who sent them", async () => {
     read: vi.fn(async () => ""),
     save: vi.fn(async () => "saved"),
   };
-  const page = { host } as unknown as Page;
+  const page = { host } as unknown as PageAccess;
   const nothing = async () => undefined;
   const line: BotLine = { id: "1", role: "bot", text: "", files: [], speaker: "mia" };
   const access = accessOf(page, "room:g1", line, nothing);
@@ -238,7 +238,7 @@ test("hands on the whole picture, named as what it is", async () => {
   const page = {
     host: { inbound: async () => gif, saveBytes },
     sent: { of: () => undefined },
-  } as unknown as Page;
+  } as unknown as PageAccess;
   const line: UserLine = { id: "1", role: "user", text: "", files: ["a.png"], inbound: refs.slice(0, 1) };
   const [item] = visualsOf(page, "mia", line, () => []);
   await item!.save!();

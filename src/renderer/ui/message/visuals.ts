@@ -1,6 +1,6 @@
 import type { Attachment, SentItem } from "../../app/model/attachments.ts";
 import type { PictureSize, UserLine } from "../../app/model/lines.ts";
-import type { Page } from "../kit/page.ts";
+import type { PageAccess } from "../kit/page.ts";
 import { dataBase64, type FileBytes, fileOf } from "./bytes.ts";
 import { loadInbound } from "./inbound.ts";
 import { imageName, inboundImage, inboundName, inboundVideo, mimeOf } from "./names.ts";
@@ -109,7 +109,7 @@ export function partsOf(
  * it has not arrived.
  */
 export function visualsOf(
-  { host, sent }: Pick<Page, "host" | "sent">,
+  { host, sent }: Pick<PageAccess, "host" | "sent">,
   chat: string,
   line: UserLine,
   onWay: () => readonly Attachment[],

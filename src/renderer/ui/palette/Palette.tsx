@@ -16,7 +16,7 @@ import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Face } from "../entry/Face.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { fixedItems, type Group, hitItems, loadedItems, matching, type PaletteItem } from "./items.ts";
 import styles from "./Palette.module.css";

@@ -1,6 +1,6 @@
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
-import { systemKeys } from "../kit/keys.ts";
+import { systemKeys } from "../kit/keyboard.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./Shortcuts.module.css";
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from "react";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import styles from "./AskBar.module.css";
 
 export interface AskBarProps {

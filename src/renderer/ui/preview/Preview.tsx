@@ -3,7 +3,7 @@ import type { Look } from "../../app/model/looks.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { useCovered } from "../kit/covered.ts";
-import { composing, systemKeys } from "../kit/keys.ts";
+import { composing, systemKeys } from "../kit/keyboard.ts";
 import { useFocusBack, useLayer } from "../kit/layers.ts";
 import { usePage } from "../kit/page.ts";
 import { Tabs } from "../kit/Tabs.tsx";

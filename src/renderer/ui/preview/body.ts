@@ -2,7 +2,7 @@ import type { Host } from "../../../shared/channels.ts";
 import type { Conversion } from "../../../shared/records.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
-import { decodeText } from "../../app/page/decode.ts";
+import { decodeText } from "../../app/surroundings/decode.ts";
 import { ends } from "../message/names.ts";
 import { type Table, tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";

@@ -1,7 +1,7 @@
 import { readWorkbook } from "../../../shared/workbook/workbook.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
-import { decodeText } from "../../app/page/decode.ts";
-import { inflate } from "../../app/page/inflate.ts";
+import { decodeText } from "../../app/surroundings/decode.ts";
+import { inflate } from "../../app/surroundings/inflate.ts";
 import { type Table, tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
 

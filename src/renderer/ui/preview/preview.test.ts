@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { zip } from "../../../../dev/server/zip.ts";
 import { csvOf } from "../../../shared/workbook/csv.ts";
-import { decodeText } from "../../app/page/decode.ts";
+import { decodeText } from "../../app/surroundings/decode.ts";
 import { readBody } from "./body.ts";
 import { type Corners, columnName, copiedText, cornersOf, referenceOf, sizeOf, sumUp } from "./cells.ts";
 import { tableOf } from "./columns.ts";

@@ -1,6 +1,6 @@
 import { useMemo, useState } from "react";
 import type { Attachment } from "../../app/model/attachments.ts";
-import { prepare } from "../../app/page/attach.ts";
+import { prepare } from "../../app/surroundings/attach.ts";
 
 const most = 6;
 

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type Routine, type RoutineRun, whenText } from "../../app/model/routines.ts";
-import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { begin } from "../entry/begin.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";

@@ -1,22 +1,22 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { HostAction, LocalSettings } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { gatewayBack } from "../../app/page/gateway.ts";
-import { useRemote } from "../../app/page/remote.ts";
 import type { CloudStatus } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
+import { gatewayBack } from "../../app/surroundings/gateway.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
+import { type Backup, backupLabel, type Machine, readBackups, readMachines } from "../entry/backups.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
+import { intoView } from "../kit/into-view.ts";
 import { macAbilities } from "../kit/mac.ts";
 import { usePhone } from "../kit/page.ts";
 import { Choice, Group, Row, Switch, when } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
-import { intoView } from "../kit/view.ts";
-import { type Backup, backupLabel, type Machine, readBackups, readMachines } from "./backups.ts";
 import { Devices } from "./Devices.tsx";
+import { useHost } from "./gateway-place.ts";
 import styles from "./Pages.module.css";
 import { Place } from "./Place.tsx";
-import { useHost } from "./place.ts";
 
 const executions = [
   { value: "ask", label: "每次询问" },

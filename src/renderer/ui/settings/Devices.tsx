@@ -1,11 +1,11 @@
 import { useRef, useState } from "react";
+import type { Machine } from "../entry/backups.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import { ago, Group, Row } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
-import type { Machine } from "./backups.ts";
 import styles from "./Pages.module.css";
 import { PhoneLink } from "./PhoneLink.tsx";
 

@@ -7,7 +7,7 @@ import { useDevice } from "../entry/device.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { initials } from "../kit/initials.ts";
-import { systemKeys } from "../kit/keys.ts";
+import { systemKeys } from "../kit/keyboard.ts";
 import { usePhone } from "../kit/page.ts";
 import { Choice, Group, Row, Switch } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import { number, record, records, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
-import { lastDayText, moneyText } from "../cards/parts/words.ts";
+import { lastDayText, moneyText } from "../cards/parts/card-texts.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Group, Row, when } from "../kit/Settings.tsx";

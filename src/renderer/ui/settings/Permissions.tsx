@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { channelInfo, localTools, toolModeNames } from "../../../shared/local.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "../../../shared/records.ts";
-import { gatewayBack } from "../../app/page/gateway.ts";
 import { useStore } from "../../app/store/store.ts";
+import { gatewayBack } from "../../app/surroundings/gateway.ts";
 import { Button } from "../kit/Button.tsx";
 import { Choice, Group, LoadingGroup, Row, Switch } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { intoView } from "../kit/view.ts";
+import { intoView } from "../kit/into-view.ts";
 
 /** Why something didn't work, told and brought into view as soon as it stands on the page. */
 export const Problem = ({ children }: { children: ReactNode }) => (

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
 

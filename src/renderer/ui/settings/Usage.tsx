@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
 import { modelLabel } from "../../app/model/models.ts";
-import { useRemote } from "../../app/page/remote.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
+import { costText, fmt, parse, type UsageReport } from "../entry/usage.ts";
 import { Choice, Group, LoadingGroup, Row } from "../kit/Settings.tsx";
 import { Meter } from "./Meter.tsx";
 import styles from "./Pages.module.css";
 import { PlanGroup } from "./Plan.tsx";
-import { costText, fmt, parse, type UsageReport } from "./usage.ts";
 
 type Range = "7d" | "30d" | "90d";
 

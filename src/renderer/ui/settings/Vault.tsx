@@ -1,8 +1,16 @@
 import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import type { VaultKind } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { gatewayBack } from "../../app/page/gateway.ts";
 import { useStore } from "../../app/store/store.ts";
+import { gatewayBack } from "../../app/surroundings/gateway.ts";
+import {
+  kindIcons,
+  kindNames,
+  matching,
+  sourceOf,
+  type VaultEntry,
+  type VaultPlace,
+} from "../entry/person-vault.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Field } from "../kit/Field.tsx";
@@ -14,7 +22,6 @@ import { Grants } from "./Grants.tsx";
 import styles from "./Pages.module.css";
 import { Problem } from "./Problem.tsx";
 import { Editor } from "./VaultEditor.tsx";
-import { kindIcons, kindNames, matching, sourceOf, type VaultEntry, type VaultPlace } from "./vault.ts";
 
 const places = [
   { id: "cloud", label: "云端（Bot 的浏览器）" },

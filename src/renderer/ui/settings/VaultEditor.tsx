@@ -1,12 +1,12 @@
 import { useState } from "react";
 import type { VaultInput, VaultKind } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { fields, kindNames, tooLong, type VaultEntry, type VaultSource } from "../entry/person-vault.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
 import { Problem } from "./Problem.tsx";
-import { fields, kindNames, tooLong, type VaultEntry, type VaultSource } from "./vault.ts";
 
 interface EditorProps {
   kind: VaultKind;

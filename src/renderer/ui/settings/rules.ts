@@ -1,7 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
 import { list, record } from "../../../shared/read.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
-import { rulesKey } from "../../app/page/gateway.ts";
+import { rulesKey } from "../../app/surroundings/gateway.ts";
 
 export type Rules = LocalSettings["rules"];
 

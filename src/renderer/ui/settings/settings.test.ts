@@ -1,14 +1,14 @@
 import { describe, expect, test } from "vitest";
 import type { UpdateState } from "../../../shared/records.ts";
-import { rulesKey } from "../../app/page/gateway.ts";
-import { backupLabel, readBackups } from "./backups.ts";
+import { rulesKey } from "../../app/surroundings/gateway.ts";
+import { backupLabel, readBackups } from "../entry/backups.ts";
+import { matching, sourceOf, tooLong } from "../entry/person-vault.ts";
+import { costText, fmt, parse } from "../entry/usage.ts";
 import { readGrants } from "./Grants.tsx";
 import { describePlan, readPlan } from "./plan.ts";
 import { type Rules, sendRules, settleRules } from "./rules.ts";
 import { homeOf } from "./sections.ts";
 import { updateLine } from "./update-words.ts";
-import { costText, fmt, parse } from "./usage.ts";
-import { matching, sourceOf, tooLong } from "./vault.ts";
 
 test("only sections that stand in the settings lead to a page", () => {
   expect(["updates", "devices", "quick", "constructor", undefined].map(homeOf)).toEqual([

@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
-import { useUpdate } from "../../app/page/update.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useUpdate } from "../../app/surroundings/update.ts";
 import { useDevice } from "../entry/device.ts";
 import { AppLogo } from "../kit/AppLogo.tsx";
 import { IconButton } from "../kit/Button.tsx";
@@ -9,7 +9,7 @@ import { classes } from "../kit/classes.ts";
 import { Hint } from "../kit/Hint.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { initials } from "../kit/initials.ts";
-import { systemKeys } from "../kit/keys.ts";
+import { systemKeys } from "../kit/keyboard.ts";
 import styles from "./Bars.module.css";
 
 interface BarProps {

@@ -5,9 +5,9 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { composing } from "../kit/keys.ts";
+import { intoView } from "../kit/into-view.ts";
+import { composing } from "../kit/keyboard.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
-import { intoView } from "../kit/view.ts";
 import styles from "./ChoosePrimary.module.css";
 
 export interface ChoosePrimaryProps {

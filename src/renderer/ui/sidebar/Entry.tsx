@@ -2,6 +2,7 @@ import { type ComponentProps, memo, type ReactNode, useEffect, useId, useRef } f
 import type { Bot } from "../../app/model/bots.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
+import { preview, stamp } from "../entry/entry-texts.ts";
 import { Face } from "../entry/Face.tsx";
 import { useMood } from "../entry/mood.ts";
 import { Avatar } from "../kit/Avatar.tsx";
@@ -9,10 +10,9 @@ import { classes } from "../kit/classes.ts";
 import type { Point } from "../kit/Menu.tsx";
 import { Peek } from "../kit/Peek.tsx";
 import styles from "./Entry.module.css";
-import { Badge, Crown, Keycap } from "./marks.tsx";
+import { Badge, Crown, Keycap } from "./Marks.tsx";
 import { NameField } from "./NameField.tsx";
 import { useRow, useSigns } from "./signs.ts";
-import { preview, stamp } from "./words.ts";
 
 export type Form = "row" | "tile" | "rail";
 

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useRef } from "react";
 import { flushSync } from "react-dom";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import styles from "./NameField.module.css";
 
 export interface NameFieldProps {

@@ -11,13 +11,13 @@ import { type Arrangement, arrange, beginningOf, withSlots } from "./arrange.ts"
 import { Foot, NarrowFoot, NarrowTop, RailFoot, TopBar } from "./Bars.tsx";
 import { ChoosePrimary } from "./ChoosePrimary.tsx";
 import { Column } from "./Column.tsx";
+import { EntriesSkeleton } from "./EntriesSkeleton.tsx";
 import { capture, type Places, play } from "./flip.ts";
 import { useDigits, useHold } from "./hold.ts";
 import { List, type SectionActs } from "./List.tsx";
 import { accountMenu, botMenu, sectionMenu } from "./menus.ts";
 import { Rail } from "./Rail.tsx";
 import styles from "./Sidebar.module.css";
-import { Waiting } from "./Waiting.tsx";
 import { listKeys } from "./walk.ts";
 
 export interface SidebarProps {
@@ -159,7 +159,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
             onDrag={() => setMenu(undefined)}
           />
         )}
-        {!listed && bots.length === 0 && <Waiting rail={rail} />}
+        {!listed && bots.length === 0 && <EntriesSkeleton rail={rail} />}
         {problem && (
           <p className={styles.problem} role="alert">
             {problem}

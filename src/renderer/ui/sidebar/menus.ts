@@ -1,8 +1,8 @@
 import type { Bot } from "../../app/model/bots.ts";
-import { keyOf } from "../../app/model/keys.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
 import type { Panel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
-import { systemKeys } from "../kit/keys.ts";
+import { systemKeys } from "../kit/keyboard.ts";
 import type { MenuItem } from "../kit/Menu.tsx";
 import type { Form } from "./Entry.tsx";
 

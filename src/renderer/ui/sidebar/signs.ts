@@ -1,12 +1,12 @@
 import { rosterOf } from "../../app/model/bots.ts";
-import { keyOf } from "../../app/model/keys.ts";
 import { liveLabel } from "../../app/model/label.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
 import { awaiting, unread } from "../../app/model/status.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { useChat } from "../../app/store/use-chat.ts";
+import { preview } from "../entry/entry-texts.ts";
 import { useToday } from "../kit/today.ts";
-import { preview } from "./words.ts";
 
 /** The marks of an entry. They change far less often than its chat, and only then is the entry drawn again. */
 export interface Signs {

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import styles from "./Answer.module.css";
 import { goOn, useBegun } from "./begun.ts";
 

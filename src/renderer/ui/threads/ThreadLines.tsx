@@ -3,8 +3,8 @@ import type { ChatLine, UserLine } from "../../app/model/lines.ts";
 import { useStore } from "../../app/store/store.ts";
 import { WordButton } from "../kit/Button.tsx";
 import { BotBody } from "../message/BotBody.tsx";
-import { Said } from "../message/Said.tsx";
 import { SendNote } from "../message/SendNote.tsx";
+import { UserText } from "../message/UserText.tsx";
 import { briefOf } from "./rules.ts";
 import styles from "./ThreadLines.module.css";
 
@@ -64,7 +64,7 @@ function Mine({ threadKey, line }: { threadKey: string; line: UserLine }) {
     <>
       {quote !== undefined && <p className={styles.quote}>{quote}</p>}
       <div className={styles.bubble}>
-        <Said text={text} />
+        <UserText text={text} />
       </div>
       {send && (
         <SendNote

@@ -6,7 +6,7 @@ import { Activity } from "../chat/Activity.tsx";
 import { Running } from "../chat/Running.tsx";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Hint } from "../kit/Hint.tsx";
-import { composing, writes } from "../kit/keys.ts";
+import { composing, writes } from "../kit/keyboard.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { onMac } from "../kit/mac.ts";
 import { usePaneResize } from "../kit/pane.tsx";

@@ -4,7 +4,7 @@ import { plain } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { TextArea } from "../kit/Field.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { goOn, useBegun } from "./begun.ts";
 import styles from "./ThreadStart.module.css";

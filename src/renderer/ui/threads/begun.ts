@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { kept } from "../../app/page/kept.ts";
-import { thisPage } from "../../app/page/page.ts";
-import { thisView } from "../../app/page/view.ts";
+import { kept } from "../../app/surroundings/kept.ts";
+import { thisPage } from "../../app/surroundings/surroundings.ts";
+import { thisWindow } from "../../app/surroundings/window.ts";
 
 /** The disk gets what is typed a few times a second, not at each key. */
 const keptAfter = 300;
@@ -18,7 +18,7 @@ function keep(): void {
   }
   unkept.clear();
 }
-thisView.onVisibility(keep);
+thisWindow.onVisibility(keep);
 
 /** What the person began to write in a thread, or in one under a message; it is there when they come back. */
 export function useBegun(place: string): [text: string, write: (text: string) => void] {

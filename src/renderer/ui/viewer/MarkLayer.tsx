@@ -1,6 +1,6 @@
 import { type MouseEvent, useEffect, useRef } from "react";
 import { Button, IconButton } from "../kit/Button.tsx";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import type { Size } from "../kit/size.ts";
 import styles from "./MarkLayer.module.css";
 import {

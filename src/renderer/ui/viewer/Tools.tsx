@@ -1,6 +1,6 @@
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Hint } from "../kit/Hint.tsx";
-import { systemKeys } from "../kit/keys.ts";
+import { systemKeys } from "../kit/keyboard.ts";
 import type { MediaItem } from "../message/visuals.ts";
 import { chooseTool, clearMarks, type Markup, undo } from "./markup.ts";
 import styles from "./Tools.module.css";

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { composing } from "../kit/keys.ts";
+import { composing } from "../kit/keyboard.ts";
 import { useLayer } from "../kit/layers.ts";
 import { closeNote, type Markup, undo } from "./markup.ts";
 import type { View } from "./useView.ts";

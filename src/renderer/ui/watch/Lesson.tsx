@@ -4,7 +4,7 @@ import { classes } from "../kit/classes.ts";
 import { Field } from "../kit/Field.tsx";
 import { Hint } from "../kit/Hint.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { intoView } from "../kit/view.ts";
+import { intoView } from "../kit/into-view.ts";
 import styles from "./Lesson.module.css";
 import type { WatchSession } from "./session.ts";
 import { stepText } from "./steps.ts";

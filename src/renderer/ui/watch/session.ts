@@ -18,13 +18,13 @@ import {
 } from "./elements.ts";
 import { plainReason } from "./reasons.ts";
 import {
+  type BrowserPage,
   type Done,
   emptyLesson,
   firstSteps,
   type Lesson,
   looksSecret,
   noted,
-  type Page,
   type TeachStep,
 } from "./steps.ts";
 
@@ -34,7 +34,7 @@ export interface WatchState {
   reason: string;
   /** The address of the latest picture; the one before is gone. */
   frame?: string;
-  page: Page;
+  page: BrowserPage;
   /** The page's own size, in its pixels. */
   css?: Size;
   /** Who steers the browser; nobody means the Bot itself. */

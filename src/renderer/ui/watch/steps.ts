@@ -24,7 +24,7 @@ export interface Lesson {
   url: string;
 }
 
-export interface Page {
+export interface BrowserPage {
   url: string;
   title: string;
 }
@@ -46,7 +46,7 @@ function addressOf(url: string, steps: readonly TeachStep[]): string {
 }
 
 /** The lesson with the page that is open now, and with what was done there. */
-export function noted(lesson: Lesson, page: Page, done: Done | undefined, uuid: () => string): Lesson {
+export function noted(lesson: Lesson, page: BrowserPage, done: Done | undefined, uuid: () => string): Lesson {
   let { steps, url } = lesson;
   const add = (one: Done) => {
     steps = firstSteps([...steps, { id: uuid(), ...page, ...one }]);

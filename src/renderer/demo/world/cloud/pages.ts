@@ -1,9 +1,9 @@
-import type { Page, Realm } from "../realm.ts";
+import type { PublishedPage, Realm } from "../realm.ts";
 import { shareAddress } from "../seeds/pages.ts";
 import { Refusal, type Routes } from "./routes.ts";
 
 export function pageRoutes(realm: Realm): Routes {
-  const listed = ({ sample, ...page }: Page) => ({ ...page, url: realm.samplePage(sample) });
+  const listed = ({ sample, ...page }: PublishedPage) => ({ ...page, url: realm.samplePage(sample) });
 
   return {
     "GET /session/pages": () => ({ pages: realm.pages.map(listed) }),

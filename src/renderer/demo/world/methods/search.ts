@@ -1,5 +1,5 @@
 import { numeric, record, worded } from "../../../../shared/read.ts";
-import { readMessage } from "../../../app/model/reading.ts";
+import { readMessage } from "../../../app/model/message-reading.ts";
 import type { Stored } from "../message.ts";
 import type { Methods, Realm } from "../realm.ts";
 

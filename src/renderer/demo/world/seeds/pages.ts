@@ -1,5 +1,5 @@
 import { cloudService } from "../../../../shared/defaults.ts";
-import type { Page } from "../realm.ts";
+import type { PublishedPage } from "../realm.ts";
 import { hour, minute } from "./names.ts";
 
 /** Where anybody can open a shared page. */
@@ -20,7 +20,7 @@ const rows: Row[] = [
 ];
 
 /** The web pages that the Bots made and published. */
-export const demoPages = (now: number): Page[] =>
+export const demoPages = (now: number): PublishedPage[] =>
   rows.map(([end, bot, title, sample, changedBefore, shared]) => {
     const id = `demopage0000000000${end}`;
     return {

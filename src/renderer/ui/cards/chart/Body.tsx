@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import type { ChartCard } from "../../../app/model/results.ts";
+import { tidy } from "../parts/card-texts.ts";
 import { hue } from "../parts/hue.ts";
-import { tidy } from "../parts/words.ts";
 import { barOf, layoutOf, linesOf, plot, seriesName, space, tick, underTitle } from "./axis.ts";
 import styles from "./Body.module.css";
 import { slicesOf, square } from "./pie.ts";

@@ -1,5 +1,5 @@
 import type { ChartCard } from "../../../app/model/results.ts";
-import { joined, tidy } from "../parts/words.ts";
+import { joined, tidy } from "../parts/card-texts.ts";
 
 const cjk = "\u2e80-\uffff";
 const beside = new RegExp(`^(?:[¥$€£₩%°].*|[^${cjk}]{1,3}|[${cjk}])$`, "s");

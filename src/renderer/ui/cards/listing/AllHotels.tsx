@@ -3,10 +3,10 @@ import type { Listing } from "../../../app/model/listings.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { PriceMap } from "../map/PriceMap.tsx";
 import { pinsOf } from "../map/projection.ts";
-import { joined } from "../parts/words.ts";
+import { joined } from "../parts/card-texts.ts";
 import styles from "./HotelPage.module.css";
+import { countOf, lineOf, said } from "./listing-texts.ts";
 import { Thumb } from "./Parts.tsx";
-import { countOf, lineOf, said } from "./words.ts";
 
 export interface AllHotelsProps {
   listing: Listing;

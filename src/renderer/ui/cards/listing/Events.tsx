@@ -1,12 +1,12 @@
 import { Button } from "../../kit/Button.tsx";
 import { classes } from "../../kit/classes.ts";
 import { Cover } from "../parts/Cover.tsx";
-import { joined } from "../parts/words.ts";
+import { joined } from "../parts/card-texts.ts";
 import { useOneAnswer } from "./answering.ts";
 import type { ListingProps } from "./Listing.tsx";
+import { said, told } from "./listing-texts.ts";
 import { ListingFrame, Slots, Thumb } from "./Parts.tsx";
 import styles from "./Rows.module.css";
-import { said, told } from "./words.ts";
 
 /** Concerts, films and other outings, with their tickets. */
 export function Events({ listing: { title, subtitle, source, more, items }, place }: ListingProps) {

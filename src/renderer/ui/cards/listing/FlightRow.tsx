@@ -2,11 +2,11 @@ import type { ListingItem } from "../../../app/model/listings.ts";
 import { WordButton } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
 import { open } from "../../kit/outside.ts";
-import { joined } from "../parts/words.ts";
+import { joined } from "../parts/card-texts.ts";
 import styles from "./Flights.module.css";
 import { daysLater, logoOf, rulesOf } from "./flights.ts";
+import { said } from "./listing-texts.ts";
 import { Thumb } from "./Parts.tsx";
-import { said } from "./words.ts";
 
 export const logoFrame = { width: 28, height: 28, borderRadius: 6, fontSize: 13 };
 

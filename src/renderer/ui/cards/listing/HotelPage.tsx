@@ -3,11 +3,11 @@ import type { Listing, ListingItem } from "../../../app/model/listings.ts";
 import { Button, IconButton } from "../../kit/Button.tsx";
 import { open } from "../../kit/outside.ts";
 import { TileMap } from "../map/TileMap.tsx";
-import { joined } from "../parts/words.ts";
+import { joined } from "../parts/card-texts.ts";
 import { AllHotels } from "./AllHotels.tsx";
 import styles from "./HotelPage.module.css";
+import { mapsOf, routeOf, said } from "./listing-texts.ts";
 import { AskAbout, Stars, Thumb } from "./Parts.tsx";
-import { mapsOf, routeOf, said } from "./words.ts";
 
 export interface HotelPageProps {
   listing: Listing;

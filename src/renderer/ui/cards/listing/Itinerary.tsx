@@ -2,15 +2,15 @@ import { useState } from "react";
 import type { Listing, ListingItem } from "../../../app/model/listings.ts";
 import { Button, IconButton } from "../../kit/Button.tsx";
 import { Sheet, SheetFrame } from "../../kit/Sheet.tsx";
-import { joined } from "../parts/words.ts";
+import { joined } from "../parts/card-texts.ts";
 import { useOneAnswer } from "./answering.ts";
 import { logoFrame } from "./FlightRow.tsx";
 import { daysLater, logoOf, rulesOf } from "./flights.ts";
 import { useHeld } from "./held.ts";
 import styles from "./Itinerary.module.css";
 import type { ListingProps } from "./Listing.tsx";
+import { heldText, said } from "./listing-texts.ts";
 import { ListingFrame, Thumb } from "./Parts.tsx";
-import { heldText, said } from "./words.ts";
 
 const soonMs = 300_000;
 

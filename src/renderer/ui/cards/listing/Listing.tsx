@@ -1,5 +1,5 @@
 import type { Listing } from "../../../app/model/listings.ts";
-import type { CardPlace, CardProps } from "../place.ts";
+import type { CardPlace, CardProps } from "../card-place.ts";
 import { Events } from "./Events.tsx";
 import { Flights } from "./Flights.tsx";
 import { Itinerary } from "./Itinerary.tsx";

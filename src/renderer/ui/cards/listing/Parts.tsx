@@ -3,14 +3,14 @@ import type { ListingItem } from "../../../app/model/listings.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { classes } from "../../kit/classes.ts";
 import { Icon } from "../../kit/Icon.tsx";
-import { composing } from "../../kit/keys.ts";
+import { composing } from "../../kit/keyboard.ts";
 import { Peek } from "../../kit/Peek.tsx";
 import { FadeImg } from "../../kit/Picture.tsx";
+import type { CardPlace } from "../card-place.ts";
 import { useKept } from "../kept.ts";
 import { Frame, type FrameProps } from "../parts/Frame.tsx";
-import type { CardPlace } from "../place.ts";
+import { said, told } from "./listing-texts.ts";
 import styles from "./Parts.module.css";
-import { said, told } from "./words.ts";
 
 /** What flights, journeys, places and events are listed in. */
 export const ListingFrame = ({ className, ...rest }: FrameProps) => (

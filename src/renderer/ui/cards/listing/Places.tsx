@@ -2,12 +2,12 @@ import type { ListingItem } from "../../../app/model/listings.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { open } from "../../kit/outside.ts";
 import { Cover } from "../parts/Cover.tsx";
-import { joined } from "../parts/words.ts";
+import { joined } from "../parts/card-texts.ts";
 import { useOneAnswer } from "./answering.ts";
 import type { ListingProps } from "./Listing.tsx";
+import { mapsOf, routeOf, said, told } from "./listing-texts.ts";
 import { ListingFrame, Slots, Thumb } from "./Parts.tsx";
 import styles from "./Rows.module.css";
-import { mapsOf, routeOf, said, told } from "./words.ts";
 
 /** Restaurants, shops and other places, with the times at which there is a table. */
 export function Places({ listing: { title, subtitle, source, items }, place }: ListingProps) {

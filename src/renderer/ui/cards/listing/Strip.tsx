@@ -5,13 +5,13 @@ import { Icon } from "../../kit/Icon.tsx";
 import { PriceMap } from "../map/PriceMap.tsx";
 import { pinsOf } from "../map/projection.ts";
 import { Cover } from "../parts/Cover.tsx";
-import { joined } from "../parts/words.ts";
+import { joined } from "../parts/card-texts.ts";
 import { useOneAnswer } from "./answering.ts";
 import { center } from "./center.ts";
 import type { ListingProps } from "./Listing.tsx";
+import { countOf, lineOf, said } from "./listing-texts.ts";
 import { Deal, Row, Thumb } from "./Parts.tsx";
 import styles from "./Strip.module.css";
-import { countOf, lineOf, said } from "./words.ts";
 
 const shapes: Partial<Record<Listing["kind"], { width: number; height: number; called: string }>> = {
   hotels: { width: 136, height: 96, called: "酒店" },

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { CardPlace } from "../place.ts";
+import type { CardPlace } from "../card-place.ts";
 
 /** One answer for each listing while it is drawn: which button gave it, and whether there is still one to give. */
 export function useOneAnswer({ live, send }: Pick<CardPlace, "live" | "send">) {

@@ -1,5 +1,5 @@
 import { type Listing, type ListingItem, logoService, viaEdge } from "../../../app/model/listings.ts";
-import { said, told } from "./words.ts";
+import { said, told } from "./listing-texts.ts";
 
 /** The logo that the Bot found, else the one that belongs to the flight number. */
 export function logoOf({ logo, flight }: ListingItem): string | undefined {

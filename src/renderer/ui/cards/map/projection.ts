@@ -1,7 +1,7 @@
 import { tileService } from "../../../../shared/defaults.ts";
 import type { ListingItem } from "../../../app/model/listings.ts";
 import type { Size } from "../../kit/size.ts";
-import { said } from "../listing/words.ts";
+import { said } from "../listing/listing-texts.ts";
 
 /** A position on earth, in degrees. */
 export interface Spot {

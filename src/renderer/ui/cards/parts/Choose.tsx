@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { cardChoices } from "../../../app/model/answers.ts";
 import type { Card } from "../../../app/model/cards.ts";
 import { Button, type ButtonProps } from "../../kit/Button.tsx";
-import type { CardPlace } from "../place.ts";
+import type { CardPlace } from "../card-place.ts";
 
 export interface ChooseProps extends Pick<ButtonProps, "tone" | "size"> {
   card: Card;

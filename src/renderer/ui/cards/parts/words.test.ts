@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dayText, lastDayText, moneyText, tidy } from "./words.ts";
+import { dayText, lastDayText, moneyText, tidy } from "./card-texts.ts";
 
 test.each([
   [7, "", "7"],

@@ -1,7 +1,7 @@
 import type { EventCard as Event } from "../../../app/model/results.ts";
+import type { CardProps } from "../card-place.ts";
+import { joined } from "../parts/card-texts.ts";
 import { Actions, Frame, Note } from "../parts/Frame.tsx";
-import { joined } from "../parts/words.ts";
-import type { CardProps } from "../place.ts";
 import styles from "./Booked.module.css";
 import { Leads, ResultHead } from "./parts.tsx";
 

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { FinanceCard as Finance } from "../../../app/model/results.ts";
+import type { CardProps } from "../card-place.ts";
+import { joined } from "../parts/card-texts.ts";
 import { Frame, Note } from "../parts/Frame.tsx";
 import { hue } from "../parts/hue.ts";
-import { joined } from "../parts/words.ts";
-import type { CardProps } from "../place.ts";
 import styles from "./Money.module.css";
 import { Chips, More, ResultHead } from "./parts.tsx";
 

@@ -1,6 +1,6 @@
+import type { CardProps } from "../card-place.ts";
+import { joined } from "../parts/card-texts.ts";
 import { Actions, Frame } from "../parts/Frame.tsx";
-import { joined } from "../parts/words.ts";
-import type { CardProps } from "../place.ts";
 import styles from "./Order.module.css";
 import { Leads, ResultHead } from "./parts.tsx";
 

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import type { PortfolioCard as Portfolio } from "../../../app/model/results.ts";
+import type { CardProps } from "../card-place.ts";
+import { joined } from "../parts/card-texts.ts";
 import { Frame, Note } from "../parts/Frame.tsx";
-import { joined } from "../parts/words.ts";
-import type { CardProps } from "../place.ts";
 import styles from "./Money.module.css";
 import { arrow, Chips, More, ResultHead } from "./parts.tsx";
 

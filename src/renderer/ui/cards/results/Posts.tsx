@@ -2,8 +2,8 @@ import { useState } from "react";
 import type { Post } from "../../../app/model/results.ts";
 import { outside } from "../../kit/outside.ts";
 import { FadeImg } from "../../kit/Picture.tsx";
+import type { CardProps } from "../card-place.ts";
 import { Frame } from "../parts/Frame.tsx";
-import type { CardProps } from "../place.ts";
 import { compact } from "./counts.ts";
 import styles from "./Posts.module.css";
 

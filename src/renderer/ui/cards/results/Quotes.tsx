@@ -1,11 +1,11 @@
 import { useState } from "react";
 import type { QuotesCard as Quotes, StockQuote } from "../../../app/model/results.ts";
 import { FadeImg } from "../../kit/Picture.tsx";
+import type { CardProps } from "../card-place.ts";
 import { logoAddress } from "../cloud.ts";
+import { joined } from "../parts/card-texts.ts";
 import { Frame, Note } from "../parts/Frame.tsx";
 import { hue } from "../parts/hue.ts";
-import { joined } from "../parts/words.ts";
-import type { CardProps } from "../place.ts";
 import { More, ResultHead } from "./parts.tsx";
 import styles from "./Quotes.module.css";
 import { markOf, signed, trend } from "./quotes.ts";

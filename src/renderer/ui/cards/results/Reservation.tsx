@@ -1,8 +1,8 @@
 import { Copy } from "../../kit/Copy.tsx";
 import type { IconName } from "../../kit/Icon.tsx";
+import type { CardProps } from "../card-place.ts";
+import { joined } from "../parts/card-texts.ts";
 import { Actions, Frame, Note } from "../parts/Frame.tsx";
-import { joined } from "../parts/words.ts";
-import type { CardProps } from "../place.ts";
 import styles from "./Booked.module.css";
 import { Leads, ResultHead } from "./parts.tsx";
 

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import type { Ticket } from "../../../app/model/results.ts";
 import { Copy } from "../../kit/Copy.tsx";
+import type { CardProps } from "../card-place.ts";
 import { Cover } from "../parts/Cover.tsx";
+import { joined } from "../parts/card-texts.ts";
 import { Frame, Note } from "../parts/Frame.tsx";
-import { joined } from "../parts/words.ts";
-import type { CardProps } from "../place.ts";
 import { ticketDay } from "./days.ts";
 import { More, ResultHead } from "./parts.tsx";
 import styles from "./Tickets.module.css";

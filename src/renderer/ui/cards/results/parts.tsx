@@ -2,8 +2,8 @@ import { type ReactNode, useState } from "react";
 import { Button } from "../../kit/Button.tsx";
 import type { IconName } from "../../kit/Icon.tsx";
 import { open } from "../../kit/outside.ts";
+import type { CardPlace } from "../card-place.ts";
 import { Actions, Head } from "../parts/Frame.tsx";
-import type { CardPlace } from "../place.ts";
 import styles from "./parts.module.css";
 
 export interface ResultHeadProps {

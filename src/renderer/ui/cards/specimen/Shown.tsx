@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { Card } from "../../../app/model/cards.ts";
 import { CardView } from "../CardView.tsx";
-import type { CardPlace } from "../place.ts";
+import type { CardPlace } from "../card-place.ts";
 
 export interface ShownProps extends Partial<CardPlace> {
   card: Card;

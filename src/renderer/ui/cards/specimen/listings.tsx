@@ -1,5 +1,5 @@
+import { heldText, lineOf } from "../listing/listing-texts.ts";
 import { AskAbout, Deal, ListingFrame, Row, Stars, Thumb } from "../listing/Parts.tsx";
-import { heldText, lineOf } from "../listing/words.ts";
 
 const hotel = { name: "中野河畔酒店", price: "¥520", rating: 8.6, rooms: 3 };
 const box = { width: 136, height: 96, borderRadius: 9 };

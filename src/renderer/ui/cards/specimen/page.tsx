@@ -3,7 +3,7 @@ import "../../kit/base.css";
 import { createRoot } from "react-dom/client";
 import { createStore, setStore } from "../../../app/store/store.ts";
 import { demoHost } from "../../../demo/host.ts";
-import { pageOf } from "../../app/page.ts";
+import { pageOf } from "../../app/page-of-store.ts";
 import { PageOf } from "../../kit/page.ts";
 import { Extremes } from "./extremes.tsx";
 import { Gallery } from "./gallery.tsx";

@@ -1,7 +1,7 @@
 import { Button } from "../../kit/Button.tsx";
+import { dayText, moneyText, tidy } from "../parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "../parts/Frame.tsx";
 import { hue } from "../parts/hue.ts";
-import { dayText, moneyText, tidy } from "../parts/words.ts";
 import styles from "./page.module.css";
 
 const numbers = [7, 1234, 5.678, 0.012345, 12_345, 99_999, 1_234_567, 123_456_789, -45_678];

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { Weather } from "../../../app/model/listings.ts";
 import { Icon } from "../../kit/Icon.tsx";
+import type { CardProps } from "../card-place.ts";
+import { joined } from "../parts/card-texts.ts";
 import { Frame } from "../parts/Frame.tsx";
-import { joined } from "../parts/words.ts";
-import type { CardProps } from "../place.ts";
 import { clockOf, dayName, degrees, hoursFor, sky, tempColor } from "./forecast.ts";
 import { type PictureName, weatherIcon } from "./pictures.ts";
 import { setUnit, type Unit, useUnit } from "./unit.ts";

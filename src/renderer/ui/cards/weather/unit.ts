@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from "react";
-import { createSignal, thisPage, write } from "../../../app/page/page.ts";
+import { createSignal, thisPage, write } from "../../../app/surroundings/surroundings.ts";
 
 export type Unit = "c" | "f";
 

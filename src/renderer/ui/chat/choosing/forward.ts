@@ -1,10 +1,15 @@
-import type { Page } from "../../kit/page.ts";
+import type { PageAccess } from "../../kit/page.ts";
 import { authorOf, chatName, messagesIn, shownIn } from "../message-text.ts";
 import { picturesOf } from "../pictures.ts";
 import type { View } from "../view.ts";
 
 /** Takes the person to another Bot, with these messages quoted in its draft and their pictures beside it. */
-export async function forward(view: View, page: Page, target: string, ids: readonly string[]): Promise<void> {
+export async function forward(
+  view: View,
+  page: PageAccess,
+  target: string,
+  ids: readonly string[],
+): Promise<void> {
   const { store } = view;
   const lines = messagesIn(view, ids);
   const name = chatName(view);

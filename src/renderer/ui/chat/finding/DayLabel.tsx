@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { dayWords } from "../../../app/model/time.ts";
-import { within } from "../sight.ts";
+import { within } from "../../message/list/sight.ts";
 import { useView, useViewState } from "../view.ts";
 import styles from "./DayLabel.module.css";
 

@@ -2,7 +2,7 @@ import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { useStore } from "../../../app/store/store.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
-import { composing } from "../../kit/keys.ts";
+import { composing } from "../../kit/keyboard.ts";
 import { useView } from "../view.ts";
 import styles from "./FindBar.module.css";
 import { matchesIn, rangesOf } from "./matches.ts";

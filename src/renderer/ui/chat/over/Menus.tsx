@@ -1,4 +1,4 @@
-import { favorites, mineOf, reactionKey } from "../../../app/page/reactions.ts";
+import { favorites, mineOf, reactionKey } from "../../../app/surroundings/reactions.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { type MenuItem, PopMenu } from "../../kit/Menu.tsx";
 import { usePage } from "../../kit/page.ts";

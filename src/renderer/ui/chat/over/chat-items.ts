@@ -1,4 +1,4 @@
-import { keyOf } from "../../../app/model/keys.ts";
+import { keyOf } from "../../../app/model/session-keys.ts";
 import type { MenuItem } from "../../kit/Menu.tsx";
 import { macAbilities } from "../../kit/mac.ts";
 import { exportChat } from "../actions.ts";

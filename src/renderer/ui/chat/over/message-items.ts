@@ -1,6 +1,6 @@
 import { readable } from "../../../app/model/text.ts";
 import type { MenuItem } from "../../kit/Menu.tsx";
-import type { Page } from "../../kit/page.ts";
+import type { PageAccess } from "../../kit/page.ts";
 import { hideLines, othersOf, regenerate, rewrite } from "../actions.ts";
 import { type Message, shownIn, writtenIn } from "../message-text.ts";
 import { filesOf, type MessageFile } from "../pictures.ts";
@@ -12,7 +12,11 @@ const copy = (text: string) => navigator.clipboard.writeText(text).catch(() => {
 type Items = (MenuItem | false)[];
 
 /** What can be done with a message, in groups. */
-export function messageItems(view: View, page: Page, over: Extract<Over, { kind: "message" }>): MenuItem[][] {
+export function messageItems(
+  view: View,
+  page: PageAccess,
+  over: Extract<Over, { kind: "message" }>,
+): MenuItem[][] {
   const { chat, room, store } = view;
   const { at, line } = over;
   const { id } = line;

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { prepareQuote } from "../../../app/model/draft.ts";
-import { tellPage } from "../../../app/page/events.ts";
+import { tellPage } from "../../../app/surroundings/events.ts";
 import { onMac } from "../../kit/mac.ts";
 import { copyOf } from "../../message/copying.ts";
 import styles from "./QuoteSelection.module.css";

@@ -1,5 +1,5 @@
 import { memo, type ReactNode, useState } from "react";
-import { drawPlain, isLong, Run } from "../Runs.tsx";
+import { drawPlain, isLong, Run } from "../LongText.tsx";
 import type { References } from "./blocks.ts";
 import { Formula } from "./Formula.tsx";
 import { type Inline, isPlain, readInline, wordsOf } from "./inline.ts";

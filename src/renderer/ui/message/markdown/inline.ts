@@ -2,7 +2,7 @@ import { type Address, mailAddressAt, webAddressAt } from "./addresses.ts";
 import type { References } from "./blocks.ts";
 import { entityAt } from "./escapes.ts";
 import { isLetter, isPunctuation, isSpace, isWide, letterAt, letterBefore } from "./letters.ts";
-import { runLength, type Seek, seekRun, seekText } from "./runs.ts";
+import { runLength, type Seek, seekRun, seekText } from "./sign-runs.ts";
 import { labelOf, type Target, targetAt } from "./targets.ts";
 
 /** A piece of running text. */

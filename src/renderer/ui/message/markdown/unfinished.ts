@@ -1,6 +1,6 @@
 import { openAddress } from "./addresses.ts";
 import { shortUrl } from "./links.ts";
-import { seekRun } from "./runs.ts";
+import { seekRun } from "./sign-runs.ts";
 
 const marksAlone =
   /^[\s>]*(?:(?:[-+*]|\d{1,9}[.)])\s+)?(?:[-+*_=#|:$~]+|`+|(?:`{3,}|~{3,})[^`]*|\d{1,9}[.)]?|\\\[?|\[(?:[ xX]?|\^[^\]]*)\]?)?\s*$/;

@@ -10,7 +10,7 @@ import { createStore, setStore } from "../../../app/store/store.ts";
 import { demoHost } from "../../../demo/host.ts";
 import { artifacts } from "../../../demo/world/seeds/artifacts.ts";
 import { whiteboard } from "../../../demo/world/seeds/pictures.ts";
-import { pageOf } from "../../app/page.ts";
+import { pageOf } from "../../app/page-of-store.ts";
 import { PageOf } from "../../kit/page.ts";
 import { Banner } from "../Banner.tsx";
 import { BotBody, type BotBodyProps } from "../BotBody.tsx";

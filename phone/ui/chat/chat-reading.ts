@@ -1,0 +1,60 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import { createChapters } from "../../../src/renderer/ui/message/list/pieces.ts";
+import { type KeptPlace, keepPlace } from "../../../src/renderer/ui/message/list/scroll-place.ts";
+import { keepSight, type Sight } from "../../../src/renderer/ui/message/list/sight.ts";
+import type { Row } from "./rows.ts";
+
+/** Follows what the reader does with a chat's lines, from their end on. */
+export function useReading(rows: readonly Row[]) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const book = useRef<HTMLDivElement>(null);
+  const place = useRef<KeptPlace>(undefined);
+  const sight = useRef<Sight>(undefined);
+  const [away, setAway] = useState(false);
+  const [chaptersOf] = useState(() => createChapters<Row>(innerHeight));
+  const chapters = chaptersOf(rows);
+
+  useLayoutEffect(() => {
+    const seeing = keepSight(scroller.current!, book.current!);
+    const keeping = keepPlace(scroller.current!, book.current!, {
+      onLook: seeing.look,
+      onFollow: (following) => setAway(!following),
+      onTop() {},
+    });
+    place.current = keeping;
+    sight.current = seeing;
+    return () => {
+      seeing.end();
+      keeping.end();
+    };
+  }, []);
+
+  /** Whoever sends a message wants to see it. */
+  const last = rows.at(-1)?.line;
+  const sent = last?.role === "user" && last.id === last.nonce ? last.id : undefined;
+  useLayoutEffect(() => {
+    if (sent !== undefined) place.current?.follow();
+  }, [sent]);
+
+  return {
+    scroller,
+    book,
+    sight,
+    chapters,
+    away,
+    toEnd: () => place.current?.follow(true),
+    /** Leads to a line, which comes to stand in the middle. */
+    show(id: string): void {
+      const section = chapters
+        .flatMap(({ items }) => items)
+        .find(({ items }) => items.some(({ line }) => line.id === id));
+      const list = scroller.current!;
+      const part = list.querySelector<HTMLElement>(`[data-part="${section?.key}"]`);
+      if (part) sight.current?.bring(part);
+      const line = list.querySelector<HTMLElement>(`[data-line="${CSS.escape(id)}"]`);
+      if (!line) return;
+      const above = (list.clientHeight - line.offsetHeight) / 2;
+      place.current?.go({ key: line.dataset.row!, top: Math.max(24, above) }, true);
+    },
+  };
+}

@@ -1,0 +1,83 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { defaultLocal } from "../../shared/defaults.ts";
+import { openLocal } from "./local-settings.ts";
+
+let folder: string;
+let file: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "halvex-local-"));
+  file = join(folder, "local.json");
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const stored = () => JSON.parse(readFileSync(file, "utf8"));
+
+test("changes are laid over what stands, key by key, and a mode can go back to its default", () => {
+  const { readLocal, writeLocal } = openLocal(folder);
+  expect(readLocal()).toEqual(defaultLocal);
+  readLocal().channels.shell = true;
+  readLocal().rules.ask.push("x");
+  writeLocal({ channels: { shell: true }, rules: { ask: ["删邮件"], allow: ["看日历"] }, review: false });
+  writeLocal({
+    tools: { "shell.run": "always", "notes.add": "never" },
+    readApps: [{ id: "a.b", name: "甲" }],
+  });
+  const settings = writeLocal({
+    tools: { "shell.run": null },
+    rules: { ask: [] },
+    channels: { notes: true },
+  });
+  expect(settings).toEqual({
+    ...defaultLocal,
+    review: false,
+    channels: { ...defaultLocal.channels, shell: true, notes: true },
+    rules: { ask: [], allow: ["看日历"] },
+    tools: { "notes.add": "never" },
+    readApps: [{ id: "a.b", name: "甲" }],
+  });
+  expect(openLocal(folder).readLocal()).toEqual(settings);
+  expect(writeLocal({ readApps: [] }).readApps).toEqual([]);
+});
+
+test("what is of the wrong kind counts as absent, an unknown mode asks, and unknown members stay", () => {
+  const newer = { later: { on: true }, rules: { ask: "x", review: ["y"] } };
+  const tools = {
+    "shell.run": "sometimes",
+    "screen.observe": "always",
+    "notes.add": "",
+    "calendar.add": "never",
+  };
+  writeFileSync(
+    file,
+    JSON.stringify({
+      ...newer,
+      execution: "free",
+      channels: { shell: "no", vault: false },
+      tools,
+      readApps: {},
+    }),
+  );
+  const { readLocal, writeLocal } = openLocal(folder);
+  expect(readLocal()).toMatchObject({
+    execution: "ask",
+    channels: { shell: false, vault: false, calendar: true },
+    rules: { ask: [], allow: [] },
+    readApps: [],
+  });
+  expect(readLocal().tools).toEqual({ "shell.run": "ask", "calendar.add": "never" });
+  writeLocal({ egress: true });
+  expect(stored()).toMatchObject({ later: { on: true }, rules: { review: ["y"] }, egress: true });
+});
+
+test.each(["{", "[]", ""])("a damaged file (%j) is set aside, never overwritten", (content) => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  writeFileSync(file, content);
+  const { readLocal, writeLocal } = openLocal(folder);
+  expect(readLocal()).toEqual(defaultLocal);
+  writeLocal({ review: false });
+  const [, aside = ""] = readdirSync(folder).sort();
+  expect(readFileSync(join(folder, aside), "utf8")).toBe(content);
+});

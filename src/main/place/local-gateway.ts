@@ -1,0 +1,273 @@
+import { randomBytes } from "node:crypto";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { type Clock, wait } from "../../shared/clock.ts";
+import { isTooDeep } from "../../shared/read.ts";
+import type { Place, PlaceStatus, SessionInit } from "../../shared/records.ts";
+import { writeStored } from "../disk.ts";
+import type { ReachableGateway } from "../link/local-answers.ts";
+import { dialer, systemProxy } from "../net/dial.ts";
+import { type Answer, createHttp } from "../net/http.ts";
+import type { Programs } from "../programs.ts";
+import { detach, launchAgent, run } from "./agent.ts";
+import { exchange } from "./exchange.ts";
+import type { HostLayout } from "./layout.ts";
+import { assemble, copyFolder, findBundle } from "./program.ts";
+import { agentDescription, runnerScript } from "./texts.ts";
+
+export interface LocalGatewaySetting {
+  layout: HostLayout;
+  clock: Clock;
+  /** Folders in which the gateway may have come with the application, the best one first. */
+  bundles: (string | undefined)[];
+  /** The folder of the gateway's program during development. */
+  source: string;
+  /** The system's answer, such as "PROXY host:port". */
+  proxyFor(url: string): Promise<string>;
+  platform?: string;
+  tools: Programs["host"];
+  uid?: number;
+}
+
+/** What the cloud service gives this computer, so that its gateway may use models and connectors. */
+export interface Credential {
+  credential: string;
+  /** The relay's address, which ends in "/relay". */
+  relay: string;
+}
+
+const limits = { control: 8_000, ready: 2_000 };
+
+const readText = (path: string): string | null => {
+  try {
+    return readFileSync(path, "utf8").trim();
+  } catch {
+    return null;
+  }
+};
+
+/** The gateway on this computer: installed, refreshed, started and watched. */
+export class LocalGateway implements ReachableGateway {
+  readonly socket: string;
+  readonly http: string;
+  readonly state: string;
+  /** The file of the relay credential. */
+  readonly credential: string;
+  readonly #setting: Required<LocalGatewaySetting>;
+  readonly #layout: HostLayout;
+  readonly #agent;
+  readonly #exchange;
+  readonly #ask;
+
+  constructor(setting: LocalGatewaySetting) {
+    const { layout, clock } = setting;
+    this.#setting = {
+      platform: process.platform,
+      uid: process.getuid?.() ?? 501,
+      ...setting,
+    };
+    this.#layout = layout;
+    this.socket = layout.socket;
+    this.http = layout.http;
+    this.state = layout.state;
+    this.credential = layout.credential;
+    this.#agent = launchAgent(layout, { ...this.#setting, launchctl: this.#setting.tools.launchctl });
+    this.#exchange = exchange(layout.folder);
+    this.#ask = createHttp(
+      dialer(async () => "DIRECT"),
+      clock,
+    );
+  }
+
+  async token(): Promise<string> {
+    return (await readFile(this.#layout.token, "utf8")).trim();
+  }
+
+  async control(path: string, init: SessionInit = {}): Promise<unknown> {
+    const answer = await this.#order(path, init, limits.control).catch(() => {
+      throw new Error("本机网关没有回应");
+    });
+    const { ok, status, text } = answer;
+    if (!ok) throw new Error(`本机网关回了 ${status}：${text.slice(0, 200)}`);
+    try {
+      const value = text === "" ? null : JSON.parse(text);
+      if (!isTooDeep(value)) return value;
+    } catch {
+      // no JSON
+    }
+    throw new Error(`本机网关回了 ${status}：${text.slice(0, 200)}`);
+  }
+
+  /** The control server obeys whoever has the gateway's token, which other people and web pages don't. */
+  async #order(path: string, { method, body }: SessionInit, limit: number): Promise<Answer> {
+    return this.#ask(new URL(path, this.#layout.control), {
+      method,
+      limit,
+      headers: {
+        authorization: `Bearer ${await this.token()}`,
+        ...(body !== undefined && { "content-type": "application/json" }),
+      },
+      ...(body !== undefined && { body: JSON.stringify(body) }),
+    });
+  }
+
+  running(): Promise<boolean> {
+    return this.#order("/ready", {}, limits.ready).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+  }
+
+  async status(place: Place): Promise<PlaceStatus> {
+    return { place, installed: this.installed, running: await this.running(), awake: this.awake };
+  }
+
+  /** The person wants this computer kept awake. */
+  get awake(): boolean {
+    return existsSync(this.#layout.awake);
+  }
+
+  get installed(): boolean {
+    const { runner, token, command, plist } = this.#layout;
+    return [runner, token, command, plist].every((file) => existsSync(file));
+  }
+
+  /** This computer can run a gateway, for one came with the application. */
+  get possible(): boolean {
+    return this.#setting.platform === "darwin" && this.#bundle !== null;
+  }
+
+  get #bundle() {
+    return findBundle(this.#setting.bundles);
+  }
+
+  /** The system knows the background agent as this version describes it. */
+  get #described(): boolean {
+    return readText(this.#layout.plist) === agentDescription(this.#layout).trim();
+  }
+
+  /** What is installed is not what came with this version, or an interrupted refresh left it standing still. */
+  async outdated(): Promise<boolean> {
+    const { stamp } = this.#layout;
+    const bundle = this.#bundle;
+    if (this.#setting.platform !== "darwin") return false;
+    if (!this.installed) return bundle !== null;
+    if (bundle && bundle.stamp !== readText(stamp)) return true;
+    return !this.#described || !(await this.#agent.loaded());
+  }
+
+  /** Installs or refreshes the gateway and waits until it runs. When that fails, the one before runs on. */
+  async install(credential: () => Promise<Credential>, progress: (step: string) => void): Promise<void> {
+    if (this.#setting.platform !== "darwin") throw new Error("只有在 Mac 上，Bot 才能住在这台电脑里");
+    progress("准备目录");
+    const { folder, state, log, app } = this.#layout;
+    for (const one of [folder, state, dirname(log)]) mkdirSync(one, { recursive: true, mode: 0o700 });
+    this.#exchange.settle();
+    mkdirSync(app, { recursive: true, mode: 0o700 });
+    try {
+      await this.#refresh(credential, progress);
+    } catch (error) {
+      await this.#restore();
+      throw error;
+    }
+    this.#exchange.accept();
+  }
+
+  async #refresh(credential: () => Promise<Credential>, progress: (step: string) => void): Promise<void> {
+    const { layout, tools, proxyFor } = this.#setting;
+    const making = this.#exchange.begin();
+    const { runtime, fresh } = await this.#makeProgram(making, progress);
+    if (!existsSync(layout.token)) writeStored(layout.token, randomBytes(32).toString("hex"));
+
+    progress("向云端领本机凭据");
+    const issued = await credential();
+    writeStored(layout.credential, issued.credential);
+    const origin = issued.relay.replace(/\/relay\/?$/, "");
+    const proxy = await systemProxy(proxyFor, origin);
+    writeStored(join(making, "run.sh"), runnerScript(layout, { runtime, origin, proxy }, tools), 0o700);
+
+    const described = this.#described;
+    if (fresh || !described) await this.#agent.stop();
+    this.#exchange.commit();
+    if (!described) writeStored(layout.plist, agentDescription(layout));
+
+    progress("启动本机网关");
+    await this.#agent.start();
+    progress("等网关准备好（第一次约半分钟）");
+    await this.#ready(90, "本机网关没起来");
+  }
+
+  async #makeProgram(making: string, progress: (step: string) => void) {
+    const { layout, source, proxyFor, tools } = this.#setting;
+    const bundle = this.#bundle;
+    if (!bundle) {
+      const ways = { source, progress, proxyFor: (url: string) => systemProxy(proxyFor, url) };
+      return { runtime: await assemble(layout, ways), fresh: false };
+    }
+    const { runtime, command, stamp } = layout;
+    const fresh = readText(stamp) !== bundle.stamp || !existsSync(runtime) || !existsSync(command);
+    if (fresh) {
+      progress("准备本机网关的程序");
+      for (const part of ["node", "app"])
+        await copyFolder(tools.cp, join(bundle.root, part), join(making, part));
+      writeStored(join(making, "bundle.stamp"), bundle.stamp);
+    }
+    return { runtime, fresh };
+  }
+
+  /** After a failure: the gateway that ran before runs again. */
+  async #restore(): Promise<void> {
+    try {
+      const reverted = this.#exchange.revert();
+      if (reverted) await this.#agent.stop();
+      if (this.installed && !(await this.#agent.loaded())) await this.#agent.start();
+    } catch (error) {
+      console.error("[host] could not restore:", (error as Error).message);
+    }
+  }
+
+  start(): Promise<void> {
+    return this.#agent.start();
+  }
+
+  /** Stops it and takes back what it had of the cloud service that was left. Its program and its chats stay. */
+  async leave(): Promise<void> {
+    if (this.#setting.platform !== "darwin") return;
+    const { plist, runner, credential, demoBuild } = this.#layout;
+    this.#exchange.accept();
+    rmSync(plist, { force: true }); // else the system starts it again at the next login
+    rmSync(runner, { force: true });
+    if (!demoBuild) rmSync(credential, { force: true });
+    await this.#agent.stop();
+  }
+
+  async restart(): Promise<void> {
+    await this.#agent.start();
+    await wait(this.#setting.clock, 3000);
+    await this.#ready(60, "重启后本机网关没起来");
+  }
+
+  async #ready(tries: number, failure: string): Promise<void> {
+    const { clock, layout } = this.#setting;
+    for (let left = tries; left > 0; left--) {
+      if (await this.running()) return;
+      await wait(clock, 2000);
+    }
+    throw new Error(`${failure}，日志在 ${layout.log.replace(layout.home, "~")}`);
+  }
+
+  /** Keeps this computer awake while the gateway runs, or no longer. */
+  async setAwake(on: boolean): Promise<boolean> {
+    const { awake } = this.#layout;
+    const { caffeinate, pkill } = this.#setting.tools;
+    const pid = await this.#agent.pid();
+    if (on) writeFileSync(awake, "");
+    else rmSync(awake, { force: true });
+    if (pid !== null) {
+      await run(pkill, ["-f", `^${caffeinate} -i -w ${pid}$`]).catch(() => {});
+      if (on) detach(caffeinate, ["-i", "-w", String(pid)]);
+    }
+    return this.awake;
+  }
+}

@@ -1,0 +1,116 @@
+import { type RefObject, useLayoutEffect, useRef, useState } from "react";
+import type { Chapter } from "../message/list/pieces.ts";
+import { type Anchor, type KeptPlace, keepPlace } from "../message/list/scroll-place.ts";
+import { keepSight, type Sight } from "../message/list/sight.ts";
+import type { Row } from "./rows.ts";
+import { stepIntoSight } from "./stepping.ts";
+import { useView } from "./view.ts";
+
+export interface ChatReading {
+  scroller: RefObject<HTMLDivElement | null>;
+  /** Holds the chapters. */
+  book: RefObject<HTMLDivElement | null>;
+  place: RefObject<KeptPlace | undefined>;
+  sight: RefObject<Sight | undefined>;
+  /** The last row when the reader left the end; nothing while they follow it. */
+  since: string | undefined;
+  /** Leads to the end, but first back to where a jump began. */
+  toEnd(): void;
+}
+
+/** Makes a line stand out for a moment. */
+function flash(line: HTMLElement): void {
+  const tint = "color-mix(in srgb, var(--accent) 14%, transparent)";
+  const lit = { background: tint, boxShadow: `0 0 0 6px ${tint}`, borderRadius: "var(--r-xl)" };
+  line.animate([lit, { ...lit, offset: 0.6 }, { borderRadius: "var(--r-xl)" }], 2000);
+}
+
+/** Follows what the reader does with a list, from `start` or else from its end on, until they have left it. */
+export function useReading(
+  rows: readonly Row[],
+  chapters: readonly Chapter[],
+  { start, left }: { start?: Anchor; left: boolean },
+): ChatReading {
+  const view = useView();
+  const [since, setSince] = useState<string>();
+  const scroller = useRef<HTMLDivElement>(null);
+  const book = useRef<HTMLDivElement>(null);
+  const place = useRef<KeptPlace>(undefined);
+  const sight = useRef<Sight>(undefined);
+  /** Where the reader was when they followed a quote. */
+  const back = useRef<Anchor>(undefined);
+  const latest = useRef({ rows, chapters });
+  latest.current = { rows, chapters };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list belongs to one visit
+  useLayoutEffect(() => {
+    if (left) return;
+    const { chat, store } = view;
+    const list = scroller.current!;
+    let fetching = false;
+    const earlier = async () => {
+      if (fetching || !store.hasEarlier(chat)) return;
+      fetching = true;
+      await store.loadEarlier(chat);
+      fetching = false;
+    };
+    const seeing = keepSight(list, book.current!);
+    const keeping = keepPlace(list, book.current!, {
+      onLook: seeing.look,
+      onTop: earlier,
+      onFollow: (following) => setSince(following ? undefined : (latest.current.rows.at(-1)?.key ?? "")),
+    });
+    const endSteps = stepIntoSight(list, book.current!);
+    if (start) {
+      keeping.stay();
+      keeping.restore(start);
+    }
+    place.current = keeping;
+    sight.current = seeing;
+    view.list = {
+      get following() {
+        return keeping.following;
+      },
+      follow: keeping.follow,
+      turn: keeping.turn,
+      show(line, { smooth = false, back: leadsBack = false, quiet = false } = {}) {
+        const sections = latest.current.chapters.flatMap(({ items }) => items);
+        const key = sections.find(({ items }) => items.some((row) => row.line.id === line))?.key;
+        const section = list.querySelector<HTMLElement>(`[data-part="${key}"]`);
+        if (section) seeing.bring(section);
+        const element = list.querySelector<HTMLElement>(`[data-line="${CSS.escape(line)}"]`);
+        if (!element) return undefined;
+        if (leadsBack) back.current = keeping.following ? undefined : keeping.anchor();
+        const above = (list.clientHeight - element.offsetHeight) / 2;
+        keeping.go({ key: element.dataset.row!, top: Math.max(24, above) }, smooth);
+        if (!quiet) flash(element);
+        return element;
+      },
+    };
+    return () => {
+      place.current = undefined;
+      view.list = undefined;
+      endSteps();
+      seeing.end();
+      keeping.end();
+    };
+  }, [left]);
+
+  /** Whoever sends a message wants to see it. */
+  const last = rows.at(-1);
+  const sent = last?.line.role === "user" && last.line.send ? last.key : undefined;
+  const sentBefore = useRef(sent);
+  useLayoutEffect(() => {
+    if (sent !== undefined && sent !== sentBefore.current) place.current?.follow();
+    sentBefore.current = sent;
+  }, [sent]);
+
+  const toEnd = () => {
+    const [list, point] = [place.current!, back.current];
+    back.current = undefined;
+    if (point && Math.abs(list.distance(point)) > 40) list.go(point, true);
+    else list.follow(true);
+  };
+
+  return { scroller, book, place, sight, since, toEnd };
+}

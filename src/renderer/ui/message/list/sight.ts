@@ -1,0 +1,155 @@
+import { startTransition } from "react";
+import { flushSync } from "react-dom";
+import { setFar } from "../markdown/near.ts";
+
+/**
+ * Decides what of a long list is drawn, and what of it costs a frame anything. Sections out of sight are drawn when the
+ * page has nothing else to do, the last first; a chapter that has been laid out rests until it comes near.
+ */
+export interface Sight {
+  /** `draw` runs once. Answers what to call when it has taken effect, or is no longer wanted. */
+  add(section: HTMLElement, draw: () => void): () => void;
+  /** Draws a section now, if it still waits. */
+  bring(section: HTMLElement): void;
+  /** Finds out anew what is near. */
+  look(): void;
+  end(): void;
+}
+
+/** In heights of the list, beyond each of its edges. */
+const nearby = 1.5;
+/** A chapter is empty in the frame in which it wakes: it does so before a fast drag gets there. */
+const wakes = 12;
+/** Whoever writes has the page to themselves for so long after each key. */
+const afterKeyMs = 500;
+
+/** Lets chapters cost nothing while they are out of sight; they keep their height. */
+function rest(chapters: readonly HTMLElement[]): void {
+  // Ends what can be scrolled in them, which takes effect as they are measured: later the browser passes them over.
+  for (const chapter of chapters) chapter.dataset.rests = "soon";
+  const heights = chapters.map((chapter) => `${chapter.getBoundingClientRect().height}px`);
+  for (const [index, chapter] of chapters.entries()) {
+    chapter.style.containIntrinsicHeight = heights[index]!;
+    chapter.dataset.rests = "now";
+  }
+}
+
+export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
+  const waiting = new Map<HTMLElement, () => void>();
+  let near = new Set<HTMLElement>();
+  let awake = new Set<HTMLElement>();
+  /** Chapters in which something was drawn, and laid out in a frame since, or went out of sight. */
+  let settled = new Set<HTMLElement>();
+  /** One section at a time, so that none grows into a long task. */
+  let underway: HTMLElement | undefined;
+  let idle: number | undefined;
+  let pause: ReturnType<typeof setTimeout> | undefined;
+
+  const mayRest = (chapter: HTMLElement) =>
+    !awake.has(chapter) &&
+    Array.from(chapter.children).every(
+      (section) => section.hasAttribute("data-far") && !waiting.has(section as HTMLElement),
+    );
+
+  const work = () => {
+    idle = undefined;
+    rest([...settled].filter(mayRest));
+    settled = new Set();
+    const next = [...waiting].at(-1);
+    if (!next || underway) return;
+    underway = next[0];
+    startTransition(next[1]);
+  };
+  const soon = () => {
+    if (pause === undefined) idle ??= requestIdleCallback(work, { timeout: 1000 });
+  };
+  const stop = () => {
+    clearTimeout(pause);
+    if (idle !== undefined) cancelIdleCallback(idle);
+    idle = undefined;
+  };
+  const giveWay = () => {
+    stop();
+    pause = setTimeout(() => {
+      pause = undefined;
+      soon();
+    }, afterKeyMs);
+  };
+  addEventListener("keydown", giveWay, true);
+
+  const restSoon = ({ parentElement }: HTMLElement) => {
+    if (parentElement) settled.add(parentElement);
+    soon();
+  };
+
+  const bring = (section: HTMLElement) => {
+    const draw = waiting.get(section);
+    if (draw) flushSync(draw);
+  };
+
+  return {
+    bring,
+
+    add(section, draw) {
+      waiting.set(section, draw);
+      soon();
+      return () => {
+        waiting.delete(section);
+        if (underway === section) underway = undefined;
+        requestAnimationFrame(() => restSoon(section));
+        soon();
+      };
+    },
+
+    look() {
+      const { top, bottom, height } = scroller.getBoundingClientRect();
+      const awakeNow = new Set(within(chapters, top - wakes * height, bottom + wakes * height));
+      for (const chapter of awake) {
+        if (awakeNow.has(chapter)) continue;
+        settled.add(chapter);
+        soon();
+      }
+      for (const chapter of awakeNow) chapter.removeAttribute("data-rests");
+      awake = awakeNow;
+      const [from, to] = [top - nearby * height, bottom + nearby * height];
+      const now = new Set(within(chapters, from, to).flatMap((chapter) => within(chapter, from, to)));
+
+      for (const section of near) {
+        if (now.has(section)) continue;
+        setFar(section, true);
+        restSoon(section);
+      }
+      for (const section of now) {
+        if (section.hasAttribute("data-far")) setFar(section, false);
+      }
+      near = now;
+      for (const section of now) {
+        const box = section.getBoundingClientRect();
+        if (box.bottom > top && box.top < bottom) bring(section);
+      }
+    },
+
+    end() {
+      removeEventListener("keydown", giveWay, true);
+      stop();
+      waiting.clear();
+    },
+  };
+}
+
+/** The children of a box, which stand one below the other, that reach into this range of heights. */
+export function within(box: HTMLElement, from: number, to: number): HTMLElement[] {
+  const all = box.children as HTMLCollectionOf<HTMLElement>;
+  const ends = (index: number) => all[index]!.getBoundingClientRect().bottom;
+  let [low, high] = [0, all.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (ends(middle) < from) low = middle + 1;
+    else high = middle;
+  }
+  const found: HTMLElement[] = [];
+  for (let index = low; index < all.length && (index === 0 || ends(index - 1) < to); index++) {
+    found.push(all[index]!);
+  }
+  return found;
+}
