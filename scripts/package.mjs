@@ -1,5 +1,9 @@
 // Makes the application for a Mac, into .build/mac: npm run package [-- --arch x64]
 //
+// It opens on this Mac alone, unless HALVEX_SIGN_IDENTITY names the certificate that signs it ("Developer ID
+// Application: …") and HALVEX_NOTARY_PROFILE the keychain profile with which Apple is asked to pass it
+// (xcrun notarytool store-credentials).
+//
 // What is not built here comes from the folder HALVEX_PARTS, as far as it is there: "host", the gateway that runs on a
 // Mac; "bin", the programs that hear meetings and dictation; "Helpers", the application that works the screen.
 import { spawnSync } from "node:child_process";
@@ -8,10 +12,18 @@ import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { build, bundle } from "./build.mjs";
 import { ensurePackages } from "./packages.mjs";
+import { nameProgram } from "./program-id.mjs";
 import { give, root, say } from "./run.mjs";
 
 const { values } = parseArgs({ options: { arch: { type: "string", default: process.arch } } });
-const { HALVEX_PARTS: parts, HALVEX_SIGN_IDENTITY: identity, HALVEX_UPDATE_KEY: updateKey } = process.env;
+const {
+  HALVEX_PARTS: parts,
+  HALVEX_SIGN_IDENTITY: identity,
+  HALVEX_NOTARY_PROFILE: notary,
+  HALVEX_UPDATE_KEY: updateKey,
+} = process.env;
+if (notary && !identity)
+  give("HALVEX_NOTARY_PROFILE needs HALVEX_SIGN_IDENTITY: Apple passes only what is signed.");
 const out = join(root, ".build/mac");
 const app = join(out, "app");
 
@@ -63,12 +75,35 @@ function writeIcon(file) {
 const buildNumber = (now = new Date()) =>
   now.toISOString().replace(/^..(..)-(..)-(..)T(..):(..).*$/, "$1$2$3.$4$5");
 
-/** What the hardened runtime must let it do: run its pages' scripts, hear the person, and work other applications. */
+/**
+ * What the hardened runtime must let it do: run its pages' scripts, hear the person, work other applications, and ask
+ * for calendars and reminders. Without its line here the system refuses, and asks nobody.
+ */
 const entitlements = [
   "com.apple.security.cs.allow-jit",
   "com.apple.security.device.audio-input",
   "com.apple.security.automation.apple-events",
+  "com.apple.security.personal-information.calendars",
 ];
+
+/** Why it asks; the system shows each with its own question. */
+const calendars = "你允许后，Bot 用它看日程和新建日程。";
+const reminders = "你允许后，Bot 用它看提醒事项和新建提醒事项。";
+const folders = "你让 Bot 处理这里的文件时，它要读写这个文件夹。";
+const reasons = {
+  NSAppleEventsUsageDescription: "你允许后，Bot 用它读写日历、提醒事项和备忘录。",
+  NSCalendarsFullAccessUsageDescription: calendars,
+  NSCalendarsUsageDescription: calendars, // before macOS 14
+  NSRemindersFullAccessUsageDescription: reminders,
+  NSRemindersUsageDescription: reminders,
+  NSLocalNetworkUsageDescription: "你的网关在自己的网络里时，Halvex Bot 要连接到它。",
+  NSMicrophoneUsageDescription: "听写和会议记录要听到你说的话。",
+  NSSpeechRecognitionUsageDescription: "听写和会议记录把说的话变成文字。",
+  NSAudioCaptureUsageDescription: "会议记录要听到电脑里放出来的声音。",
+  NSDesktopFolderUsageDescription: folders,
+  NSDocumentsFolderUsageDescription: folders,
+  NSDownloadsFolderUsageDescription: folders,
+};
 
 const part = (folder) => parts && existsSync(join(parts, folder)) && join(parts, folder);
 
@@ -87,15 +122,7 @@ const [folder] = await packager({
   darwinDarkModeSupport: true,
   icon: writeIcon(join(out, "icon.icns")),
   protocols: [{ name: productName, schemes: ["halvexbot"] }],
-  extendInfo: {
-    CFBundleDevelopmentRegion: "zh_CN",
-    NSAppleEventsUsageDescription: "你允许后，Bot 用它读写日历、提醒事项和备忘录。",
-    NSCalendarsFullAccessUsageDescription: "你允许后，Bot 用它看日程和新建日程。",
-    NSRemindersFullAccessUsageDescription: "你允许后，Bot 用它看提醒事项和新建提醒事项。",
-    NSMicrophoneUsageDescription: "听写和会议记录要听到你说的话。",
-    NSSpeechRecognitionUsageDescription: "听写和会议记录把说的话变成文字。",
-    NSAudioCaptureUsageDescription: "会议记录要听到电脑里放出来的声音。",
-  },
+  extendInfo: { CFBundleDevelopmentRegion: "zh_CN", ...reasons },
   // The shell reads its pages and removes old versions as plain files.
   asar: false,
   prune: false,
@@ -108,13 +135,30 @@ const [folder] = await packager({
   ],
   afterCopyExtraResources: [
     (template, _version, _platform, _arch, done) => {
+      const contents = join(template, `${productName}.app/Contents`);
       const helpers = part("Helpers");
-      const place = join(template, `${productName}.app/Contents/Helpers`);
-      if (helpers) cpSync(helpers, place, { recursive: true, verbatimSymlinks: true });
+      if (helpers) cpSync(helpers, join(contents, "Helpers"), { recursive: true, verbatimSymlinks: true });
+      const program = join(contents, "MacOS", productName);
+      const bytes = readFileSync(program);
+      if (nameProgram(bytes, bundleId)) writeFileSync(program, bytes);
       done();
     },
   ],
-  ...(identity && { osxSign: { identity, optionsForFile: () => ({ hardenedRuntime: true, entitlements }) } }),
+  ...(identity && {
+    osxSign: {
+      identity,
+      continueOnError: false,
+      // Fonts and pictures are sealed with the whole; signing each asks Apple's clock every time.
+      ignore: (path) => /\/Resources\/app\/|\.(?:png|icns)$/.test(path),
+      optionsForFile: () => ({ hardenedRuntime: true, entitlements }),
+    },
+  }),
+  ...(notary && { osxNotarize: { keychainProfile: notary } }),
+}).catch(({ message }) => {
+  const [, missing] = /spawn (\S+) ENOENT/.exec(message) ?? [];
+  give(
+    `The application could not be made: ${missing ? `only a Mac has ${missing}, which signs it` : message}`,
+  );
 });
 
 const made = join(folder, `${productName}.app`);
@@ -125,6 +169,9 @@ if (!identity && process.platform === "darwin") {
   });
   if (status !== 0) give("The application could not be signed, and would not open.");
 }
-say(
-  `Made ${made}${identity ? "" : ", for this Mac alone: HALVEX_SIGN_IDENTITY names who signs it for others"}.`,
-);
+const left = !identity
+  ? ", for this Mac alone: HALVEX_SIGN_IDENTITY names who signs it for others"
+  : !notary
+    ? ", signed; other Macs still refuse it: HALVEX_NOTARY_PROFILE has Apple pass it"
+    : "";
+say(`Made ${made}${left}.`);

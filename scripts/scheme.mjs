@@ -18,7 +18,7 @@ export function registerScheme(app, { codesign, lsregister } = tools) {
   const file = join(app, "Contents/Info.plist");
   const before = readFileSync(file, "utf8");
   if (before.includes(claim)) return;
-  const sign = () => spawnSync(codesign, ["--force", "--sign", "-", app]).status === 0;
+  const sign = () => spawnSync(codesign, ["--force", "--deep", "--sign", "-", app]).status === 0;
   writeFileSync(
     file,
     before.replace(/<\/dict>\s*<\/plist>\s*$/, (end) => claim + end),

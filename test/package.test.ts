@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
@@ -14,6 +14,16 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+/** The smallest program of a Mac: it carries an identifier and does nothing. */
+function program(): Buffer {
+  const bytes = Buffer.alloc(56);
+  bytes.writeUInt32LE(0xfeedfacf, 0);
+  bytes.writeUInt32LE(1, 16);
+  bytes.writeUInt32LE(0x1b, 32);
+  bytes.writeUInt32LE(24, 36);
+  return bytes;
+}
+
 const list = (name: string) =>
   `<?xml version="1.0" encoding="UTF-8"?><plist version="1.0"><dict><key>CFBundleExecutable</key><string>${name}</string><key>CFBundleIconFile</key><string>electron.icns</string></dict></plist>`;
 
@@ -23,7 +33,7 @@ function toolkit(): Buffer {
   return zip(
     Object.fromEntries([
       ["Electron.app/Contents/Info.plist", list("Electron")],
-      ["Electron.app/Contents/MacOS/Electron", "x"],
+      ["Electron.app/Contents/MacOS/Electron", program()],
       ["Electron.app/Contents/Resources/electron.icns", "x"],
       ["Electron.app/Contents/Resources/default_app.asar", "x"],
       ...helpers.flatMap((name) => [
@@ -34,14 +44,58 @@ function toolkit(): Buffer {
   );
 }
 
-test("a Mac's application is whole, says who it is, and brings all that its shell needs", async () => {
+const signer = "Developer ID Application: Somebody (AAAAAAAAAA)";
+
+/** Apple's own tools, as far as they are asked here; each writes down what it was called with. */
+const tools = {
+  security: `echo '  1) 0123456789ABCDEF0123456789ABCDEF01234567 "${signer}"'`,
+  codesign: `echo "$@" >> "$NOTED"; while [ $# -gt 0 ]; do [ "$1" != --entitlements ] || cat "$2" >> "$NOTED.leave"; shift; done 2>/dev/null; true`,
+  ditto: `for last; do :; done; : > "$last"`,
+  xcrun: `echo "$@" >> "$NOTED"; case "$2" in submit) echo '{"id":"1","status":"Accepted"}';; esac`,
+};
+
+/** Makes the application with these tools in the place of the system's. */
+async function make(name: string, played: Record<string, string>, more: NodeJS.ProcessEnv = {}) {
+  const place = join(folder, name);
+  const noted = join(place, "noted");
   const { version } = JSON.parse(readFileSync("node_modules/electron/package.json", "utf8"));
-  writeFileSync(join(folder, `electron-v${version}-darwin-arm64.zip`), toolkit());
-  const environment = { ...process.env, HALVEX_ELECTRON_ZIPS: folder, HALVEX_UPDATE_KEY: "key" };
-  const run = spawn(process.execPath, ["scripts/package.mjs", "--arch", "arm64"], { env: environment });
+  mkdirSync(place);
+  writeFileSync(join(place, `electron-v${version}-darwin-arm64.zip`), toolkit());
+  for (const [tool, script] of Object.entries(played))
+    writeFileSync(join(place, tool), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const run = spawn(process.execPath, ["scripts/package.mjs", "--arch", "arm64"], {
+    env: {
+      ...process.env,
+      PATH: `${place}:${process.env.PATH}`,
+      NOTED: noted,
+      HALVEX_ELECTRON_ZIPS: place,
+      HALVEX_UPDATE_KEY: "key",
+      HALVEX_SIGN_IDENTITY: signer,
+      ...more,
+    },
+  });
   let said = "";
   for (const stream of [run.stdout, run.stderr]) stream.on("data", (text) => (said += text));
-  expect(await new Promise((done) => run.once("close", done)), said).toBe(0);
+  const code = await new Promise((done) => run.once("close", done));
+  const read = (file: string) => (existsSync(file) ? readFileSync(file, "utf8") : "");
+  return { code, said, noted: read(noted), leave: read(`${noted}.leave`) };
+}
+
+test("an application that could not be signed is not reported as made", async () => {
+  const { code, said } = await make("unsigned", { ...tools, codesign: "echo no such key >&2; exit 1" });
+  expect(code).toBe(1);
+  expect(said).toMatch(/could not be made: .*no such key/s);
+  expect(said).not.toMatch(/^Made|^\s+at /m);
+}, 120_000);
+
+test("a Mac's application is whole, says who it is, and brings all that its shell needs", async () => {
+  const { code, said, noted, leave } = await make("signed", tools, { HALVEX_NOTARY_PROFILE: "profile" });
+  expect(code, said).toBe(0);
+  expect(noted).toMatch(/^--sign .*\/Halvex Bot\.app$/m);
+  expect(noted).not.toMatch(/\.(?:png|woff2?)$/m);
+  expect(noted).toMatch(/^notarytool submit .*--keychain-profile profile/m);
+  expect(noted).toMatch(/^stapler staple/m);
+  expect(leave).toContain("com.apple.security.personal-information.calendars");
 
   const [, bundle = ""] = /^Made (.*\.app)/m.exec(said) ?? [];
   expect(identify(bundle)).toEqual({
@@ -49,6 +103,20 @@ test("a Mac's application is whole, says who it is, and brings all that its shel
     build: expect.stringMatching(/^\d{6}\.\d{4}$/),
   });
   const description = readFileSync(join(bundle, "Contents/Info.plist"), "utf8");
+  for (const asked of [
+    "CalendarsFullAccess",
+    "RemindersFullAccess",
+    "LocalNetwork",
+    "Microphone",
+    "AppleEvents",
+  ])
+    expect(description).toMatch(
+      new RegExp(`<key>NS${asked}UsageDescription</key>\\s*<string>[^<]*[。]</string>`),
+    );
+  // By it the system keeps who may reach the person's own network, and it is not to be shared with other applications.
+  const made = readFileSync(join(bundle, "Contents/MacOS/Halvex Bot"));
+  expect(made.subarray(40).equals(program().subarray(40))).toBe(false);
+  expect(made.subarray(0, 40).equals(program().subarray(0, 40))).toBe(true);
   expect(description).toMatch(/<key>CFBundleURLSchemes<\/key>\s*<array>\s*<string>halvexbot</);
   const resources = join(bundle, "Contents/Resources");
   for (const file of [
