@@ -6,6 +6,7 @@ import { give, root, say } from "./run.mjs";
 
 const model = ["src/shared", "src/renderer/app/model"];
 const page = [...model, "src/renderer/app/surroundings"];
+const chats = [...page, "src/renderer/app", "src/renderer/app/chats"];
 const parts = [...page, "src/renderer/app", "src/renderer/ui/kit"];
 const drawn = [...parts, "src/renderer/ui/message", "src/renderer/ui/cards", "src/renderer/ui/editor"];
 
@@ -22,7 +23,7 @@ const rooms = [
     at: "phone",
     sees: [
       ...drawn,
-      "src/renderer/app/store",
+      "src/renderer/app/chats",
       "src/renderer/ui/entry",
       "src/renderer/demo",
       "src/renderer/demo/world",
@@ -38,7 +39,7 @@ const rooms = [
     sees: [...drawn, "src/renderer/ui/guide", "src/renderer/ui/entry", "phone/store"],
     never: [shell],
   },
-  { at: "phone/store", sees: [...parts, "src/renderer/app/store", "phone"], never: [shell] },
+  { at: "phone/store", sees: [...chats, "phone"], never: [shell] },
   { at: "src/preload", sees: ["src/shared"], never: [web] },
   {
     at: "src/main",
@@ -50,7 +51,8 @@ const rooms = [
   { at: "src/renderer", sees: ["src/shared", "src/renderer/*"], never: [shell] },
   { at: "src/renderer/app/model", sees: ["src/shared"], never: [shell, web] },
   { at: "src/renderer/app/surroundings", sees: model, never: [shell] },
-  { at: "src/renderer/app/store", sees: [...page, "src/renderer/app"], never: [shell] },
+  { at: "src/renderer/app/chats", sees: [...page, "src/renderer/app"], never: [shell] },
+  { at: "src/renderer/app/store", sees: chats, never: [shell] },
   { at: "src/renderer/app", sees: page, never: [shell] },
   { at: "src/renderer/demo", sees: [...page, "src/renderer/demo/world"], never: [shell] },
   { at: "src/renderer/demo/world", sees: model, never: [shell, web] },
@@ -93,11 +95,7 @@ function allowed(room, target) {
     )
   )
     return false;
-  return (
-    there.at !== "src/renderer/app/store" ||
-    /^(src\/renderer|phone\/store)$/.test(room.at) ||
-    front.test(target)
-  );
+  return there.at !== "src/renderer/app/store" || room.at === "src/renderer" || front.test(target);
 }
 
 const imports = /(?:\bfrom|\bimport|\bimport\()\s*"([^"]+)"/g;

@@ -1,13 +1,13 @@
 import { readFile } from "../../src/renderer/app/bot-files.ts";
+import { continued, type Feed, opened } from "../../src/renderer/app/chats/feed.ts";
+import { singleFlight } from "../../src/renderer/app/chats/single-flight.ts";
+import { askHistory, isIdle } from "../../src/renderer/app/chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../../src/renderer/app/model/history.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
-import { type Profile, readAbout, readStarters } from "../../src/renderer/app/model/profile.ts";
+import { profileIn } from "../../src/renderer/app/model/profile.ts";
 import { gidOf, isRoom, mergeRoom, messageIdOf, roomKey } from "../../src/renderer/app/model/rooms.ts";
 import { sameList } from "../../src/renderer/app/model/same.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
-import { continued, type Feed, opened } from "../../src/renderer/app/store/feed.ts";
-import { singleFlight } from "../../src/renderer/app/store/single-flight.ts";
-import { askHistory, isIdle } from "../../src/renderer/app/store/transcript-pages.ts";
 import { resumed } from "../model/turn.ts";
 import { type Core, isBusy, patiently, setTurn } from "./core.ts";
 import type { Marks } from "./marks.ts";
@@ -16,11 +16,6 @@ import type { Marks } from "./marks.ts";
 const pages = { open: 200, other: 40, member: 120 };
 /** So long after its start a run can be missing from the gateway's reports. */
 const reportedAfter = 3000;
-
-export const profileIn = (content: string): Profile => ({
-  about: readAbout(content),
-  starters: readStarters(content),
-});
 
 /** From the gateway's transcripts to the lines on screen. */
 export function createChats(core: Core & Marks) {

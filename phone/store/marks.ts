@@ -5,9 +5,9 @@ import {
   pinToggled,
   placed,
   ranked,
-} from "../../src/renderer/app/store/arrangement.ts";
-import { keepPrefs } from "../../src/renderer/app/store/saved.ts";
-import type { SidebarGroup } from "../../src/renderer/app/store/state.ts";
+} from "../../src/renderer/app/chats/arrangement.ts";
+import type { SidebarGroup } from "../../src/renderer/app/chats/prefs.ts";
+import { keepPrefs } from "../../src/renderer/app/chats/prefs.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { record, text } from "../../src/shared/read.ts";
 import type { Core } from "./core.ts";

@@ -1,20 +1,19 @@
 import { setFile } from "../../src/renderer/app/bot-files.ts";
+import { ask } from "../../src/renderer/app/chats/ask.ts";
+import { cloudOf } from "../../src/renderer/app/chats/cloud.ts";
+import { ownerOf } from "../../src/renderer/app/chats/entries.ts";
+import { makeBot } from "../../src/renderer/app/chats/making.ts";
+import { trailAdded } from "../../src/renderer/app/chats/trails.ts";
 import { type Look, lookToAvatar } from "../../src/renderer/app/model/looks.ts";
-import { writeAbout } from "../../src/renderer/app/model/profile.ts";
+import { profileIn, writeAbout } from "../../src/renderer/app/model/profile.ts";
 import { type Artifact, artifactsOf, routinesOf } from "../../src/renderer/app/model/routines.ts";
-import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
-import { cloudOf } from "../../src/renderer/app/store/computer.ts";
-import { ask } from "../../src/renderer/app/store/core.ts";
-import { makeBot } from "../../src/renderer/app/store/creation.ts";
-import { write } from "../../src/renderer/app/surroundings/surroundings.ts";
+import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { wait } from "../../src/shared/clock.ts";
 import { number, record } from "../../src/shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../src/shared/records.ts";
-import { profileIn } from "./chats.ts";
 import type { Core } from "./core.ts";
 import type { Listing } from "./listing.ts";
 
-const trailSize = 300;
 const all = { includeDisabled: true } as const;
 /** So often, and so many times at most, is asked whether the computer has come up. */
 const [lookMs, mostLooks] = [5000, 36];
@@ -90,11 +89,7 @@ export function createMore(core: Core & Listing) {
     unwatch: (): void => patch({ watching: undefined }),
 
     /** The chat in which a card or an entry of the trail stands. */
-    ownerOf(sessionKey = ""): string | undefined {
-      const { bots, live, selection } = snapshot();
-      const named = [sessionKey, ...Object.keys(live)].map(idOf);
-      return named.find((id) => bots.some((bot) => bot.id === id)) ?? selection;
-    },
+    ownerOf: (sessionKey?: string): string | undefined => ownerOf(snapshot(), sessionKey),
     raise: (card: Approval): void =>
       patch(({ approvals }) => ({ approvals: [...approvals.filter(({ id }) => id !== card.id), card] })),
     /** An answer that could not be handed on is asked for again. */
@@ -106,10 +101,7 @@ export function createMore(core: Core & Listing) {
           patch(({ approvals }) => ({ approvals: [...drop(approvals), card] }));
       });
     },
-    addTrail(entry: TrailEntry): void {
-      const trails = [...snapshot().trails, entry].slice(-trailSize);
-      write(core.storage, "halvex.trail", JSON.stringify(trails));
-      patch({ trails });
-    },
+    addTrail: (entry: TrailEntry): void =>
+      patch(({ trails }) => ({ trails: trailAdded(core.storage, trails, entry) })),
   };
 }

@@ -1,7 +1,7 @@
+import { faultOf } from "../../src/renderer/app/model/faults.ts";
 import { parseRoomKey, roomId } from "../../src/renderer/app/model/rooms.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { plain } from "../../src/renderer/app/model/text.ts";
-import { faultOf } from "../../src/renderer/app/store/runs.ts";
 import { cut, record, text } from "../../src/shared/read.ts";
 import { follow } from "../model/turn.ts";
 import type { Chats } from "./chats.ts";

@@ -1,3 +1,4 @@
+import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
@@ -5,7 +6,6 @@ import { gidOf, isRoom, type Room, roomKey } from "../../src/renderer/app/model/
 import { equal } from "../../src/renderer/app/model/same.ts";
 import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { quoteOf, sendable } from "../../src/renderer/app/model/text.ts";
-import type { Quote } from "../../src/renderer/app/store/state.ts";
 import {
   mineOf,
   put,

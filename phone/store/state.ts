@@ -1,9 +1,11 @@
+import type { CloudStatus } from "../../src/renderer/app/chats/cloud.ts";
+import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
+import type { Layout } from "../../src/renderer/app/chats/prefs.ts";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import type { Bot } from "../../src/renderer/app/model/bots.ts";
 import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
 import type { Profile } from "../../src/renderer/app/model/profile.ts";
 import type { Artifact, Routine } from "../../src/renderer/app/model/routines.ts";
-import type { CloudStatus, Layout, Quote } from "../../src/renderer/app/store/state.ts";
 import type { Approval, LinkState, NodeStatus, TrailEntry } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
 

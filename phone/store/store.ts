@@ -1,8 +1,9 @@
 import { useCallback, useEffect, useState } from "react";
-import { loadTrails } from "../../src/renderer/app/store/approvals.ts";
-import { createMembership } from "../../src/renderer/app/store/membership.ts";
-import { loadDrafts, loadPrefs } from "../../src/renderer/app/store/saved.ts";
-import { dropSnapshot, readSnapshot, writeSnapshot } from "../../src/renderer/app/store/snapshot.ts";
+import { loadDrafts } from "../../src/renderer/app/chats/drafts.ts";
+import { createMembership } from "../../src/renderer/app/chats/membership.ts";
+import { loadPrefs } from "../../src/renderer/app/chats/prefs.ts";
+import { dropSnapshot, readSnapshot, writeSnapshot } from "../../src/renderer/app/chats/snapshot.ts";
+import { loadTrails } from "../../src/renderer/app/chats/trails.ts";
 import { forgetGateway } from "../../src/renderer/app/surroundings/gateway.ts";
 import { hear } from "../../src/renderer/app/surroundings/hear.ts";
 import { kept } from "../../src/renderer/app/surroundings/kept.ts";

@@ -1,6 +1,6 @@
-import { entriesUnder, keepDraft, quoteFrom } from "../../src/renderer/app/store/saved.ts";
-import type { Quote } from "../../src/renderer/app/store/state.ts";
-import { write } from "../../src/renderer/app/surroundings/surroundings.ts";
+import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
+import { keepDraft, quoteFrom } from "../../src/renderer/app/chats/drafts.ts";
+import { entriesUnder, write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { record, string } from "../../src/shared/read.ts";
 import type { Core } from "./core.ts";
 

@@ -1,4 +1,4 @@
-import type { CloudStatus } from "../../../src/renderer/app/store/state.ts";
+import type { CloudStatus } from "../../../src/renderer/app/chats/cloud.ts";
 
 /** How the Bots' computer is doing. */
 export const cloudWords: Readonly<Record<CloudStatus["state"], string>> = {

@@ -1,6 +1,6 @@
 import { useState } from "react";
+import type { SidebarGroup } from "../../../src/renderer/app/chats/prefs.ts";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
-import type { SidebarGroup } from "../../../src/renderer/app/store/state.ts";
 import { AppTile } from "../../../src/renderer/ui/kit/AppTile.tsx";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";

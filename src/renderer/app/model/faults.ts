@@ -1,3 +1,6 @@
+import { type Raw, text } from "../../../shared/read.ts";
+import { unvendor } from "../../../shared/scrub.ts";
+
 export type FaultAction = "retry" | "rewrite" | "fresh" | "usage" | "model";
 
 export type FaultKind =
@@ -137,3 +140,7 @@ export function classifyFault(error: string, reason?: string): Fault {
   const { kind, text, actions } = rule;
   return { kind, text, actions, raw };
 }
+
+/** What an event of state "error" says went wrong. */
+export const faultOf = ({ errorMessage }: Raw): string =>
+  unvendor(text(errorMessage, 2000) || "出错了，请稍后再试");

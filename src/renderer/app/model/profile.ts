@@ -159,3 +159,8 @@ function commonLengths(a: readonly string[], b: readonly string[]): Uint32Array 
   }
   return lengths;
 }
+
+export const profileIn = (content: string): Profile => ({
+  about: readAbout(content),
+  starters: readStarters(content),
+});

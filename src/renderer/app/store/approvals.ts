@@ -1,23 +1,12 @@
-import { cut, number, records, text } from "../../../shared/read.ts";
+import { cut } from "../../../shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
+import { ownerOf } from "../chats/entries.ts";
+import { dropTrails, trailAdded } from "../chats/trails.ts";
 import { grantKind, turnable } from "../model/approvals.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
-import { idOf, keyOf } from "../model/session-keys.ts";
-import { readJson, write } from "../surroundings/surroundings.ts";
+import { keyOf } from "../model/session-keys.ts";
 import type { Approvals } from "./concerns.ts";
-import type { Core, Storage } from "./core.ts";
-
-const trailKey = "halvex.trail";
-const trailSize = 300;
-
-export const loadTrails = (storage: Pick<Storage, "getItem">): TrailEntry[] =>
-  records(readJson(storage, trailKey)).filter(
-    (entry): entry is Record<string, unknown> & TrailEntry =>
-      text(entry.id) !== "" && typeof entry.title === "string" && number(entry.at) !== undefined,
-  );
-
-/** The gateway names the calls: a second one of the same name must not stay untold. */
-const trailName = ({ id, at }: Pick<TrailEntry, "id" | "at">): string => `${at} ${id}`;
+import type { Core } from "./core.ts";
 
 /** The gateway asks; any other card comes from this Mac. */
 const ofGateway = ({ exec, plugin }: Approval): boolean => exec === true || plugin !== undefined;
@@ -111,30 +100,12 @@ export function createApprovals(store: Core & Approvals): Approvals {
       });
     },
 
-    addTrail(entry) {
-      const { trails } = store.snapshot();
-      if (trails.some((one) => trailName(one) === trailName(entry))) return;
-      const added = [...trails, entry];
-      const names = new Set(added.map(trailName));
-      // Other windows write what was decided in them under the same key.
-      const others = loadTrails(storage).filter((one) => !names.has(trailName(one)));
-      const next = [...others, ...added].sort((one, other) => one.at - other.at).slice(-trailSize);
-      write(storage, trailKey, JSON.stringify(next));
-      store.patch({ trails: next });
-    },
-
+    addTrail: (entry) => store.patch(({ trails }) => ({ trails: trailAdded(storage, trails, entry) })),
     forgetTrails() {
-      storage.removeItem(trailKey);
+      dropTrails(storage);
       store.patch({ trails: [] });
     },
 
-    ownerOf(sessionKey = "") {
-      const { bots, live, selection } = store.snapshot();
-      return (
-        [sessionKey, ...Object.keys(live)]
-          .map((key) => idOf(key))
-          .find((id) => bots.some((bot) => bot.id === id)) ?? selection
-      );
-    },
+    ownerOf: (sessionKey) => ownerOf(store.snapshot(), sessionKey),
   };
 }

@@ -1,8 +1,9 @@
+import { ask } from "../chats/ask.ts";
 import { artifactsOf } from "../model/routines.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { cached, remember } from "../surroundings/remote.ts";
 import type { Artifacts } from "./concerns.ts";
-import { ask, type Core } from "./core.ts";
+import type { Core } from "./core.ts";
 import { createNewest } from "./newest.ts";
 
 export function createArtifacts(store: Core & Artifacts): Artifacts {

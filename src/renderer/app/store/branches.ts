@@ -1,6 +1,8 @@
 import { wait } from "../../../shared/clock.ts";
 import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { messageKey } from "../chats/feed.ts";
+import { askHistory, pagesOf } from "../chats/transcript-pages.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { parseHistory } from "../model/history.ts";
 import type { ChatLine, Mention, UserLine } from "../model/lines.ts";
@@ -12,13 +14,11 @@ import { dayKey } from "../model/time.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { Branches, History, Rooms, Sending, Sync, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
-import { messageKey } from "./feed.ts";
 import { linkReady, staying } from "./link-ready.ts";
 import type { Branch, Rewound } from "./ops.ts";
 import { post } from "./post.ts";
 import { keepRewrite, loadRewrites } from "./saved.ts";
 import type { Quote } from "./state.ts";
-import { askHistory, pagesOf } from "./transcript-pages.ts";
 import { transcriptText } from "./transcript-text.ts";
 
 const handover = { longest: 180_000, every: 2500 };

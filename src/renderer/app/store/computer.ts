@@ -1,26 +1,11 @@
-import { record, text } from "../../../shared/read.ts";
 import type { PlaceStatus } from "../../../shared/records.ts";
+import { cloudOf } from "../chats/cloud.ts";
 import { kickoffMessage } from "../model/notices.ts";
 import { keyOf } from "../model/session-keys.ts";
 import type { Computer, Listing, Runs } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { linkReady, wakeLink } from "./link-ready.ts";
 import { post } from "./post.ts";
-import type { CloudStatus } from "./state.ts";
-
-const states = ["running", "asleep", "preparing"] as const;
-
-export function cloudOf(answer: unknown): CloudStatus {
-  const { runState, phase, version } = record(answer);
-  const { image, latestImage, vezuzido } = record(version);
-  const told = runState ?? (phase === "settled" ? "running" : phase === "starting" ? "preparing" : undefined);
-  return {
-    state: states.find((state) => state === told) ?? "unknown",
-    image: text(image) || undefined,
-    latest: text(latestImage) || undefined,
-    vezuzido: text(vezuzido) || undefined,
-  };
-}
 
 export function createComputer(store: Core & Runs & Listing): Computer {
   const { host } = store;

@@ -1,6 +1,5 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
-import type { Answer, Method, Params } from "../../../shared/methods.ts";
 import type { Room } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { kept } from "../surroundings/kept.ts";
@@ -122,16 +121,3 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
 
 /** True while a reply is in progress in that chat. */
 export const isBusy = (core: Core, id: string): boolean => core.snapshot().live[keyOf(id)] !== undefined;
-
-/** Calls a gateway method whose failure counts as no answer. */
-export async function ask<M extends Method>(
-  core: Pick<Core, "host">,
-  method: M,
-  ...params: Params<M>
-): Promise<Answer<M> | undefined> {
-  try {
-    return await core.host.call(method, ...params);
-  } catch {
-    return undefined;
-  }
-}

@@ -1,6 +1,7 @@
 import { list, type Raw, record, string } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
 import type { Bot } from "../model/bots.ts";
+import { faultOf } from "../model/faults.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import {
@@ -14,7 +15,7 @@ import {
 import type { Approvals, Events, History, Listing, Runs, Threads, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { replyEnded } from "./replies.ts";
-import { changesRoom, faultOf } from "./runs.ts";
+import { changesRoom } from "./runs.ts";
 
 const textIn = (value: unknown): string | undefined => string(value) || undefined;
 

@@ -1,7 +1,9 @@
-import { loadTrails } from "./approvals.ts";
+import { loadDrafts } from "../chats/drafts.ts";
+import { loadPrefs } from "../chats/prefs.ts";
+import type { Snapshot } from "../chats/snapshot.ts";
+import { loadTrails } from "../chats/trails.ts";
 import type { Storage } from "./core.ts";
-import { loadDrafts, loadMarks, loadPrefs, loadSeen } from "./saved.ts";
-import type { Snapshot } from "./snapshot.ts";
+import { loadMarks, loadSeen } from "./saved.ts";
 import type { Quote, StoreState } from "./state.ts";
 
 /** What a window knows of a gateway that it has not heard from yet. */

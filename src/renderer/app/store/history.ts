@@ -1,5 +1,9 @@
 import { record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
+import { ask } from "../chats/ask.ts";
+import { continued, type Feed, opened, preceded, renewed, trimmed } from "../chats/feed.ts";
+import { singleFlight } from "../chats/single-flight.ts";
+import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -8,10 +12,7 @@ import { keyOf } from "../model/session-keys.ts";
 import { putChat, type ReactionSummary, summariesOf } from "../surroundings/reactions.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Rendered } from "./concerns.ts";
-import { ask, type Core, isBusy } from "./core.ts";
-import { continued, type Feed, opened, preceded, renewed, trimmed } from "./feed.ts";
-import { singleFlight } from "./single-flight.ts";
-import { askHistory, isIdle } from "./transcript-pages.ts";
+import { type Core, isBusy } from "./core.ts";
 
 const pageSize = 200;
 /** Whoever looks for something far back reads on in longer strides. */

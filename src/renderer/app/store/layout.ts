@@ -1,6 +1,5 @@
 import type { SidebarLayout } from "../../../shared/cloud/bots.ts";
 import { number, record, text } from "../../../shared/read.ts";
-import { write } from "../surroundings/surroundings.ts";
 import {
   groupAdded,
   groupDeleted,
@@ -11,10 +10,11 @@ import {
   ranked,
   sectionShifted,
   sectionsOf,
-} from "./arrangement.ts";
+} from "../chats/arrangement.ts";
+import { keepPrefs, layoutOf, loadPrefs } from "../chats/prefs.ts";
+import { write } from "../surroundings/surroundings.ts";
 import type { Arranging } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { keepPrefs, layoutOf, loadPrefs } from "./saved.ts";
 import type { Layout, Prefs, SidebarGroup } from "./state.ts";
 
 const path = "/session/layout";

@@ -1,16 +1,15 @@
 import { wait } from "../../../shared/clock.ts";
 import type { Params } from "../../../shared/methods.ts";
-import { list, type Raw, record, records, text } from "../../../shared/read.ts";
-import { nameIn } from "../../../shared/visible.ts";
-import type { Bot } from "../model/bots.ts";
-import { avatarToLook, fallbackLook } from "../model/looks.ts";
-import { isRoom, type Room, roomId, roomsFrom } from "../model/rooms.ts";
+import { type Raw, record, records, text } from "../../../shared/read.ts";
+import { ask } from "../chats/ask.ts";
+import { botOf, roomBot } from "../chats/entries.ts";
+import { allSessions } from "../chats/sessions.ts";
+import { singleFlight } from "../chats/single-flight.ts";
+import { isRoom, roomsFrom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { idOf, keyOf } from "../model/session-keys.ts";
 import type { History, Listing, Rooms, Sending, Threads } from "./concerns.ts";
-import { ask, type Core } from "./core.ts";
-import { allSessions } from "./sessions.ts";
-import { singleFlight } from "./single-flight.ts";
+import type { Core } from "./core.ts";
 import type { StoreState } from "./state.ts";
 
 const burst = 800;
@@ -36,28 +35,6 @@ const tables = [
 ] as const satisfies (keyof StoreState)[];
 
 const words = (value: unknown): string | undefined => text(value) || undefined;
-
-export function botOf({ id, name, identity, members }: Raw, primary?: string): Bot[] {
-  if (typeof id !== "string" || id === "") return [];
-  const known = record(identity);
-  const crew = list(members).filter((member) => typeof member === "string");
-  return [
-    {
-      id,
-      name: nameIn(known.name) ?? nameIn(name) ?? id,
-      look: avatarToLook(known.avatar) ?? fallbackLook(id, id === primary),
-      ...(crew.length > 0 && { members: crew }),
-    },
-  ];
-}
-
-/** A room none of whose members is listed is no chat. */
-export function roomBot({ gid, name, members }: Room, agents: readonly Bot[]): Bot[] {
-  const present = members.flatMap((member) => agents.find(({ id }) => id === member) ?? []);
-  const [first] = present;
-  if (!first) return [];
-  return [{ id: roomId(gid), name, look: first.look, members: present.map(({ id }) => id), room: true }];
-}
 
 export function createListing(store: Core & History & Rooms & Sending & Threads & Listing): Listing {
   const { host, clock, work } = store;

@@ -1,6 +1,6 @@
 import { isRecord, number, type Raw, record, worded } from "../../../shared/read.ts";
+import { quoteFrom } from "../chats/drafts.ts";
 import type { ChatLine } from "../model/lines.ts";
-import { quoteFrom } from "./saved.ts";
 import type { Pin, Quote } from "./state.ts";
 
 /** One change of what a person's devices show alike in a chat. */

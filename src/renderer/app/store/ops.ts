@@ -1,4 +1,6 @@
 import type { Approval, Decision } from "../../../shared/records.ts";
+import type { Zone } from "../chats/arrangement.ts";
+import type { Membership } from "../chats/membership.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import type { Look } from "../model/looks.ts";
@@ -9,6 +11,7 @@ import type { Core } from "./core.ts";
 import type { Pin, Prefs, Quote, SidebarGroup } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
 
+export type { Membership } from "../chats/membership.ts";
 export type { Blueprint } from "./templates.ts";
 
 /** Which Bots and rooms there are: `listing.ts`. */
@@ -100,15 +103,6 @@ export interface Rooms {
   roomLine(id: string, member: string, message: string): string;
 }
 
-/** Making rooms and changing them: `membership.ts`. */
-export interface Membership {
-  createRoom(name: string, members: string[]): Promise<string>;
-  renameRoom(id: string, name: string): Promise<void>;
-  /** A function is given the members at its turn: one change follows the other. */
-  setRoomMembers(id: string, members: string[] | ((now: readonly string[]) => string[])): Promise<void>;
-  removeRoom(id: string): Promise<void>;
-}
-
 /** Background tasks and reply threads: `threads.ts`. */
 export interface Threads {
   loadThreads(): Promise<void>;
@@ -156,8 +150,6 @@ export interface Sync {
   markSeen(chat: string): void;
   markUnread(chat: string): void;
 }
-
-export type Zone = "pins" | "loose" | (string & {});
 
 /** The person's preferences, and the sidebar's arrangement among them: `layout.ts`. */
 export interface Arranging {

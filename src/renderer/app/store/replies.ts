@@ -1,7 +1,7 @@
 import { record } from "../../../shared/read.ts";
+import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { gatewayBack } from "../surroundings/gateway.ts";
 import type { Core } from "./core.ts";
-import { askHistory, isIdle } from "./transcript-pages.ts";
 
 /** So often a member at work is looked after, for its last word may have been missed. */
 const lookEvery = 20_000;

@@ -1,5 +1,7 @@
 import { wait } from "../../../shared/clock.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { ask } from "../chats/ask.ts";
+import { loadDraft } from "../chats/drafts.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { mentionFinder } from "../model/draft.ts";
 import type { BotLine, ChatLine, Mention, UserLine } from "../model/lines.ts";
@@ -9,12 +11,11 @@ import { keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
 import { withLines } from "./arrivals.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
-import { ask, type Core } from "./core.ts";
+import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { change, hopeless, mediaLine, paragraphs, post, redraw, take, upload } from "./post.ts";
 import { followReply } from "./replies.ts";
-import { loadDraft } from "./saved.ts";
 
 const everyone = "@所有人";
 const mostHandOvers = 3;

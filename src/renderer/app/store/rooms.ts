@@ -1,4 +1,7 @@
 import { record } from "../../../shared/read.ts";
+import { type Feed, messageKey, opened, preceded, renewed } from "../chats/feed.ts";
+import { singleFlight } from "../chats/single-flight.ts";
+import { askHistory } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { gidOf, mergeRoom, type Room, roomKey, sameAsked } from "../model/rooms.ts";
@@ -9,10 +12,7 @@ import { gatewayTable } from "../surroundings/gateway.ts";
 import { mergeSummaries, putChat, type ReactionSummary } from "../surroundings/reactions.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { type Feed, messageKey, opened, preceded, renewed } from "./feed.ts";
 import { createRoomSending } from "./room-sending.ts";
-import { singleFlight } from "./single-flight.ts";
-import { askHistory } from "./transcript-pages.ts";
 
 const pageSize = 120;
 /** A room shows something of each member, however much tool work followed. */

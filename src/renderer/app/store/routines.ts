@@ -1,4 +1,5 @@
 import { number, type Raw, record } from "../../../shared/read.ts";
+import { ask } from "../chats/ask.ts";
 import {
   checkInExpr,
   checkInKey,
@@ -11,7 +12,7 @@ import {
 import { keyOf } from "../model/session-keys.ts";
 import { remember } from "../surroundings/remote.ts";
 import type { Routines } from "./concerns.ts";
-import { ask, type Core } from "./core.ts";
+import type { Core } from "./core.ts";
 import { createNewest } from "./newest.ts";
 
 const all = { includeDisabled: true } as const;

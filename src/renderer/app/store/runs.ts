@@ -1,17 +1,15 @@
-import { type Raw, record, text } from "../../../shared/read.ts";
-import { unvendor } from "../../../shared/scrub.ts";
+import { type Raw, record } from "../../../shared/read.ts";
+import { allSessions } from "../chats/sessions.ts";
+import { askHistory } from "../chats/transcript-pages.ts";
+import { faultOf } from "../model/faults.ts";
 import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
 import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import type { History, Runs } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { isOpen } from "./outbox.ts";
-import { allSessions } from "./sessions.ts";
 import type { StoreState } from "./state.ts";
-import { askHistory } from "./transcript-pages.ts";
 
 type Live = StoreState["live"];
-
-const failed = "出错了，请稍后再试";
 
 /** A run that another device or the gateway began counts as over when nothing was heard of it for so long. */
 const outsideLasts = 600_000;
@@ -21,9 +19,6 @@ const transcriptSettles = 2000;
 const silentFor = 120_000;
 /** A face changes shortly after its time has come. */
 const faceLag = 30;
-
-/** What an event of state "error" says went wrong. */
-export const faultOf = ({ errorMessage }: Raw): string => unvendor(text(errorMessage, 2000) || failed);
 
 export function createRuns(store: Core & History & Runs): Runs {
   const { clock, work } = store;

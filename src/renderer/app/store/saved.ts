@@ -1,69 +1,17 @@
-import { isRecord, number, type Raw, record, records, text, worded } from "../../../shared/read.ts";
+import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
+import { quoteFrom, type SavedDraft } from "../chats/drafts.ts";
+import { holdsPrefs, loadPrefs } from "../chats/prefs.ts";
 import { type ChatLine, isUnsent } from "../model/lines.ts";
-import { keysOf, readJson, write } from "../surroundings/surroundings.ts";
+import { entriesUnder, keysOf, readJson, write } from "../surroundings/surroundings.ts";
 import type { Storage } from "./core.ts";
-import type { Layout, Pin, Prefs, Quote, StoreState } from "./state.ts";
+import type { Pin, StoreState } from "./state.ts";
 
 // What the windows of this device keep together. Each writes only what it changed itself.
 
 type Readable = Pick<Storage, "getItem">;
 type Writable = Pick<Storage, "getItem" | "setItem" | "removeItem">;
 
-const prefsKey = "halvex.prefs";
-
-const texts = (value: unknown): string[] | undefined =>
-  Array.isArray(value) ? value.filter((entry) => typeof entry === "string") : undefined;
-
-/** The members that a record holds; absent ones stay absent. */
-const held = <T extends object>(members: T): Partial<T> =>
-  Object.fromEntries(Object.entries(members).filter(([, value]) => value !== undefined)) as Partial<T>;
-
-/** A sidebar layout from outside. */
-export const layoutOf = ({ pins, hidden, groups, order, looseAt }: Raw): Layout =>
-  held({
-    pins: texts(pins),
-    hidden: texts(hidden),
-    groups: Array.isArray(groups)
-      ? records(groups).flatMap(({ id, name, bots, folded }) =>
-          typeof id === "string"
-            ? { id, name: text(name, 24), bots: texts(bots) ?? [], ...(folded === true && { folded }) }
-            : [],
-        )
-      : undefined,
-    order: texts(order),
-    looseAt: number(looseAt),
-  });
-
-const flag = (value: unknown, usual: boolean): boolean => (typeof value === "boolean" ? value : usual);
-
-export function loadPrefs(storage: Readable): Prefs {
-  const raw = record(readJson(storage, prefsKey));
-  return {
-    theme: raw.theme === "light" || raw.theme === "dark" ? raw.theme : "system",
-    notify: flag(raw.notify, true),
-    compact: flag(raw.compact, false),
-    sendOnMod: flag(raw.sendOnMod, false),
-    ...layoutOf(raw),
-    ...held({
-      sideWidth: number(raw.sideWidth),
-      asideWidth: number(raw.asideWidth),
-      threadWidth: number(raw.threadWidth),
-    }),
-  };
-}
-
-/** Whatever else stands there stays. */
-export const keepPrefs = (storage: Writable, change: Partial<Prefs>): boolean =>
-  write(storage, prefsKey, JSON.stringify({ ...record(readJson(storage, prefsKey)), ...change }));
-
-/** What the keys that begin so hold, by the rest of the key. */
-export const entriesUnder = (storage: Storage, prefix: string): [string, unknown][] =>
-  keysOf(storage)
-    .filter((key) => key.startsWith(prefix))
-    .map((key) => [key.slice(prefix.length), readJson(storage, key)]);
-
 const seenKey = "halvex.seen.";
-const draftKey = "halvex.draft.";
 const marksKey = "halvex.marks.";
 const untoldKey = "halvex.untold.";
 const threadKey = "halvex.thread.";
@@ -102,7 +50,7 @@ export function loadMarks(storage: Storage): Marks {
 }
 
 const marksFrom = (raw: unknown): { hidden: string[]; pins: Pin[] } => ({
-  hidden: texts(record(raw).hidden) ?? [],
+  hidden: list(record(raw).hidden).filter((line) => typeof line === "string"),
   pins: records(record(raw).pins).flatMap(({ id, text: words, at, t }) =>
     typeof id === "string"
       ? { id, text: worded(words), ...(number(at) !== undefined && { at: number(at) }), t: number(t) ?? 0 }
@@ -157,49 +105,9 @@ export function sharedUnder(storage: Storage, key: string, state: StoreState): P
       pinned: { ...pinned, [chat]: marks.pins },
     };
   }
-  if (key !== prefsKey) return {};
+  if (!holdsPrefs(key)) return {};
   const { theme, notify, sendOnMod } = loadPrefs(storage);
   return { prefs: { ...prefs, theme, notify, sendOnMod } };
-}
-
-export interface SavedDraft {
-  text: string;
-  reply?: Quote;
-  /** When it was written. */
-  t: number;
-}
-
-/** A quote from outside, which may name no line. */
-export function quoteFrom(raw: unknown): Quote | undefined {
-  const { id, text: words } = record(raw);
-  return typeof words === "string" ? { id: typeof id === "string" ? id : "", text: words } : undefined;
-}
-
-/** The chat whose draft that key holds. */
-export const draftChat = (key: string): string | undefined =>
-  key.startsWith(draftKey) ? key.slice(draftKey.length) : undefined;
-
-export function loadDraft(storage: Readable, chat: string): SavedDraft | undefined {
-  const raw = readJson(storage, draftKey + chat);
-  if (!isRecord(raw)) return undefined;
-  const reply = quoteFrom(raw.reply);
-  return { text: worded(raw.text), t: number(raw.t) ?? 0, ...(reply && { reply }) };
-}
-
-/** What stood in the composers, by chat id. */
-export const loadDrafts = (storage: Storage): Record<string, SavedDraft> =>
-  Object.fromEntries(
-    keysOf(storage).flatMap((key) => {
-      const chat = draftChat(key);
-      const draft = chat !== undefined && loadDraft(storage, chat);
-      return draft ? [[chat, draft]] : [];
-    }),
-  );
-
-/** An empty draft leaves nothing behind. */
-export function keepDraft(storage: Writable, chat: string, draft: SavedDraft): void {
-  if (draft.text.trim() !== "" || draft.reply) write(storage, draftKey + chat, JSON.stringify(draft));
-  else storage.removeItem(draftKey + chat);
 }
 
 /** A message that is being rewritten. */

@@ -1,7 +1,7 @@
 import { messageOf } from "../../../shared/scrub.ts";
+import { singleFlight } from "../chats/single-flight.ts";
 import { mentionFinder } from "../model/draft.ts";
-import type { SendState } from "../model/lines.ts";
-import { unsent } from "../model/lines.ts";
+import { type SendState, unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
@@ -12,7 +12,6 @@ import type { Core } from "./core.ts";
 import type { OutboxItem } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
 import { change, hopeless, mediaLine, paragraphs, post, redraw, take, upload } from "./post.ts";
-import { singleFlight } from "./single-flight.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 /** By then the transcript shows a message that the gateway has accepted. */

@@ -1,11 +1,11 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
+import { dropSnapshot, writeSnapshot } from "../chats/snapshot.ts";
 import { equal } from "../model/same.ts";
 import { forgetGateway, gatewayBack, rulesKey } from "../surroundings/gateway.ts";
 import { hear } from "../surroundings/hear.ts";
 import type { Whole } from "./concerns.ts";
 import { unheard } from "./first-state.ts";
 import { sharedUnder } from "./saved.ts";
-import { dropSnapshot, writeSnapshot } from "./snapshot.ts";
 
 const layoutEvery = 20_000;
 const chatsEvery = 5_000;

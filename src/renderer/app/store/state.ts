@@ -1,4 +1,7 @@
 import type { Approval, LinkState, NodeStatus, TrailEntry } from "../../../shared/records.ts";
+import type { CloudStatus } from "../chats/cloud.ts";
+import type { Quote } from "../chats/drafts.ts";
+import type { Prefs } from "../chats/prefs.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { Bot } from "../model/bots.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
@@ -6,46 +9,6 @@ import type { LiveTurn } from "../model/live.ts";
 import type { PreviewSource } from "../model/preview.ts";
 import type { Profile } from "../model/profile.ts";
 import type { Artifact, CheckIn, Routine } from "../model/routines.ts";
-
-export interface SidebarGroup {
-  id: string;
-  name: string;
-  bots: string[];
-  /** Kept on this device. */
-  folded?: boolean;
-}
-
-/** How the sidebar is arranged; it follows the person from one computer to the next. */
-export interface Layout {
-  pins?: string[];
-  hidden?: string[];
-  groups?: SidebarGroup[];
-  order?: string[];
-  looseAt?: number;
-}
-
-export interface Prefs extends Layout {
-  theme: "system" | "light" | "dark";
-  notify: boolean;
-  compact: boolean;
-  sendOnMod: boolean;
-  sideWidth?: number;
-  asideWidth?: number;
-  threadWidth?: number;
-}
-
-export interface CloudStatus {
-  state: "running" | "asleep" | "preparing" | "unknown";
-  image?: string;
-  latest?: string;
-  vezuzido?: string;
-}
-
-/** The line that a draft answers; the id may be empty. */
-export interface Quote {
-  id: string;
-  text: string;
-}
 
 export interface Pin {
   id: string;
@@ -65,6 +28,10 @@ export interface ThreadInfo {
   /** The line under which a reply thread was opened. */
   from?: string;
 }
+
+export type { CloudStatus } from "../chats/cloud.ts";
+export type { Quote } from "../chats/drafts.ts";
+export type { Layout, Prefs, SidebarGroup } from "../chats/prefs.ts";
 
 type PerChat<T> = Readonly<Record<string, T>>;
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { loadDraft } from "../chats/drafts.ts";
 import type { ChatLine } from "../model/lines.ts";
 import type { Store } from "./ops.ts";
-import { loadDraft } from "./saved.ts";
 import { simulate } from "./testing.ts";
 
 const chat = "digest";

@@ -1,10 +1,13 @@
 import { cut, isRecord, number, record } from "../../../shared/read.ts";
+import { ask } from "../chats/ask.ts";
+import { draftChat, keepDraft, loadDraft, loadDrafts } from "../chats/drafts.ts";
+import { singleFlight } from "../chats/single-flight.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { presenceDevice } from "../surroundings/device.ts";
 import { write } from "../surroundings/surroundings.ts";
 import type { Sync } from "./concerns.ts";
-import { ask, type Core } from "./core.ts";
+import type { Core } from "./core.ts";
 import {
   type ChatChange,
   type ChatEntry,
@@ -14,19 +17,7 @@ import {
   lineAt,
   seenLine,
 } from "./marks.ts";
-import {
-  draftChat,
-  dropMarks,
-  keepDraft,
-  keepMarks,
-  keepSeen,
-  loadDraft,
-  loadDrafts,
-  loadUntold,
-  seenIn,
-  untoldUnder,
-} from "./saved.ts";
-import { singleFlight } from "./single-flight.ts";
+import { dropMarks, keepMarks, keepSeen, loadUntold, seenIn, untoldUnder } from "./saved.ts";
 
 const draftRests = 1500;
 /** Storage is written as a whole: it gets what is typed a few times a second, not at each key. */

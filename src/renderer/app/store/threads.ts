@@ -1,5 +1,8 @@
 import { cut, moment, type Raw, record, text, worded } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { ask } from "../chats/ask.ts";
+import { allSessions } from "../chats/sessions.ts";
+import { askHistory, pagesOf } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -10,15 +13,13 @@ import { cleanBot, plain, sendable, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
 import { withLines } from "./arrivals.ts";
 import type { Runs, Threads } from "./concerns.ts";
-import { ask, type Core } from "./core.ts";
+import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import { keptLine } from "./outbox.ts";
 import { post } from "./post.ts";
 import { keepUnsent, loadUnsent } from "./saved.ts";
-import { allSessions } from "./sessions.ts";
 import type { ThreadInfo } from "./state.ts";
-import { askHistory, pagesOf } from "./transcript-pages.ts";
 
 const relistRests = 1000;
 /** So long a gateway that could not list its sessions is left alone. */

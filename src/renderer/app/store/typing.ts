@@ -1,7 +1,8 @@
+import { ask } from "../chats/ask.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { cue } from "../surroundings/cues.ts";
 import type { Sync, Typing } from "./concerns.ts";
-import { ask, type Core } from "./core.ts";
+import type { Core } from "./core.ts";
 
 const warmFor = 60_000;
 

@@ -64,6 +64,12 @@ export function readJson(storage: Pick<Storage, "getItem">, key: string): unknow
   }
 }
 
+/** What the keys that begin so hold, by the rest of the key. */
+export const entriesUnder = (storage: PageStorage, prefix: string): [string, unknown][] =>
+  keysOf(storage)
+    .filter((key) => key.startsWith(prefix))
+    .map((key) => [key.slice(prefix.length), readJson(storage, key)]);
+
 /** False when the storage is full; the key then keeps what it held. */
 export function write(storage: Pick<Storage, "setItem">, key: string, text: string): boolean {
   try {

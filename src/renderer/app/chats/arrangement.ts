@@ -1,10 +1,17 @@
-import type { Zone } from "./ops.ts";
-import type { Layout, StoreState } from "./state.ts";
+import type { Bot } from "../model/bots.ts";
+import type { Layout } from "./prefs.ts";
 
 // How the sidebar is arranged: each function answers what of the layout changes.
 
+/** A section, or the id of a group. */
+export type Zone = "pins" | "loose" | (string & {});
+
 /** The layout, and the entries that there are. */
-export type Arranged = Pick<StoreState, "bots" | "defaultId"> & { prefs: Layout };
+export interface Arranged {
+  bots: readonly Bot[];
+  defaultId?: string;
+  prefs: Layout;
+}
 
 /** The section of the entries that stand in no group. */
 const loose = "loose";

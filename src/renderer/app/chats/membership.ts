@@ -1,19 +1,33 @@
+import type { Host } from "../../../shared/channels.ts";
+import type { Clock } from "../../../shared/clock.ts";
 import { cut } from "../../../shared/read.ts";
 import { newGid, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
-import type { Listing, Membership, Navigation, Rooms } from "./concerns.ts";
-import type { Core } from "./core.ts";
 
 const longestName = 40;
 const fewest = 2;
 
 const nameOf = (name: string): string => cut(name.trim(), longestName);
 
+/** Making rooms and changing them: `membership.ts`. */
+export interface Membership {
+  createRoom(name: string, members: string[]): Promise<string>;
+  renameRoom(id: string, name: string): Promise<void>;
+  /** A function is given the members at its turn: one change follows the other. */
+  setRoomMembers(id: string, members: string[] | ((now: readonly string[]) => string[])): Promise<void>;
+  removeRoom(id: string): Promise<void>;
+}
+
 /** Whatever page has rooms brings these. */
-type Surroundings = Pick<Core, "host" | "clock" | "random"> &
-  Pick<Rooms, "room"> &
-  Pick<Listing, "refresh"> &
-  Pick<Navigation, "select"> & { pull(chat: string): Promise<unknown> };
+interface Surroundings {
+  host: Host;
+  clock: Clock;
+  random(): number;
+  room(chat: string): Room | undefined;
+  refresh(): Promise<void>;
+  select(chat: string): void;
+  pull(chat: string): Promise<unknown>;
+}
 
 export function createMembership(store: Surroundings): Membership {
   const { host, clock } = store;

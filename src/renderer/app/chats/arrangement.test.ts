@@ -11,7 +11,7 @@ import {
   sectionShifted,
   sectionsOf,
 } from "./arrangement.ts";
-import type { Layout } from "./state.ts";
+import type { Layout } from "./prefs.ts";
 
 const group = (id: string, ...bots: string[]) => ({ id, name: id, bots });
 

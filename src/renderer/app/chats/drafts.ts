@@ -1,0 +1,54 @@
+import { isRecord, number, record, worded } from "../../../shared/read.ts";
+import { type KeyStorage, keysOf, type PageStorage, readJson, write } from "../surroundings/surroundings.ts";
+
+/** The line that a draft answers; the id may be empty. */
+export interface Quote {
+  id: string;
+  text: string;
+}
+
+const draftKey = "halvex.draft.";
+
+export interface SavedDraft {
+  text: string;
+  reply?: Quote;
+  /** When it was written. */
+  t: number;
+}
+
+/** A quote from outside, which may name no line. */
+export function quoteFrom(raw: unknown): Quote | undefined {
+  const { id, text: words } = record(raw);
+  return typeof words === "string" ? { id: typeof id === "string" ? id : "", text: words } : undefined;
+}
+
+/** The chat whose draft that key holds. */
+export const draftChat = (key: string): string | undefined =>
+  key.startsWith(draftKey) ? key.slice(draftKey.length) : undefined;
+
+export function loadDraft(storage: Pick<KeyStorage, "getItem">, chat: string): SavedDraft | undefined {
+  const raw = readJson(storage, draftKey + chat);
+  if (!isRecord(raw)) return undefined;
+  const reply = quoteFrom(raw.reply);
+  return { text: worded(raw.text), t: number(raw.t) ?? 0, ...(reply && { reply }) };
+}
+
+/** What stood in the composers, by chat id. */
+export const loadDrafts = (storage: PageStorage): Record<string, SavedDraft> =>
+  Object.fromEntries(
+    keysOf(storage).flatMap((key) => {
+      const chat = draftChat(key);
+      const draft = chat !== undefined && loadDraft(storage, chat);
+      return draft ? [[chat, draft]] : [];
+    }),
+  );
+
+/** An empty draft leaves nothing behind. */
+export function keepDraft(
+  storage: Pick<KeyStorage, "setItem" | "removeItem">,
+  chat: string,
+  draft: SavedDraft,
+): void {
+  if (draft.text.trim() !== "" || draft.reply) write(storage, draftKey + chat, JSON.stringify(draft));
+  else storage.removeItem(draftKey + chat);
+}

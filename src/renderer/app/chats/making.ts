@@ -1,0 +1,63 @@
+import type { Host } from "../../../shared/channels.ts";
+import { type Clock, wait } from "../../../shared/clock.ts";
+import { record, records, text } from "../../../shared/read.ts";
+import { messageOf } from "../../../shared/scrub.ts";
+import { greeting, type Look, lookToAvatar } from "../model/looks.ts";
+import { keyOf } from "../model/session-keys.ts";
+import { ask } from "./ask.ts";
+
+const mostLooks = 10;
+const looksEvery = 1000;
+
+/** The gateway makes an id of its own from such a name. */
+const givesId = (name: string): boolean => /^[\w -]*$/.test(name) && /[a-z\d]/i.test(name);
+
+interface Maker {
+  host: Host;
+  clock: Clock;
+  uuid(): string;
+  refresh(): Promise<void>;
+}
+
+/** Whether the gateway has that Bot; where the link has gone, it gets some time to come back. */
+async function isThere({ host, clock }: Maker, id: string): Promise<boolean> {
+  for (let left = mostLooks; left > 0; left--) {
+    const answer = await ask({ host }, "agents.list");
+    if (answer !== undefined) return records(record(answer).agents).some((agent) => agent.id === id);
+    await wait(clock, looksEvery);
+  }
+  return false;
+}
+
+/** Makes a Bot that has greeted the person, and answers its id. */
+export async function makeBot(
+  maker: Maker,
+  name: string,
+  look: Look,
+  nameless = "没拿到新 Bot 的编号",
+): Promise<string> {
+  const { host, uuid, refresh } = maker;
+  const chosen = givesId(name) ? undefined : `bot-${uuid().slice(0, 6)}`;
+  const params = { name, avatar: lookToAvatar(look), ...(chosen && { agentId: chosen }) };
+  const answer = record(
+    await host.call("agents.create", params).catch(async (error) => {
+      // Only the answer may have been lost: a second attempt would make a second Bot.
+      if (chosen && (await isThere(maker, chosen))) return { agentId: chosen };
+      throw error;
+    }),
+  );
+  const agentId = text(answer.agentId) || text(answer.id);
+  if (!agentId) throw new Error(nameless);
+  await host
+    .session(`/session/provision?agent=${encodeURIComponent(agentId)}`, { method: "POST" })
+    .catch(() => {});
+  try {
+    await host.call("sessions.create", { key: keyOf(agentId), agentId });
+    await host.call("chat.inject", { sessionKey: keyOf(agentId), message: greeting(name) });
+  } catch (error) {
+    throw new Error(`「${name}」没建完（${messageOf(error)}），在左边右键可以删掉它`);
+  } finally {
+    await refresh();
+  }
+  return agentId;
+}
