@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Host } from "../../shared/channels.ts";
-import { blocker, decide, loadPending, preview, type RuleChange, stillReads } from "./pending-changes.ts";
+import { asItStands, blocker, decide, loadPending, preview, type RuleChange } from "./pending-changes.ts";
 
 /** A host that answers from a table and notes what it was asked. */
 function hostOf(answers: Record<string, unknown>) {
@@ -90,12 +90,15 @@ test.each([
   ]);
 });
 
-test("what the Bot rewrote while it was read is noticed", async () => {
+test("what the Bot has written since the person looked is neither agreed to nor lost", async () => {
   const workshop = { drafts: [{ id: "d1", skillName: "周报" }] };
-  const host = hostOf({ "skills.workshop.list": workshop, "skills.workshop.read": { content: "新" } });
-  const [draft] = await loadPending(host, "a");
-  expect(await stillReads(host, "a", draft!, "新")).toBe(true);
-  expect(await stillReads(host, "a", draft!, "旧")).toBe(false);
+  const read = { "skills.workshop.list": workshop, "skills.workshop.read": { content: "新" } };
+  const draft = { ...(await loadPending(hostOf(read), "a"))[0]!, name: "旧" };
+  expect(await asItStands(hostOf(read), "a", draft)).toMatchObject({ item: { name: "周报" }, after: "新" });
+
+  const host = hostOf({ "agents.files.get": { file: { content: "旧\n护照放在书房\n", hash: "h2" } } });
+  await expect(decide(host, "a", rule({ content: "新" }), true, "旧\n")).rejects.toThrow("再看一遍");
+  expect(host.asked).toHaveLength(1);
 });
 
 test("a change stays pending until it is really written", async () => {

@@ -106,15 +106,11 @@ export async function preview(
   return { before: content, after: merge(item.content ?? "", content, item.file) };
 }
 
-/** Whether a change still comes to the text that was shown: the Bot may have gone on writing. */
-export async function stillReads(
-  host: Remote,
-  botId: string,
-  item: PendingChange,
-  shown: string,
-): Promise<boolean> {
+/** A change as it stands by now, and what it comes to: the Bot may have gone on writing. */
+export async function asItStands<T extends PendingChange>(host: Remote, botId: string, item: T) {
   const now = (await loadPending(host, botId)).find(({ id, kind }) => id === item.id && kind === item.kind);
-  return !now || (await preview(host, botId, now)).after === shown;
+  const newest = (now as T | undefined) ?? item;
+  return { item: newest, ...(await preview(host, botId, newest)) };
 }
 
 const writable = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "MEMORY.md"];
@@ -127,12 +123,18 @@ export function blocker({ appliedBy, problem, result, file, content }: RuleChang
   return content === undefined ? asleep : undefined;
 }
 
-/** Fails with a message for the person; the change is then still pending. */
+export const changedMeanwhile = "它刚才又改过，再看一遍";
+
+/**
+ * Fails with a message for the person; the change is then still pending. `before` is the file that the person agreed to
+ * change: what the Bot has written since would go with it.
+ */
 export async function decide(
   host: Remote,
   botId: string,
   item: PendingChange,
   approve: boolean,
+  before?: string,
 ): Promise<void> {
   if (item.kind === "skill") {
     const method = approve ? "skills.workshop.applyDraft" : "skills.workshop.discardDraft";
@@ -153,7 +155,10 @@ export async function decide(
     if (applied !== true) throw new Error("云电脑没确认写进去了");
     return;
   }
-  await setFile(host, botId, item.file, (current) => merge(item.content ?? "", current, item.file));
+  await setFile(host, botId, item.file, (current) => {
+    if (before !== undefined && current !== before) throw new Error(changedMeanwhile);
+    return merge(item.content ?? "", current, item.file);
+  });
   await answer({ status: "approved" }).catch((error) => {
     throw new Error(`已经写进去了，但没能记下你同意过：${messageOf(error)}`);
   });

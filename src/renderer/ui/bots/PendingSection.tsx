@@ -3,12 +3,13 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { oneLine, visible } from "../../../shared/visible.ts";
 import { type DiffRow, diff } from "../../app/model/profile.ts";
 import {
+  asItStands,
   blocker,
+  changedMeanwhile,
   decide,
   loadPending,
   type PendingChange,
   preview,
-  stillReads,
 } from "../../app/pending-changes.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -31,6 +32,18 @@ const noteOf = (item: PendingChange): string =>
 const blocked = (item: PendingChange): string | undefined =>
   item.kind === "rule" ? blocker(item) : undefined;
 
+interface Shown {
+  item: PendingChange;
+  before: string;
+  after: string;
+  rows: DiffRow[];
+}
+
+function shownOf(item: PendingChange, before: string, after: string): Shown {
+  const whole = () => after.split("\n").map((line): DiffRow => ({ mark: " ", line }));
+  return { item, before, after, rows: item.kind === "skill" ? whole() : diff(before, after) };
+}
+
 /** What the Bot wants to change about itself, until the person has decided. */
 export function PendingSection({ bot, member }: { bot: string; member: boolean }) {
   const [, store] = useStore(() => undefined);
@@ -38,33 +51,44 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
   const { data, reload } = useRemote(`pending:${bot}`, () => loadPending(host, bot));
   const [busy, setBusy] = useState("");
   const [problem, setProblem] = useState("");
-  const [showing, setShowing] = useState<{ item: PendingChange; rows: DiffRow[]; after: string }>();
+  const [showing, setShowing] = useState<Shown>();
   if (!data || data.length === 0) return null;
 
   const show = async (item: PendingChange) => {
     setProblem("");
     try {
       const { before, after } = await preview(host, bot, item);
-      const rows: DiffRow[] =
-        item.kind === "skill" ? after.split("\n").map((line) => ({ mark: " ", line })) : diff(before, after);
-      setShowing({ item, rows, after });
+      setShowing(shownOf(item, before, after));
     } catch (error) {
       setProblem(messageOf(error));
     }
+  };
+  /** What agreeing changes by now; nothing when the person has yet to see it. */
+  const seen = async (item: PendingChange) => {
+    const now = await asItStands(host, bot, item);
+    const fresh = shownOf(now.item, now.before, now.after);
+    const told = showing
+      ? (showing.before !== now.before || showing.after !== now.after) && changedMeanwhile
+      : fresh.rows.some(({ mark, line }) => mark === "-" && line.trim()) &&
+        "划掉的几行会从它的文件里删掉，看过再决定。";
+    if (!told) return fresh;
+    setShowing(fresh);
+    setProblem(told);
+    void reload();
+    return undefined;
   };
   const settle = async (item: PendingChange, approve: boolean) => {
     setBusy(item.id);
     setProblem("");
     try {
-      if (approve && showing && !(await stillReads(host, bot, item, showing.after))) {
+      const read = approve && (showing !== undefined || item.kind === "rule");
+      const agreed = read ? await seen(item) : { item, before: undefined };
+      if (agreed) {
+        await decide(host, bot, agreed.item, approve, agreed.before);
         setShowing(undefined);
         await reload();
-        throw new Error("它刚才又改过，再看一遍");
+        if (item.kind === "rule" && item.file === "AGENTS.md") void store.loadProfile(bot);
       }
-      await decide(host, bot, item, approve);
-      setShowing(undefined);
-      await reload();
-      if (item.kind === "rule" && item.file === "AGENTS.md") void store.loadProfile(bot);
     } catch (error) {
       setProblem(messageOf(error));
     }
