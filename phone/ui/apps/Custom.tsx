@@ -1,5 +1,11 @@
 import { useState } from "react";
-import { addWithToken, serverId, writeServer } from "../../../src/renderer/app/servers.ts";
+import {
+  addWithToken,
+  holdsPassword,
+  passwordElsewhere,
+  serverId,
+  writeServer,
+} from "../../../src/renderer/app/servers.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { secureAddress, webAddress } from "../../../src/shared/read.ts";
@@ -22,7 +28,8 @@ export function Custom({ onDone }: { onDone(): void }) {
   const url = typed.url.trim();
   const token = typed.token.trim();
   const id = serverId(typed.name);
-  const lacking = typed.name.trim() && !id && "名字里要有英文或数字。";
+  const telling = holdsPassword(url);
+  const lacking = (telling && passwordElsewhere) || (typed.name.trim() && !id && "名字里要有英文或数字。");
 
   const add = async () => {
     // Anybody on the way could read the token.
@@ -66,7 +73,7 @@ export function Custom({ onDone }: { onDone(): void }) {
         <Button
           size={36}
           tone="main"
-          disabled={busy || !id || !webAddress(url, url.length)}
+          disabled={busy || !id || telling || !webAddress(url, url.length)}
           onClick={() => void add()}
         >
           {busy ? "正在添加…" : "添加"}

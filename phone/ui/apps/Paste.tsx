@@ -31,7 +31,7 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
     return (
       <p className={styles.note}>{link?.name || link?.id || "这个连接"}是自定义的，在 Bot 的对话里管理它。</p>
     );
-  const { id, name, scopes, fields, createUrl } = entry;
+  const { id, name, scopes, fields, createUrl, unavailable } = entry;
   const path = `/session/connectors/${encodeURIComponent(link?.id ?? id)}` as const;
   const complete = fields.every(({ key, required }) => !required || values[key]?.trim());
 
@@ -88,6 +88,7 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
           />
         ))}
       </Group>
+      {unavailable && <p className={styles.problem}>{unavailable.replace(/。$/, "")}。</p>}
       {note && (
         <p className={styles.note} role="status">
           {note}
@@ -99,7 +100,12 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
             断开
           </Button>
         )}
-        <Button size={36} tone="main" disabled={busy || !complete} onClick={() => void connect()}>
+        <Button
+          size={36}
+          tone="main"
+          disabled={busy || !complete || (!link && unavailable !== "")}
+          onClick={() => void connect()}
+        >
           {busy ? "正在验证…" : link ? "换上" : "连接"}
         </Button>
       </div>

@@ -1,5 +1,7 @@
 import type { Host } from "../../shared/channels.ts";
 import { number, type Raw, record, records, string, webAddress } from "../../shared/read.ts";
+import { withoutKeys } from "../../shared/scrub.ts";
+import { shownAddress } from "./shown-address.ts";
 import { signedOut } from "./signed-out.ts";
 
 /** An outside app that the Bots can be connected to. */
@@ -34,6 +36,7 @@ export interface ConnectorAccount {
   kind: string;
   env: string;
   checkedAt: number;
+  /** As it may be shown. */
   url: string;
 }
 
@@ -45,6 +48,7 @@ export interface ConnectorDirectory {
 export interface McpServer {
   id: string;
   name: string;
+  /** As it may be shown. */
   url: string;
   transport: string;
   state: string;
@@ -93,7 +97,7 @@ function readAccount(account: Raw): ConnectorAccount {
     kind: string(account.kind),
     env: string(account.env),
     checkedAt: number(account.checkedAt) ?? 0,
-    url: string(account.url),
+    url: shownAddress(string(account.url)),
   };
 }
 
@@ -113,10 +117,10 @@ export const readServers = (answer: unknown): McpServer[] =>
   records(Array.isArray(answer) ? answer : record(answer).servers).map((server) => ({
     id: string(server.id),
     name: string(server.name),
-    url: string(server.url),
+    url: shownAddress(string(server.url)),
     transport: string(server.transport),
     state: string(server.state),
-    reason: string(server.reason),
+    reason: withoutKeys(string(server.reason)),
     toolCount: number(server.toolCount),
   }));
 
@@ -162,9 +166,12 @@ export const connectionOf = (id: string, connections: readonly ConnectorAccount[
 
 const builtin = new Set(["tasks", "review", "ui"]);
 
+/** The cloud service's way to the apps, also as its own computers name it, whose names mean nothing outside. */
+const toApps = /connectors\/mcp\/|\/\/([^/]*\.)?connectors[^/.]*(\.[^/]+)?\.(internal|local)(:\d+)?\/mcp\//;
+
 /** The servers that the person added; those of connected apps and of the gateway itself are none. */
 export const ownServers = (servers: readonly McpServer[]): McpServer[] =>
-  servers.filter(({ id, url }) => !builtin.has(id) && !/connectors\/mcp\/|connectors[^/]*\/mcp\//.test(url));
+  servers.filter(({ id, url }) => !builtin.has(id) && !toApps.test(url));
 
 /** The cloud service keeps one account an app: a second would replace it. */
 export const singleAccount = (accounts: readonly ConnectorAccount[]): boolean =>

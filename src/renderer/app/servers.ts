@@ -26,6 +26,12 @@ interface Server {
   env?: string;
 }
 
+/** The configuration, where it would stand, is read by the Bots. */
+export const holdsPassword = (url: string): boolean =>
+  URL.canParse(url) && new URL(url).username + new URL(url).password !== "";
+
+export const passwordElsewhere = "地址里不要写用户名和密码，密钥填在「Bearer 令牌」里。";
+
 const taken = (id: string) => new Error(`已经有一个叫「${id}」的服务器，换个名字`);
 
 const serverIn = ({ mcp }: Config, id: string) => {
@@ -40,8 +46,9 @@ const addressIn = (config: Config, id: string): string | undefined => {
 };
 
 /** Writes a server into the gateway's configuration; fails where another one has its id. */
-export const writeServer = (tools: Tools, { id, url, env }: Server): Promise<void> =>
-  changeConfig(tools, `添加 MCP ${id}`, (config) => {
+export const writeServer = async (tools: Tools, { id, url, env }: Server): Promise<void> => {
+  if (holdsPassword(url)) throw new Error(passwordElsewhere);
+  await changeConfig(tools, `添加 MCP ${id}`, (config) => {
     if ((addressIn(config, id) ?? url) !== url) throw taken(id);
     return {
       mcp: {
@@ -57,6 +64,7 @@ export const writeServer = (tools: Tools, { id, url, env }: Server): Promise<voi
       },
     };
   });
+};
 
 /** Where the cloud service keeps a secret. */
 export const secretPath = (id: string) =>
@@ -74,6 +82,7 @@ export async function addWithToken(
   tools: Tools,
   { name, url, token }: Record<"name" | "url" | "token", string>,
 ) {
+  if (holdsPassword(url)) throw new Error(passwordElsewhere);
   const id = serverId(name);
   const { config } = await readConfig(tools.host);
   const listed = readServers(await tools.host.session("/session/mcp"));

@@ -9,6 +9,17 @@ import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Detail.module.css";
 
+/** What an app's page said last: of an account that was there, or of connecting one. */
+export function useNotes() {
+  const [said, setSaid] = useState({ ofAccounts: false, text: "" });
+  const note = (ofAccounts: boolean) => (said.ofAccounts === ofAccounts ? said.text : "");
+  return {
+    note: note(false),
+    setNote: (text: string) => setSaid({ ofAccounts: false, text }),
+    ofAccounts: { note: note(true), onNote: (text: string) => setSaid({ ofAccounts: true, text }) },
+  };
+}
+
 interface AccountsProps {
   accounts: readonly ConnectorAccount[];
   /** The app signs in through the browser. */
@@ -17,26 +28,29 @@ interface AccountsProps {
   onReauth(id: string): void;
   /** Asks for another token. */
   onReplace(id: string): void;
+  /** What came of the last thing that was done to one of them. */
+  note: string;
+  onNote(note: string): void;
   onChanged(): void;
 }
 
 /** The person's accounts of one app. */
-export function Accounts({ accounts, oauth, busy, onReauth, onReplace, onChanged }: AccountsProps) {
+export function Accounts(props: AccountsProps) {
+  const { accounts, oauth, busy, onReauth, onReplace, note, onNote, onChanged } = props;
   const [, { host }] = useStore(() => undefined);
   const [menu, setMenu] = useState<{ at: Point; account: ConnectorAccount }>();
   const [naming, setNaming] = useState<{ id: string; text: string }>();
   /** Has the focus back after it was named. */
   const [named, setNamed] = useState("");
   const [working, setWorking] = useState("");
-  const [note, setNote] = useState("");
 
   const act = async (id: string, work: () => Promise<string>) => {
     setWorking(id);
     try {
-      setNote(await work());
+      onNote(await work());
       onChanged();
     } catch (error) {
-      setNote(messageOf(error));
+      onNote(messageOf(error));
     }
     setWorking("");
   };

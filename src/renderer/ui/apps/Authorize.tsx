@@ -6,7 +6,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { Group, Row } from "../kit/Settings.tsx";
-import { Accounts } from "./Accounts.tsx";
+import { Accounts, useNotes } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Head } from "./Head.tsx";
@@ -24,7 +24,7 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
   const [, { host }] = useStore(() => undefined);
   const [waited, setWaited] = useState<{ id: string; since: number }>();
   const [busy, setBusy] = useState(false);
-  const [note, setNote] = useState("");
+  const { note, setNote, ofAccounts } = useNotes();
   const single = singleAccount(accounts);
   const full = accounts.length >= MAX_ACCOUNTS;
 
@@ -79,6 +79,7 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
         busy={busy || waited !== undefined}
         onReauth={(id) => void start(id)}
         onReplace={() => {}}
+        {...ofAccounts}
         onChanged={onChanged}
       />
       {accounts.length === 0 && (

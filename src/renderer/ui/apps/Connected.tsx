@@ -66,7 +66,7 @@ export function Connected({ connections, servers, local, onBack, onOpen, onChang
           );
         })}
       </Section>
-      {own.length > 0 && <Servers servers={own} onChanged={onChanged} />}
+      <Servers servers={own} onChanged={onChanged} />
       {abilities.length > 0 && (
         <Section title="这台 Mac">
           {abilities.map(({ id, name, note }) => (

@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
-import { addWithToken, serverId, writeServer } from "../../app/servers.ts";
+import { addWithToken, holdsPassword, passwordElsewhere, serverId, writeServer } from "../../app/servers.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
@@ -26,11 +26,13 @@ export function Custom({ onBack, onDone }: CustomProps) {
   const [note, setNote] = useState({ text: "", wrong: false });
   const url = address.trim();
   const unnamed = token.trim() !== "" && serverId(name) === "";
-  const valid = /^https:\/\/./i.test(url) && URL.canParse(url) && !unnamed;
+  const telling = holdsPassword(url);
+  const valid = /^https:\/\/./i.test(url) && URL.canParse(url) && !unnamed && !telling;
   const begun = "https://".startsWith(url.slice(0, 8).toLowerCase());
-  const lacking = begun
-    ? unnamed && url && "有令牌的服务器，名字里要有英文或数字。"
-    : "地址要以 https:// 开头。";
+  const lacking =
+    (!begun && "地址要以 https:// 开头。") ||
+    (telling && passwordElsewhere) ||
+    (unnamed && url && "有令牌的服务器，名字里要有英文或数字。");
 
   const add = async () => {
     setBusy(true);

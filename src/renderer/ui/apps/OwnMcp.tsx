@@ -3,7 +3,7 @@ import { record, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type ConnectorAccount, connected, reasonText } from "../../app/connectors.ts";
 import { writeServer } from "../../app/servers.ts";
-import { forgetServer, rememberServer } from "../../app/signed-out.ts";
+import { addressOf, forgetServer, rememberServer } from "../../app/signed-out.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import styles from "./Detail.module.css";
@@ -34,12 +34,13 @@ export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { li
   const signIn = () =>
     act(async () => {
       setNote("要登录的话浏览器会打开，登完会自动回来。");
+      const url = await addressOf(host, link);
       // The cloud service lets nobody sign in where it holds a connection that works.
       if (live) {
-        rememberServer({ ...link, name });
+        rememberServer({ ...link, name, url });
         await host.session(path, { method: "DELETE" }).catch(() => {});
       }
-      const result = await host.mcpLogin({ url: link.url, name }).catch((error) => {
+      const result = await host.mcpLogin({ url, name }).catch((error) => {
         const left = live ? "\n原来的登录已经退出了。它还在「已安装」里，随时可以再登录。" : "";
         throw new Error(messageOf(error) + left);
       });
@@ -47,7 +48,7 @@ export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { li
       setNote(result.state === "waiting" ? "在浏览器里登录完就好。" : "重新连上了。");
       if (result.state !== "open") return;
       // It wants no sign-in any more: the Bots reach it by the configuration.
-      await writeServer(store, { id: result.id, url: result.url || link.url });
+      await writeServer(store, { id: result.id, url: result.url || url });
       onBack();
     });
   const disconnect = () =>

@@ -6,7 +6,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
-import { Accounts } from "./Accounts.tsx";
+import { Accounts, useNotes } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Back, Head } from "./Head.tsx";
@@ -32,17 +32,20 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
   const [, { host }] = useStore(() => undefined);
   const [values, setValues] = useState<Record<string, string>>({});
   const [busy, setBusy] = useState(false);
-  const [note, setNote] = useState("");
+  const { note, setNote, ofAccounts } = useNotes();
   const [target, setTarget] = useState<string>();
   const [adding, setAdding] = useState(false);
   const single = singleAccount(accounts);
   const full = accounts.length >= MAX_ACCOUNTS;
-  const open = accounts.length === 0 || adding || target !== undefined;
+  const closed = entry.unavailable !== "";
+  const open = target !== undefined || (!closed && (accounts.length === 0 || adding));
   const ready = entry.fields.every(({ key, required }) => !required || values[key]?.trim());
 
-  const close = () => {
-    setTarget(undefined);
-    setAdding(false);
+  /** What was typed for one account is no other's. */
+  const fill = (account?: string, another = false) => {
+    setValues({});
+    setTarget(account);
+    setAdding(another);
   };
   const connect = async () => {
     setBusy(true);
@@ -61,8 +64,7 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
           ? `连上了${account && `：${account}`}。${reply.restarting ? "它的电脑要重启一下，二十秒左右。" : ""}`
           : reasonText(string(reply.reason)) || "没连上",
       );
-      setValues({});
-      close();
+      fill();
       onChanged();
     } catch (error) {
       setNote(messageOf(error));
@@ -89,15 +91,25 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
       }}
     >
       <Head id={entry.id} name={entry.name} onBack={onBack}>
-        {!open && !full && !single && <Button onClick={() => setAdding(true)}>再连一个账号</Button>}
+        {!open && !full && !single && (
+          <Button disabled={closed} onClick={() => fill(undefined, true)}>
+            再连一个账号
+          </Button>
+        )}
       </Head>
       <p className={styles.summary}>{entry.summary}</p>
+      {closed && (
+        <p className={styles.note} data-tone="error">
+          {entry.unavailable.replace(/。$/, "")}。
+        </p>
+      )}
       <Accounts
         accounts={accounts}
         oauth={false}
         busy={busy}
         onReauth={() => {}}
-        onReplace={setTarget}
+        onReplace={fill}
+        {...ofAccounts}
         onChanged={onChanged}
       />
       {!open && <ToolRights servers={rights} onTools={() => onTools(rights)} />}
@@ -149,15 +161,11 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
       {open && (
         <div className={styles.actions}>
           {(adding || target !== undefined) && (
-            <Button disabled={busy} onClick={close}>
+            <Button disabled={busy} onClick={() => fill()}>
               取消
             </Button>
           )}
-          <Button
-            type="submit"
-            tone="main"
-            disabled={!ready || busy || (target === undefined && full) || entry.unavailable !== ""}
-          >
+          <Button type="submit" tone="main" disabled={!ready || busy || (target === undefined && full)}>
             {busy ? "正在验证…" : target === undefined ? "连接" : "换上"}
           </Button>
         </div>

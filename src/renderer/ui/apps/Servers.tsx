@@ -34,6 +34,8 @@ export function Servers({ servers, onChanged }: ServersProps) {
     setLeaving("");
   };
 
+  // How removing the last one ended is still to be read.
+  if (servers.length === 0 && !problem) return null;
   return (
     <Section title="MCP 服务器">
       {problem && (

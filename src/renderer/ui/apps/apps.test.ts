@@ -28,10 +28,15 @@ test("servers of apps and of the gateway itself are not the person's own", () =>
     servers: [
       { id: "ui" },
       { id: "github", url: "https://cloud.example/connectors/mcp/github" },
+      { id: "notion", url: "http://connectors.cloud.internal:8080/mcp/notion" },
       { id: "linear", url: "https://mcp.linear.example" },
+      { id: "firm", url: "https://connectors.firm.example/mcp/tools?api_key=secret" },
     ],
   });
-  expect(ownServers(servers).map(({ id }) => id)).toEqual(["linear"]);
+  expect(ownServers(servers).map(({ id, url }) => [id, url])).toEqual([
+    ["linear", "https://mcp.linear.example"],
+    ["firm", "https://connectors.firm.example/mcp/tools?…"],
+  ]);
 });
 
 test.each<[string, Parameters<typeof serversFor>[0], string[], string[]]>([
@@ -97,6 +102,14 @@ describe("a server with a token", () => {
       { new: server },
       { old: { ...server, headers: null } },
     ]);
+  });
+
+  test("is refused with a password in its address, which the Bots could read", async () => {
+    const { tools, sent } = gateway({});
+    const url = "https://me:secret@a.example/mcp";
+    await expect(writeServer(tools, { id: "a", url })).rejects.toThrow("Bearer 令牌");
+    await expect(addWithToken(tools, { ...typed, url })).rejects.toThrow("Bearer 令牌");
+    expect(sent).toEqual([]);
   });
 
   test("takes no other server's place", async () => {
