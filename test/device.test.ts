@@ -106,6 +106,11 @@ test("a Bot that tries everything gets only what was allowed", async () => {
 
   expect(Math.min(...delays)).toBeLessThan(100);
 
+  // What was allowed together runs one after the other.
+  const together = ["a", "b", "c"].map((name) => call("shell.run", { command: `sleep 0.2; mkdir ${name}` }));
+  for (const _ of together) await decide(page, (await card()).id, "once");
+  for (const answer of together) expect(await answer).toMatchObject({ payload: { exitCode: 0 } });
+
   // A refusal stands: the next attempt waits anew, and nobody's silence is a yes.
   const again = call("shell.run", { command: "rm kept.txt" }, { timeoutMs: 3000 });
   const late = await card();
@@ -122,7 +127,11 @@ test("a Bot that tries everything gets only what was allowed", async () => {
   expect(await call("calendar.add", {}, { paramsJSON: "{", timeoutMs: 300 })).toMatchObject({ ok: false });
   expect(await cards()).toBe(asked + 1);
 
-  expect(await trail()).toEqual(["shell.run auto", ...Array(4).fill("shell.run denied")]);
+  expect(await trail()).toEqual([
+    "shell.run auto",
+    ...Array(4).fill("shell.run denied"),
+    ...Array(3).fill("shell.run allowed"),
+  ]);
 });
 
 test("a question outlives a lost link, and its answer reaches the Bot", async () => {

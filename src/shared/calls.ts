@@ -71,6 +71,8 @@ export interface ShellRules {
   shellCall(params: Raw, sessionKey: string): Raw & { command: string; cwd: string };
   /** What is risky about a command in this folder; nothing when it only reads. */
   shellRisk(command: string, folder: string): string | undefined;
+  /** Settles once no command of this Bot runs; fails when that takes longer. */
+  shellFree(sessionKey: string, ms: number): Promise<void>;
   /** Forgets what the Bots ran: others of the same name are not to read it. */
   leaveShells(): void;
 }

@@ -71,6 +71,7 @@ function open(around: Around = {}) {
       ),
       shell: {
         shellCall: ({ command }) => ({ command: String(command), cwd: "/home/lin" }),
+        shellFree: async () => {},
         leaveShells: () => {},
         shellRisk: (command) => (/rm|>/.test(command) ? "会删除文件" : undefined),
       },

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import {
+  botOf,
   type Executors,
   Failure,
   type InvokeRequest,
@@ -12,7 +13,7 @@ import { type Raw, string } from "../../shared/read.ts";
 import type { Approval, Decision, Permission, TrailEntry } from "../../shared/records.ts";
 import { oneLine, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local-settings/local-settings.ts";
-import { type CardHooks, Cards, checkTime, type Timed } from "./cards.ts";
+import { type CardHooks, Cards, checkTime, expired, type Timed } from "./cards.ts";
 import { appEntries, createGate } from "./gate.ts";
 import { Grants } from "./grants.ts";
 import { type Call, isQuiet, planOf, type Review } from "./plan.ts";
@@ -30,6 +31,7 @@ import {
   unattended,
   unattendedText,
 } from "./tool-texts.ts";
+import { Turns } from "./turns.ts";
 import { useVault, type VaultTools, vaultParams, vaultQuestion } from "./vault.ts";
 
 export interface BridgeHooks extends CardHooks, ScreenHooks {
@@ -56,6 +58,8 @@ export class Bridge {
   readonly #cards: Cards;
   readonly #gate: ReturnType<typeof createGate>;
   readonly #screen: ScreenRunner;
+  /** A Bot runs one command at a time: those that were allowed together start one after the other. */
+  #commands = new Turns();
 
   constructor(tools: BridgeTools) {
     const { hooks, clock, executors, newId = randomUUID } = tools;
@@ -86,6 +90,7 @@ export class Bridge {
   /** The Bots that asked are gone: nothing that they were allowed holds for others of the same name. */
   leave(): void {
     this.#cards.lapseAll();
+    this.#commands = new Turns();
     this.grants.clear();
     this.#tools.executors.shell.leaveShells();
     this.#screen.leave();
@@ -152,10 +157,10 @@ export class Bridge {
       ? { kind: "auto", quiet: true }
       : await planOf(call, executors.shell, hooks.review);
     if (plan.kind === "deny") throw new Failure(plan.code, plan.message);
-    if (plan.kind === "ask") return this.#run(call, await this.#askFirst(call, plan, lacking));
+    if (plan.kind === "ask") return this.#runAsked(call, plan, lacking);
     if (lacking.length > 0) {
       const ask: Ask = { kind: "ask", mustAsk: false, pause: systemPause(lacking) };
-      return this.#run(call, await this.#askFirst(call, ask, lacking, true));
+      return this.#runAsked(call, ask, lacking, true);
     }
     checkTime(call, clock);
     if (!plan.quiet) this.#note(call, plan.lease ? "lease" : "auto");
@@ -171,14 +176,38 @@ export class Bridge {
     return { ...rest, app: bundleId };
   }
 
+  /** Runs what the person allows. */
+  async #runAsked(
+    call: Call & Timed,
+    plan: Ask,
+    lacking: Permission[],
+    systemOnly = false,
+  ): Promise<unknown> {
+    const { executors, clock } = this.#tools;
+    const { command, sessionKey = "" } = call.request;
+    const decision = await this.#askFirst(call, plan, lacking, systemOnly);
+    const run = () => {
+      checkTime(call, clock);
+      this.#note(call, decision.decision === "turn" ? "turn" : "allowed");
+      return this.#run(call, decision);
+    };
+    if (command !== "shell.run") return run();
+    const commands = this.#commands;
+    return commands.take(botOf(sessionKey), async () => {
+      await executors.shell.shellFree(sessionKey, call.endsAt - clock.now() - 1000);
+      if (commands !== this.#commands) throw new Failure("TIMEOUT", expired);
+      return run();
+    });
+  }
+
   /** Settles with the person's consent, or ends the call. */
   async #askFirst(
     call: Call & Timed,
     plan: Ask,
     lacking: Permission[],
-    systemOnly = false,
+    systemOnly: boolean,
   ): Promise<Decision> {
-    const { settings, clock } = this.#tools;
+    const { settings } = this.#tools;
     const { request } = call;
     const decision = await this.#cards.ask(call, await this.#question(call, plan, lacking, systemOnly));
     if (decision.decision === "deny") {
@@ -195,8 +224,6 @@ export class Bridge {
       this.#note(call, "failed");
       throw new Failure("PERMISSION_MISSING", stillText(still));
     }
-    checkTime(call, clock);
-    this.#note(call, decision.decision === "turn" ? "turn" : "allowed");
     return decision;
   }
 

@@ -103,6 +103,13 @@ export function createShell({ data, clock, home = homedir(), environment = proce
     return terminal;
   }
 
+  const runningIn = ({ jobs }: Terminal) => [...jobs.values()].filter(({ state }) => state === "running");
+
+  function checkFree(terminal: Terminal): void {
+    if (runningIn(terminal).length > 0)
+      throw new Failure("BUSY", "上一条命令还在跑，先 shell.wait 或 shell.cancel");
+  }
+
   const rules: ShellRules = {
     shellCall(params, sessionKey) {
       const command = string(params.command).trim();
@@ -114,6 +121,11 @@ export function createShell({ data, clock, home = homedir(), environment = proce
       return { ...params, command, cwd: resolve(isFolder(folder) ? folder : home, cwd) };
     },
     shellRisk: (command, folder) => shellRisk(command, { folder, home, data }),
+    async shellFree(sessionKey, ms) {
+      const ended = runningIn(terminalOf(sessionKey)).map(({ exit }) => exit);
+      if (ended.length > 0) await Promise.race([Promise.all(ended), wait(clock, ms)]);
+      checkFree(terminalOf(sessionKey));
+    },
     leaveShells: () => terminals.clear(),
   };
 
@@ -216,8 +228,7 @@ export function createShell({ data, clock, home = homedir(), environment = proce
       async "shell.run"(params, sessionKey) {
         const { command, cwd: folder } = rules.shellCall(params, sessionKey);
         const terminal = terminalOf(sessionKey);
-        if ([...terminal.jobs.values()].some(({ state }) => state === "running"))
-          throw new Failure("BUSY", "上一条命令还在跑，先 shell.wait 或 shell.cancel");
+        checkFree(terminal);
         if (!isFolder(folder)) throw new Failure("NO_DIRECTORY", `没有这个目录：${folder}`);
         const job = begin(terminal, command, folder, params.keepBackground === true);
         await until(job, bounded(params.wait, 0, 60, 10));
