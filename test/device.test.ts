@@ -198,6 +198,8 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
     ["screen.batch", { ...notes, actions: [{ value: "x" }, { app: "钉钉", value: "y" }] }, "钉钉"],
     ["screen.find", { snapshotId: "long-gone" }, "最前面的 App"],
     ["screen.batch", { actions: [notes, { value: "y" }] }, "最前面的 App"],
+    ["screen.observe", { note: notes }, "最前面的 App"],
+    ["screen.observe", { actions: [notes] }, "最前面的 App"],
   ] as const) {
     const answer = call(command, params, more);
     expect(await asked("deny")).toEqual([named]);
@@ -215,11 +217,14 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
   const routine = { sessionKey: "agent:main:cron:daily" };
   expect(await call("screen.observe", {}, routine)).toEqual(refused("NOT_ALLOWED"));
   expect(await call("screen.observe", notes, routine)).toMatchObject({ ok: true });
+  expect(await call("screen.batch", { ...notes, actions: [{ app: " " }] })).toMatchObject({
+    payload: { steps: [{ app: "com.apple.Notes" }] },
+  });
   expect(await call("screen.act", { ...notes, snapshotId: "long-gone" })).toEqual(refused("STALE_SNAPSHOT"));
   expect(await call("screen.act", { app: ["钉钉"] })).toEqual(refused("INVALID_INPUT"));
   expect(await call("screen.input", { action: "click" })).toEqual(refused("LEASE_REQUIRED"));
   expect(await cards()).toBe(before);
-  expect((await trail()).filter((line) => line === "screen.access denied")).toHaveLength(6);
+  expect((await trail()).filter((line) => line === "screen.access denied")).toHaveLength(8);
 
   // While a Bot holds the screen the window is a small panel that clicks go through.
   const control = call("screen.control", { action: "start", minutes: 5 });

@@ -4,7 +4,7 @@ import { createContext, runInContext } from "node:vm";
 
 /** What stands on a new Mac. */
 export const fresh = {
-  Calendar: { calendars: [{ name: "家庭", writable: true, events: [] }] },
+  Calendar: { calendars: ["家庭", "工作"].map((name) => ({ name, writable: true, events: [] })) },
   Reminders: { lists: [{ name: "提醒", reminders: [] }] },
   Notes: { accounts: [{ name: "iCloud", folders: [{ name: "备忘录", notes: [] }] }] },
 };

@@ -211,6 +211,13 @@ const table = {
 
 export type Command = keyof typeof table;
 
+/** Where a call says which calendar, list or folder a new entry goes into. */
+export const placeParameters = {
+  "calendar.add": "calendarTitle",
+  "reminders.add": "listName",
+  "notes.add": "folder",
+} as const satisfies Partial<Record<Command, string>>;
+
 export const meta: Readonly<Record<string, CommandMeta>> = table;
 
 export const bridgeCommands = Object.keys(table) as readonly Command[];

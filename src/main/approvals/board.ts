@@ -1,13 +1,13 @@
 import { channels } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import type { Approval, NodeStatus, TrailEntry } from "../../shared/records.ts";
+import { withinBounds } from "../../shared/trail.ts";
 import type { Desktop, Window } from "../desktop/desktop.ts";
 import { broadcast } from "../handle.ts";
 import type { MainWindow } from "../windows/main.ts";
 
 /** How long a page that has just loaded may take until it listens. */
 const settling = 300;
-const mostEntries = 300;
 
 /** What the Bots want, did and can reach on this computer, for every window: also for one that opens later. */
 export class Board {
@@ -58,7 +58,7 @@ export class Board {
   }
 
   add(entry: TrailEntry): void {
-    this.#trail = [...this.#trail, entry].slice(-mostEntries);
+    this.#trail = withinBounds([...this.#trail, entry]);
     broadcast(this.#desktop, "trail", entry);
   }
 

@@ -69,6 +69,7 @@ function open(around: Around = {}) {
           run(name),
         ]),
       ),
+      placeOf: async (_, named) => (named === "工作" ? "工作" : "家庭"),
       shell: {
         shellCall: ({ command }) => ({ command: String(command), cwd: "/home/lin" }),
         shellFree: async () => {},
@@ -109,6 +110,10 @@ function open(around: Around = {}) {
 
 const shell: LocalChange = { channels: { shell: true, notes: true } };
 const allowed = { ...shell, rules: { allow: ["日历里的都行"] } };
+const homeAsks = { rules: { ask: ["动「家庭」日历里的日程"], allow: ["在日历里加日程"] } };
+const butWork = { rules: { ask: ["除了「工作」日历都先问"], allow: ["在日历里加日程"] } };
+const workPasses = { rules: { allow: ["往「工作」日历里加日程"] } };
+const wordsPass = { rules: { allow: ["日历里带「周会」的直接加"] } };
 
 test.each<[what: string, around: Around, command: string, params: object, outcome: string]>([
   ["a read runs", {}, "calendar.events", {}, "ran"],
@@ -172,6 +177,31 @@ test.each<[what: string, around: Around, command: string, params: object, outcom
     "calendar.add",
     {},
     "没有结果",
+  ],
+  [
+    "a rule is about the calendar that is used when none is named",
+    { local: homeAsks },
+    "calendar.add",
+    {},
+    "家庭",
+  ],
+  ["a rule is about another calendar", { local: homeAsks }, "calendar.add", { calendarTitle: "工作" }, "ran"],
+  ["a rule is about all but one calendar", { local: butWork }, "calendar.add", {}, "除了"],
+  ["a rule lets one calendar pass", { local: workPasses }, "calendar.add", { calendarTitle: "工作" }, "ran"],
+  [
+    "a rule lets a calendar pass that is only spoken of",
+    { local: workPasses },
+    "calendar.add",
+    { calendarTitle: "个人", remark: "工作", title: "工作" },
+    "默认先问你",
+  ],
+  ["a rule lets words pass", { local: wordsPass }, "calendar.add", { title: "周会二" }, "ran"],
+  [
+    "a rule lets words pass that nobody will read",
+    { local: wordsPass },
+    "calendar.add",
+    { remark: "周会" },
+    "默认先问你",
   ],
   ["commands are asked about", { local: shell }, "shell.run", { command: "ls" }, "每次询问"],
   ["commands run", { local: { ...shell, execution: "always" } }, "shell.run", { command: "ls" }, "ran"],

@@ -7,8 +7,8 @@ import {
   type InvokeResult,
   type Plan,
 } from "../../shared/calls.ts";
-import type { Clock } from "../../shared/clock.ts";
-import { metaOf } from "../../shared/commands.ts";
+import { type Clock, wait } from "../../shared/clock.ts";
+import { metaOf, placeParameters } from "../../shared/commands.ts";
 import { type Raw, string } from "../../shared/read.ts";
 import type { Approval, Decision, Permission, TrailEntry } from "../../shared/records.ts";
 import { oneLine, visible } from "../../shared/visible.ts";
@@ -18,6 +18,7 @@ import { appEntries, createGate } from "./gate.ts";
 import { Grants } from "./grants.ts";
 import { type Call, isQuiet, planOf, type Review } from "./plan.ts";
 import { type ScreenHooks, ScreenRunner } from "./screen.ts";
+import { screenParams } from "./targets.ts";
 import {
   channelTitles,
   gated,
@@ -49,6 +50,12 @@ export interface BridgeTools extends VaultTools {
 }
 
 type Ask = Extract<Plan, { kind: "ask" }>;
+
+/** A call that may run unasked doesn't wait longer for a second opinion. */
+const reviewMs = 5000;
+
+const goesSomewhere = (command: string): command is keyof typeof placeParameters =>
+  Object.hasOwn(placeParameters, command);
 
 /** Every call of a Bot comes in here, and runs only as far as the person lets it. */
 export class Bridge {
@@ -119,6 +126,7 @@ export class Bridge {
   async #answer(given: InvokeRequest): Promise<unknown> {
     const { settings, executors, hooks, clock } = this.#tools;
     const { command } = given;
+    const endsAt = clock.now() + given.timeoutMs;
     const info = metaOf(command);
     if (!info) throw new Failure("UNKNOWN_TOOL", `这台电脑上的 Halvex Bot 还不支持 ${command}`);
     const local = settings.readLocal();
@@ -128,7 +136,7 @@ export class Bridge {
         "CHANNEL_OFF",
         `用户在这台电脑的 Halvex Bot 里关掉了「${channel}」，所以没有执行。关着的时候不要重试，也不要让用户去开系统权限。这件事要用到它的话，告诉用户可以在 [设置 › 权限](${permissionsLink}) 里打开「${channel}」，或者把要做的事写给他、让他自己动手`,
       );
-    const request = { ...given, params: this.#plain(given) };
+    let request = { ...given, params: this.#plain(given) };
     const title = oneLine(info.title(request.params));
     const mode = modeOf(local, command);
     if (mode === "never")
@@ -137,7 +145,8 @@ export class Bridge {
         `用户在这台电脑的 Halvex Bot 里把「${title}」设成了禁止，所以没有执行。不要重试；这件事要用到它的话，告诉用户可以在 [设置 › 权限](${toolsLink}) 里改，或者把要做的事写给他、让他自己动手`,
       );
 
-    const call: Call & Timed = { request, info, title, local, endsAt: clock.now() + request.timeoutMs };
+    request = { ...request, params: await this.#placed(request) };
+    const call: Call & Timed = { request, info, title, local, endsAt };
     if (gated.has(command)) {
       const { apps, result } = await this.#gate.gate(call, local);
       if (command === "screen.access") return result;
@@ -155,7 +164,9 @@ export class Bridge {
       throw new Failure("PERMISSION_MISSING", unattendedText(lacking));
     const plan: Plan = isQuiet(call)
       ? { kind: "auto", quiet: true }
-      : await planOf(call, executors.shell, hooks.review);
+      : await planOf(call, executors.shell, (body) =>
+          Promise.race([hooks.review(body), wait(clock, reviewMs).then(() => null)]),
+        );
     if (plan.kind === "deny") throw new Failure(plan.code, plan.message);
     if (plan.kind === "ask") return this.#runAsked(call, plan, lacking);
     if (lacking.length > 0) {
@@ -163,6 +174,7 @@ export class Bridge {
       return this.#runAsked(call, ask, lacking, true);
     }
     checkTime(call, clock);
+    if (plan.lease) this.#screen.requireLease(request.sessionKey);
     if (!plan.quiet) this.#note(call, plan.lease ? "lease" : "auto");
     return this.#run(call);
   }
@@ -171,9 +183,15 @@ export class Bridge {
   #plain({ command, sessionKey = "", params: { step: _, ...params } }: InvokeRequest): Raw {
     if (command === "vault.use") return vaultParams(params);
     if (command === "shell.run") return this.#tools.executors.shell.shellCall(params, sessionKey);
-    if (!command.startsWith("screen.") || string(params.app) || !string(params.bundleId)) return params;
-    const { bundleId, ...rest } = params;
-    return { ...rest, app: bundleId };
+    return command.startsWith("screen.") ? screenParams(command, params) : params;
+  }
+
+  /** With the calendar, list or folder that an entry will really go into: the Bot may name none, or one that isn't there. */
+  async #placed({ command, params }: InvokeRequest): Promise<Raw> {
+    if (!goesSomewhere(command)) return params;
+    const parameter = placeParameters[command];
+    const place = await this.#tools.executors.placeOf(command, string(params[parameter]));
+    return place ? { ...params, [parameter]: place } : params;
   }
 
   /** Runs what the person allows. */

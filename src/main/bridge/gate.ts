@@ -83,7 +83,7 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
       if (apps.length > mostApps) throw new Failure("INVALID", `apps 一次最多列 ${mostApps} 个`);
       return { apps, front: false };
     }
-    const { apps, snapshots: shown, loose } = targetsOf(params);
+    const { apps, snapshots: shown, loose } = targetsOf(command, params);
     const known = shown.map((id) => snapshots.get(id)).filter((app) => app !== undefined);
     if (known.length === shown.length) return { apps: [...apps, ...known], front: loose };
     if (apps.length + known.length > 0)

@@ -3,7 +3,7 @@ import type { CommandMeta } from "../../shared/commands.ts";
 import { record, string } from "../../shared/read.ts";
 import type { LocalSettings } from "../../shared/records.ts";
 import { visible } from "../../shared/visible.ts";
-import { mentions } from "./rules.ts";
+import { allows, asksFor } from "./rules.ts";
 import { modeOf, toolName, toolOf } from "./tool-texts.ts";
 
 /** Asks the cloud service for a second opinion. */
@@ -37,7 +37,7 @@ const followUps: ReadonlySet<string> = new Set(["shell.wait", "shell.cancel", "m
 const askedBy = ({ request, info, local }: Call): string | undefined =>
   followUps.has(request.command)
     ? undefined
-    : local.rules.ask.find((rule) => mentions(rule, info.category, request.params));
+    : local.rules.ask.find((rule) => asksFor(rule, info.category, request.params));
 
 /** The call only reads, and nothing of the person's says that this needs asking. */
 export function isQuiet(call: Call): boolean {
@@ -90,7 +90,7 @@ export async function planOf(call: Call, shell: ShellRules, review: Review): Pro
   if (mode === "always") return { kind: "auto" };
   if (!mode && inShell && local.execution === "ask")
     return ask({ pause: "「在这台电脑上执行」设的是每次询问", settings: "this-mac", ...code });
-  if (!mode && !inShell && !local.rules.allow.some((one) => mentions(one, info.category, params)))
+  if (!mode && !inShell && !local.rules.allow.some((one) => allows(one, command, info.category, params)))
     return ask({
       pause: "这类操作默认先问你，可以加一条「直接允许」的规则，或者在「每个工具」里改成自动审查",
       settings: "rules-allow",

@@ -1,5 +1,5 @@
-import type { Category } from "../../shared/commands.ts";
-import type { Raw } from "../../shared/read.ts";
+import { type Category, placeParameters } from "../../shared/commands.ts";
+import { type Raw, string } from "../../shared/read.ts";
 
 /** The words by which a rule speaks of a category; no rule speaks of the screen. */
 const keywords: Readonly<Record<Category, readonly string[]>> = {
@@ -17,11 +17,42 @@ const keywords: Readonly<Record<Category, readonly string[]>> = {
 const heard = (rule: string, category: Category): string =>
   category === "calendar" ? rule.replace(/会议记录|记会议/g, " ") : rule;
 
+const quotes = /[「『“"]([^」』”"]+)[」』”"]/g;
+
 /** A rule in the person's own words speaks of this call. What it quotes must then stand in the parameters. */
 export function mentions(rule: string, category: Category, params: Raw): boolean {
   const text = heard(rule, category);
   if (!keywords[category].some((word) => text.includes(word))) return false;
-  const targets = [...rule.matchAll(/[「『“"]([^」』”"]+)[」』”"]/g)].map(([, target = ""]) => target);
+  const targets = [...rule.matchAll(quotes)].map(([, target = ""]) => target);
   const content = JSON.stringify(params);
   return targets.length === 0 || targets.some((target) => content.includes(target));
+}
+
+/** What such a rule quotes is what it does not mean. */
+const excepts = /除了|除去|除「|以外|之外|不包括|不含/;
+
+/** A rule wants the person to be asked about this call. */
+export const asksFor = (rule: string, category: Category, params: Raw): boolean =>
+  mentions(excepts.test(rule) ? rule.replace(/[「『“"」』”]/g, " ") : rule, category, params);
+
+/** Before what is quoted of an entry's own words. */
+const ofWords = /(?:带|含|叫|有|写着|提到|关于|标题|题为|名为)[着了是为有]?\s*$/;
+const written = ["title", "notes", "location", "body"];
+
+/**
+ * A rule lets this new entry pass unasked. The calendar, list or folder that it quotes has to be the one that the entry
+ * goes into, and nothing but what will be written counts as the entry's words.
+ */
+export function allows(rule: string, command: string, category: Category, params: Raw): boolean {
+  if (excepts.test(rule) || !mentions(rule, category, params)) return false;
+  const places: string[] = [];
+  const words: string[] = [];
+  for (const { index, 1: target = "" } of rule.matchAll(quotes))
+    (ofWords.test(rule.slice(0, index)) ? words : places).push(target);
+  const place = Object.entries(placeParameters).find(([one]) => one === command)?.[1];
+  const content = written.map((name) => string(params[name])).join("\n");
+  return (
+    (places.length === 0 || (place !== undefined && places.includes(string(params[place])))) &&
+    (words.length === 0 || words.some((word) => content.includes(word)))
+  );
 }

@@ -52,22 +52,25 @@ export class ScreenRunner {
     this.#newId = newId;
   }
 
+  /** Fails unless this session's Bot holds mouse and keyboard. */
+  requireLease(sessionKey?: string): Lease {
+    this.#requireHelper();
+    const lease = this.#leaseOf(botOf(sessionKey));
+    if (lease) return lease;
+    throw new Failure(
+      "LEASE_REQUIRED",
+      "还没有接管屏幕。坐标操作要先用 screen.control action=start 请用户同意；能用 screen.act 按元素做的就别接管",
+    );
+  }
+
   async run(command: string, params: Raw, sessionKey: string): Promise<Raw> {
-    if (!this.#helper.screenAvailable())
-      throw new Failure("UNAVAILABLE", "这台电脑上的 Halvex Bot 没有屏幕操作（只有 Mac 版有）");
+    this.#requireHelper();
     const agentId = botOf(sessionKey);
     switch (command) {
       case "screen.control":
         return this.#control(params, agentId);
-      case "screen.input": {
-        const lease = this.#leaseOf(agentId);
-        if (!lease)
-          throw new Failure(
-            "LEASE_REQUIRED",
-            "还没有接管屏幕。坐标操作要先用 screen.control action=start 请用户同意；能用 screen.act 按元素做的就别接管",
-          );
-        return this.#ask(command, { ...params, lease: lease.id }, 60_000);
-      }
+      case "screen.input":
+        return this.#ask(command, { ...params, lease: this.requireLease(sessionKey).id }, 60_000);
       case "screen.history":
         return this.#history(params, agentId);
       default:
@@ -80,6 +83,11 @@ export class ScreenRunner {
     this.#left += 1;
     if (this.#lease) void this.#control({ action: "release" }, "").catch(() => {});
     this.#lease = null;
+  }
+
+  #requireHelper(): void {
+    if (!this.#helper.screenAvailable())
+      throw new Failure("UNAVAILABLE", "这台电脑上的 Halvex Bot 没有屏幕操作（只有 Mac 版有）");
   }
 
   #leaseOf(agentId: string): Lease | null {

@@ -1,12 +1,12 @@
 import { Failure } from "../../shared/calls.ts";
-import { isRecord, list, type Raw } from "../../shared/read.ts";
+import { isRecord, list, type Raw, record, string } from "../../shared/read.ts";
 
-/** What a call points at, in its steps too. */
+/** What a call names, and whether the screen helper will go by that. */
 export interface Targets {
   /** Applications, by name or identifier. */
   apps: string[];
   snapshots: string[];
-  /** It, or one of its steps, points at nothing and so means whatever lies in front. */
+  /** It, or one of its steps, is aimed at nothing and so means whatever lies in front. */
   loose: boolean;
 }
 
@@ -25,17 +25,41 @@ function look(value: unknown, found: Targets): void {
   }
 }
 
-const lookAt = (value: unknown): Targets => {
-  const found: Targets = { apps: [], snapshots: [], loose: false };
-  look(value, found);
-  found.loose = found.apps.length + found.snapshots.length === 0;
-  return found;
-};
+const filled = (value: unknown): boolean =>
+  typeof value === "string" ? value.trim() !== "" : value !== undefined && value !== null;
 
-/** Everything that a call names as an application or a snapshot, wherever in its parameters. */
-export function targetsOf(params: Raw): Targets {
-  const { actions, ...own } = params;
-  const steps = list(actions).map(lookAt);
-  const loose = lookAt(own).loose && (steps.length === 0 || steps.some((step) => step.loose));
-  return { ...lookAt(params), loose };
+/**
+ * The same aim in the words that the helper reads. It takes a blank for whatever lies in front, also where one in a step
+ * stands before what the whole call names.
+ */
+function aimed({ app, bundleId, snapshotId, ...rest }: Raw): Raw {
+  const plain = (value: unknown) => (typeof value === "string" ? value.trim() : value);
+  const named = filled(app)
+    ? { app: plain(app), ...(filled(bundleId) && { bundleId }) }
+    : { app: plain(bundleId) };
+  return {
+    ...(filled(named.app) && named),
+    ...(filled(snapshotId) && { snapshotId: plain(snapshotId) }),
+    ...rest,
+  };
+}
+
+/** The parameters of a screen command as they are judged, and then run. */
+export function screenParams(command: string, params: Raw): Raw {
+  const own = aimed(params);
+  if (command !== "screen.batch") return own;
+  return { ...own, actions: list(params.actions).map((step) => aimed(record(step))) };
+}
+
+const aims = ({ app, snapshotId }: Raw): boolean => string(app) !== "" || string(snapshotId) !== "";
+
+/**
+ * Everything that a call names as an application or a snapshot, wherever in its parameters: all of it has to be allowed.
+ * Only what stands at the top, or in a step of a batch, is where the call goes.
+ */
+export function targetsOf(command: string, params: Raw): Targets {
+  const found: Targets = { apps: [], snapshots: [], loose: false };
+  look(params, found);
+  const steps = command === "screen.batch" ? list(params.actions).map(record) : [];
+  return { ...found, loose: !aims(params) && !(steps.length > 0 && steps.every(aims)) };
 }

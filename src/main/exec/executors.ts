@@ -5,7 +5,7 @@ import { meetingCommands } from "../meeting/commands.ts";
 import type { Meetings } from "../meeting/meeting.ts";
 import type { Programs } from "../programs.ts";
 import { createScreen } from "../screen/screen.ts";
-import { appleCommands } from "./apple/apple.ts";
+import { appleCommands, applePlaces } from "./apple/apple.ts";
 import { jxaRunner } from "./apple/jxa.ts";
 import { obsidianCommands } from "./obsidian/notes.ts";
 import { createShell } from "./shell/jobs.ts";
@@ -31,11 +31,12 @@ export function createExecutors({ data, clock, platform, programs, meetings, vau
     open: programs.open,
     clock,
   });
+  const jxa = jxaRunner(programs.osascript);
   const commands = {
     ...shell.commands,
-    ...appleCommands(jxaRunner(programs.osascript), clock.now),
+    ...appleCommands(jxa, clock.now),
     ...obsidianCommands(vaults),
     ...meetingCommands(meetings, clock.now),
   };
-  return { commands, shell: shell.rules, screen } satisfies Executors;
+  return { commands, placeOf: applePlaces(jxa), shell: shell.rules, screen } satisfies Executors;
 }

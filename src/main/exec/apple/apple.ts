@@ -1,5 +1,6 @@
 import { type Executor, Failure } from "../../../shared/calls.ts";
-import { cut, type Raw, string, text } from "../../../shared/read.ts";
+import type { placeParameters } from "../../../shared/commands.ts";
+import { cut, type Raw, record, string, text } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
 import type { Jxa } from "./jxa.ts";
 import * as scripts from "./scripts.ts";
@@ -63,7 +64,7 @@ export function appleCommands(jxa: Jxa, now: () => number): Record<Command, Exec
         allDay: params.isAllDay === true,
         location: string(params.location),
         notes: string(params.notes),
-        calendar: string(params.calendarTitle),
+        place: string(params.calendarTitle),
       });
     },
     "reminders.list"({ status, limit }) {
@@ -73,8 +74,8 @@ export function appleCommands(jxa: Jxa, now: () => number): Record<Command, Exec
     "reminders.add"(params) {
       const title = titleOf(params);
       const due = string(params.dueISO).trim() ? iso(params.dueISO, 0) : null;
-      const [notes, list] = [string(params.notes), string(params.listName)];
-      return jxa(scripts.remindersAdd, { title, due, notes, list });
+      const [notes, place] = [string(params.notes), string(params.listName)];
+      return jxa(scripts.remindersAdd, { title, due, notes, place });
     },
     "notes.search"({ query, limit }) {
       const wanted = text(query).toLowerCase();
@@ -93,7 +94,19 @@ export function appleCommands(jxa: Jxa, now: () => number): Record<Command, Exec
     "notes.add"(params) {
       const title = cut(titleOf(params).trim(), 200);
       const html = htmlOf(title, cut(string(params.body), mostText));
-      return jxa(scripts.notesAdd, { title, html, folder: string(params.folder) });
+      return jxa(scripts.notesAdd, { title, html, place: string(params.folder) });
     },
   };
 }
+
+const placeNames: Readonly<Record<keyof typeof placeParameters, string>> = {
+  "calendar.add": scripts.placeNames.calendar,
+  "reminders.add": scripts.placeNames.list,
+  "notes.add": scripts.placeNames.folder,
+};
+
+/** Answers how the calendar, list or folder is called that a new entry really goes into; nothing where there is none. */
+export const applePlaces =
+  (jxa: Jxa) =>
+  async (command: keyof typeof placeParameters, named: string): Promise<string> =>
+    string(record(await jxa(placeNames[command], { place: named })).place);

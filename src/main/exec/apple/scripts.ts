@@ -4,12 +4,37 @@
 const script = (body: string) => `
 const iso = (date) => (date ? date.toISOString() : null);
 const tried = (read, otherwise) => { try { return read(); } catch { return otherwise; } };
-const named = (elements, name) => name && elements().find((one) => one.name() === name);
+const named = (elements, name, usual) =>
+  name && (!usual || usual.name() !== name) ? elements().find((one) => one.name() === name) || usual : usual;
 function run([json]) {
   const input = JSON.parse(json);
   const answer = () => {${body}};
   return JSON.stringify(answer());
 }`;
+
+/** What an entry goes into: what has the name that was given, else the usual one. */
+const into = {
+  calendar: `
+  const app = Application("Calendar");
+  const place = named(app.calendars, input.place, app.calendars().find((one) => one.writable()));`,
+  list: `
+  const app = Application("Reminders");
+  const place = named(app.lists, input.place, app.defaultList());`,
+  folder: `
+  const app = Application("Notes");
+  const place = named(app.folders, input.place, app.defaultAccount().defaultFolder());`,
+};
+
+const nameOf = (place: string) =>
+  script(`${place}
+  return { place: place ? place.name() : "" };`);
+
+/** What the place is called that an entry will go into. */
+export const placeNames = {
+  calendar: nameOf(into.calendar),
+  list: nameOf(into.list),
+  folder: nameOf(into.folder),
+};
 
 export const calendarEvents = script(`
   const [from, to] = [new Date(input.start), new Date(input.end)];
@@ -33,11 +58,9 @@ export const calendarEvents = script(`
   events.sort((a, b) => (a.start < b.start ? -1 : a.start > b.start ? 1 : 0));
   return { events: events.slice(0, input.limit) };`);
 
-export const calendarAdd = script(`
-  const app = Application("Calendar");
-  const calendar = named(app.calendars, input.calendar) || app.calendars().find((one) => one.writable());
-  if (!calendar) throw new Error("没有可写的日历");
-  calendar.events.push(app.Event({
+export const calendarAdd = script(`${into.calendar}
+  if (!place) throw new Error("没有可写的日历");
+  place.events.push(app.Event({
     summary: input.title,
     startDate: new Date(input.start),
     endDate: new Date(input.end),
@@ -45,7 +68,7 @@ export const calendarAdd = script(`
     location: input.location,
     description: input.notes,
   }));
-  return { created: true, calendar: calendar.name(), title: input.title, start: input.start, end: input.end };`);
+  return { created: true, calendar: place.name(), title: input.title, start: input.start, end: input.end };`);
 
 export const remindersList = script(`
   const reminders = [];
@@ -66,12 +89,10 @@ export const remindersList = script(`
   }
   return { reminders: reminders.slice(0, input.limit) };`);
 
-export const remindersAdd = script(`
-  const app = Application("Reminders");
-  const list = named(app.lists, input.list) || app.defaultList();
+export const remindersAdd = script(`${into.list}
   const due = input.due ? { dueDate: new Date(input.due) } : {};
-  list.reminders.push(app.Reminder({ name: input.title, body: input.notes, ...due }));
-  return { created: true, list: list.name(), title: input.title, due: input.due };`);
+  place.reminders.push(app.Reminder({ name: input.title, body: input.notes, ...due }));
+  return { created: true, list: place.name(), title: input.title, due: input.due };`);
 
 export const notesSearch = script(`
   const all = Application("Notes").notes();
@@ -105,8 +126,6 @@ export const notesRead = script(`
     truncated: text.length > input.most,
   };`);
 
-export const notesAdd = script(`
-  const app = Application("Notes");
-  const folder = named(app.folders, input.folder) || app.defaultAccount().defaultFolder();
-  folder.notes.push(app.Note({ body: input.html }));
-  return { created: true, folder: folder.name(), title: input.title };`);
+export const notesAdd = script(`${into.folder}
+  place.notes.push(app.Note({ body: input.html }));
+  return { created: true, folder: place.name(), title: input.title };`);

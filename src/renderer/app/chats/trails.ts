@@ -1,9 +1,9 @@
 import { number, records, text } from "../../../shared/read.ts";
 import type { TrailEntry } from "../../../shared/records.ts";
+import { withinBounds } from "../../../shared/trail.ts";
 import { type PageStorage, readJson, write } from "../surroundings/surroundings.ts";
 
 const trailKey = "halvex.trail";
-const trailSize = 300;
 
 export const loadTrails = (storage: Pick<PageStorage, "getItem">): TrailEntry[] =>
   records(readJson(storage, trailKey)).filter(
@@ -25,7 +25,7 @@ export function trailAdded(
   const names = new Set(added.map(trailName));
   // Other windows write what was decided in them under the same key.
   const others = loadTrails(storage).filter((one) => !names.has(trailName(one)));
-  const next = [...others, ...added].sort((one, other) => one.at - other.at).slice(-trailSize);
+  const next = withinBounds([...others, ...added].sort((one, other) => one.at - other.at));
   write(storage, trailKey, JSON.stringify(next));
   return next;
 }

@@ -1,0 +1,22 @@
+import { botOf } from "./calls.ts";
+import type { TrailEntry } from "./records.ts";
+
+/** So many notes of what the Bots did are kept. */
+export const mostEntries = 300;
+
+const kindOf = ({ sessionKey, command, outcome }: TrailEntry) => `${botOf(sessionKey)} ${command} ${outcome}`;
+
+/** Without the oldest of what came most often, until few enough are left: no crowd of calls pushes out the others. */
+export function withinBounds(entries: readonly TrailEntry[]): TrailEntry[] {
+  const kept = [...entries];
+  while (kept.length > mostEntries) {
+    const counts = new Map<string, number>();
+    for (const entry of kept) counts.set(kindOf(entry), (counts.get(kindOf(entry)) ?? 0) + 1);
+    const most = Math.max(...counts.values());
+    kept.splice(
+      kept.findIndex((entry) => counts.get(kindOf(entry)) === most),
+      1,
+    );
+  }
+  return kept;
+}
