@@ -1,6 +1,5 @@
 import { readFile } from "../../src/renderer/app/bot-files.ts";
 import { continued, type Feed, opened } from "../../src/renderer/app/chats/feed.ts";
-import { singleFlight } from "../../src/renderer/app/chats/single-flight.ts";
 import { askHistory, isIdle } from "../../src/renderer/app/chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../../src/renderer/app/model/history.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
@@ -8,6 +7,7 @@ import { profileIn } from "../../src/renderer/app/model/profile.ts";
 import { gidOf, isRoom, mergeRoom, messageIdOf, roomKey } from "../../src/renderer/app/model/rooms.ts";
 import { sameList } from "../../src/renderer/app/model/same.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
+import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
 import { resumed } from "../model/turn.ts";
 import { type Core, isBusy, patiently, setTurn } from "./core.ts";
 import type { Marks } from "./marks.ts";

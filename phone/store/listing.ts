@@ -1,9 +1,9 @@
 import { ask } from "../../src/renderer/app/chats/ask.ts";
 import { botOf, roomBot } from "../../src/renderer/app/chats/entries.ts";
 import { allSessions } from "../../src/renderer/app/chats/sessions.ts";
-import { singleFlight } from "../../src/renderer/app/chats/single-flight.ts";
 import { roomsFrom } from "../../src/renderer/app/model/rooms.ts";
 import { equal, sameList } from "../../src/renderer/app/model/same.ts";
+import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
 import { wait } from "../../src/shared/clock.ts";
 import { record, records, text } from "../../src/shared/read.ts";
 import type { Chats } from "./chats.ts";

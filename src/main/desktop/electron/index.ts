@@ -88,7 +88,11 @@ export class ElectronDesktop implements Desktop {
     });
     app.on("activate", () => this.#listeners.tell("activate"));
     app.on("window-all-closed", () => this.#listeners.tell("allClosed"));
-    app.on("will-quit", () => this.#listeners.tell("quitting"));
+    app.on("will-quit", () => {
+      // What the pages stored at their end; the toolkit may end before the browser has written it.
+      if (app.isReady()) session.defaultSession.flushStorageData();
+      this.#listeners.tell("quitting");
+    });
     process.on("SIGTERM", () => app.quit()); // the default would skip what is done at the end
     this.ready = app.whenReady().then(() => {
       if (!developed) this.serve(pages, (url) => readPage(setting.pages, url));

@@ -3,10 +3,11 @@ import type { Clock } from "../../../shared/clock.ts";
 import type { Room } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { kept } from "../surroundings/kept.ts";
+import { type Locks, pageLocks } from "../surroundings/locks.ts";
 import { createRecord, type PageRecord } from "../surroundings/record.ts";
 import type { PageStorage } from "../surroundings/surroundings.ts";
 import { type PageWindow, thisWindow } from "../surroundings/window.ts";
-import { createOutbox, type Locks, type Outbox, pageLocks } from "./outbox.ts";
+import { createOutbox, type Outbox } from "./outbox.ts";
 import { type StoreState, tables } from "./state.ts";
 
 /** Where the store keeps what must last. */

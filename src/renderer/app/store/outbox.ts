@@ -2,19 +2,12 @@ import { type Clock, wait } from "../../../shared/clock.ts";
 import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { type UserLine, unsent } from "../model/lines.ts";
+import { holdFor, type Locks } from "../surroundings/locks.ts";
 import { keysOf, type PageStorage, readJson } from "../surroundings/surroundings.ts";
 import type { OutboxItem } from "./ops.ts";
 
 /** Neither with the gateway nor given up. */
 export const isOpen = ({ accepted, line }: OutboxItem): boolean => !accepted && line.send?.state !== "failed";
-
-/** The browser's locks: a page lets go of its own when it ends, however it ends. */
-export interface Locks {
-  request(name: string, run: () => Promise<unknown>): Promise<unknown>;
-}
-
-/** Without other windows nobody else holds any. */
-export const pageLocks: Locks = globalThis.navigator?.locks ?? { request: (_, run) => run() };
 
 /** The messages that this window has on their way, by chat and in order. */
 export interface Outbox {
@@ -45,7 +38,7 @@ export function createOutbox({ storage, locks, clock, uuid, saved }: Surrounding
   const own = `${prefix}.${uuid()}`;
   const known = new Set([own]);
   const chats = new Map<string, readonly OutboxItem[]>();
-  locks.request(own, () => new Promise(() => {}));
+  holdFor(locks, own);
 
   function keep(): void {
     const text = textOf(chats);

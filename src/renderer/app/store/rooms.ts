@@ -1,6 +1,5 @@
 import { record } from "../../../shared/read.ts";
 import { type Feed, messageKey, opened, preceded, renewed } from "../chats/feed.ts";
-import { singleFlight } from "../chats/single-flight.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
@@ -10,6 +9,7 @@ import { idOf } from "../model/session-keys.ts";
 import { said } from "../model/text.ts";
 import { gatewayTable } from "../surroundings/gateway.ts";
 import { mergeSummaries, putChat, type ReactionSummary } from "../surroundings/reactions.ts";
+import { singleFlight } from "../surroundings/single-flight.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { createRoomSending } from "./room-sending.ts";

@@ -1,11 +1,11 @@
 import { messageOf } from "../../../shared/scrub.ts";
-import { singleFlight } from "../chats/single-flight.ts";
 import { mentionFinder } from "../model/draft.ts";
 import { type SendState, unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
 import { cue } from "../surroundings/cues.ts";
+import { singleFlight } from "../surroundings/single-flight.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";

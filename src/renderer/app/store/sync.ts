@@ -1,10 +1,10 @@
 import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import { draftChat, keepDraft, loadDraft, loadDrafts } from "../chats/drafts.ts";
-import { singleFlight } from "../chats/single-flight.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { presenceDevice } from "../surroundings/device.ts";
+import { singleFlight } from "../surroundings/single-flight.ts";
 import { write } from "../surroundings/surroundings.ts";
 import type { Sync } from "./concerns.ts";
 import type { Core } from "./core.ts";

@@ -4,10 +4,10 @@ import { createHost } from "../../../shared/host.ts";
 import type { LinkState, SessionInit } from "../../../shared/records.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { createWorld } from "../../demo/world/world.ts";
+import type { Locks } from "../surroundings/locks.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import type { PageWindow } from "../surroundings/window.ts";
 import type { CoreOptions } from "./core.ts";
-import type { Locks } from "./outbox.ts";
 import { createStore } from "./store.ts";
 
 type Params = Record<string, unknown>;

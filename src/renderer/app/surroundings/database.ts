@@ -5,8 +5,11 @@ export interface Table<T> {
   read(keys: readonly string[]): Promise<Map<string, T | undefined>>;
   /** All in one step; fails when the disk is full. What becomes undefined is deleted. */
   write(changes: ReadonlyMap<string, T | undefined>): Promise<void>;
-  /** Writes these unless it was done before, and tells whether it was this time. The mark becomes an entry, too. */
-  writeOnce(mark: [key: string, value: T], entries: ReadonlyMap<string, T>): Promise<boolean>;
+  /**
+   * Writes these unless the table has that mark or a higher one, and tells whether it did. The mark becomes an entry,
+   * too.
+   */
+  writeOnce(mark: [key: string, value: T], entries: ReadonlyMap<string, T | undefined>): Promise<boolean>;
   /** Hears which keys another window has changed. */
   onChange(listener: (keys: readonly string[]) => void): void;
 }
@@ -97,12 +100,15 @@ export function browserTable<T>(table: (typeof tables)[number]): Table<T> {
     async writeOnce(mark, entries) {
       const store = await values("readwrite");
       const done = written(store.transaction);
-      const known = store.getKey(mark[0]);
+      const known = store.get(mark[0]);
+      let news = false;
       known.onsuccess = () => {
-        if (known.result === undefined) put(store, [...entries, mark]);
+        news = known.result === undefined || known.result < mark[1];
+        if (news) put(store, [...entries, mark]);
       };
       await done;
-      return known.result === undefined;
+      if (news) windows.postMessage([...entries.keys(), mark[0]]);
+      return news;
     },
 
     onChange: (listener) => windows.addEventListener("message", ({ data }) => listener(data)),

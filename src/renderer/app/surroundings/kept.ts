@@ -1,6 +1,16 @@
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { record } from "../../../shared/read.ts";
 import { browserTable, type Table } from "./database.ts";
+import {
+  allLastWords,
+  isLastWords,
+  keepLastWords,
+  type LastWords,
+  lastWordsIn,
+  lastWordsKey,
+} from "./last-words.ts";
+import { holdFor, type Locks, pageLocks } from "./locks.ts";
+import { singleFlight } from "./single-flight.ts";
 import { keysOf, memoryStorage, type PageStorage, readJson, thisPage } from "./surroundings.ts";
 
 /**
@@ -20,78 +30,161 @@ const firstRetry = 2000;
 const lastRetry = 30_000;
 /** So long a database may take to answer. */
 const patience = 5000;
+/** By then the browser has for good deleted what was taken away from local storage. */
+const longGone = 86_400_000;
 
-/** `earlier` is the local storage in which former versions kept all this. */
-export function createKept(table: Table<string>, clock: Clock, earlier: PageStorage): Kept {
+interface Around {
+  table: Table<string>;
+  clock: Clock;
+  /** The browser's local storage, in which former versions kept all this. */
+  local: PageStorage;
+  /** Hears which key of it another page has changed. */
+  onLocal(listener: (key: string) => void): void;
+  locks: Locks;
+  /** Tells this page from all others. */
+  page: string;
+}
+
+/**
+ * A change is safe at once from the end of its page, and a few milliseconds later, when the table has it, from the end
+ * of everything: only what was written just before a power failure can be gone.
+ */
+export function createKept({ table, clock, local, onLocal, locks, page }: Around): Kept {
   const values = memoryStorage();
   const listeners: ((key: string) => void)[] = [];
-  /** Key to the number of its last change by this page. */
+  const own = lastWordsKey(page);
+  /** Key to the time of its last change by this page. No two changes have the same. */
   const changes = new Map<string, number>();
-  let count = 0;
+  let latest = 0;
+  /** The table has the changes up to then, or gets them before it is read again. */
+  let handedOver = 0;
+  /** The keys whose last change the table may not have yet. */
   const unsaved = new Set<string>();
-  let writing: Promise<unknown> = Promise.resolve();
+  /** What pages that have ended had not saved. It goes before this page's own changes, which are later. */
+  const left = new Map<string, LastWords>();
+  /** Whether the pages with such last words have ended. */
+  const others = new Map<string, boolean>();
   let rests = firstRetry;
-
+  let cancelRetry = () => {};
   let soon = false;
+  holdFor(locks, own);
 
-  function write(): void {
-    soon = false;
-    if (unsaved.size === 0) return;
-    const news = new Map([...unsaved].map((key) => [key, values.getItem(key) ?? undefined]));
-    unsaved.clear();
+  const set = (key: string, value?: string) =>
+    value === undefined ? values.removeItem(key) : values.setItem(key, value);
+  const changedAt = (key: string) => changes.get(key) ?? 0;
+  const news = () => new Map([...unsaved].map((key) => [key, values.getItem(key) ?? undefined]));
+
+  /** One step at a time: what changes meanwhile is written together. True once all that was there is safe. */
+  const save = singleFlight(async () => {
+    cancelRetry();
+    const until = latest;
+    const before = handedOver;
     const late = wait(clock, patience).then(() => Promise.reject(new Error("no answer")));
-    const written = Promise.race([table.write(news), late]).then(
-      () => {
-        rests = firstRetry;
-      },
-      () => {
-        for (const key of news.keys()) unsaved.add(key);
-        clock.after(rests, write);
-        rests = Math.min(2 * rests, lastRetry);
-      },
-    );
-    writing = Promise.all([writing, written]);
+    try {
+      await Promise.race([saveAll(news(), until), late]);
+    } catch {
+      handedOver = before;
+      cancelRetry = clock.after(rests, save);
+      rests = Math.min(2 * rests, lastRetry);
+      return false;
+    }
+    rests = firstRetry;
+    for (const key of unsaved) if (changedAt(key) <= until) unsaved.delete(key);
+    keepLastWords(local, own, { at: latest, entries: news() });
+    return true;
+  });
+
+  async function saveAll(changed: Map<string, string | undefined>, until: number): Promise<void> {
+    for (const [key, { at, entries }] of left) {
+      await table.writeOnce([key, String(at)], entries);
+      set(key, String(at));
+      left.delete(key);
+    }
+    if (changed.size === 0) return;
+    handedOver = until;
+    await table.write(changed.set(own, String(until)));
   }
 
   function change(key: string, value?: string): void {
     if ((values.getItem(key) ?? undefined) === value) return;
     set(key, value);
-    changes.set(key, ++count);
+    latest = Math.max(latest + 1, clock.now());
+    changes.set(key, latest);
     unsaved.add(key);
     // What changes in one go is written in one step.
     if (soon) return;
     soon = true;
-    queueMicrotask(write);
+    queueMicrotask(() => {
+      soon = false;
+      keepLastWords(local, own, { at: latest, entries: news() });
+      save();
+    });
   }
 
-  const set = (key: string, value?: string) =>
-    value === undefined ? values.removeItem(key) : values.setItem(key, value);
-
-  /** Takes over what was read, but for what this page has changed meanwhile. */
-  async function adopt(reading: Promise<ReadonlyMap<string, string | undefined>>): Promise<void> {
-    const before = count;
-    for (const [key, value] of await reading) {
-      const newer = (changes.get(key) ?? 0) > before;
-      if (newer || (values.getItem(key) ?? undefined) === value) continue;
+  function show(entries: Iterable<readonly [string, string | undefined]>, since: number): void {
+    for (const [key, value] of entries) {
+      if (changedAt(key) > since || (values.getItem(key) ?? undefined) === value) continue;
       set(key, value);
       for (const listener of listeners) listener(key);
     }
   }
 
+  /** Takes over what was read, but for what this page has changed meanwhile. */
+  async function adopt(reading: Promise<ReadonlyMap<string, string | undefined>>): Promise<void> {
+    const since = handedOver;
+    show(await reading, since);
+  }
+
+  /** Shows what another page has not saved; once that has ended, nobody else does. */
+  function takeOver(key: string): void {
+    const words = lastWordsIn(local, key);
+    const ended = others.get(key);
+    if (!words) return;
+    if (words.at <= Number(values.getItem(key))) {
+      if (ended) local.removeItem(key);
+      return;
+    }
+    show(words.entries, words.at);
+    if (!ended) return;
+    const entries = [...words.entries].filter(([name]) => changedAt(name) <= words.at);
+    left.set(key, { at: words.at, entries: new Map(entries) });
+    save();
+  }
+
+  function hearOf(key: string): void {
+    if (!isLastWords(key) || key === own) return;
+    if (others.get(key)) takeOver(key);
+    if (others.has(key)) return;
+    others.set(key, false);
+    locks.request(key, async () => {
+      others.set(key, true);
+      takeOver(key);
+    });
+  }
+
   async function load(): Promise<void> {
     await adopt(table.all()).catch(() => {});
+    for (const key of allLastWords(local)) {
+      takeOver(key);
+      hearOf(key);
+    }
+    for (const key of keysOf(values).filter(isLastWords)) {
+      const old = clock.now() - Number(values.getItem(key)) > longGone;
+      if (old && local.getItem(key) === null) change(key);
+    }
     if (values.getItem(takenOver) !== null) return;
-    const old = entriesOf(earlier);
+    const old = entriesOf(local);
     const taken = await table.writeOnce([takenOver, "1"], old).catch(() => undefined);
     // A full disk may have room at the next start.
     if (taken === undefined) await adopt(Promise.resolve(old));
-    if (taken) for (const key of keysOf(earlier)) if (!mayBeLost(key)) earlier.removeItem(key);
+    if (taken) for (const key of keysOf(local)) if (!staysThere(key)) local.removeItem(key);
     await adopt(table.all());
   }
 
   table.onChange((keys) => {
     adopt(table.read(keys)).catch(() => {});
   });
+  onLocal(hearOf);
 
   return {
     get length() {
@@ -102,11 +195,7 @@ export function createKept(table: Table<string>, clock: Clock, earlier: PageStor
     setItem: change,
     removeItem: (key) => change(key),
     ready: Promise.race([load().catch(() => {}), wait(clock, patience)]),
-    async saved() {
-      write();
-      await writing;
-      return unsaved.size === 0;
-    },
+    saved: () => save(),
     onChange: (listener) => listeners.push(listener),
   };
 }
@@ -114,8 +203,9 @@ export function createKept(table: Table<string>, clock: Clock, earlier: PageStor
 /** Marks that the table holds what was in local storage. */
 const takenOver = "halvex.taken-over";
 
-/** Only a cache, or nothing of ours: it stays in local storage. */
-const mayBeLost = (key: string): boolean =>
+/** Only a cache, the last words of pages, or nothing of ours: it stays in local storage. */
+const staysThere = (key: string): boolean =>
+  isLastWords(key) ||
   /^(?!halvex\.)|^halvex\.(?:snapshot$|thumbs$|cache\.|reactions$|reactions\.native$)/.test(key);
 
 /** Once these held all chats together. */
@@ -125,7 +215,7 @@ const byChat = new Map([
 ]);
 
 function entriesOf(storage: PageStorage): Map<string, string> {
-  const keys = keysOf(storage).filter((key) => !mayBeLost(key));
+  const keys = keysOf(storage).filter((key) => !staysThere(key));
   return new Map(
     keys.flatMap((key): [string, string][] => {
       const prefix = byChat.get(key);
@@ -146,5 +236,12 @@ const inMemory = (): Kept =>
   });
 
 export const kept: Kept = globalThis.indexedDB
-  ? createKept(browserTable("kept"), thisPage.clock, thisPage.storage)
+  ? createKept({
+      table: browserTable("kept"),
+      clock: thisPage.clock,
+      local: thisPage.storage,
+      onLocal: (listener) => addEventListener("storage", ({ key }) => key && listener(key)),
+      locks: pageLocks,
+      page: crypto.randomUUID(),
+    })
   : inMemory();

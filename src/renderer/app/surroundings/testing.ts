@@ -4,15 +4,17 @@ import type { Table } from "./database.ts";
 export function sharedTable<T>(first: Iterable<[string, T]> = []) {
   const values = new Map(first);
   const windows = new Set<(keys: readonly string[]) => void>();
-  const disk = { full: false };
+  /** What begins while the disk is busy never gets there. */
+  const disk = { full: false, busy: false };
   const put = (changes: Iterable<readonly [string, T | undefined]>) => {
     for (const [key, value] of changes) {
       if (value === undefined) values.delete(key);
       else values.set(key, value);
     }
   };
-  const check = () => {
+  const check = async () => {
     if (disk.full) throw new Error("the disk is full");
+    if (disk.busy) await new Promise(() => {});
   };
   return {
     values,
@@ -23,14 +25,16 @@ export function sharedTable<T>(first: Iterable<[string, T]> = []) {
         all: async () => new Map(values),
         read: async (keys) => new Map(keys.map((key) => [key, values.get(key)])),
         async write(changes) {
-          check();
+          await check();
           put(changes);
           for (const hear of windows) if (hear !== own) hear([...changes.keys()]);
         },
         async writeOnce(mark, entries) {
-          check();
-          if (values.has(mark[0])) return false;
+          await check();
+          const known = values.get(mark[0]);
+          if (known != null && known >= mark[1]) return false;
           put([...entries, mark]);
+          for (const hear of windows) if (hear !== own) hear([...entries.keys(), mark[0]]);
           return true;
         },
         onChange(listener) {

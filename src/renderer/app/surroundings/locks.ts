@@ -1,0 +1,11 @@
+/** The browser's locks: a page lets go of its own when it ends, however it ends. */
+export interface Locks {
+  request(name: string, run: () => Promise<unknown>): Promise<unknown>;
+}
+
+/** Without other windows nobody else holds any. */
+export const pageLocks: Locks = globalThis.navigator?.locks ?? { request: (_, run) => run() };
+
+/** Holds a lock for as long as the page lives. */
+export const holdFor = (locks: Locks, name: string): void =>
+  void locks.request(name, () => new Promise(() => {}));
