@@ -69,11 +69,13 @@ test("a person takes over a Bot's browser, signs in, and the Bot learns the step
   const scale = Math.min(width / 1280, height / 800);
   await page.mouse.click(x + width / 2 + (200 - 640) * scale, y + height / 2 + (216 - 400) * scale);
   const field = watch.getByLabel("在页面上输入");
-  for (const [text, key, type] of [
-    ["me@a.example", "Tab", "text"],
-    ["hunter2", "Enter", "password"],
+  const drawn = () =>
+    field.evaluate((input) => getComputedStyle(input).getPropertyValue("-webkit-text-security"));
+  for (const [text, key, letters] of [
+    ["me@a.example", "Tab", "none"],
+    ["hunter2", "Enter", "disc"],
   ] as const) {
-    await expect.poll(() => field.getAttribute("type"), long).toBe(type);
+    await expect.poll(drawn, long).toBe(letters);
     await field.fill(text);
     await field.press(key);
   }

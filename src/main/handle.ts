@@ -7,7 +7,7 @@ import {
   type RequestKey,
   type Requests,
 } from "../shared/channels.ts";
-import type { Desktop } from "./desktop/desktop.ts";
+import type { Desktop, Window } from "./desktop/desktop.ts";
 
 /** A large value that stands written as JSON in UTF-8 already: the shell passes it on unread. */
 export class Written<T> {
@@ -22,6 +22,11 @@ export type ShellHandlers = {
   [K in RequestKey]: (
     ...args: Parameters<Requests[K]>
   ) => Answer<ReturnType<Requests[K]>> | Promise<Answer<ReturnType<Requests[K]>>>;
+};
+
+/** Handlers that depend on which window asks. */
+export type WindowHandlers = {
+  [K in RequestKey]: (from: Window, ...args: Parameters<Requests[K]>) => ReturnType<ShellHandlers[K]>;
 };
 
 type Run = (...args: unknown[]) => unknown;
@@ -40,11 +45,18 @@ const missing = () => {
 };
 
 /** Answers every request of the window pages, once for the run of the shell. */
-export function handle(desktop: Pick<Desktop, "answer">, handlers: Partial<ShellHandlers>): void {
+export function handle(
+  desktop: Pick<Desktop, "answer">,
+  handlers: Partial<ShellHandlers>,
+  byWindow: Partial<WindowHandlers> = {},
+): void {
   for (const key of Object.keys(channels) as (RequestKey | PushKey)[]) {
     if (isPush(key)) continue;
+    const windowed = byWindow[key] as Run | undefined;
     const run = (handlers[key] as Run | undefined) ?? missing;
-    desktop.answer(channels[key], (...args) => reply(run, args));
+    desktop.answer(channels[key], (from, ...args) =>
+      windowed ? reply(windowed, [from, ...args]) : reply(run, args),
+    );
   }
 }
 

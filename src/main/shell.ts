@@ -112,8 +112,7 @@ const dictation = createDictation({
 const main = new MainWindow(desktop, systemClock);
 desktop.on("opened", (window) => {
   window.on("closed", () => dictation.stopDictation());
-  for (const end of ["closed", "loaded"] as const)
-    window.on(end, () => main.window === window && watch.leave());
+  for (const end of ["closed", "loaded"] as const) window.on(end, () => watch.leave(window));
 });
 const executors = createExecutors({
   data,
@@ -154,43 +153,46 @@ const selfCheck = createSelfCheck({
   checks: () => import(new URL("checks.js", import.meta.url).href),
 });
 
-handle(desktop, {
-  ...shellHandlers({ desktop, connection, version, updates, join: (code) => links.joinByCode(code) }),
-  ...fileRequests({ desktop, link, state: host.state, window: () => main.window }),
-  ...createConvert({
-    clock: systemClock,
-    window: () => main.window,
-    reader: new URL("workbook.js", import.meta.url),
-    textutil: platform === "darwin" ? programs.textutil : null,
-  }),
-  ...places.handlers,
-  ...updates.handlers,
-  ...(!demoBuild && quick.handlers),
-  preview: createPreview(connection.dial, systemClock),
-  captureScreen: () =>
-    quick.hideQuickFor(() =>
-      captureRegion({ allowed: () => desktop.mayRecordScreen, platform, tool: programs.screencapture }),
-    ),
-  popOut: popOuts(desktop),
-  mcpLogin: createMcpLogin({
-    send: (path, init) => link.request(path, init),
-    cloud: () => (link.session ? new URL(link.session.origin).hostname : ""),
-    owner: () => link.session,
-    dial: connection.dial,
-    browse: (url) => desktop.browse(url),
-    clock: systemClock,
-  }),
-  watch: (on) => (on ? watch.start() : watch.stop()),
-  appIcon: appIcons(),
-  ...device.handlers,
-  local: settings.readLocal,
-  setLocal: settings.writeLocal,
-  vaultList: secrets.vaultList,
-  vaultPut: secrets.vaultPut,
-  vaultDelete: secrets.vaultDelete,
-  ...meetings.handlers,
-  ...dictation.handlers,
-});
+handle(
+  desktop,
+  {
+    ...shellHandlers({ desktop, connection, version, updates, join: (code) => links.joinByCode(code) }),
+    ...fileRequests({ desktop, link, state: host.state, window: () => main.window }),
+    ...createConvert({
+      clock: systemClock,
+      window: () => main.window,
+      reader: new URL("workbook.js", import.meta.url),
+      textutil: platform === "darwin" ? programs.textutil : null,
+    }),
+    ...places.handlers,
+    ...updates.handlers,
+    ...(!demoBuild && quick.handlers),
+    preview: createPreview(connection.dial, systemClock),
+    captureScreen: () =>
+      quick.hideQuickFor(() =>
+        captureRegion({ allowed: () => desktop.mayRecordScreen, platform, tool: programs.screencapture }),
+      ),
+    popOut: popOuts(desktop),
+    mcpLogin: createMcpLogin({
+      send: (path, init) => link.request(path, init),
+      cloud: () => (link.session ? new URL(link.session.origin).hostname : ""),
+      owner: () => link.session,
+      dial: connection.dial,
+      browse: (url) => desktop.browse(url),
+      clock: systemClock,
+    }),
+    appIcon: appIcons(),
+    ...device.handlers,
+    local: settings.readLocal,
+    setLocal: settings.writeLocal,
+    vaultList: secrets.vaultList,
+    vaultPut: secrets.vaultPut,
+    vaultDelete: secrets.vaultDelete,
+    ...meetings.handlers,
+    ...dictation.handlers,
+  },
+  { watch: (from, on) => watch.show(from, on) },
+);
 
 const trial = demoBuild && readTrial(process.argv);
 if (asked) void desktop.ready.then(tellGateway);
@@ -235,7 +237,7 @@ async function start(): Promise<void> {
 
 /** What runs by itself, such as the gateway on this computer, outlives the application. */
 function stop(): void {
-  watch.leave();
+  watch.leaveAll();
   meetings.stopMeetingNow();
   dictation.endDictation();
   executors.screen.stopScreen();

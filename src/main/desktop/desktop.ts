@@ -27,6 +27,9 @@ export interface Setting {
   schemes: string[];
 }
 
+/** Takes what a window's page asks with. */
+export type Answering = (from: Window, ...args: unknown[]) => Promise<ChannelReply>;
+
 export interface Desktop {
   readonly kind: "electron" | "chromium";
   /** The toolkit's version. */
@@ -58,7 +61,7 @@ export interface Desktop {
   workArea(near?: Bounds): Promise<Bounds>;
 
   /** Answers a request channel of every window page. */
-  answer(channel: string, run: (...args: unknown[]) => Promise<ChannelReply>): void;
+  answer(channel: string, run: Answering): void;
   /** Answers the pages' requests for addresses of one of the setting's schemes. */
   serve(scheme: string, run: (url: URL) => Promise<Resource | null>): void;
 

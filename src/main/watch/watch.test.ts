@@ -196,13 +196,23 @@ test("whoever closes the view hears no more of it", async () => {
   expect(sockets).toHaveLength(0);
 });
 
-test("a page that is gone no longer holds the browser", async () => {
-  const { watch, calls } = await cast();
-  watch.leave();
+test("a page that is gone no longer holds the browser, whose picture stops with the last", async () => {
+  const { watch, calls, watching, arrived } = await cast();
+  const [one, other] = [{}, {}];
+  watch.leave(one);
+  watch.leaveAll();
   expect(calls).toEqual([]);
-  await watch.start();
-  watch.leave();
-  watch.leave();
+  await watch.show(one, true);
+  await arrived(1);
+  await watch.show(other, true);
+  await arrived(2);
   const given = ["browser.request", { method: "DELETE", path: "/control", timeoutMs: 15_000 }];
-  expect(calls.slice(1)).toEqual([given]);
+  watch.leave(one);
+  watch.leave(one);
+  expect(calls.slice(2)).toEqual([given]);
+  expect(watching[1]!.readyState).toBe(WebSocket.OPEN);
+  await watch.show(other, false);
+  watch.leave(other);
+  expect(calls).toHaveLength(3);
+  expect(watching[1]!.readyState).toBe(WebSocket.CLOSING);
 });

@@ -41,6 +41,8 @@ export class Watch {
   #socket: WebSocket | null = null;
   #stopPings = () => {};
   #watching = false;
+  /** The windows that show it. */
+  #viewers = new Set<object>();
   /** Counts what was begun: only the newest may tell anything. */
   #run = 0;
   /** Times in a row that the picture went away without a reason. */
@@ -63,10 +65,31 @@ export class Watch {
     this.#close();
   }
 
-  /** Stops for a page that is gone, and gives back the browser that it may have taken over. */
-  leave(): void {
+  /** Shows it in one window more or less; the picture stops with the last. */
+  async show(viewer: object, on: boolean): Promise<void> {
+    if (on) {
+      this.#viewers.add(viewer);
+      return this.start();
+    }
+    this.#viewers.delete(viewer);
+    if (this.#viewers.size === 0) this.stop();
+  }
+
+  /** A window's page is gone, and with it whoever may have taken the browser over there. */
+  leave(viewer: object): void {
+    if (!this.#viewers.has(viewer)) return;
+    void this.show(viewer, false);
+    this.#giveBack();
+  }
+
+  leaveAll(): void {
     if (!this.#watching) return;
+    this.#viewers.clear();
     this.stop();
+    this.#giveBack();
+  }
+
+  #giveBack(): void {
     const request = { method: "DELETE", path: "/control", timeoutMs: 15_000 };
     this.#deps.call("browser.request", request).catch(() => {});
   }

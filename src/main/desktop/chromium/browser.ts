@@ -20,7 +20,7 @@ export interface BrowserOptions {
   origin: string;
   /** A server on this computer that makes the pages during development: the one address that is fetched directly. */
   direct?: string;
-  request(channel: string, args: unknown[]): Promise<ChannelReply> | undefined;
+  request(from: ChromiumWindow, channel: string, args: unknown[]): Promise<ChannelReply> | undefined;
   fetch(request: PageRequest): Promise<PageAnswer | null>;
 }
 
@@ -429,7 +429,7 @@ export class Browser {
     }
     // Texts of JSON know no undefined: what was left out comes as null.
     const args = window.whole(told).map((value) => value ?? undefined);
-    const reply = await this.#options.request(told.channel, args);
+    const reply = await this.#options.request(window, told.channel, args);
     if (target.world !== world) return; // a reloaded page does not wait
     const json = reply?.ok ? reply.json : undefined;
     const text = reply?.ok && typeof reply.value === "string" ? reply.value : "";

@@ -2,11 +2,11 @@ import { spawn } from "node:child_process";
 import { existsSync, mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join, parse } from "node:path";
-import type { ChannelReply } from "../../../shared/channels.ts";
 import { dialer } from "../../net/dial.ts";
 import { createFetch } from "../../net/fetch.ts";
 import { openWeb } from "../../net/web.ts";
 import type {
+  Answering,
   Bitmap,
   Bounds,
   Clipboard,
@@ -74,7 +74,7 @@ export class ChromiumDesktop implements Desktop {
   windows: readonly ChromiumWindow[] = [];
   #setting: ChromiumSetting;
   #listeners = new Listeners<DesktopEvents>();
-  #requests = new Map<string, (...args: unknown[]) => Promise<ChannelReply>>();
+  #requests = new Map<string, Answering>();
   #schemes = new Map<string, (url: URL) => Promise<Resource | null>>();
   #web = createFetch(openWeb(dialer((url) => this.proxyFor(url))));
   #quitting = false;
@@ -95,7 +95,7 @@ export class ChromiumDesktop implements Desktop {
       asMac: setting.asMac,
       origin: direct ?? "https://halvex.bot.internal",
       direct,
-      request: (channel, args) => this.#requests.get(channel)?.(...args),
+      request: (from, channel, args) => this.#requests.get(channel)?.(from, ...args),
       fetch: (request) => this.#fetch(request),
     });
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.once(signal, () => this.quit());
@@ -163,7 +163,7 @@ export class ChromiumDesktop implements Desktop {
     return this.browser.workArea();
   }
 
-  answer(channel: string, run: (...args: unknown[]) => Promise<ChannelReply>): void {
+  answer(channel: string, run: Answering): void {
     this.#requests.set(channel, run);
   }
 

@@ -1,9 +1,9 @@
 import { resolve } from "node:path";
 import type { MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
-import type { ChannelReply } from "../../../shared/channels.ts";
 import { record } from "../../../shared/read.ts";
 import { openAddresses } from "../../net/web.ts";
 import type {
+  Answering,
   Bitmap,
   Bounds,
   Clipboard,
@@ -166,10 +166,12 @@ export class ElectronDesktop implements Desktop {
     return display.workArea;
   }
 
-  answer(channel: string, run: (...args: unknown[]) => Promise<ChannelReply>): void {
+  answer(channel: string, run: Answering): void {
     this.#kit.ipcMain.handle(channel, (event, ...args) => {
-      if (event.senderFrame !== event.sender.mainFrame) throw new Error("Only a window's own page may ask");
-      return run(...args);
+      const from = this.windows.find(({ native }) => native.webContents === event.sender);
+      if (!from || event.senderFrame !== event.sender.mainFrame)
+        throw new Error("Only a window's own page may ask");
+      return run(from, ...args);
     });
   }
   serve(scheme: string, run: (url: URL) => Promise<Resource | null>): void {

@@ -45,8 +45,8 @@ export function Bar({ session, ref, draft, onDraft }: BarProps) {
       <Field
         ref={ref}
         autoFocus
-        type={hidden ? "password" : "text"}
-        autoComplete={hidden ? "new-password" : "off"}
+        // A password field would take no Chinese, and the next field on the page may want some.
+        data-hidden={hidden || undefined}
         value={draft}
         placeholder="在页面上输入，回车提交"
         aria-label="在页面上输入"

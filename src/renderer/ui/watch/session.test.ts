@@ -113,6 +113,28 @@ test("a lesson names what was clicked, and shares no text that may be a secret",
   expect(message).not.toMatch(/letmein|geheim|0000|什么时候用/);
 });
 
+test("an address that repeats a password typed before the lesson is cut", async () => {
+  const { session, tell } = browser();
+  await session.open();
+  tell({ type: "phase", phase: "live" });
+  await session.take();
+  await session.click(...at(20, 70));
+  for (const part of ["let", "mex"]) await session.type(part);
+  await session.press("Backspace");
+  await session.type("in");
+  await session.press("Enter");
+  const first = (url: string) => {
+    tell({ type: "meta", url, title: "" });
+    session.startRecording();
+    return session.snapshot().steps.map(stepText);
+  };
+  expect(first("https://a.example/in?user=me&word=letmein&next=%2F")).toEqual(["打开 https://a.example/in"]);
+  expect(first("https://a.example/in#letmein")).toEqual(["打开 https://a.example/in"]);
+  expect(first("https://a.example/letmein/orders")).toEqual(["打开 https://a.example"]);
+  expect(first("https://a.example/in?access_token=1")).toEqual(["打开 https://a.example/in"]);
+  expect(first("https://a.example/?q=tea")).toEqual(["打开 https://a.example/?q=tea"]);
+});
+
 test("what may be a password is hidden while it is typed, and nothing else", async () => {
   const answers: Record<string, unknown> = {};
   const { session, rest } = browser(answers);

@@ -114,12 +114,18 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   let openField = false;
   /** Where the page was clicked last, as long as what is typed goes there. */
   let point: { x: number; y: number } | undefined;
+  /** What was typed since the view opened and nobody may read: an address may repeat it long after. */
+  let secrets: readonly string[] = [];
+  /** The text that is being typed, with whether it may be read. */
+  let typing: { text: string; open: boolean } | undefined;
   /** What the person does arrives in its order: a password typed early must not land in the field before. */
   let inputs: Promise<unknown> = Promise.resolve();
   let failures = 0;
   let cancelMarks = () => {};
   let cancelProbe = () => {};
   let taking: Promise<void> | undefined;
+  /** Counts how often the browser was taken and given back: what was asked before may be answered after. */
+  let turns = 0;
 
   function set(change: Partial<WatchState>): void {
     const before = state;
@@ -171,9 +177,14 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   const holder = ({ byYou, controlled }: Answer) =>
     byYou === true ? "mine" : controlled === true ? "other" : "off";
 
+  /** Who steers by an answer; what is known stays where the browser changes hands, or has since it was asked. */
+  const steers = (answer: Answer | undefined, turn: number) =>
+    answer && turn === turns && state.control !== "working" ? holder(answer) : state.control;
+
   async function look(): Promise<void> {
+    const turn = turns;
     const answer = await request("GET", "/control").catch(() => undefined);
-    if (answer && state.control !== "working") set({ control: holder(answer) });
+    if (answer) set({ control: steers(answer, turn) });
   }
 
   async function probe(): Promise<void> {
@@ -183,9 +194,10 @@ export function createWatchSession(tools: WatchTools): WatchSession {
       going = false;
     };
     const began = clock.now();
+    const turn = turns;
     const answer = await request("GET", "/control").catch(() => undefined);
     if (!going) return;
-    const control = answer && state.control !== "working" ? holder(answer) : state.control;
+    const control = steers(answer, turn);
     // It was the connection that failed, and it is back.
     const problem = answer && state.latency === undefined ? "" : state.problem;
     set({ control, problem, latency: answer && Math.round(clock.now() - began) });
@@ -217,12 +229,22 @@ export function createWatchSession(tools: WatchTools): WatchSession {
 
   function note(done?: Done): void {
     if (!state.recording) return;
-    lesson = noted({ ...lesson, steps: state.steps }, state.page, done, uuid);
+    lesson = noted({ ...lesson, steps: state.steps }, state.page, done, { uuid, secrets });
     state = { ...state, steps: lesson.steps };
+  }
+
+  function keepSecret({ kind, detail, share }: Done): void {
+    const { text = "", open = true } = typing ?? {};
+    if (kind === "type") typing = { text: text + detail, open: open && share };
+    else if (detail === "Backspace") typing = { text: text.slice(0, -1), open };
+    else typing = undefined;
+    if (!typing?.text || (typing.open && !looksSecret(typing.text))) return;
+    secrets = [...secrets.filter((one) => one !== text), typing.text];
   }
 
   /** Answers whether it arrived. What was done after something that failed is not sent. */
   function input(done: Done, what: object): Promise<boolean> {
+    keepSecret(done);
     const before = { steps: state.steps, url: lesson.url };
     const known = failures;
     note(done);
@@ -257,6 +279,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     set({ problem: "", control: "working" });
     try {
       const control = holder(await request("POST", "/control"));
+      turns++;
       set({ control, problem: control === "mine" ? "" : "没接管成功，稍后再试" });
     } catch (error) {
       set({ control: "off", problem: plainReason(error) });
@@ -266,6 +289,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   async function give(): Promise<void> {
     set({ control: "working" });
     const answer = await request("DELETE", "/control").catch(() => ({}));
+    turns++;
     set({ control: holder(answer) });
   }
 

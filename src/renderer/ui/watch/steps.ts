@@ -35,18 +35,46 @@ export const emptyLesson: Lesson = { steps: [], url: "" };
 
 export const firstSteps = (steps: readonly TeachStep[]): readonly TeachStep[] => steps.slice(0, most);
 
-/** The page's address, without what a form sent along of the typed texts: the Bot may not read them all. */
-function addressOf(url: string, steps: readonly TeachStep[]): string {
-  const typed = steps.filter(({ kind }) => kind === "type");
-  const sent = URL.canParse(url) ? [...new URL(url).searchParams.values()] : [];
-  const repeats = sent.some(
-    (value) => value.length > 3 && typed.some(({ detail }) => detail.includes(value)),
+/** Shorter texts stand in addresses by chance. */
+const telling = 4;
+
+const secretNames = /pass|pwd|secret|token|credential|api_?key|session|signature/i;
+
+/**
+ * The page's address, without what a form sent along of the typed texts: the Bot may not read them all. `secrets` were
+ * typed unseen, also before the lesson.
+ */
+function addressOf(url: string, steps: readonly TeachStep[], secrets: readonly string[]): string {
+  const short = url.replace(/[?#].*/s, "");
+  if (!URL.canParse(url)) return short;
+  const { origin, pathname, searchParams, hash } = new URL(url);
+  const typed = steps.flatMap(({ kind, detail }) => (kind === "type" ? detail : []));
+  const holds = (text: string) => secrets.some((secret) => secret.length >= telling && text.includes(secret));
+  if (holds(plain(pathname))) return origin;
+  const repeats = [...searchParams].some(
+    ([name, value]) =>
+      secretNames.test(name) ||
+      (value.length >= telling && [...typed, ...secrets].some((text) => text.includes(value))),
   );
-  return repeats ? url.replace(/[?#].*/s, "") : url;
+  const tells = repeats || secretNames.test(hash) || holds([...searchParams.values(), plain(hash)].join(" "));
+  return tells ? short : url;
+}
+
+function plain(part: string): string {
+  try {
+    return decodeURIComponent(part);
+  } catch {
+    return part;
+  }
 }
 
 /** The lesson with the page that is open now, and with what was done there. */
-export function noted(lesson: Lesson, page: BrowserPage, done: Done | undefined, uuid: () => string): Lesson {
+export function noted(
+  lesson: Lesson,
+  page: BrowserPage,
+  done: Done | undefined,
+  { uuid, secrets }: { uuid(): string; secrets: readonly string[] },
+): Lesson {
   let { steps, url } = lesson;
   const add = (one: Done) => {
     steps = firstSteps([...steps, { id: uuid(), ...page, ...one }]);
@@ -55,7 +83,7 @@ export function noted(lesson: Lesson, page: BrowserPage, done: Done | undefined,
     url = page.url;
     // Pages that one only passed through say nothing.
     if (steps.at(-1)?.kind === "open") steps = steps.slice(0, -1);
-    add({ kind: "open", detail: addressOf(url, steps), share: true });
+    add({ kind: "open", detail: addressOf(url, steps, secrets), share: true });
   }
   const last = steps.at(-1);
   if (done?.kind === "type" && last?.kind === "type") {
