@@ -1,7 +1,5 @@
 import { readFile } from "../../src/renderer/app/bot-files.ts";
-import { continued, type Feed, opened } from "../../src/renderer/app/chats/feed.ts";
-import { askHistory, isIdle } from "../../src/renderer/app/chats/transcript-pages.ts";
-import { type HistoryReader, historyOf } from "../../src/renderer/app/model/history.ts";
+import { isIdle } from "../../src/renderer/app/chats/transcript-pages.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { profileIn } from "../../src/renderer/app/model/profile.ts";
 import { gidOf, isRoom, mergeRoom, messageIdOf, roomKey } from "../../src/renderer/app/model/rooms.ts";
@@ -11,57 +9,52 @@ import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.
 import { resumed } from "../model/turn.ts";
 import { type Core, isBusy, patiently, setTurn } from "./core.ts";
 import type { Marks } from "./marks.ts";
+import { createTranscripts } from "./transcripts.ts";
 
-/** Of the open chat, and of those that only show their last words. */
+/** In messages: of the open chat, of those that only show their last words, and of a room's member. */
 const pages = { open: 200, other: 40, member: 120 };
+/** What a chat shows at least, however much work has followed: a screenful, or its last words. */
+const fewest = { open: 8, other: 1, member: 3 };
+/** In messages, of a chat that was left. */
+const longest = 1000;
 /** So long after its start a run can be missing from the gateway's reports. */
 const reportedAfter = 3000;
+
+const readable = ({ role }: ChatLine): boolean => role !== "steps";
 
 /** From the gateway's transcripts to the lines on screen. */
 export function createChats(core: Core & Marks) {
   const { clock } = core;
-  /** By session key. */
-  const feeds = new Map<string, Feed>();
-  const readers = new Map<string, HistoryReader>();
+  const transcripts = createTranscripts(core);
   /** Chat id to the message last sent, until the transcript shows it. */
   const echoes = new Map<string, UserLine>();
+  /** Chats that are being paged back. */
+  const paging = new Set<string>();
 
-  /** Brings what is new in a session; nothing when it can't be read. */
-  async function bringOnce(sessionKey: string, limit: number) {
-    const held = feeds.get(sessionKey);
-    const short = held?.earlier !== undefined && held.messages.length < limit;
-    const wanted = held?.cursor && !short ? { cursor: held.cursor } : { limit };
-    const answer = await askHistory(core, sessionKey, wanted);
-    const { messages, kind } = answer;
-    if (!messages) return undefined;
-    const feed =
-      held && kind === "delta" ? continued(held, answer, messages) : opened(answer, messages, held);
-    feeds.set(sessionKey, feed);
-    return answer;
+  const bring = (sessionKey: string, limit: number) =>
+    patiently(core, () => transcripts.latest(sessionKey, limit));
+
+  function sessionsOf(chat: string): string[] {
+    if (!isRoom(chat)) return [keyOf(chat)];
+    const { gid, members } = core.rooms.get(gidOf(chat)) ?? { gid: "", members: [] };
+    return members.map((member) => roomKey(member, gid));
   }
 
-  const bring = (sessionKey: string, limit: number) => patiently(core, () => bringOnce(sessionKey, limit));
-
-  function linesIn(sessionKey: string, open: boolean): ChatLine[] {
-    const read = readers.get(sessionKey) ?? historyOf(idOf(sessionKey) ?? "");
-    readers.set(sessionKey, read);
-    return read(feeds.get(sessionKey)?.messages ?? [], open, clock.now());
+  /** The chat's lines as the transcripts tell them. */
+  function read(chat: string, before: ChatLine[] = []): ChatLine[] {
+    if (!isRoom(chat)) return transcripts.lines(keyOf(chat), isBusy(core, chat));
+    const parts = sessionsOf(chat).map((key) => ({ member: idOf(key) ?? "", lines: transcripts.lines(key) }));
+    return mergeRoom(parts, before);
   }
 
   /** Puts the chat's lines on screen, and what was just sent behind them as long as they don't hold it. */
   function show(chat: string): void {
-    const members = core.rooms.get(gidOf(chat))?.members ?? [];
     const before = core.snapshot().lines[chat] ?? [];
-    const read = isRoom(chat)
-      ? mergeRoom(
-          members.map((member) => ({ member, lines: linesIn(roomKey(member, gidOf(chat)), false) })),
-          before,
-        )
-      : linesIn(keyOf(chat), isBusy(core, chat));
+    const told = read(chat, before);
     const echo = echoes.get(chat);
-    const waits = echo && !read.some((line) => line.role === "user" && isCopy(line, echo));
+    const waits = echo && !told.some((line) => line.role === "user" && isCopy(line, echo));
     if (!waits) echoes.delete(chat);
-    const next = sameList(before, waits ? [...read, echo] : read);
+    const next = sameList(before, waits ? [...told, echo] : told);
     core.patch(({ lines, loaded }) => ({
       ...(next !== lines[chat] && { lines: { ...lines, [chat]: next } }),
       ...(!loaded[chat] && { loaded: { ...loaded, [chat]: true as const } }),
@@ -77,31 +70,51 @@ export function createChats(core: Core & Marks) {
     if (turn?.runId && asked - turn.startedAt > reportedAfter) setTurn(core, chat);
   }
 
+  /** Where the last page tells too little of the chat, older ones are brought. */
+  async function readOn(chat: string, open: boolean): Promise<void> {
+    const least = isRoom(chat) ? fewest.member : open ? fewest.open : fewest.other;
+    const short = (key: string) => open && transcripts.messages(key).length < pages.open;
+    const enough = (key: string) => (lines: readonly ChatLine[]) =>
+      lines.filter(readable).length >= least && !short(key);
+    const longer = sessionsOf(chat).map((key) => transcripts.backTo(key, enough(key)));
+    if ((await Promise.all(longer)).some(Boolean)) show(chat);
+  }
+
   async function loadRoom(chat: string): Promise<boolean> {
-    const { gid, members } = core.rooms.get(gidOf(chat)) ?? { gid: "", members: [] };
     const asked = clock.now();
-    const answers = await Promise.all(members.map((member) => bring(roomKey(member, gid), pages.member)));
+    const answers = await Promise.all(sessionsOf(chat).map((key) => bring(key, pages.member)));
     if (!answers.some(Boolean)) return false;
     if (answers.every((answer) => answer && isIdle(answer))) lapse(chat, asked);
-    show(chat);
     return true;
   }
 
-  /** Brings a chat up to date; false when it can't be read, and then it stays as it is. */
-  const load = singleFlight(async (chat): Promise<boolean> => {
-    if (isRoom(chat)) return loadRoom(chat);
+  async function loadBot(chat: string, open: boolean): Promise<boolean> {
     const asked = clock.now();
-    const answer = await bring(keyOf(chat), core.snapshot().selection === chat ? pages.open : pages.other);
+    const answer = await bring(keyOf(chat), open ? pages.open : pages.other);
     if (!answer || !core.snapshot().bots.some(({ id }) => id === chat)) return false;
     const turn = core.snapshot().live[keyOf(chat)];
     const going = resumed(keyOf(chat), turn, answer.inFlightRun, clock.now());
     if (going) setTurn(core, chat, going);
     else if (isIdle(answer)) lapse(chat, asked);
+    return true;
+  }
+
+  /** Brings a chat up to date; false when it can't be read, and then it stays as it is. */
+  const load = singleFlight(async (chat): Promise<boolean> => {
+    const open = core.snapshot().selection === chat;
+    if (!open) for (const key of sessionsOf(chat)) transcripts.trim(key, longest);
+    if (!(await (isRoom(chat) ? loadRoom(chat) : loadBot(chat, open)))) return false;
     show(chat);
-    const { lines, profiles } = core.snapshot();
-    if (!profiles[chat] && !lines[chat]?.some(({ role }) => role === "user")) await loadProfile(chat);
+    await readOn(chat, open);
+    if (!isRoom(chat) && !core.snapshot().profiles[chat] && !hasBegun(chat)) await loadProfile(chat);
     return true;
   });
+
+  const hasEarlier = (chat: string): boolean => sessionsOf(chat).some(transcripts.hasEarlier);
+
+  /** The person has written there. Whatever fills several pages did not come by itself. */
+  const hasBegun = (chat: string): boolean =>
+    hasEarlier(chat) || (core.snapshot().lines[chat]?.some(({ role }) => role === "user") ?? false);
 
   async function loadProfile(bot: string): Promise<void> {
     const file = await readFile(core.host, bot, "AGENTS.md").catch(() => undefined);
@@ -114,6 +127,20 @@ export function createChats(core: Core & Marks) {
     load: (chat: string): Promise<boolean> => load(chat),
     loadProfile,
     show,
+    hasEarlier,
+    hasBegun,
+
+    /** Brings what was said before the first line. */
+    async loadEarlier(chat: string): Promise<void> {
+      if (paging.has(chat)) return;
+      paging.add(chat);
+      const keys = sessionsOf(chat);
+      const before = read(chat).filter(readable).length;
+      for (let more = true; more && read(chat).filter(readable).length === before; )
+        more = (await Promise.all(keys.map(transcripts.back))).some(Boolean);
+      paging.delete(chat);
+      show(chat);
+    },
     /** Shows a message from the moment it is sent; without one the chat shows what its transcript holds. */
     echo(chat: string, line?: UserLine): void {
       if (line) echoes.set(chat, line);
@@ -122,8 +149,7 @@ export function createChats(core: Core & Marks) {
     },
     /** The gateway was left. */
     forget(): void {
-      feeds.clear();
-      readers.clear();
+      transcripts.forget();
       echoes.clear();
     },
   };

@@ -25,6 +25,31 @@ test("a gateway that fails every second call still shows all chats", async () =>
   expect(bots.filter(({ id }) => !loaded[id])).toEqual([]);
 });
 
+test("what was said before a long task is there, and nobody counts as new", async () => {
+  const { open, pass } = phones();
+  const said = (role: string, content: string) => ({ role, content });
+  const steps = Array.from({ length: 900 }, () => said("toolResult", "ok"));
+  const old = Array.from({ length: 300 }, (_, count) => said("user", `第 ${count} 次`));
+  const all = [...old, said("user", "都查一遍"), ...steps, said("assistant", "查完了")].map(
+    (message, place) => ({ ...message, timestamp: place + 1, __vezuzido: { id: `m${place}` } }),
+  );
+  const { store } = await open({
+    answers: {
+      "chat.history"({ sessionKey, limit, cursor }, real) {
+        if (sessionKey !== "agent:main:main") return real();
+        const end = cursor === undefined ? all.length : Number(cursor);
+        const start = Math.max(0, end - Number(limit));
+        return { messages: all.slice(start, end), hasMore: start > 0, olderCursor: `${start}` };
+      },
+    },
+  });
+  await pass(3000);
+  expect(texts(store, "main").slice(-2)).toEqual(["都查一遍", "查完了"]);
+  expect(store.hasBegun("main")).toBe(true);
+  while (store.hasEarlier("main")) await store.loadEarlier("main");
+  expect(texts(store, "main")).toHaveLength(302);
+});
+
 test("a chat at work comes to rest, although nothing tells of the end", async () => {
   const { open, pass } = phones();
   const { store, answers } = await open({

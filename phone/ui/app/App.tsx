@@ -164,7 +164,7 @@ export function App() {
     };
     return (
       <div className={styles.whole}>
-        <Onboarding fresh={freshOf(store.snapshot()) ?? false} onDone={done} />
+        <Onboarding fresh={freshOf(store.snapshot(), store) ?? false} onDone={done} />
       </div>
     );
   }

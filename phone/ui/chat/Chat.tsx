@@ -55,14 +55,14 @@ type Over =
   { kind: "rename" | "delete" } | { kind: "more"; at: Point } | { kind: "line"; at: Point; line: ChatLine };
 
 function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
-  const [now, store] = useStore((state, { ownerOf }) => {
+  const [now, store] = useStore((state, { ownerOf, hasBegun }) => {
     const bot = state.bots.find(({ id }) => id === chat)!;
     return {
       bot,
       lines: state.lines[chat] ?? noLines,
       busy: state.live[keyOf(chat)] !== undefined,
       fault: state.faults[chat],
-      loaded: state.loaded[chat],
+      fresh: state.loaded[chat] === true && !hasBegun(chat),
       starters: state.profiles[chat]?.starters,
       folded: state.prefs.compact,
       member: state.link.access === "limited",
@@ -86,7 +86,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
   );
   const [rowsOf] = useState(createRows);
   const rows = useMemo(() => rowsOf(lines, trails), [rowsOf, lines, trails]);
-  const reading = useReading(rows);
+  const reading = useReading(rows, () => store.loadEarlier(chat));
   const approvals = now.approvals.filter(({ sessionKey }) => now.owns(sessionKey) === chat);
 
   const show = (line?: string) => {
@@ -126,7 +126,6 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
   const wanted = (...names: string[]) => names.map((name) => deeds[name]!).filter((deed) => deed.wanted);
   const close = () => setOver(undefined);
 
-  const fresh = now.loaded && !busy && !lines.some(({ role }) => role === "user");
   const starters = now.starters?.length ? now.starters : fallbackStarters;
   return (
     <main className={styles.chat} style={toneStyle(bot.look)}>
@@ -208,7 +207,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
             </button>
           </div>
         )}
-        {fresh && (
+        {now.fresh && !busy && (
           <div className={styles.starters}>
             {starters.map((text) => (
               <button key={text} type="button" onClick={() => void acts.send(text)}>

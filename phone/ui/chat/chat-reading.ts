@@ -4,8 +4,8 @@ import { type KeptPlace, keepPlace } from "../../../src/renderer/ui/message/list
 import { keepSight, type Sight } from "../../../src/renderer/ui/message/list/sight.ts";
 import type { Row } from "./rows.ts";
 
-/** Follows what the reader does with a chat's lines, from their end on. */
-export function useReading(rows: readonly Row[]) {
+/** Follows what the reader does with a chat's lines, from their end on; near the first one asks for `earlier` ones. */
+export function useReading(rows: readonly Row[], earlier: () => void) {
   const scroller = useRef<HTMLDivElement>(null);
   const book = useRef<HTMLDivElement>(null);
   const place = useRef<KeptPlace>(undefined);
@@ -13,13 +13,15 @@ export function useReading(rows: readonly Row[]) {
   const [away, setAway] = useState(false);
   const [chaptersOf] = useState(() => createChapters<Row>(innerHeight));
   const chapters = chaptersOf(rows);
+  const latest = useRef(earlier);
+  latest.current = earlier;
 
   useLayoutEffect(() => {
     const seeing = keepSight(scroller.current!, book.current!);
     const keeping = keepPlace(scroller.current!, book.current!, {
       onLook: seeing.look,
       onFollow: (following) => setAway(!following),
-      onTop() {},
+      onTop: () => latest.current(),
     });
     place.current = keeping;
     sight.current = seeing;

@@ -94,7 +94,7 @@ export function App() {
   }, [store, showChat, turn]);
 
   const guided = panel?.kind === "guide";
-  const [fresh] = useStore((state) => guided && freshOf(state));
+  const [fresh] = useStore((state, store) => guided && freshOf(state, store));
   // Whoever asks for the guide may be in another chat, with that of the primary Bot unread.
   useEffect(() => {
     const primary = fresh === undefined ? primaryOf(store.snapshot()) : undefined;

@@ -15,16 +15,18 @@ interface Talking {
   snapshot(): Chats & Pick<StoreState, "link">;
   subscribe(listener: () => void): () => void;
   load(chat: string): Promise<unknown>;
+  hasEarlier(chat: string): boolean;
 }
 
 export const primaryOf = ({ defaultId, bots }: Pick<Chats, "defaultId" | "bots">): string | undefined =>
   defaultId ?? bots[0]?.id;
 
 /** Whether nobody has talked to the primary Bot yet; nothing while that isn't known. */
-export function freshOf(state: Chats): boolean | undefined {
+export function freshOf(state: Chats, { hasEarlier }: Pick<Talking, "hasEarlier">): boolean | undefined {
   const primary = primaryOf(state);
   if (primary === undefined || !state.loaded[primary]) return undefined;
-  return !state.lines[primary]?.some(({ role }) => role === "user");
+  // The last pages may tell of a long task alone.
+  return !hasEarlier(primary) && !state.lines[primary]?.some(({ role }) => role === "user");
 }
 
 /** Finds out once whether the person needs the first-run guide, and opens it then unless something else is open. */
@@ -39,7 +41,7 @@ export function watchFirstRun(store: Talking, busy: () => boolean, open: () => v
       asked = primary;
       if (primary !== undefined && !state.loaded[primary]) void store.load(primary);
     }
-    const fresh = freshOf(state);
+    const fresh = freshOf(state, store);
     if (fresh === last) return;
     last = fresh;
     if (fresh === undefined || busy()) return;
