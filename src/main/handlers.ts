@@ -50,6 +50,7 @@ export function shellHandlers({ desktop, connection, version, updates, join }: S
       packaged: desktop.packaged,
       device: await deviceName(),
       build: updates.updateState().build,
+      ...(desktop.muted && { muted: true }),
     }),
   };
 }

@@ -31,6 +31,8 @@ export interface HostInfo {
   packaged: boolean;
   device: string;
   build?: string;
+  /** The system did not show the last notice. */
+  muted?: boolean;
 }
 
 export interface SignIn {

@@ -79,6 +79,8 @@ export interface Desktop {
   ask(question: Question): Promise<boolean>;
   /** Shows a notice of the system; false when it can't show any. */
   notify(notice: { title: string; body: string }, clicked?: () => void): boolean;
+  /** The system did not show the last notice, as when the person has switched them off there. */
+  readonly muted: boolean;
 
   /** The application menu; nothing happens where there is none. */
   setMenu(items: MenuItem[]): void;

@@ -6,7 +6,11 @@ import type { MainWindow } from "./main.ts";
 /** What the links did, one word each, with a person who accepts or declines. */
 function stand(accepts: boolean) {
   const did: string[] = [];
-  const main = { focus: () => did.push("focus"), reveal: (link: string) => did.push(`reveal ${link}`) };
+  const main = {
+    focus: () => did.push("focus"),
+    reveal: (link: string) => did.push(`reveal ${link}`),
+    present: async () => ({}),
+  };
   const desktop = {
     ask: async ({ message }: Question) => {
       did.push(message);

@@ -108,12 +108,15 @@ export class DeepLinks {
     if (this.#asking) return false;
     this.#asking = true;
     try {
+      // The system hangs the question on the window: where that is not to be seen, nobody could answer.
+      const window = await this.#main.present();
+      if (!window) return false;
       return await this.#desktop.ask({
         message: `要连接到 ${host} 吗？`,
         detail,
         accept: "连接",
         decline: "不连接",
-        window: this.#main.window ?? undefined,
+        window,
       });
     } finally {
       this.#asking = false;

@@ -13,6 +13,8 @@ export class MainWindow {
   #clock: Clock;
   /** The links for a page that doesn't listen yet; null once it does. */
   #waiting: string[] | null = null;
+  /** Settles when the window has come up, or was closed before. */
+  #shown = Promise.resolve();
 
   constructor(desktop: Desktop, clock: Clock) {
     this.#desktop = desktop;
@@ -28,6 +30,10 @@ export class MainWindow {
     });
     this.window = window;
     this.#waiting = [];
+    this.#shown = new Promise((done) => {
+      window.on("ready", done);
+      window.on("closed", done);
+    });
     window.on("loaded", () => this.#clock.after(settling, () => this.#flush(window)));
     window.on("closed", () => {
       if (this.window === window) this.window = null;
@@ -43,6 +49,15 @@ export class MainWindow {
       if (this.window.minimized) this.window.restore();
       this.window.show();
     }
+  }
+
+  /** Brings the window forward and waits until it can be seen; null when the person closes it before. */
+  async present(): Promise<Window | null> {
+    const window = this.window ?? this.open();
+    await this.#shown;
+    if (this.window !== window) return null;
+    this.focus();
+    return window;
   }
 
   /** Brings the window forward and hands its page a link of the application. */

@@ -14,6 +14,7 @@ export function popOuts(desktop: Desktop): (id: string) => void {
       bounds: { width: 480, height: 760 },
       minimum: { width: 360, height: 420 },
       background: desktop.dark ? "#161616" : "#fcfcfc",
+      documents: true,
     });
     windows.set(id, window);
     window.on("closed", () => windows.delete(id));

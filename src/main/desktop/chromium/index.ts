@@ -261,6 +261,7 @@ export class ChromiumDesktop implements Desktop {
     });
   }
 
+  readonly muted = false;
   notify(notice: { title: string; body: string }, clicked = () => {}): boolean {
     this.stage.notices.push({ ...notice, clicked });
     return this.#setting.staged;

@@ -1,3 +1,4 @@
+import { mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import type { MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
 import { record } from "../../../shared/read.ts";
@@ -33,12 +34,15 @@ const pages = "halvex-app";
 /** What a window page may do beyond drawing; everything else is refused unasked. */
 const permitted = new Set(["notifications", "clipboard-read", "clipboard-sanitized-write", "fullscreen"]);
 
+/** In a menu a single "&" would only mark the letter after it. */
+const label = (text: string) => text.replaceAll("&", "&&");
+
 const template = (items: MenuItem[]): MenuItemConstructorOptions[] =>
   items.map((item) =>
     item === "separator"
       ? { type: "separator" }
       : {
-          label: item.label,
+          label: label(item.label),
           sublabel: item.note,
           toolTip: item.tooltip,
           accelerator: item.keys,
@@ -61,6 +65,7 @@ export class ElectronDesktop implements Desktop {
   #page: string;
   #listeners = new Listeners<DesktopEvents>();
   #notices = new Set<Notification>();
+  muted = false;
 
   /** To be made before the toolkit is ready: only then can schemes be declared. */
   constructor(kit: Toolkit, setting: Setting) {
@@ -73,9 +78,13 @@ export class ElectronDesktop implements Desktop {
     const developed = URL.canParse(setting.pages);
     this.#page = developed ? new URL("index.html", setting.pages).href : `${pages}://pages/index.html`;
     app.setName(setting.name);
+    mkdirSync(setting.data, { recursive: true }); // the toolkit takes only a folder that is there
     app.setPath("userData", setting.data);
     protocol.registerSchemesAsPrivileged([
-      { scheme: pages, privileges: { standard: true, secure: true, supportFetchAPI: true, stream: true } },
+      {
+        scheme: pages,
+        privileges: { standard: true, secure: true, supportFetchAPI: true, stream: true, codeCache: true },
+      },
       ...setting.schemes.map((scheme) => ({ scheme, privileges: { standard: true, secure: true } })),
     ]);
     app.on("open-url", (event, url) => {
@@ -98,12 +107,14 @@ export class ElectronDesktop implements Desktop {
       if (!developed) this.serve(pages, (url) => readPage(setting.pages, url));
       // The toolkit takes some addresses that Node.js can't read.
       const own = (url: string) => URL.canParse(url) && new URL(url).origin === new URL(this.#page).origin;
-      session.defaultSession.setPermissionRequestHandler((_, permission, decide, { requestingUrl }) =>
-        decide(permitted.has(permission) && own(requestingUrl)),
-      );
-      session.defaultSession.setPermissionCheckHandler(
-        (_, permission, origin) => permitted.has(permission) && own(origin),
-      );
+      const may = (permission: string, url: string) => permitted.has(permission) && own(url);
+      session.defaultSession.setPermissionRequestHandler((_, permission, decide, { requestingUrl }) => {
+        const granted = may(permission, requestingUrl);
+        // The system asks the person as soon as its notices are spoken of; the first one itself would be lost.
+        if (granted && permission === "notifications") kit.Notification.isSupported();
+        decide(granted);
+      });
+      session.defaultSession.setPermissionCheckHandler((_, permission, origin) => may(permission, origin));
       // The pages' pictures of the web; a redirect comes by here again.
       const web = { urls: ["http://*/*", "https://*/*"] };
       session.defaultSession.webRequest.onBeforeRequest(web, ({ url }, decide) => {
@@ -211,8 +222,9 @@ export class ElectronDesktop implements Desktop {
   async saveDialog({ path, filter, window }: SaveOptions): Promise<string | null> {
     const options = { defaultPath: path, filters: filter && [filter] };
     const { dialog } = this.#kit;
+    // The system hangs it on its window, and nobody would find it on one that is away.
     const { canceled, filePath } =
-      window instanceof ElectronWindow
+      window instanceof ElectronWindow && window.visible && !window.minimized
         ? await dialog.showSaveDialog(window.native, options)
         : await dialog.showSaveDialog(options);
     return canceled || !filePath ? null : filePath;
@@ -240,6 +252,13 @@ export class ElectronDesktop implements Desktop {
     this.#notices.add(notice); // one that is collected no longer hears its click
     notice.on("click", clicked);
     notice.on("close", () => this.#notices.delete(notice));
+    notice.on("show", () => {
+      this.muted = false;
+    });
+    notice.on("failed", () => {
+      this.#notices.delete(notice);
+      this.muted = true;
+    });
     notice.show();
     return true;
   }

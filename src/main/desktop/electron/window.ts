@@ -128,7 +128,7 @@ export class ElectronWindow implements Window {
     return this.native.isDestroyed();
   }
   get loading(): boolean {
-    return this.native.webContents.isLoading();
+    return this.native.webContents.isLoadingMainFrame(); // a document within the page may load later
   }
   get visible(): boolean {
     return this.native.isVisible();

@@ -80,7 +80,7 @@ export function createArranging(store: Core & Arranging): Arranging {
       if (work.layoutRev >= 0 && named.some((name) => layoutKeys.includes(name as keyof Layout))) {
         store.queueLayout();
       }
-      if (change.notify && view.mayNotify() === "default") view.askToNotify();
+      if (change.notify && view.mayNotify() !== "denied") view.askToNotify();
     },
 
     async syncLayout() {

@@ -9,17 +9,28 @@ export function announceReplies(store: Core & Navigation): void {
   const { view } = store;
   /** By Bot: the last line that a notice told. */
   const announced = new Map<string, string>();
+  let asked = false;
 
   store.on("ended", ({ chat, fault }) => {
     const { bots, prefs, lines, seen } = store.snapshot();
     const bot = bots.find(({ id }) => id === chat);
-    if (!bot || store.quiet || !prefs.notify || view.focused() || view.mayNotify() !== "granted") return;
+    if (!bot || store.quiet || !prefs.notify || view.mayNotify() !== "granted") return;
+    if (view.focused()) {
+      // A Mac itself asks the person too, at the first notice at the latest, which is lost with that.
+      if (!asked) view.askToNotify();
+      asked = true;
+      return;
+    }
     const last = lines[chat]?.findLast((line) => line.role === "bot");
     // A run may end without a word.
     const news = last !== undefined && last.id !== announced.get(chat) && unread(lines[chat], seen[chat]) > 0;
     const body = fault ? `没做完：${fault}` : news ? cut(plain(last.text), 120) : "";
     if (!body) return;
     if (news) announced.set(chat, last.id);
-    view.notify(bot.name, body, () => store.select(chat));
+    view.notify(bot.name, body, () => {
+      store.select(chat);
+      // The page can't bring up its window where that is minimised.
+      store.host.quickOpen(chat).catch(() => {});
+    });
   });
 }

@@ -3,6 +3,7 @@ import { isJoined } from "../../../shared/link.ts";
 import type { QuickPrefs, QuickStatus } from "../../../shared/records.ts";
 import type { Prefs } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { useDevice } from "../entry/device.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
@@ -33,7 +34,7 @@ export interface GeneralProps {
 }
 
 export function General({ onGuide, onMemory }: GeneralProps) {
-  const [{ theme, sendOnMod, notify }, store] = useStore(({ prefs }) => prefs);
+  const [{ theme, sendOnMod }, store] = useStore(({ prefs }) => prefs);
   const [joined] = useStore(({ link }) => isJoined(link));
   return (
     <>
@@ -59,15 +60,7 @@ export function General({ onGuide, onMemory }: GeneralProps) {
         </Row>
       </Group>
       <Quick />
-      <Group title="通知" id="notify">
-        <Row title="Bot 回复时通知我" note="窗口不在前面时才提醒">
-          <Switch
-            label="Bot 回复时通知我"
-            checked={notify}
-            onChange={(on) => store.setPrefs({ notify: on })}
-          />
-        </Row>
-      </Group>
+      <Notices />
       {joined && <Timezone />}
       {joined && onMemory && (
         <Group title="记忆">
@@ -132,6 +125,26 @@ function Account() {
           {here}要重新登录一次。Bot 和对话都还在。
         </Confirm>
       )}
+    </Group>
+  );
+}
+
+function Notices() {
+  const [notify, store] = useStore(({ prefs }) => prefs.notify);
+  const { data: muted } = useRemote("muted", async () => (await store.host.info()).muted === true, {
+    persist: false,
+  });
+  return (
+    <Group title="通知" id="notify">
+      <Row
+        title="Bot 回复时通知我"
+        note={
+          muted ? "系统没有显示上一条通知。在「系统设置 › 通知」里允许 Halvex Bot" : "窗口不在前面时才提醒"
+        }
+        tone={muted ? "warning" : undefined}
+      >
+        <Switch label="Bot 回复时通知我" checked={notify} onChange={(on) => store.setPrefs({ notify: on })} />
+      </Row>
     </Group>
   );
 }

@@ -1,0 +1,297 @@
+// Plays Electron as a Mac runs it, as far as the shell asks for it, and refuses what a Mac refuses: most before it is
+// ready, all of a window that was closed, a question in a window that nobody sees, and notices before the person has
+// agreed. `told` holds what the shell asked of it, `person` is whoever sits before the Mac.
+import { EventEmitter } from "node:events";
+import { existsSync } from "node:fs";
+
+export const told = [];
+const listeners = new Set();
+const tell = (name, more = {}) => {
+  const one = { name, ...more };
+  told.push(one);
+  for (const listener of listeners) listener(one);
+};
+export const onTold = (listener) => listeners.add(listener);
+
+const nothing = () => {};
+let isReady = false;
+const needsReady = (name) => {
+  if (!isReady) throw new Error(`${name} cannot be used before the app is ready`);
+};
+
+/** Every member asks first whether it may be used now. */
+const guarded = (object, check, free = []) =>
+  new Proxy(object, {
+    get(target, key) {
+      if (typeof key === "string" && !free.includes(key)) check();
+      const value = Reflect.get(target, key, target);
+      return typeof value === "function" ? value.bind(target) : value;
+    },
+  });
+const afterReady = (name, object) => guarded(object, () => needsReady(name));
+
+const windows = [];
+let quits = false;
+
+export const app = Object.assign(new EventEmitter(), {
+  isPackaged: false,
+  paths: { downloads: "/Users/person/Downloads" },
+  setName: nothing,
+  setPath(name, path) {
+    if (!existsSync(path)) throw new Error(`Failed to set path ${path}`);
+    app.paths[name] = path;
+  },
+  getPath: (name) => app.paths[name],
+  whenReady: () => new Promise((done) => (isReady ? done() : app.once("ready", done))),
+  requestSingleInstanceLock: () => true,
+  setAsDefaultProtocolClient: (scheme) => tell("takes links", { scheme }),
+  getLoginItemSettings: () => ({ wasOpenedAtLogin: false }),
+  setLoginItemSettings: nothing,
+  dock: {
+    setIcon: nothing,
+    hide: nothing,
+    setBadge: (text) => leave === "granted" && tell("badge", { text }),
+  },
+  quit() {
+    if (quits) return;
+    quits = true;
+    app.emit("before-quit", {});
+    for (const window of [...windows]) window.close();
+    app.emit("will-quit", {});
+    tell("quit");
+  },
+});
+
+export class BrowserWindow extends EventEmitter {
+  #state = { shown: false, minimised: false, loading: false, document: false, closed: false };
+  constructor(options) {
+    super();
+    needsReady("BrowserWindow");
+    const state = this.#state;
+    const destroyed = () => {
+      if (state.closed) throw new Error("Object has been destroyed");
+    };
+    this.options = options;
+    this.bounds = { x: 0, y: 25, width: 800, height: 600, ...options };
+    this.state = state;
+    const contents = Object.assign(new EventEmitter(), {
+      send: (channel, value) => tell("push", { channel, value }),
+      // The first counts the documents within the page, too.
+      isLoading: () => state.loading || state.document,
+      isLoadingMainFrame: () => state.loading,
+      setWindowOpenHandler: nothing,
+      isDevToolsOpened: () => false,
+      getURL: () => this.url,
+      reload: nothing,
+    });
+    contents.mainFrame = contents;
+    this.webContents = guarded(contents, destroyed);
+    this.self = guarded(this, destroyed, ["isDestroyed", "state"]);
+    windows.push(this.self);
+    // biome-ignore lint/correctness/noConstructorReturn: a closed window refuses everything
+    return this.self;
+  }
+  async loadURL(url) {
+    this.url = url;
+    this.state.loading = true;
+    setImmediate(() => {
+      if (this.state.closed) return;
+      this.emit("ready-to-show");
+      this.state.loading = false;
+      this.webContents.emit("did-finish-load");
+    });
+  }
+  show() {
+    this.state.shown = true;
+    this.state.minimised = false;
+    tell("show", { title: this.options.title });
+    this.emit("focus");
+  }
+  showInactive() {
+    this.state.shown = true;
+  }
+  hide() {
+    this.state.shown = false;
+  }
+  minimize() {
+    this.state.minimised = true;
+  }
+  restore() {
+    this.state.minimised = false;
+  }
+  close() {
+    if (this.state.closed) return;
+    this.state.closed = true;
+    windows.splice(windows.indexOf(this.self), 1);
+    this.emit("closed");
+    if (windows.length === 0 && !quits) app.emit("window-all-closed");
+  }
+  isDestroyed = () => this.state.closed;
+  isVisible = () => this.state.shown && !this.state.minimised;
+  isMinimized = () => this.state.minimised;
+  isFocused = () => this.isVisible();
+  isMaximized = () => false;
+  isFullScreen = () => false;
+  getBounds = () => this.bounds;
+  getMinimumSize = () => [0, 0];
+  setBounds(bounds) {
+    this.bounds = { ...this.bounds, ...bounds };
+  }
+  setMinimumSize = nothing;
+  setAlwaysOnTop = nothing;
+  setVisibleOnAllWorkspaces = nothing;
+  setIgnoreMouseEvents = nothing;
+}
+
+/** The system hangs a dialog on its window: on one that is not to be seen nobody ever answers it. */
+const asked = (name, cancelled) => (window, options) => {
+  const seen = options === undefined || window.isVisible();
+  return new Promise((done) => {
+    tell(name, { message: (options ?? window).message, alone: options === undefined, seen });
+    person.answer = (answer) => done({ ...cancelled, ...answer });
+    if (!seen) person.answer = nothing;
+  });
+};
+export const dialog = afterReady("dialog", {
+  showMessageBox: asked("question", { response: 1 }),
+  showSaveDialog: asked("save dialog", { canceled: true, filePath: "" }),
+});
+
+/** The person is asked for it when notices are first spoken of, and what is shown before the answer is lost. */
+let leave = "none";
+const askLeave = () => {
+  if (leave !== "none") return;
+  leave = "asked";
+  tell("asks to notify");
+};
+export class Notification extends EventEmitter {
+  static isSupported() {
+    askLeave();
+    return true;
+  }
+  constructor(options) {
+    super();
+    needsReady("Notification");
+    askLeave();
+    this.options = options;
+  }
+  show() {
+    if (leave === "granted") tell("notice", this.options);
+    this.emit(leave === "granted" ? "show" : "failed", {});
+  }
+}
+
+const handlers = { request: nothing, answers: new Map() };
+const own = {
+  setPermissionRequestHandler: (run) => {
+    handlers.request = run;
+  },
+  setPermissionCheckHandler: nothing,
+  webRequest: { onBeforeRequest: nothing },
+  resolveProxy: async () => "DIRECT",
+  flushStorageData: nothing,
+};
+export const session = {
+  get defaultSession() {
+    needsReady("Session");
+    return own;
+  },
+};
+
+export const globalShortcut = afterReady("globalShortcut", {
+  register: () => true,
+  unregister: nothing,
+  unregisterAll: nothing,
+});
+const display = { workArea: { x: 0, y: 25, width: 1440, height: 800 } };
+export const screen = afterReady("screen", {
+  getCursorScreenPoint: () => ({ x: 0, y: 0 }),
+  getDisplayNearestPoint: () => display,
+  getDisplayMatching: () => display,
+});
+export const safeStorage = {
+  isEncryptionAvailable: () => isReady,
+  encryptString: (text) => Buffer.from(`v10${text}`),
+  decryptString: (sealed) => String(sealed).slice(3),
+};
+
+/** As the menu shows them: a single "&" marks the letter after it, and is not seen. */
+const labels = (items) =>
+  items.flatMap(({ label = "", submenu = [], click }) => [
+    { label: label.replace(/&(.)/g, "$1"), click },
+    ...labels(submenu),
+  ]);
+let menus = [];
+export const Menu = {
+  buildFromTemplate: (items) => ({ items: labels(items), popup: nothing }),
+  setApplicationMenu({ items }) {
+    menus = items;
+  },
+};
+export class Tray extends EventEmitter {
+  constructor() {
+    super();
+    needsReady("Tray");
+    person.clickTray = () => this.emit("click");
+  }
+  popUpContextMenu = ({ items }) => tell("menu", { labels: items.map(({ label }) => label) });
+  setTitle = nothing;
+  setToolTip = nothing;
+  destroy = nothing;
+}
+
+const picture = { isEmpty: () => false, setTemplateImage: nothing, toPNG: () => Buffer.alloc(1) };
+export const nativeImage = {
+  createFromPath: () => picture,
+  createFromBitmap: () => picture,
+  createFromBuffer: () => picture,
+};
+export const nativeTheme = { shouldUseDarkColors: false };
+export const protocol = {
+  registerSchemesAsPrivileged() {
+    if (isReady) throw new Error("protocol.registerSchemesAsPrivileged should be called before app is ready");
+  },
+  handle: () => needsReady("protocol"),
+};
+export const ipcMain = { handle: (channel, run) => handlers.answers.set(channel, run) };
+export const shell = { openExternal: async () => {}, showItemInFolder: nothing, openPath: async () => "" };
+export const clipboard = { readText: async () => "", writeText: async () => {}, write: async () => {} };
+export class ClipboardItem {}
+export const systemPreferences = { canPromptTouchID: () => false, getMediaAccessStatus: () => "denied" };
+
+export const person = {
+  /** Opens the application, with a link where there is one: that comes before the application is ready. */
+  open(link) {
+    if (link) this.followLink(link);
+    isReady = true;
+    app.emit("ready");
+  },
+  followLink: (link) => app.emit("open-url", { preventDefault: nothing }, link),
+  choose: (label) => menus.find((item) => item.label === label).click(),
+  clickTray: nothing,
+  /** Answers the dialog that came last. */
+  answer: nothing,
+  letNotify(yes) {
+    leave = yes ? "granted" : "refused";
+  },
+  minimise: () => windows[0].minimize(),
+  closeWindow: () => windows[0].close(),
+  /** A document within the page begins to load, or has loaded. */
+  loadDocument(on) {
+    windows[0].state.document = on;
+  },
+  quit: () => app.quit(),
+};
+
+/** The first window's page, which asks through its host and the web's own functions. */
+export const page = {
+  ask: (channel, ...args) =>
+    handlers.answers.get(channel)(
+      { sender: windows[0].webContents, senderFrame: windows[0].webContents.mainFrame },
+      ...args,
+    ),
+  askPermission: (permission) =>
+    new Promise((done) => {
+      handlers.request({}, permission, done, { requestingUrl: windows[0].url });
+    }),
+};

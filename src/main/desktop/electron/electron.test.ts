@@ -1,0 +1,47 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import { ElectronDesktop } from "./index.ts";
+
+const kit = await import(String(new URL("../../../../dev/toolkit/electron.mjs", import.meta.url)));
+const { person, told } = kit;
+const named = (name: string) => told.filter((one: { name: string }) => one.name === name);
+
+const data = mkdtempSync(join(tmpdir(), "halvex-electron-"));
+afterAll(() => rmSync(data, { recursive: true }));
+const desktop = new ElectronDesktop(kit, {
+  name: "Halvex Bot",
+  data,
+  resources: "",
+  pages: "",
+  schemes: [],
+});
+person.open();
+await desktop.ready;
+
+test("tells when the system shows no notices, and when it does again", () => {
+  const notify = () => desktop.notify({ title: "a", body: "b" });
+  notify();
+  expect([desktop.muted, named("notice").length]).toEqual([true, 0]);
+  person.letNotify(true);
+  notify();
+  expect([desktop.muted, named("notice").length]).toEqual([false, 1]);
+});
+
+test("asks where to save beside a window that is away, for on it nobody would find the question", async () => {
+  const window = desktop.open({ title: "", bounds: { width: 1, height: 1 }, background: "" });
+  for (const away of [true, false]) {
+    if (!away) window.show();
+    const saved = desktop.saveDialog({ path: "a", window });
+    expect(named("save dialog").at(-1)).toMatchObject({ alone: away, seen: true });
+    person.answer({ canceled: false, filePath: "b" });
+    expect(await saved).toBe("b");
+  }
+});
+
+test("a name in a menu keeps its letters", () => {
+  const tray = desktop.addTray({ width: 1, height: 1, pixels: new Uint8Array(4), scale: 1 }, () => {});
+  tray.popUp([{ label: "R&D" }]);
+  expect(named("menu").at(-1).labels).toEqual(["R&D"]);
+});

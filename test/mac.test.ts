@@ -1,0 +1,45 @@
+import { afterEach, expect, test } from "vitest";
+import { channels } from "../src/shared/channels.ts";
+import { closeMacs, openMac } from "./mac.ts";
+
+afterEach(closeMacs);
+
+const code = Buffer.from(JSON.stringify({ url: "wss://gate.example", bootstrapToken: "b" })).toString(
+  "base64url",
+);
+const setup = `halvexbot://setup?code=${code}`;
+
+test("a question hangs on a window that can be seen, wherever the link finds the application", async () => {
+  const mac = openMac(setup);
+  expect(await mac.hear("question")).toMatchObject({ alone: false, seen: true });
+  await mac.person("answer", { response: 1 });
+  for (const [before, count] of [
+    ["minimise", 2],
+    ["closeWindow", 3],
+  ] as const) {
+    await mac.person(before);
+    await mac.person("followLink", setup);
+    expect(await mac.hear("question", count), before).toMatchObject({ alone: false, seen: true });
+    await mac.person("answer", { response: 1 });
+  }
+});
+
+test("links go on to the page while a document loads in it", async () => {
+  const mac = openMac();
+  await mac.hear("show");
+  await mac.person("loadDocument", true);
+  await mac.person("choose", "设置…");
+  await mac.person("followLink", "halvexbot://bot?id=main");
+  const followed = () =>
+    mac.told("push").flatMap(({ channel, value }) => (channel === channels.open ? [value] : []));
+  await expect.poll(followed).toEqual(["halvexbot://settings", "halvexbot://bot?id=main"]);
+});
+
+test("the system is asked for notices when the person wants them, not by the first one", async () => {
+  const mac = openMac();
+  await mac.hear("show");
+  expect(mac.told("asks to notify")).toEqual([]);
+  expect(await mac.page("askPermission", "notifications")).toBe(true);
+  expect(mac.told("asks to notify")).toHaveLength(1);
+  expect(await mac.page("askPermission", "geolocation")).toBe(false);
+});
