@@ -9,6 +9,7 @@ import { freshOf, primaryOf, watchFirstRun } from "../entry/first-run.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { opened } from "../kit/opened.tsx";
 import { leave } from "../kit/unsaved.tsx";
+import { keepFromDraft, turnAway } from "../kit/writing.ts";
 import { TemplateOffer } from "../offer/TemplateOffer.tsx";
 import styles from "./App.module.css";
 import { reviveLink } from "./comeback.ts";
@@ -59,6 +60,7 @@ export function App() {
   useEffect(() => {
     const holds = (id: unknown): id is string => store.snapshot().bots.some((bot) => bot.id === id);
     const follow = (to: Route) => {
+      turnAway();
       if (to.kind === "template") setOffer(to.id);
       else if (to.kind === "settings") turn(() => to);
       else if (to.kind === "apps") turn(() => ({ kind: "apps", start: to.focus }));
@@ -74,6 +76,7 @@ export function App() {
         const { on, agentId } = record(payload);
         if (event !== "host.compact" || on !== true) return;
         leave(() => {
+          keepFromDraft();
           if (holds(agentId)) store.select(agentId);
           setInList(false);
           setPanel(undefined);

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import { turnable } from "../../app/model/approvals.ts";
 import { Button, IconButton, WordButton } from "../kit/Button.tsx";
-import { Field } from "../kit/Field.tsx";
+import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { usePage } from "../kit/page.ts";
 import { AccessCard } from "./Access.tsx";
@@ -110,7 +110,14 @@ function PlainApproval({ approval, bot, left, settled, onDecide }: ApprovalCardP
         </fieldset>
       )}
       {form && (
-        <div className={styles.login}>
+        <form
+          className={styles.login}
+          onKeyDown={toNextEmpty}
+          onSubmit={(event) => {
+            event.preventDefault();
+            if (ready && open && settled) allow();
+          }}
+        >
           <Field
             aria-label="名字"
             value={login.label}
@@ -132,7 +139,8 @@ function PlainApproval({ approval, bot, left, settled, onDecide }: ApprovalCardP
             onChange={({ target }) => setLogin({ ...login, password: target.value })}
           />
           <p className={styles.small}>密码只存在这台电脑的钥匙串里，Bot 看不到。</p>
-        </div>
+          <input type="submit" hidden />
+        </form>
       )}
       <footer className={styles.actions}>
         <span className={styles.left}>{leftText(left)}</span>

@@ -1,6 +1,7 @@
 import { useId } from "react";
 import type { Ask } from "../../app/model/lines.ts";
 import { Button } from "../kit/Button.tsx";
+import { useWritten } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
 import styles from "./Ask.module.css";
 import { useKept } from "./kept.ts";
@@ -30,6 +31,7 @@ function Asked({ ask, open, onAnswer }: AskCardProps) {
   const { question, options, multi, allowCustom } = ask;
   const [{ picked, own }, set] = useKept(ask, { picked: [] as readonly string[], own: "" });
   const group = useId();
+  const [written, writing] = useWritten();
   const text = own.trim();
 
   const choose = (label: string) => {
@@ -37,7 +39,7 @@ function Asked({ ask, open, onAnswer }: AskCardProps) {
     else set({ own, picked: picked.includes(label) ? without(picked, label) : [...picked, label] });
   };
   const answerOwn = () => {
-    if (text) onAnswer(text);
+    if (open && text) onAnswer(text);
   };
 
   return (
@@ -64,11 +66,13 @@ function Asked({ ask, open, onAnswer }: AskCardProps) {
           );
         })}
       </Options>
-      {open && allowCustom && (
+      {(open || written) && allowCustom && (
         <div className={styles.own}>
           <Badge on={text !== ""}>{letter(options.length)}</Badge>
           <input
             value={own}
+            readOnly={!open}
+            {...writing}
             placeholder="或者自己写…"
             aria-label="或者自己写"
             onChange={(event) => set({ picked, own: event.target.value })}
@@ -77,7 +81,7 @@ function Asked({ ask, open, onAnswer }: AskCardProps) {
             }}
           />
           {text && (
-            <Button tone="main" size={28} onClick={answerOwn}>
+            <Button tone="main" size={28} disabled={!open} onClick={answerOwn}>
               发送
             </Button>
           )}

@@ -3,7 +3,7 @@ import { kept } from "../../app/surroundings/kept.ts";
 import { write } from "../../app/surroundings/surroundings.ts";
 import { Button } from "../kit/Button.tsx";
 import { Copy } from "../kit/Copy.tsx";
-import { Field, TextArea } from "../kit/Field.tsx";
+import { Field, TextArea, useWritten } from "../kit/Field.tsx";
 import { usePage } from "../kit/page.ts";
 import type { CardProps } from "./card-place.ts";
 import styles from "./Draft.module.css";
@@ -22,7 +22,9 @@ export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
   const [sent, setSent] = useState(() => kept.getItem(draftKey(card)) !== null);
   const [busy, setBusy] = useState(false);
   const settled = useSettled(live);
-  const editable = sender !== undefined && live && !sent;
+  const open = sender !== undefined && live && !sent;
+  const [written, writing] = useWritten();
+  const editable = open || (written && !sent);
   const mail = sender === undefined ? mailAddress(card, subject, text) : undefined;
 
   async function hand(sender: string) {
@@ -48,6 +50,8 @@ export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
           value={subject}
           placeholder="主题"
           aria-label="主题"
+          disabled={!open}
+          {...writing}
           onChange={(event) => edit({ text, subject: event.target.value })}
         />
       ) : (
@@ -57,6 +61,8 @@ export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
         <TextArea
           value={text}
           aria-label="正文"
+          disabled={!open}
+          {...writing}
           className={styles.body}
           onChange={(event) => edit({ subject, text: event.target.value })}
         />
@@ -65,7 +71,12 @@ export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
       )}
       <Actions>
         {editable && (
-          <Button tone="main" disabled={busy || !text.trim()} early={!settled} onClick={() => hand(sender)}>
+          <Button
+            tone="main"
+            disabled={!open || busy || !text.trim()}
+            early={!settled}
+            onClick={() => hand(sender!)}
+          >
             发送
           </Button>
         )}

@@ -2,7 +2,7 @@ import { type FormEvent, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import type { SecureCard as Secure } from "../../app/model/cards.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field } from "../kit/Field.tsx";
+import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import type { CardProps } from "./card-place.ts";
 import { fillForm } from "./cloud.ts";
@@ -82,7 +82,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
       {done ? (
         <p role="status">{done}</p>
       ) : (
-        <form className={styles.form} onSubmit={fill}>
+        <form className={styles.form} onSubmit={fill} onKeyDown={toNextEmpty}>
           {secureInputs(card).map((key) => (
             <label key={key}>
               {Object.hasOwn(labels, key) ? labels[key] : key}

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { writes } from "../kit/keyboard.ts";
+import { meansDraft } from "../kit/writing.ts";
 import type { View } from "./view.ts";
 
 /** Neither a field nor anything in a layer above the page; buttons and links have no use for letters. */
@@ -9,6 +10,12 @@ const idle = (focused: Element | null): boolean =>
   (focused.matches("a, button:not([aria-expanded=true])") &&
     !focused.closest("[role=dialog], [role=alertdialog]"));
 
+/** Nothing lies over it: nobody writes where they can't see it. */
+function inSight(field: Element): boolean {
+  const { left, top, width, height } = field.getBoundingClientRect();
+  return field.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+}
+
 /**
  * Brings the keys back to the draft when a press has left them with nothing that takes text: nobody looks where the
  * focus is before they write on. An input method needs it there before the first letter, hence at the press. From
@@ -17,10 +24,10 @@ const idle = (focused: Element | null): boolean =>
 export function useTyping(view: View | undefined) {
   const screen = useRef<HTMLElement>(null);
   useEffect(() => {
-    const draft = () => screen.current?.querySelector<HTMLElement>("[role=textbox]");
     const write = () => {
-      const field = draft();
-      if (!field || !idle(document.activeElement)) return;
+      if (!meansDraft() || !idle(document.activeElement)) return;
+      const field = screen.current?.querySelector<HTMLElement>("[data-composer] [role=textbox]");
+      if (!field || !inSight(field)) return;
       field.focus({ preventScroll: true });
       getSelection()?.modify("move", "forward", "documentboundary");
     };
@@ -35,9 +42,9 @@ export function useTyping(view: View | undefined) {
     };
     const onKeyDown = (event: KeyboardEvent) => {
       if (writes(event)) return write();
-      const field = draft();
-      const pages = event.key === "PageUp" || event.key === "PageDown";
-      if (!pages || !field || event.target !== field || field.scrollHeight > field.clientHeight) return;
+      if (event.key !== "PageUp" && event.key !== "PageDown") return;
+      const field = event.target as Element;
+      if (!field.matches("[data-composer] [role=textbox]") || field.scrollHeight > field.clientHeight) return;
       event.preventDefault();
       view?.list?.turn(event.key === "PageDown");
     };

@@ -1,5 +1,5 @@
 import { type MouseEvent, memo, type Ref, useEffect, useLayoutEffect, useRef, useState } from "react";
-import type { Bot } from "../../app/model/bots.ts";
+import { type Bot, rosterOf } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
 import { hearPage } from "../../app/surroundings/events.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
@@ -9,7 +9,7 @@ import { Editor, type EditorHandle, type EditorProps } from "../editor/Editor.ts
 import { messageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
-import { isWriting } from "../kit/writing.ts";
+import { isWriting, keepFromDraft, mayTurnToDraft } from "../kit/writing.ts";
 import styles from "./Composer.module.css";
 import { useChoices } from "./choices.tsx";
 import type { SlashCommand } from "./commands.ts";
@@ -84,9 +84,15 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     };
   }, [chat, add]);
 
+  const shown = useRef<string>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is to be written has changed
   useLayoutEffect(() => {
-    if (!hidden && (quote || matchMedia("(pointer: fine)").matches)) editor.current?.focus();
+    const before = shown.current;
+    shown.current = chat;
+    // Whoever was writing to a Bot that is gone writes to no other one.
+    if (before !== undefined && !rosterOf(store.snapshot().bots).has(before)) keepFromDraft();
+    if (hidden || !mayTurnToDraft(before !== chat)) return;
+    if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
   }, [chat, quote, rewriting, hidden]);
 
   const send = () => {
@@ -147,7 +153,9 @@ export const Composer = memo(function Composer(props: ComposerProps) {
               add(chat, chosen, "file");
               editor.current?.focus();
             }}
-            onCapture={() => capture(chat, store.host).then((added) => added && editor.current?.focus())}
+            onCapture={() =>
+              capture(chat, store.host).then((added) => added && !isWriting() && editor.current?.focus())
+            }
             onTeach={() => store.watch(chat, true)}
           />
           <Draft

@@ -22,6 +22,56 @@ export function whenWritten(work: () => void): void {
   else work();
 }
 
+/** What takes words. */
+const textFields =
+  "textarea, [role=textbox], input:not([type=checkbox], [type=radio], [type=range], [type=file])";
+
 /** The person has a field to write in, which nobody takes from them. */
-export const isWriting = (): boolean =>
-  document.activeElement?.matches("input, textarea, [role=textbox]") === true;
+export const isWriting = (): boolean => document.activeElement?.matches(textFields) === true;
+
+/**
+ * Whom the next words are for. A card's field is often given what nobody else may read, and it can go from under the
+ * person's hands: once they were in one, only they themselves go back to the draft. "left" says that they have done
+ * something else since.
+ */
+let meant: "draft" | "field" | "card" | "left" = "draft";
+
+const meantIn = (field: Element): typeof meant =>
+  field.closest("[data-composer]") ? "draft" : field.closest("article") ? "card" : "field";
+
+/** The person has turned to something else: what changes now may be what they asked for. */
+export const turnAway = (): void => {
+  if (meant === "card") meant = "left";
+  if (meant === "field") meant = "draft";
+};
+
+/** What changes now was asked for by nobody: the draft waits until it is pressed. */
+export const keepFromDraft = (): void => {
+  meant = "card";
+};
+
+const listen = <K extends keyof WindowEventMap>(name: K, hear: (event: WindowEventMap[K]) => void) =>
+  globalThis.addEventListener?.(name, hear, true);
+
+listen("focusin", ({ target }) => {
+  if (target instanceof Element && target.matches(textFields)) meant = meantIn(target);
+});
+listen("pointerdown", ({ target }) => {
+  if (!(target instanceof Element) || target.closest(textFields)) return;
+  turnAway();
+  // Beside the field that was meant.
+  if (target.closest("article")?.querySelector(textFields)) meant = "card";
+});
+listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
+  const commands = (ctrlKey || metaKey) && !/^[acvxyz]$/i.test(key);
+  const ends = (key === "Enter" || key === "Escape") && meant !== "card";
+  if (commands || ends) turnAway();
+  else if (target instanceof Element && target.matches(textFields)) meant = meantIn(target);
+});
+
+/** What is typed while nothing has the focus can only be for the draft. */
+export const meansDraft = (): boolean => meant === "draft";
+
+/** Whether the draft may take the focus by itself: another chat has come, or something has changed in this one. */
+export const mayTurnToDraft = (came: boolean): boolean =>
+  (meant === "draft" || meant === "left") && (came || !isWriting());

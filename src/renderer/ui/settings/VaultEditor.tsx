@@ -3,7 +3,7 @@ import type { VaultInput, VaultKind } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { fields, kindNames, tooLong, type VaultEntry, type VaultSource } from "../entry/person-vault.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field } from "../kit/Field.tsx";
+import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
 import { Problem } from "./Problem.tsx";
@@ -51,6 +51,7 @@ export function Editor({ kind, entry, source, onDone }: EditorProps) {
   return (
     <form
       data-unsaved={changed || undefined}
+      onKeyDown={entry ? undefined : toNextEmpty}
       onSubmit={(event) => {
         event.preventDefault();
         if (!busy) void save();
