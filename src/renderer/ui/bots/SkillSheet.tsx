@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { record, records } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
@@ -65,14 +66,26 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
       setBusy(false);
     }
   };
+  // An answer may have got lost, now or at the last try: what stands there by now decides.
   const save = () =>
-    act(() => {
+    act(async () => {
       const content = joinSkill(name, parts.meta, description.trim(), body);
       const version = opened ? { base: opened.hash } : { create: true as const };
-      return host.call("halvex.skills.save", { agentId: id, name, content, ...version });
+      await host
+        .call("halvex.skills.save", { agentId: id, name, content, ...version })
+        .catch(async (error) => {
+          const stands = await host.call("halvex.skills.read", { agentId: id, name }).catch(() => undefined);
+          if (record(stands).content !== content) throw error;
+        });
     });
   const archive = () =>
-    act(() => host.call("skills.workshop.archive", { agentId: id, name, reason: "removed in the App" }));
+    act(async () => {
+      const archived = { agentId: id, name, reason: "removed in the App" };
+      await host.call("skills.workshop.archive", archived).catch(async (error) => {
+        const { skills } = record(await host.call("skills.status", { agentId: id }).catch(() => undefined));
+        if (!Array.isArray(skills) || records(skills).some((one) => one.name === name)) throw error;
+      });
+    });
 
   const title = opened?.name ?? "写一个新技能";
   const whole = NAME.test(name) && description.trim() !== "" && body.trim() !== "";

@@ -86,19 +86,36 @@ export function sourceOf(place: VaultPlace, host: Host): VaultSource {
       empty: "内容只存在这台电脑的钥匙串里，不经过云端。Bot 填表时看不到内容。",
     };
   const path = (id: string) => `/session/vault/${encodeURIComponent(id)}` as const;
+  let known: VaultEntry[] | undefined;
+  /** A new entry that nobody has confirmed, and what was there before it. */
+  let unsure: { text: string; before?: readonly VaultEntry[] } | undefined;
+  const list = async () => {
+    known = records(record(await host.session("/session/vault")).items).map(readItem);
+    return known;
+  };
+  /** Whether the same entry got through at the last try, of which only the answer was lost. */
+  async function arrived(text: string, { kind, label }: VaultInput): Promise<boolean> {
+    if (unsure?.text !== text || !unsure.before) return false;
+    const before = new Set(unsure.before.map(({ id }) => id));
+    const fresh = (await list()).filter((one) => !before.has(one.id) && one.kind === kind);
+    return fresh.some((one) => !label.trim() || one.label === label.trim());
+  }
   return {
-    async list() {
-      return records(record(await host.session("/session/vault")).items).map(readItem);
-    },
-    put({ id, kind, label, site, values }) {
+    list,
+    async put(draft) {
+      const { id, kind, label, site, values } = draft;
       const typed = Object.fromEntries(Object.entries(values).filter(([, value]) => value.trim()));
       const body = { label, ...(site && { site }), values: typed };
-      return id !== undefined
-        ? host.session(path(id), { method: "PATCH", body })
-        : host.session("/session/vault", {
-            method: "POST",
-            body: { ...body, kind: kind === "address" ? "contact" : (kind as "login" | "card") },
-          });
+      if (id !== undefined) return host.session(path(id), { method: "PATCH", body });
+      const text = JSON.stringify(draft);
+      if (!(await arrived(text, draft))) {
+        unsure = { text, before: known };
+        await host.session("/session/vault", {
+          method: "POST",
+          body: { ...body, kind: kind === "address" ? "contact" : (kind as "login" | "card") },
+        });
+      }
+      unsure = undefined;
     },
     remove: (id) => host.session(path(id), { method: "DELETE" }),
     kinds: ["login", "card", "address"],

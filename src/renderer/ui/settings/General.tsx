@@ -35,7 +35,10 @@ export interface GeneralProps {
 
 export function General({ onGuide, onMemory }: GeneralProps) {
   const [{ theme, sendOnMod }, store] = useStore(({ prefs }) => prefs);
-  const [joined] = useStore(({ link }) => isJoined(link));
+  const [{ joined, member }] = useStore(({ link }) => ({
+    joined: isJoined(link),
+    member: link.access === "limited",
+  }));
   return (
     <>
       {joined && <Account />}
@@ -62,7 +65,7 @@ export function General({ onGuide, onMemory }: GeneralProps) {
       <Quick />
       <Notices />
       {joined && <Timezone />}
-      {joined && onMemory && (
+      {joined && !member && onMemory && (
         <Group title="记忆">
           <Row title="从别的 AI 导入记忆" note="把 ChatGPT、Claude 这类助手记得的关于你的事带过来">
             <Button size={28} onClick={onMemory}>

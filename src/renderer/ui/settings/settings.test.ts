@@ -97,6 +97,26 @@ describe("the vault", () => {
     expect(matching([entry!], "card", "")).toHaveLength(0);
   });
 
+  test("an entry that got through without an answer is not there twice after another try", async () => {
+    const items = [{ id: "0", kind: "card", label: "工资卡" }];
+    let answers = false;
+    const source = sourceOf("cloud", {
+      async session(_: string, init?: { body: object }) {
+        if (!init) return { items };
+        items.push({ id: String(items.length), ...(init.body as { kind: string; label: string }) });
+        if (!answers) throw new Error("没有回应");
+      },
+    } as never);
+    await source.list();
+    const card = { kind: "card", label: "工资卡", values: { number: "1" } } as const;
+    await expect(source.put(card)).rejects.toThrow("没有回应");
+    await source.put(card);
+    expect(items).toHaveLength(2);
+    answers = true;
+    await source.put(card);
+    expect(items).toHaveLength(3);
+  });
+
   test("what is too long is refused, not cut", () => {
     const draft = { kind: "secret", label: "key", values: { value: "x".repeat(2001) } } as const;
     expect(tooLong(draft)).toContain("内容太长了");
