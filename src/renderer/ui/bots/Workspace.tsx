@@ -1,6 +1,5 @@
-import { Fragment, useEffect, useMemo, useRef, useState } from "react";
+import { Fragment, useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { plainFileName } from "../../../shared/file-name.ts";
-import { sizeText, whenText } from "../../app/model/routines.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -8,10 +7,10 @@ import { IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
-import { DocIcon } from "../message/FileCard.tsx";
+import { FileRows } from "./FileRows.tsx";
 import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
-import { folderOf, readListing, type WorkspaceEntry } from "./workspace.ts";
+import { readListing, type WorkspaceEntry } from "./workspace.ts";
 
 const quiet = 250;
 
@@ -42,34 +41,34 @@ export function Workspace({ id }: { id: string }) {
       }),
     { persist: !search, keep: search !== "" || words.trim() !== "" },
   );
-  const listing = useMemo(() => {
-    const others = new Set(bots.map((bot) => bot.id).filter((bot) => bot !== id));
-    return data === undefined ? undefined : readListing(data, others, search !== "");
-  }, [data, bots, id, search]);
+  const others = bots.flatMap((bot) => (bot.id === id ? [] : bot.id)).join("\n");
+  const listing = useMemo(
+    () => (data === undefined ? undefined : readListing(data, new Set(others.split("\n")), search !== "")),
+    [data, others, search],
+  );
 
   const field = useRef<HTMLInputElement>(null);
-  const enter = (folder: string) => {
+  const enter = useCallback((folder: string) => {
     // What was pressed by a key goes with its folder, and would take the focus out of the panel.
     if (document.activeElement?.matches(":focus-visible")) field.current?.focus();
     setWords("");
     setSearch("");
     setPath(folder);
-  };
-  const open = (entry: WorkspaceEntry) => {
-    if (entry.folder) return enter(entry.path);
-    const key = keyOf(id);
-    store.peek(id, {
-      name: entry.name,
-      label: plainFileName(entry.path),
-      load: () => host.workspaceRead(key, entry.path),
-      save: () => host.workspaceSave(key, entry.path, entry.name),
-      ...(local && { reveal: () => host.workspaceReveal(key, entry.path) }),
-    });
-  };
-  const rows = (entries: readonly WorkspaceEntry[], placed: boolean) =>
-    entries.map((entry) => (
-      <Entry key={entry.path} entry={entry} placed={placed} onOpen={() => open(entry)} />
-    ));
+  }, []);
+  const open = useCallback(
+    ({ folder, path, name }: WorkspaceEntry) => {
+      if (folder) return enter(path);
+      const key = keyOf(id);
+      store.peek(id, {
+        name,
+        label: plainFileName(path),
+        load: () => host.workspaceRead(key, path),
+        save: () => host.workspaceSave(key, path, name),
+        ...(local && { reveal: () => host.workspaceReveal(key, path) }),
+      });
+    },
+    [enter, id, store, host, local],
+  );
 
   return (
     <>
@@ -101,12 +100,19 @@ export function Workspace({ id }: { id: string }) {
       {listing && (
         <>
           {!path && !search && listing.recent.length > 0 && (
-            <Section title="最近改过的">{rows(listing.recent, true)}</Section>
+            <Section title="最近改过的">
+              <FileRows entries={listing.recent} placed onOpen={open} />
+            </Section>
           )}
           <Section
             title={search ? `找到 ${listing.entries.length} 个` : <Trail path={path} onEnter={enter} />}
           >
-            {rows(listing.entries, search !== "")}
+            <FileRows
+              key={`${path}:${search}`}
+              entries={listing.entries}
+              placed={search !== ""}
+              onOpen={open}
+            />
             {listing.entries.length === 0 && (
               <p className={styles.note}>{search ? "没找到" : "这里是空的"}</p>
             )}
@@ -142,30 +148,5 @@ function Trail({ path, onEnter }: { path: string; onEnter(path: string): void })
         );
       })}
     </span>
-  );
-}
-
-interface EntryProps {
-  entry: WorkspaceEntry;
-  /** Says in which folder it lies. */
-  placed: boolean;
-  onOpen(): void;
-}
-
-function Entry({ entry: { path, name, folder, size, at }, placed, onOpen }: EntryProps) {
-  const about = [
-    placed && (folderOf(path) || "工作区"),
-    !folder && sizeText(size),
-    (placed || !folder) && at !== undefined && whenText(at),
-  ].filter(Boolean);
-  return (
-    <button type="button" className={styles.row} onClick={onOpen}>
-      {folder ? <Icon name="folder" size={18} /> : <DocIcon name={name} small />}
-      <span className={styles.words}>
-        <b>{name}</b>
-        {about.length > 0 && <span>{about.join(" · ")}</span>}
-      </span>
-      {folder && <Icon name="chevron" size={13} />}
-    </button>
   );
 }

@@ -20,6 +20,9 @@ const hiddenNames = new Set(["node_modules", "__pycache__", ".DS_Store"]);
 const ownFiles = /^(memory\/|(IDENTITY|USER|SOUL|AGENTS|TOOLS|HEARTBEAT|MEMORY)\.md$)/;
 const most = 6;
 
+/** Made once: the names may be thousands. */
+const order = new Intl.Collator("zh-CN");
+
 const nameOf = (path: string): string => path.slice(path.lastIndexOf("/") + 1);
 
 export const folderOf = (path: string): string =>
@@ -54,7 +57,7 @@ export function readListing(
     }))
     .filter((one) => one.path && kept(one) && !ownFiles.test(one.path));
   const newest = (one: WorkspaceEntry, other: WorkspaceEntry) => (other.at ?? 0) - (one.at ?? 0);
-  const named = (one: WorkspaceEntry, other: WorkspaceEntry) => one.name.localeCompare(other.name, "zh-CN");
+  const named = (one: WorkspaceEntry, other: WorkspaceEntry) => order.compare(one.name, other.name);
   return {
     entries: entries.sort(
       (one, other) =>

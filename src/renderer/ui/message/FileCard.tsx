@@ -6,27 +6,16 @@ import { Glyph } from "../kit/Icon.tsx";
 import styles from "./FileCard.module.css";
 import { bandOf, isSheet, kindOf } from "./names.ts";
 
-/** A page that shows by its band what kind of file it is. */
-export function DocIcon({ name, small = false }: { name: string; small?: boolean }) {
-  const band = bandOf(name);
-  return (
-    <svg
-      className={styles.doc}
-      width={small ? 24 : 32}
-      height={small ? 30 : 40}
-      viewBox="0 0 32 40"
-      aria-hidden="true"
-    >
-      <rect className={styles.page} width="32" height="40" rx="4" />
-      {isSheet(name) ? (
-        <path className={styles.grid} d="M0 7.5h32M0 14h32M0 20.5h32M10.5 0v26M21.5 0v26" />
-      ) : (
-        <path className={styles.lines} d="M6 7h14M6 12h20M6 17h17M6 22h11" />
-      )}
-      {band && <path d="M0 26h32v10a4 4 0 0 1-4 4H4a4 4 0 0 1-4-4z" fill={band} />}
-    </svg>
-  );
-}
+/** A page that shows by its band what kind of file it is. No `svg`: a folder may hold thousands, a chat hundreds. */
+export const DocIcon = ({ name, small = false }: { name: string; small?: boolean }) => (
+  <span
+    className={styles.doc}
+    style={{ color: bandOf(name) ?? "transparent" }}
+    data-small={small || undefined}
+    data-sheet={isSheet(name) || undefined}
+    aria-hidden="true"
+  />
+);
 
 export interface FileCardProps {
   name: string;

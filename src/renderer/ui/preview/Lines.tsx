@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useMemo, useRef } from "react";
+import { useNear } from "../kit/near.ts";
 import styles from "./Lines.module.css";
 import { lineHeight, type Part, partsOf, piecesOf } from "./parts.ts";
 
@@ -21,15 +22,7 @@ export function Lines({ text }: { text: string }) {
 /** All of a long text can be selected; its numbers are drawn once a part comes near. */
 function Lazy({ part: { lines, before, endless } }: { part: Part }) {
   const place = useRef<HTMLDivElement>(null);
-  const [near, setNear] = useState(before === 0 || endless);
-  useEffect(() => {
-    if (near || !place.current) return;
-    const observer = new IntersectionObserver((seen) => setNear(seen.some((one) => one.isIntersecting)), {
-      rootMargin: "1200px",
-    });
-    observer.observe(place.current);
-    return () => observer.disconnect();
-  }, [near]);
+  const near = useNear(place, before === 0 || endless);
   return near ? (
     <div style={{ counterReset: `line ${before}` }}>
       {lines.map((line, index) => (
