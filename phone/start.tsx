@@ -10,6 +10,7 @@ import { Me } from "../src/renderer/ui/kit/Stack.tsx";
 import { installCopying } from "../src/renderer/ui/message/copying.ts";
 import type { ChromeHost } from "./native.ts";
 import { createStore, type Store, setStore } from "./store/store.ts";
+import { openFiles } from "./store/waiting-files.ts";
 import { App } from "./ui/app/App.tsx";
 import { useDevice } from "./ui/app/device.ts";
 import { pageOf } from "./ui/app/page-of-store.ts";
@@ -24,8 +25,8 @@ function installIdleTime(): void {
 
 /** Makes the page's one store on this host, and shows the page. */
 export async function startPhone(host: ChromeHost): Promise<Store> {
-  await kept.ready;
-  const store = createStore({ host });
+  const [files] = await Promise.all([openFiles(), kept.ready]);
+  const store = createStore({ host, files });
   setStore(store);
   installIdleTime();
   installFollow();

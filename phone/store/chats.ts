@@ -52,7 +52,7 @@ export function createChats(core: Core & Marks) {
     const before = core.snapshot().lines[chat] ?? [];
     const told = read(chat, before);
     const echo = echoes.get(chat);
-    const waits = echo && !told.some((line) => line.role === "user" && isCopy(line, echo));
+    const waits = echo && !told.some((line) => isCopy(line, echo.nonce ?? echo.id));
     if (!waits) echoes.delete(chat);
     const next = sameList(before, waits ? [...told, echo] : told);
     core.patch(({ lines, loaded }) => ({
@@ -155,8 +155,8 @@ export function createChats(core: Core & Marks) {
   };
 }
 
-/** In a room each member has a copy of its own, whose key begins with the message's. */
-const isCopy = (line: UserLine, { nonce }: UserLine): boolean =>
-  nonce !== undefined && (line.nonce === nonce || messageIdOf(line) === nonce);
+/** Whether a line shows that message. In a room each member has a copy of its own, whose key begins with the message's. */
+export const isCopy = (line: ChatLine, nonce: string): boolean =>
+  line.role === "user" && (line.nonce === nonce || messageIdOf(line) === nonce);
 
 export type Chats = ReturnType<typeof createChats>;

@@ -10,12 +10,15 @@ import { type Clock, wait } from "../../src/shared/clock.ts";
 import { record, string } from "../../src/shared/read.ts";
 import type { Turn } from "../model/turn.ts";
 import type { State } from "./state.ts";
+import type { WaitingFiles } from "./waiting-files.ts";
 
 export interface Surroundings {
   host: Host;
   clock: Clock;
   /** Where the person's marks last. */
   storage: PageStorage;
+  /** Where the files that have not arrived last. */
+  files: WaitingFiles;
   view: PageWindow;
   random(): number;
   uuid(): string;

@@ -1,10 +1,26 @@
 import { expect, test } from "vitest";
+import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import { unread } from "../../src/renderer/app/model/status.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
 import { record } from "../../src/shared/read.ts";
 import { createStore } from "./store.ts";
+import { noFiles } from "./waiting-files.ts";
 
-const phones = () => simulate({ make: createStore });
+/** The pages of a phone, which find the files that the one before has kept. */
+const phones = () => {
+  const files = noFiles();
+  return simulate({ make: (options) => createStore({ ...options, files }) });
+};
+
+const photo: Attachment = {
+  id: "photo",
+  name: "发票.png",
+  type: "image",
+  mimeType: "image/png",
+  content: "aGFsdmV4",
+  size: 6,
+  origin: "file",
+};
 const room = "room:gweekly";
 
 const texts = ({ snapshot }: ReturnType<typeof createStore>, chat: string): string[] =>
@@ -162,8 +178,9 @@ test.each([false, true])(
       if (arrived) await real();
       return new Promise(() => {});
     };
-    void store.send("main", "在隧道里写的");
-    store.draft("main", "");
+    store.attach("digest", () => [{ ...photo, id: "later" }]);
+    void store.send("main", "在隧道里写的", { attachments: [photo] });
+    void store.send("gallery", "", { attachments: [{ ...photo, id: "alone" }] });
     await pass(2000);
     first.close();
 
@@ -172,6 +189,12 @@ test.each([false, true])(
     expect([drafts.digest, replying.digest?.text]).toEqual(["明天再说", "摘要"]);
     await pass(10_000);
     expect(next.snapshot().drafts.main).toBe(arrived ? "" : "在隧道里写的");
+    const waiting = (chat: string) => next.snapshot().files[chat]?.map(({ id }) => id) ?? [];
+    expect(["digest", "main", "gallery"].map(waiting)).toEqual([
+      ["later"],
+      arrived ? [] : ["photo"],
+      arrived ? [] : ["alone"],
+    ]);
     next.draft("main", "");
     await pass(1000);
     expect((await open({ storage })).store.snapshot().drafts.main ?? "").toBe("");
@@ -193,6 +216,52 @@ test("what was begun with one gateway does not go on with the next", async () =>
   await said;
   expect(phone.asked("chat.send")).toHaveLength(1);
   expect(texts(phone.store, "main")).toEqual([]);
+});
+
+test("what was written for a gateway waits until that one is there again", async () => {
+  const { open, pass } = phones();
+  const { store, answers, setLink } = await open();
+  await pass(3000);
+  store.draft("main", "只给它看");
+  store.attach("main", () => [photo]);
+  answers["chat.send"] = () => new Promise(() => {});
+  void store.send("digest", "还在路上");
+  await pass(1000);
+  const other = { messages: [{ role: "user", content: "别人的", timestamp: 1, id: "1" }] };
+  answers["chat.history"] = () => other;
+  const join = async () => {
+    await setLink({ phase: "unpaired" });
+    await setLink({ phase: "ready" });
+    await pass(5000);
+    const { drafts, files } = store.snapshot();
+    return [drafts.main || drafts.digest, files.main?.length ?? 0];
+  };
+  expect(await join()).toEqual([undefined, 0]);
+  delete answers["chat.history"];
+  expect(await join()).toEqual(["只给它看", 1]);
+  expect(store.snapshot().drafts.digest).toBe("还在路上");
+});
+
+test.each([
+  ["goes on", 60_000],
+  ["tells who was not asked", 600_000],
+])("a room %s when the page was away for %d ms", async (_, away) => {
+  const { open, pass } = phones();
+  const first = await open();
+  await pass(3000);
+  const members = first.store.room(room)!.members;
+  void first.store.send(room, "周报怎么写");
+  await pass(200);
+  first.close();
+  await pass(away);
+  const { store, asked } = await open({ storage: first.storage });
+  await pass(60_000);
+  const told = new Set(asked("chat.send").map(({ agentId }) => agentId));
+  expect(members.slice(1).filter((member) => told.has(member))).toEqual(
+    away > 300_000 ? [] : members.slice(1),
+  );
+  expect(store.snapshot().faults[room] ?? "").toContain(away > 300_000 ? "还没收到这条消息" : "");
+  expect(texts(store, room).filter((text) => text === "周报怎么写")).toHaveLength(1);
 });
 
 test("a room goes on to its next member when an answer ended while the link was away", async () => {

@@ -8,19 +8,23 @@ import { forgetGateway } from "../../src/renderer/app/surroundings/gateway.ts";
 import { hear } from "../../src/renderer/app/surroundings/hear.ts";
 import { kept } from "../../src/renderer/app/surroundings/kept.ts";
 import { createRecord, useTaken } from "../../src/renderer/app/surroundings/record.ts";
+import { forgetSent } from "../../src/renderer/app/surroundings/sent.ts";
 import { thisPage } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { thisWindow } from "../../src/renderer/app/surroundings/window.ts";
 import type { LinkState } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
 import { createChats } from "./chats.ts";
+import { createComposers } from "./composers.ts";
 import { type Core, isBusy, type Surroundings } from "./core.ts";
 import { createListing } from "./listing.ts";
 import { createMarks, loadSeen } from "./marks.ts";
 import { createMore } from "./more.ts";
+import { createRoomSending } from "./room-sending.ts";
 import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
 import { type State, tables, unheard } from "./state.ts";
-import { keepDrafts } from "./unsent.ts";
+import { createTelling } from "./telling.ts";
+import { noFiles } from "./waiting-files.ts";
 
 const keepAfter = 1000;
 
@@ -29,6 +33,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   const surroundings: Surroundings = {
     clock: thisPage.clock,
     storage: kept,
+    files: noFiles(),
     view: thisWindow,
     random: Math.random,
     uuid: () => crypto.randomUUID(),
@@ -67,7 +72,9 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   const chats = Object.assign(marks, createChats(marks));
   const listing = Object.assign(chats, createListing(chats));
   const runs = Object.assign(listing, createRuns(listing));
-  const sending = Object.assign(runs, createSending(runs));
+  const composers = Object.assign(runs, createComposers(runs));
+  const rooms = Object.assign(composers, createRoomSending(composers));
+  const sending = Object.assign(rooms, createSending(rooms), createTelling(rooms));
   const more = Object.assign(sending, createMore(sending));
   const store = Object.assign(more, {
     ...createMembership({ ...more, pull: more.load }),
@@ -84,14 +91,15 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     if (selection !== undefined && !covered && store.view.focused()) store.markSeen(selection);
   }
   store.view.onFocus(look);
-  keepDrafts(core);
 
   function leave(): void {
     store.work.gateway = Symbol();
+    store.setAside();
     store.forget();
     store.rooms.clear();
     store.runs.clear();
     forgetGateway();
+    void forgetSent();
     dropSnapshot({ storage });
     store.patch(unheard);
   }
@@ -103,7 +111,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     // Another gateway was joined from the one before, whose Bots may have the same ids.
     if (link.phase === "unpaired" || (arrived && pairing)) leave();
     if (!arrived) return;
-    void store.refresh();
+    void store.refresh().then(store.goOn);
     store.catchUp();
   }
 

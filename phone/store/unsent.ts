@@ -1,17 +1,124 @@
-import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
-import { keepDraft, quoteFrom } from "../../src/renderer/app/chats/drafts.ts";
-import { entriesUnder, write } from "../../src/renderer/app/surroundings/surroundings.ts";
-import { record, string } from "../../src/shared/read.ts";
+import { keepDraft, type Quote, quoteFrom } from "../../src/renderer/app/chats/drafts.ts";
+import { entriesUnder, type PageStorage, write } from "../../src/renderer/app/surroundings/surroundings.ts";
+import { list, number, record, string } from "../../src/shared/read.ts";
 import type { Core } from "./core.ts";
 
 // A phone ends pages that are out of sight: what was written and has not arrived must outlive them.
 
 const keptAfter = 400;
 
-/** Keeps what stands in the composers. */
-export function keepDrafts({ snapshot, subscribe, storage, clock, view }: Core): void {
+const texts = (value: unknown): string[] => list(value).filter((entry) => typeof entry === "string");
+
+/** A message of which it is not known yet whether it has arrived. */
+export interface Unsent {
+  nonce: string;
+  text: string;
+  quote?: Quote;
+  /** By their ids. */
+  files: readonly string[];
+  /** It stands in the composer again. */
+  back?: boolean;
+  /** Of a message to a room: who has not answered it yet. */
+  members: readonly string[];
+  /** The first of them has it. */
+  begun?: boolean;
+  /** The last sign that it was under way. */
+  at: number;
+}
+
+const letterKey = "halvex.letter.";
+
+export const keepLetter = (storage: PageStorage, chat: string, letter: Unsent): unknown =>
+  write(storage, letterKey + chat, JSON.stringify(letter));
+
+export const dropLetter = (storage: PageStorage, chat: string): void => storage.removeItem(letterKey + chat);
+
+function letterFrom(raw: unknown): Unsent | undefined {
+  const { nonce, text, quote, files, back, members, begun, at } = record(raw);
+  if (!string(nonce)) return undefined;
+  return {
+    nonce: string(nonce),
+    text: string(text),
+    quote: quoteFrom(quote),
+    files: texts(files),
+    members: texts(members),
+    at: number(at) ?? 0,
+    ...(back === true && { back }),
+    ...(begun === true && { begun }),
+  };
+}
+
+/** By chat id. */
+export const letters = (storage: PageStorage): [string, Unsent][] =>
+  entriesUnder(storage, letterKey).flatMap(([chat, raw]): [string, Unsent][] => {
+    const letter = letterFrom(raw);
+    return letter ? [[chat, letter]] : [];
+  });
+
+const filesKey = "halvex.attached.";
+
+/** Chat id to the ids of the files that waited in its composer. */
+export const attachedIds = (storage: PageStorage): [string, string[]][] =>
+  entriesUnder(storage, filesKey).map(([chat, ids]) => [chat, texts(ids)]);
+
+/** What was written for a gateway that was left. */
+export interface Aside {
+  /** What tells that gateway from others: messages of its chats. */
+  marks: readonly string[];
+  chats: Readonly<Record<string, { text: string; quote?: Quote; files: readonly string[]; letter?: Unsent }>>;
+}
+
+const asideKey = "halvex.aside.";
+
+export const keepAside = (storage: PageStorage, id: string, aside: Aside): unknown =>
+  write(storage, asideKey + id, JSON.stringify(aside));
+
+export const dropAside = (storage: PageStorage, id: string): void => storage.removeItem(asideKey + id);
+
+export const asides = (storage: PageStorage): [string, Aside][] =>
+  entriesUnder(storage, asideKey).map(([id, raw]) => {
+    const { marks, chats } = record(raw);
+    const written = Object.entries(record(chats)).map(([chat, entry]) => {
+      const { text, quote, files, letter } = record(entry);
+      return [
+        chat,
+        { text: string(text), quote: quoteFrom(quote), files: texts(files), letter: letterFrom(letter) },
+      ];
+    });
+    return [id, { marks: texts(marks), chats: Object.fromEntries(written) }];
+  });
+
+/** Keeps what stands in the composers; the function that it answers does so at once. */
+export function keepDrafts({ snapshot, subscribe, storage, files: waiting, clock, view }: Core): () => void {
   let kept = snapshot();
+  let keptFiles = kept.files;
   let stopWaiting: (() => void) | undefined;
+
+  const keepFiles = () => {
+    const { files } = snapshot();
+    const before = keptFiles;
+    keptFiles = files;
+    for (const [chat, attached] of Object.entries(files)) {
+      if (attached === before[chat]) continue;
+      waiting.add(attached);
+      if (attached.length > 0) write(storage, filesKey + chat, JSON.stringify(attached.map(({ id }) => id)));
+      else storage.removeItem(filesKey + chat);
+    }
+    for (const chat of Object.keys(before)) if (!files[chat]) storage.removeItem(filesKey + chat);
+  };
+
+  /** Lets go of files that are needed no more. */
+  const sweep = () => {
+    if (waiting.held.size === 0) return;
+    const left = asides(storage).flatMap(([, { chats }]) => Object.values(chats));
+    const wanted = [
+      ...Object.values(snapshot().files).flatMap((attached) => attached.map(({ id }) => id)),
+      ...letters(storage).flatMap(([, { files }]) => files),
+      ...left.flatMap(({ files, letter }) => [...files, ...(letter?.files ?? [])]),
+    ];
+    waiting.keepOnly(new Set(wanted));
+  };
+
   const keep = () => {
     stopWaiting?.();
     stopWaiting = undefined;
@@ -22,34 +129,14 @@ export function keepDrafts({ snapshot, subscribe, storage, clock, view }: Core):
       if (drafts[chat] === before.drafts[chat] && replying[chat] === before.replying[chat]) continue;
       keepDraft(storage, chat, { text: drafts[chat] ?? "", reply: replying[chat], t: clock.now() });
     }
+    sweep();
   };
   subscribe(() => {
-    const { drafts, replying } = snapshot();
-    if (drafts !== kept.drafts || replying !== kept.replying) stopWaiting ??= clock.after(keptAfter, keep);
+    const { drafts, replying, files } = snapshot();
+    if (files !== keptFiles) keepFiles();
+    if (drafts !== kept.drafts || replying !== kept.replying || files !== kept.files)
+      stopWaiting ??= clock.after(keptAfter, keep);
   }, true);
   view.onVisibility(keep);
+  return keep;
 }
-
-/** A message of which it is not known yet whether it has arrived. */
-export interface Unsent {
-  nonce: string;
-  text: string;
-  quote?: Quote;
-  /** It stands in the composer again. */
-  back?: boolean;
-}
-
-const letterKey = "halvex.letter.";
-
-export const keepLetter = ({ storage }: Core, chat: string, letter: Unsent): unknown =>
-  write(storage, letterKey + chat, JSON.stringify(letter));
-
-export const dropLetter = ({ storage }: Core, chat: string): void => storage.removeItem(letterKey + chat);
-
-/** By chat id. */
-export const letters = ({ storage }: Core): [string, Unsent][] =>
-  entriesUnder(storage, letterKey).flatMap(([chat, raw]): [string, Unsent][] => {
-    const { nonce, text, quote, back } = record(raw);
-    const letter = { nonce: string(nonce) ?? "", text: string(text) ?? "", quote: quoteFrom(quote) };
-    return letter.nonce && letter.text ? [[chat, { ...letter, back: back === true }]] : [];
-  });

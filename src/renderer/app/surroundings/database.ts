@@ -14,8 +14,9 @@ export interface Table<T> {
   onChange(listener: (keys: readonly string[]) => void): void;
 }
 
-const name = "halvex";
-const tables = ["kept", "sent"] as const;
+/** Each table and its database, which has all of its tables from the beginning. */
+const homes = { kept: "halvex", sent: "halvex", waiting: "halvex.waiting" } as const;
+type Name = keyof typeof homes;
 
 const answer = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((done, fail) => {
@@ -30,43 +31,43 @@ const written = (transaction: IDBTransaction): Promise<void> =>
       then();
     };
     const closed = end(() => fail(new Error("the database was closed")));
-    ends.add(closed);
+    ends.set(closed, transaction.db);
     transaction.oncomplete = end(done);
     transaction.onabort = end(() => fail(transaction.error));
   });
 
-let opened: Promise<IDBDatabase> | undefined;
+const connections = new Map<string, Promise<IDBDatabase>>();
 /** Of transactions that end with their connection not all are told. */
-const ends = new Set<() => void>();
+const ends = new Map<() => void, IDBDatabase>();
 
-function open(): Promise<IDBDatabase> {
+function open(database: string): Promise<IDBDatabase> {
+  const known = connections.get(database);
+  if (known) return known;
   /** A full disk ends the connection, and may have room again later. */
-  const lost = () => {
-    opened = undefined;
-  };
+  const lost = () => connections.delete(database);
   const connect = async () => {
-    const request = indexedDB.open(name, 1);
+    const request = indexedDB.open(database, 1);
     request.onupgradeneeded = () => {
-      for (const table of tables) request.result.createObjectStore(table);
+      for (const [table, home] of Object.entries(homes))
+        if (home === database) request.result.createObjectStore(table);
     };
     const connection = await answer(request);
     connection.onclose = () => {
       lost();
-      for (const end of ends) end();
+      for (const [end, of] of ends) if (of === connection) end();
     };
     return connection;
   };
-  if (!opened) {
-    opened = connect();
-    opened.catch(lost);
-  }
-  return opened;
+  const connection = connect();
+  connections.set(database, connection);
+  connection.catch(lost);
+  return connection;
 }
 
-export function browserTable<T>(table: (typeof tables)[number]): Table<T> {
-  const windows = new BroadcastChannel(`${name}.${table}`);
+export function browserTable<T>(table: Name): Table<T> {
+  const windows = new BroadcastChannel(`halvex.${table}`);
   const values = async (mode: IDBTransactionMode) =>
-    (await open()).transaction(table, mode, { durability: "strict" }).objectStore(table);
+    (await open(homes[table])).transaction(table, mode, { durability: "strict" }).objectStore(table);
   const put = (store: IDBObjectStore, entries: Iterable<readonly [string, T | undefined]>) => {
     for (const [key, value] of entries) {
       if (value === undefined) store.delete(key);

@@ -130,6 +130,15 @@ export function createSent(
       await table?.write(changes).catch(() => {});
     },
 
+    /** On a phone the pictures go with their gateway. */
+    async forget(): Promise<void> {
+      await start();
+      const all = [...sent.keys()];
+      sent = new Map();
+      signal.tell();
+      await table?.write(new Map(all.map((key) => [key, undefined]))).catch(() => {});
+    },
+
     /** What a message carried. One whose id the transcript does not tell is known by its words and time. */
     sentFor(bot: string, { id, nonce = id, text, at }: Message): SentItem[] | undefined {
       // Each member of a room has a copy, whose id begins with the message's own.
@@ -153,7 +162,7 @@ const page = globalThis.indexedDB
     )
   : createSent();
 
-export const { expect: expectFile, remember, sentFor } = page;
+export const { expect: expectFile, remember, sentFor, forget: forgetSent } = page;
 
 /** The records, for whoever draws messages. */
 export const sentFiles = { get: page.list, subscribe: page.subscribe, of: page.sentFor };

@@ -1,0 +1,241 @@
+import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
+import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
+import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
+import { equal } from "../../src/renderer/app/model/same.ts";
+import { quoteOf } from "../../src/renderer/app/model/text.ts";
+import { remember as rememberSent } from "../../src/renderer/app/surroundings/sent.ts";
+import { type Chats, isCopy } from "./chats.ts";
+import { type Core, fault } from "./core.ts";
+import {
+  type Aside,
+  asides,
+  attachedIds,
+  dropAside,
+  dropLetter,
+  keepAside,
+  keepDrafts,
+  keepLetter,
+  letters,
+  type Unsent,
+} from "./unsent.ts";
+
+export interface SendExtra {
+  quote?: Quote;
+  mentions?: readonly { id: string; name: string }[];
+  attachments?: readonly Attachment[];
+}
+
+/** A message as it leaves the composer. */
+export interface Departure {
+  line: UserLine & { nonce: string };
+  letter: Unsent;
+}
+
+/** Of each chat so many messages tell its gateway from others. */
+const marksOfChat = 20;
+
+const marksIn = (lines: readonly ChatLine[]): string[] =>
+  lines.flatMap(({ id, at }) => (at === undefined ? [] : `${at} ${id}`));
+
+/** What stands in the composers, and what has left them and may not have arrived. */
+export function createComposers(core: Core & Chats) {
+  const { clock, storage, files: waiting, uuid, snapshot, patch } = core;
+  /** Chat id to the message that stands in the composer again, though the gateway may have it. */
+  const doubts = new Map<string, Unsent & { problem: string }>();
+  const hearers: ((chat: string, letter: Unsent) => void)[] = [];
+
+  const filesOf = (ids: readonly string[]): Attachment[] => ids.flatMap((id) => waiting.held.get(id) ?? []);
+
+  const attached = attachedIds(storage).map(([chat, ids]) => [chat, filesOf(ids)] as const);
+  patch({ files: Object.fromEntries(attached) });
+  const keep = keepDrafts(core);
+
+  /** The composer of that chat begins with these words. */
+  const holds = (chat: string, text: string): boolean =>
+    `${snapshot().drafts[chat] ?? ""}\n\n`.startsWith(`${text}\n\n`);
+
+  /** Nothing that was written is lost: it stands in the composer again, above what was written since. */
+  function giveBack(
+    chat: string,
+    { text, quote, files: ids }: Pick<Unsent, "text" | "quote" | "files">,
+  ): void {
+    const stands = holds(chat, text);
+    patch(({ drafts, replying, files }) => {
+      const there = files[chat] ?? [];
+      const returned = filesOf(ids).filter(({ id }) => !there.some((file) => file.id === id));
+      const words = [text, drafts[chat]].filter((part) => part?.trim()).join("\n\n");
+      return {
+        ...(!stands && { drafts: { ...drafts, [chat]: words } }),
+        replying: { ...replying, [chat]: replying[chat] ?? quote },
+        ...(returned.length > 0 && { files: { ...files, [chat]: [...returned, ...there] } }),
+      };
+    });
+    // Before anything says that it stands there.
+    keep();
+    if (ids.some((id) => !waiting.held.has(id))) fault(core, chat, "附件没有留住，重新加上再发一次");
+  }
+
+  /** It had arrived after all: whoever found it in the composer would send it twice. */
+  function takeBack(chat: string, { text, quote, files: ids, problem }: Unsent & { problem: string }): void {
+    const stands = holds(chat, text);
+    patch(({ drafts, replying, files, faults }) => ({
+      ...(stands && { drafts: { ...drafts, [chat]: (drafts[chat] ?? "").slice(text.length).trimStart() } }),
+      ...(ids.length > 0 && {
+        files: { ...files, [chat]: (files[chat] ?? []).filter(({ id }) => !ids.includes(id)) },
+      }),
+      ...(quote && equal(replying[chat], quote) && { replying: { ...replying, [chat]: undefined } }),
+      ...(problem && faults[chat] === problem && { faults: { ...faults, [chat]: "" } }),
+    }));
+  }
+
+  function doubt(chat: string, letter: Unsent, problem = ""): void {
+    doubts.set(chat, { ...letter, problem });
+    keepLetter(storage, chat, { ...letter, back: true });
+  }
+
+  /** The page that had sent it is gone. What a room has begun to answer goes on by itself. */
+  function recover(chat: string, letter: Unsent): void {
+    if (letter.begun) return;
+    if (!letter.back) giveBack(chat, letter);
+    doubt(chat, letter);
+  }
+
+  function arrive(chat: string): void {
+    dropLetter(storage, chat);
+    keep();
+  }
+
+  function resolve(): void {
+    const { lines, loaded } = snapshot();
+    for (const [chat, letter] of doubts) {
+      if (!loaded[chat] || !lines[chat]?.some((line) => isCopy(line, letter.nonce))) continue;
+      doubts.delete(chat);
+      takeBack(chat, letter);
+      arrive(chat);
+      for (const hear of hearers) hear(chat, letter);
+    }
+  }
+
+  let left = asides(storage);
+  let looked: Readonly<Record<string, ChatLine[]>> = {};
+  /** What was written for a gateway that was left stands there again once its chats do. */
+  function welcome(): void {
+    const { lines } = snapshot();
+    if (left.length === 0 || lines === looked) return;
+    const news = Object.entries(lines).filter(([chat, all]) => all !== looked[chat]);
+    looked = lines;
+    const known = new Set(news.flatMap(([, all]) => marksIn(all)));
+    for (const [id, { marks, chats }] of left) {
+      if (!marks.some((mark) => known.has(mark))) continue;
+      left = left.filter(([other]) => other !== id);
+      for (const [chat, { letter, ...written }] of Object.entries(chats)) {
+        giveBack(chat, written);
+        if (letter) recover(chat, letter);
+      }
+      dropAside(storage, id);
+    }
+  }
+
+  for (const [chat, letter] of letters(storage)) recover(chat, letter);
+  core.subscribe(resolve);
+  core.subscribe(welcome);
+
+  return {
+    /** Heard by `useDraft` alone: each key brings one, and the list shows them once the chat is left. */
+    draft: (chat: string, text: string) =>
+      patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: text } }), true),
+
+    reply: (chat: string, line?: Quote) =>
+      patch(({ replying }) => ({ replying: { ...replying, [chat]: line } })),
+
+    /** The files that wait in the chat's composer. */
+    attach: (chat: string, next: (files: readonly Attachment[]) => readonly Attachment[]) =>
+      patch(({ files }) => ({ files: { ...files, [chat]: next(files[chat] ?? []) } })),
+
+    /** Puts what can't be sent back into the composer. */
+    refuse(chat: string, text: string, { quote, attachments = [] }: SendExtra, problem: string): void {
+      waiting.add(attachments);
+      giveBack(chat, { text, quote, files: attachments.map(({ id }) => id) });
+      fault(core, chat, problem);
+    },
+
+    /** Shows a message from the moment it is sent, and keeps it until it has arrived. */
+    depart(chat: string, text: string, extra: SendExtra, members: readonly string[] = []): Departure {
+      const { quote, attachments = [] } = extra;
+      const files = attachments.map(({ id }) => id);
+      const before = doubts.get(chat);
+      doubts.delete(chat);
+      const again =
+        before?.text === text && equal(before.quote, quote) && equal(before.files, files)
+          ? before
+          : undefined;
+      // A card may say again what still stands in the composer.
+      if (again) takeBack(chat, again);
+      // Under the same key it arrives only once.
+      const nonce = again?.nonce ?? uuid();
+      const at = clock.now();
+      const letter: Unsent = { nonce, text, quote, files, members, at };
+      waiting.add(attachments);
+      keepLetter(storage, chat, letter);
+      void rememberSent(nonce, { bot: chat, text, at }, attachments);
+      const line = {
+        id: nonce,
+        role: "user" as const,
+        text,
+        files: attachments.map(({ name }) => name),
+        ...(quote && { quote: quoteOf(quote.text) }),
+        at,
+        nonce,
+      };
+      if (quote) patch(({ replying }) => ({ replying: { ...replying, [chat]: undefined } }));
+      core.echo(chat, line);
+      fault(core, chat, "");
+      return { line, letter };
+    },
+
+    arrive,
+
+    /** It did not get through, as far as is known. */
+    comeBack(chat: string, letter: Unsent, problem: string): void {
+      core.echo(chat);
+      core.show(chat);
+      giveBack(chat, letter);
+      fault(core, chat, problem);
+      doubt(chat, letter, problem);
+      resolve();
+    },
+
+    /** Hears of messages that were in the composer again and had arrived after all. */
+    onArrived: (listener: (chat: string, letter: Unsent) => void) => void hearers.push(listener),
+
+    /** The gateway was left: what was written for it waits for the day when it is there again. */
+    setAside(): void {
+      const { lines, drafts, replying, files } = snapshot();
+      const marks = Object.values(lines).flatMap((all) => marksIn(all.slice(-marksOfChat)));
+      // Nothing was heard of that gateway.
+      if (marks.length === 0) return;
+      const onWay = new Map(letters(storage));
+      const written = new Set([...Object.keys({ ...drafts, ...replying, ...files }), ...onWay.keys()]);
+      const chats: Record<string, Aside["chats"][string]> = {};
+      for (const chat of written) {
+        const text = drafts[chat] ?? "";
+        const [quote, letter] = [replying[chat], onWay.get(chat)];
+        const ids = files[chat]?.map(({ id }) => id) ?? [];
+        if (text.trim() || quote || letter || ids.length > 0)
+          chats[chat] = { text, quote, files: ids, letter };
+      }
+      if (Object.keys(chats).length > 0) {
+        const aside = [uuid(), { marks, chats }] as const;
+        keepAside(storage, ...aside);
+        left = [...left, [...aside]];
+        looked = lines;
+      }
+      for (const chat of onWay.keys()) dropLetter(storage, chat);
+      doubts.clear();
+      patch({ drafts: {}, replying: {}, files: {} });
+      keep();
+    },
+  };
+}
+
+export type Composers = ReturnType<typeof createComposers>;

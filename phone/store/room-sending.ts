@@ -1,0 +1,160 @@
+import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
+import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
+import { gidOf, isRoom, type Room, roomKey } from "../../src/renderer/app/model/rooms.ts";
+import { quoteOf } from "../../src/renderer/app/model/text.ts";
+import { messageOf } from "../../src/shared/scrub.ts";
+import { envelope } from "../model/messages.ts";
+import type { Chats } from "./chats.ts";
+import type { Composers, SendExtra } from "./composers.ts";
+import { type Core, fault, post, setTurn } from "./core.ts";
+import type { Runs } from "./runs.ts";
+import { dropLetter, keepLetter, letters, type Unsent } from "./unsent.ts";
+
+const longestReply = 300_000;
+/** What was broken off goes on within this time; later nobody expects it any more. */
+const freshFor = 300_000;
+const everyone = "@所有人";
+
+/** The road of the person's words through a room: its members are asked one after the other. */
+export function createRoomSending(core: Core & Chats & Runs & Composers) {
+  const { host, clock, storage, snapshot, view } = core;
+  /** Rooms whose person wants no more answers. */
+  const halted = new Set<string>();
+  /** Room chat id to the member who answers now. */
+  const speaking = new Map<string, string>();
+
+  /** A Bot that is not listed has none, not even one called "constructor". */
+  const names = (): Record<string, string> => {
+    const all = Object.fromEntries(
+      snapshot().bots.flatMap(({ id, name, room }) => (room ? [] : [[id, name]])),
+    );
+    return Object.setPrototypeOf(all, null);
+  };
+
+  /** Whom a message is for, in the room's order. */
+  function addressed({ members }: Room, text: string): string[] {
+    const found = mentionFinder(members.map((id) => ({ id, name: names()[id] ?? id })))(text);
+    const named = members.filter((id) => found.some((part) => typeof part !== "string" && part.id === id));
+    return text.includes(everyone) || named.length === 0 ? members : named;
+  }
+
+  /** What was said since that member last spoke. */
+  function contextOf(chat: string, member: string, asked: string) {
+    const lines = snapshot().lines[chat] ?? [];
+    const since = lines.slice(
+      lines.findLastIndex((line) => line.role === "bot" && line.speaker === member) + 1,
+    );
+    return since.flatMap((line: ChatLine) => {
+      if (line.role === "user") return line.text === asked ? [] : [{ who: "用户", text: line.text }];
+      return line.role === "bot" ? [{ who: names()[line.speaker ?? ""] ?? "某个 Bot", text: line.text }] : [];
+    });
+  }
+
+  const unasked = (members: readonly string[]): string =>
+    `${members.map((id) => names()[id] ?? id).join("、")}还没收到这条消息，可以 @ 一下再说一次`;
+
+  /** Hands one member the message, and waits for the answer. */
+  async function ask(
+    chat: string,
+    room: Room,
+    me: string,
+    { nonce, text, quote }: Unsent,
+    has: () => void,
+  ): Promise<void> {
+    speaking.set(chat, me);
+    core.begin(chat, me);
+    const sessionKey = roomKey(me, room.gid);
+    const words = envelope({ text, room, me, names: names(), context: contextOf(chat, me, text) });
+    const message = quote ? `[回复：${quoteOf(quote.text)}]\n${words}` : words;
+    await core.replyTo(chat, sessionKey, longestReply, async () => {
+      // Whoever has it already gets nothing new under the same key.
+      await post(core, chat, { sessionKey, agentId: me, message, idempotencyKey: `${nonce}-${me}` });
+      has();
+    });
+  }
+
+  /** Asks those who have not answered yet; true when the message has arrived. */
+  async function pass(chat: string, room: Room, first: Unsent): Promise<boolean> {
+    const { gateway } = core.work;
+    const here = () => core.work.gateway === gateway;
+    let letter = first;
+    const keep = (change: Partial<Unsent>) => {
+      letter = { ...letter, ...change, at: clock.now() };
+      if (here()) keepLetter(storage, chat, letter);
+    };
+    halted.delete(chat);
+    try {
+      for (const member of first.members) {
+        if (halted.has(chat) || !here()) break;
+        await ask(chat, room, member, letter, () => keep({ begun: true }));
+        if (halted.has(chat) || !here()) break;
+        keep({ members: letter.members.filter((one) => one !== member) });
+        await core.load(chat);
+      }
+      if (here()) core.arrive(chat);
+    } catch (error) {
+      // Whom the message reached has answered; to write it again would ask them twice.
+      if (here() && letter.begun) fault(core, chat, `${messageOf(error)}，${unasked(letter.members)}`);
+      else if (here()) core.comeBack(chat, letter, messageOf(error));
+    }
+    speaking.delete(chat);
+    if (!here()) return letter.begun === true;
+    setTurn(core, chat);
+    if (await core.load(chat)) core.echo(chat);
+    core.show(chat);
+    return letter.begun === true;
+  }
+
+  /** Takes up what the end of a page or of the link broke off. */
+  function goOn(): void {
+    for (const [chat, letter] of letters(storage)) {
+      const room = core.rooms.get(gidOf(chat));
+      if (!isRoom(chat) || !room || !letter.begun || speaking.has(chat)) continue;
+      const members = letter.members.filter((member) => room.members.includes(member));
+      if (members.length === 0) dropLetter(storage, chat);
+      else if (clock.now() - letter.at > freshFor) fault(core, chat, unasked(members));
+      else {
+        fault(core, chat, "");
+        void pass(chat, room, { ...letter, members });
+      }
+    }
+  }
+
+  core.onArrived((chat, { problem: _, back: __, ...letter }: Unsent & { problem?: string }) => {
+    if (!isRoom(chat)) return;
+    keepLetter(storage, chat, { ...letter, begun: true });
+    goOn();
+  });
+
+  // The page may end while it is out of sight.
+  view.onVisibility(() => {
+    for (const [chat, letter] of letters(storage))
+      if (speaking.has(chat)) keepLetter(storage, chat, { ...letter, at: clock.now() });
+  });
+
+  return {
+    names,
+    room: (chat: string) => core.rooms.get(gidOf(chat)),
+    goOn,
+
+    async sendRoom(chat: string, text: string, extra: SendExtra): Promise<boolean> {
+      const room = core.rooms.get(gidOf(chat));
+      if (room && !extra.attachments?.length)
+        return pass(chat, room, core.depart(chat, text, extra, addressed(room, text)).letter);
+      const problem = room ? "群里暂时发不了附件，单独发给某个 Bot 吧" : "这个群聊不在了，没有发出去";
+      core.refuse(chat, text, extra, problem);
+      return false;
+    },
+
+    async stopRoom(chat: string): Promise<void> {
+      halted.add(chat);
+      const agentId = speaking.get(chat);
+      if (agentId === undefined) return;
+      const sessionKey = roomKey(agentId, gidOf(chat));
+      await host.call("chat.abort", { sessionKey, agentId, userInitiated: true }).catch(() => {});
+      core.stopped(chat, sessionKey);
+    },
+  };
+}
+
+export type RoomSending = ReturnType<typeof createRoomSending>;
