@@ -1,5 +1,6 @@
 // The objects of Calendar, Reminders and Notes as the system's scripting shows them: each a record of its properties,
-// a list holding objects.
+// a list holding objects. An event with `days` comes again after so many, which only the system's own library knows;
+// Calendar's `leave` says whether the person lets that be read, "none" that nobody was asked, "absent" that there is none.
 import { createContext, runInContext } from "node:vm";
 
 /** What stands on a new Mac. */
@@ -35,6 +36,7 @@ const object = (item, container) =>
 const elements = (items, container) =>
   new Proxy(() => items.map((item) => object(item, container)), {
     get(_, key) {
+      if (key === "properties") return () => items;
       if (key === "push") return (item) => items.push(item);
       if (key === "whose")
         return (wanted) =>
@@ -53,6 +55,38 @@ const elements = (items, container) =>
   });
 
 const made = (properties) => properties;
+
+const day = 24 * 3_600_000;
+
+/** The system's library of events, as far as a script reaches it: every day of a series is an event of its own. */
+function eventKit({ calendars, leave = "granted" }) {
+  const states = { none: 0, refused: 2, granted: 3 };
+  const time = (date) => ({ timeIntervalSince1970: date.getTime() / 1000 });
+  const occurrences = ({ startDate, endDate = startDate, days, ...rest }, { name }, [from, to]) => {
+    const found = [];
+    const lasts = endDate - startDate;
+    for (let at = startDate.getTime(); at < to; at += days * day) {
+      const about = { title: rest.summary, isAllDay: rest.alldayEvent, location: rest.location };
+      const span = { startDate: time(new Date(at)), endDate: time(new Date(at + lasts)) };
+      if (at + lasts >= from) found.push({ ...about, ...span, calendar: { title: name } });
+      if (!days) break;
+    }
+    return found;
+  };
+  const store = {
+    requestFullAccessToEventsWithCompletion: () => {},
+    predicateForEventsWithStartDateEndDateCalendars: (...span) =>
+      span.slice(0, 2).map(({ timeIntervalSince1970 }) => timeIntervalSince1970 * 1000),
+    eventsMatchingPredicate: (span) =>
+      calendars.flatMap((calendar) =>
+        calendar.events.locked ? [] : calendar.events.flatMap((event) => occurrences(event, calendar, span)),
+      ),
+  };
+  return Object.assign(() => null, {
+    EKEventStore: { authorizationStatusForEntityType: () => states[leave], alloc: { init: store } },
+    NSDate: { dateWithTimeIntervalSince1970: (seconds) => time(new Date(seconds * 1000)) },
+  });
+}
 
 /** Runs a script for the scripting runner on these applications; what it adds stays in them. */
 export function runScript(source, argument, apps) {
@@ -73,11 +107,20 @@ export function runScript(source, argument, apps) {
       defaultList: () => object(rest.lists[0]),
       defaultAccount: () => ({ defaultFolder: () => object(folders[0]) }),
       folders: elements(folders),
-      notes: Object.assign(() => notes, {
-        byId: (id) => notes.find((note) => note.id() === id) ?? object(undefined),
+      notes: new Proxy(() => notes, {
+        get: (_, key) =>
+          key === "byId"
+            ? (id) => notes.find((note) => note.id() === id) ?? object(undefined)
+            : () => notes.map((note) => note[key]()),
       }),
     };
     return new Proxy(own, { get: (_, key) => own[key] ?? elements(rest[key]) });
   }
-  return runInContext(`${source}\nrun`, createContext({ Application: application }))([argument]);
+  const system = {
+    Application: application,
+    ObjC: { import() {}, unwrap: (value) => value },
+    $: apps.Calendar && apps.Calendar.leave !== "absent" ? eventKit(apps.Calendar) : {},
+    delay() {},
+  };
+  return runInContext(`${source}\nrun`, createContext(system))([argument]);
 }

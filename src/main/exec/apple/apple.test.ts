@@ -29,36 +29,60 @@ function mac(described: object) {
   };
 }
 
-test("the events of the days ahead are listed by their start, from every calendar that answers", async () => {
-  const event = (summary: string, startDate: string) => ({
-    summary,
-    startDate,
-    endDate: startDate,
-    alldayEvent: false,
+/** The application itself is asked where the system's library of events can't be had. */
+test.each(["granted", "absent"])(
+  "the events of the days ahead are listed by their start: %s",
+  async (leave) => {
+    const event = (summary: string, startDate: string) => ({
+      summary,
+      startDate,
+      endDate: startDate,
+      alldayEvent: false,
+    });
+    const { ask } = mac({
+      Calendar: {
+        leave,
+        calendars: [
+          {
+            name: "工作",
+            events: [event("三", "2026-12-03T01:00:00Z"), event("太晚", "2026-12-09T01:00:00Z")],
+          },
+          { name: "坏的", events: { locked: true } },
+          {
+            name: "家",
+            events: [event("刚开始", "2026-12-01T08:00:00Z"), event("二", "2026-12-02T01:00:00Z")],
+          },
+        ],
+      },
+    });
+    const start = "2026-12-02T01:00:00.000Z";
+    const { events } = (await ask("calendar.events")) as { events: object[] };
+    expect(events).toEqual([
+      { title: "二", start, end: start, allDay: false, location: "", calendar: "家" },
+      expect.objectContaining({ title: "三", calendar: "工作" }),
+    ]);
+    expect(await ask("calendar.events", { limit: 0 })).toMatchObject({ events: [{ title: "二" }] });
+    await expect(ask("calendar.events", { startISO: "明天" })).rejects.toThrow("时间不对：明天");
+  },
+);
+
+test("an event that comes every week is there each time", async () => {
+  const startDate = "2026-09-07T01:00:00.000Z";
+  const meeting = { summary: "周会", startDate, endDate: "2026-09-07T02:00:00.000Z", days: 7 };
+  const { ask } = mac({ Calendar: { calendars: [{ name: "工作", events: [meeting] }] } });
+  expect(await ask("calendar.events", { endISO: "2026-12-15T00:00:00Z" })).toMatchObject({
+    events: [
+      { title: "周会", start: "2026-12-07T01:00:00.000Z", end: "2026-12-07T02:00:00.000Z" },
+      { start: "2026-12-14T01:00:00.000Z" },
+    ],
   });
-  const { ask } = mac({
-    Calendar: {
-      calendars: [
-        {
-          name: "工作",
-          events: [event("三", "2026-12-03T01:00:00Z"), event("太晚", "2026-12-09T01:00:00Z")],
-        },
-        { name: "坏的", events: { locked: true } },
-        {
-          name: "家",
-          events: [event("刚开始", "2026-12-01T08:00:00Z"), event("二", "2026-12-02T01:00:00Z")],
-        },
-      ],
-    },
-  });
-  const start = "2026-12-02T01:00:00.000Z";
-  const { events } = (await ask("calendar.events")) as { events: object[] };
-  expect(events).toEqual([
-    { title: "二", start, end: start, allDay: false, location: "", calendar: "家" },
-    expect.objectContaining({ title: "三", calendar: "工作" }),
-  ]);
-  expect(await ask("calendar.events", { limit: 0 })).toMatchObject({ events: [{ title: "二" }] });
-  await expect(ask("calendar.events", { startISO: "明天" })).rejects.toThrow("时间不对：明天");
+});
+
+test.each([
+  ["the person refuses", { leave: "refused", calendars: [] }, /not authorized/],
+  ["no calendar answers", { leave: "absent", calendars: [{ name: "a", events: { locked: true } }] }, /-1728/],
+])("no events are reported where %s", async (_, calendar, failure) => {
+  await expect(mac({ Calendar: calendar }).ask("calendar.events")).rejects.toThrow(failure);
 });
 
 test("what is added goes where it was asked to, else to the usual place", async () => {

@@ -36,27 +36,72 @@ export const placeNames = {
   folder: nameOf(into.folder),
 };
 
+/**
+ * The system's own library of events knows each day of a series. The application's scripting, for where the library
+ * can't be had, knows only the first, and answers late.
+ */
 export const calendarEvents = script(`
   const [from, to] = [new Date(input.start), new Date(input.end)];
-  const events = Application("Calendar").calendars().flatMap((calendar) => tried(() => {
-    const found = calendar.events.whose({
-      _and: [{ startDate: { _greaterThan: from } }, { startDate: { _lessThan: to } }],
-    });
-    const [starts, ends, allDay, places] = [
-      found.startDate(), found.endDate(), found.alldayEvent(), found.location(),
-    ];
-    const name = calendar.name();
-    return found.summary().map((title, at) => ({
-      title,
-      start: iso(starts[at]),
-      end: iso(ends[at]),
-      allDay: allDay[at],
-      location: places[at] || "",
-      calendar: name,
+  const text = (value) => ObjC.unwrap(value) || "";
+  const dayOf = (date) => new Date(date.timeIntervalSince1970 * 1000);
+
+  const mayRead = () => Number($.EKEventStore.authorizationStatusForEntityType(0));
+  function ask() {
+    const store = $.EKEventStore.alloc.init;
+    if (store.requestFullAccessToEventsWithCompletion) store.requestFullAccessToEventsWithCompletion($());
+    else store.requestAccessToEntityTypeCompletion(0, $());
+    for (let tenths = 0; tenths < 500 && mayRead() === 0; tenths++) delay(0.1);
+  }
+  function ofLibrary() {
+    const store = $.EKEventStore.alloc.init;
+    const [start, end] = [from, to].map((day) => $.NSDate.dateWithTimeIntervalSince1970(day.getTime() / 1000));
+    const span = store.predicateForEventsWithStartDateEndDateCalendars(start, end, $());
+    return (ObjC.unwrap(store.eventsMatchingPredicate(span)) || []).map((event) => ({
+      title: text(event.title),
+      start: dayOf(event.startDate),
+      end: dayOf(event.endDate),
+      allDay: Boolean(event.isAllDay),
+      location: text(event.location),
+      calendar: text(event.calendar.title),
     }));
-  }, []));
-  events.sort((a, b) => (a.start < b.start ? -1 : a.start > b.start ? 1 : 0));
-  return { events: events.slice(0, input.limit) };`);
+  }
+
+  function ofApplication() {
+    const calendars = Application("Calendar").calendars();
+    const span = { _and: [{ startDate: { _greaterThan: from } }, { startDate: { _lessThan: to } }] };
+    let failure;
+    const read = calendars.flatMap((calendar) => {
+      try {
+        const name = calendar.name();
+        const events = calendar.events.whose(span).properties().map((event) => ({
+          title: event.summary,
+          start: event.startDate,
+          end: event.endDate,
+          allDay: event.alldayEvent,
+          location: event.location || "",
+          calendar: name,
+        }));
+        return [events];
+      } catch (error) {
+        failure = error;
+        return [];
+      }
+    });
+    if (failure && read.length === 0) throw failure;
+    return read.flat();
+  }
+
+  const asked = tried(() => {
+    ObjC.import("EventKit");
+    if (mayRead() === 0) ask();
+    return mayRead();
+  }, 3);
+  if (asked !== 3) throw new Error("not authorized");
+  const events = (tried(ofLibrary, null) || ofApplication())
+    .filter(({ start }) => start > from && start < to)
+    .sort((a, b) => a.start - b.start)
+    .slice(0, input.limit);
+  return { events: events.map((event) => ({ ...event, start: iso(event.start), end: iso(event.end) })) };`);
 
 export const calendarAdd = script(`${into.calendar}
   if (!place) throw new Error("没有可写的日历");
@@ -95,12 +140,19 @@ export const remindersAdd = script(`${into.list}
   return { created: true, list: place.name(), title: input.title, due: input.due };`);
 
 export const notesSearch = script(`
-  const all = Application("Notes").notes();
+  const app = Application("Notes");
+  const all = app.notes();
   const scanned = Math.min(all.length, input.scan);
+  // Asked for all at once; where one note refuses, as a locked one may, each is asked by itself.
+  const reader = (property) => {
+    const values = input.query ? tried(() => app.notes[property](), []) : [];
+    return (at) => (values.length === all.length ? values[at] : all[at][property]());
+  };
+  const [titleAt, textAt] = [reader("name"), reader("plaintext")];
   const notes = [];
   for (let at = 0; at < scanned && notes.length < input.limit; at++) tried(() => {
     const note = all[at];
-    const [title, text] = [note.name(), note.plaintext()];
+    const [title, text] = [titleAt(at), textAt(at)];
     if (input.query && !(title + "\\n" + text).toLowerCase().includes(input.query)) return;
     notes.push({
       id: note.id(),
