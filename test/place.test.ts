@@ -19,7 +19,10 @@ const folder = mkdtempSync(join(tmpdir(), "halvex-place-"));
 const script = join(folder, "place.mjs");
 
 beforeAll(async () => {
-  const made = await rolldown({ input: join(import.meta.dirname, "fixtures/place.ts"), platform: "node" });
+  const made = await rolldown({
+    input: join(import.meta.dirname, "fixtures/local-gateway.ts"),
+    platform: "node",
+  });
   await made.write({ file: script, codeSplitting: false });
 });
 const ends: (() => void)[] = [];
