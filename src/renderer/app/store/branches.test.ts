@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { unread } from "../model/status.ts";
 import { simulate } from "./testing.ts";
@@ -92,6 +93,56 @@ test("a message that is being rewritten stays so beyond the window's end, with w
   expect(next.store.snapshot().lines.main).toHaveLength(before);
   const last = await open({ storage });
   expect(last.store.snapshot().rewriting.main).toBe(undefined);
+});
+
+test.each(["rewrite", "regenerate"] as const)(
+  "a window that closes during a %s loses no word",
+  async (act) => {
+    const { store, storage, texts, say, answers, open, pass, close } = await begin();
+    const entry = await say("那就周三");
+    const before = texts();
+    // The gateway cuts, and nobody hears of it any more.
+    answers["sessions.rewind"] = async (_, real) => {
+      await real();
+      return new Promise(() => {});
+    };
+    store[act]("main", entry);
+    await pass(1000);
+    close();
+    const next = await open({ storage });
+    await pass(2000);
+    await next.store.cancelRewrite("main");
+    expect(next.store.snapshot().lines.main!.flatMap((line) => ("text" in line ? line.text : []))).toEqual(
+      before,
+    );
+  },
+);
+
+test("what is written while an earlier message comes back is kept for later, with its files", async () => {
+  const { store, state, say, answers, asked, pass } = await begin();
+  const entry = await say("那就周三");
+  const file = {
+    ...picture,
+    id: "f",
+    name: "工资单.png",
+    type: "image",
+    content: "",
+    size: 7,
+    origin: "file",
+  };
+  answers["sessions.rewind"] = async (_, real) => {
+    await pass(3000);
+    return real();
+  };
+  const messages = asked("chat.send").length;
+  store.attach("main", () => ({ files: [file as Attachment] }));
+  const rewritten = store.rewrite("main", entry);
+  await store.send("main", "先打给妈妈");
+  await rewritten;
+  expect(asked("chat.send")).toHaveLength(messages);
+  expect([state().drafts.main, state().attached.main?.files]).toEqual(["那就周三", []]);
+  await store.cancelRewrite("main");
+  expect([state().drafts.main, state().attached.main?.files]).toEqual(["先打给妈妈", [file]]);
 });
 
 test("a question is asked again with all that it had, or the conversation stays as it was", async () => {

@@ -16,8 +16,9 @@ import type { Branches, History, Rooms, Sending, Sync, Typing } from "./concerns
 import { type Core, isBusy } from "./core.ts";
 import { linkReady, staying } from "./link-ready.ts";
 import type { Branch, Rewound } from "./ops.ts";
+import { isOpen } from "./outbox.ts";
 import { post } from "./post.ts";
-import { keepRewrite, loadRewrites } from "./saved.ts";
+import { keepRewrite, loadRewrite, loadRewrites, type Rewrite, rewriteChat } from "./saved.ts";
 import type { Quote } from "./state.ts";
 import { transcriptText } from "./transcript-text.ts";
 
@@ -47,6 +48,13 @@ interface Draft {
   mentions?: Mention[];
 }
 
+/** A draft that makes room for a message that is being rewritten. */
+interface Aside {
+  text: string;
+  reply?: Quote;
+  files: readonly Attachment[];
+}
+
 /** How a transcript calls a picture without a name. */
 const anyPicture = "图片";
 
@@ -57,30 +65,57 @@ const endingOf = (mimeType: string): string => {
 
 export function createBranches(store: Core & Typing & Sync & History & Rooms & Sending & Branches): Branches {
   const { host, clock } = store;
-  // Only the main window comes back as it was left.
-  const left = store.quiet ? [] : loadRewrites(store.storage);
   /** What the person was writing when an older message came back into the composer. */
-  const aside = new Map(left.flatMap(([chat, { aside }]) => (aside ? [[chat, aside]] : [])));
-  for (const [chat, { leaf }] of left) if (leaf !== undefined) setMark(chat, { leaf });
+  const aside = new Map<string, Aside>();
+  /** By chat: the version that it has until a cut is made. */
+  const uncut = new Map<string, string>();
+  for (const [chat, rewrite] of loadRewrites(store.storage)) {
+    const { uncut: before, leaf = before } = rewrite;
+    adopt(chat, { ...rewrite, leaf });
+    if (before !== undefined) dropUnlessCut(chat, before).catch(() => {});
+  }
   let marked = store.snapshot().rewriting;
 
-  const keep = (chat: string): void => {
-    if (store.quiet) return;
+  function keep(chat: string): void {
     const { leaf } = store.snapshot().rewriting[chat] ?? {};
-    keepRewrite(store.storage, chat, { leaf, aside: aside.get(chat) });
-  };
+    const { text, reply } = aside.get(chat) ?? {};
+    keepRewrite(store.storage, chat, {
+      leaf,
+      uncut: uncut.get(chat),
+      aside: text === undefined ? undefined : { text, reply },
+    });
+  }
+
+  /** The window has ended before it heard whether a cut was made; if so, the way back leads to what was cut off. */
+  async function dropUnlessCut(chat: string, leaf: string): Promise<void> {
+    await linkReady(store);
+    if ((await activeLeaf(chat)) === leaf && store.snapshot().rewriting[chat]?.leaf === leaf) setMark(chat);
+  }
+
+  /** A chat that is being rewritten is so in all windows, for they share its draft. */
+  function adopt(chat: string, { leaf, aside: written }: Rewrite): void {
+    if (!written) aside.delete(chat);
+    else if (written.text !== aside.get(chat)?.text) aside.set(chat, { ...written, files: [] });
+    if (leaf !== store.snapshot().rewriting[chat]?.leaf)
+      setMark(chat, leaf === undefined ? undefined : { leaf });
+  }
+  store.view.onStored((key) => {
+    const chat = rewriteChat(key);
+    if (chat !== undefined) adopt(chat, loadRewrite(store.storage, chat));
+  });
 
   store.subscribe(() => {
-    const { drafts, rewriting } = store.snapshot();
+    const { drafts, rewriting, attached } = store.snapshot();
     const before = marked;
     marked = rewriting;
     if (before !== rewriting)
       for (const chat of Object.keys({ ...before, ...rewriting }))
         if (before[chat] !== rewriting[chat]) keep(chat);
-    for (const [chat, { text, reply }] of aside) {
-      if (rewriting[chat] || drafts[chat]?.trim()) continue;
+    for (const [chat, { text, reply, files }] of aside) {
+      if (rewriting[chat] || drafts[chat]?.trim() || attached[chat]?.files.length) continue;
       aside.delete(chat);
       write(chat, text, reply);
+      if (files.length > 0) store.attach(chat, () => ({ files }));
       keep(chat);
     }
   });
@@ -93,6 +128,9 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     store.queueDraft(chat);
     store.keepDraft(chat);
   }
+
+  const setCutting = (chat: string, on?: true): void =>
+    store.patch(({ cutting }) => ({ cutting: { ...cutting, [chat]: on } }));
 
   function setMark(chat: string, mark?: { leaf: string }): void {
     store.patch(({ rewriting }) => ({ rewriting: { ...rewriting, [chat]: mark } }));
@@ -139,9 +177,12 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
 
   /** Puts a message that was cut off back into the composer. */
   function compose(chat: string, leaf: string, { text, quote, attachments }: Draft): void {
-    const { drafts, replying, rewriting } = store.snapshot();
+    const { drafts, replying, rewriting, attached } = store.snapshot();
     const written = drafts[chat] ?? "";
-    if (written.trim() && !aside.has(chat)) aside.set(chat, { text: written, reply: replying[chat] });
+    const files = [...(attached[chat]?.files ?? []), ...store.takeSeeds(chat)];
+    if ((written.trim() || files.length > 0) && !aside.has(chat))
+      aside.set(chat, { text: written, reply: replying[chat], files });
+    store.attach(chat, () => ({ files: [] }));
     // From one rewritten message to the next, the way back still leads to where the person began.
     setMark(chat, { leaf: rewriting[chat]?.leaf || leaf });
     write(chat, text, quote);
@@ -189,7 +230,7 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     };
     // That the link has gone may be heard a moment later.
     const now = await look().catch(look);
-    if (!leaf || now === leaf || isBusy(store, bot) || store.work.outbox.of(bot).length > 0) return;
+    if (!leaf || now === leaf || isBusy(store, bot) || store.work.outbox.of(bot).some(isOpen)) return;
     await turnTo(bot, leaf);
     await store.load(bot);
   }
@@ -198,11 +239,26 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     async cut(bot, entry) {
       if (isRoom(bot)) throw new Error("群聊还不能改写");
       if (isBusy(store, bot)) throw new Error("它还在回，先停下来再改");
-      const leaf = await activeLeaf(bot).catch(() => "");
-      const params = { sessionKey: keyOf(bot), agentId: bot, entryId: entry };
-      const answer = await host.call("sessions.rewind", params).catch(async (error) => {
-        await restore(bot, leaf).catch(() => {});
-        throw error;
+      if (store.snapshot().cutting[bot]) throw new Error("上一次还没改好，等一下再改");
+      if (store.work.outbox.of(bot).some(isOpen)) throw new Error("还有消息没发出去，等发出去了再改");
+      setCutting(bot, true);
+      let leaf = "";
+      const cutOff = async () => {
+        leaf = await activeLeaf(bot).catch(() => "");
+        if (leaf) uncut.set(bot, leaf);
+        keep(bot);
+        const params = { sessionKey: keyOf(bot), agentId: bot, entryId: entry };
+        try {
+          return await host.call("sessions.rewind", params);
+        } catch (error) {
+          await restore(bot, leaf).catch(() => {});
+          throw error;
+        }
+      };
+      const answer = await cutOff().finally(() => {
+        uncut.delete(bot);
+        keep(bot);
+        setCutting(bot);
       });
       const { editorText, editorAttachments } = record(answer);
       store.forget(bot);
@@ -229,6 +285,7 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
       // What was written stays until the former version is back.
       if (leaf) await turnTo(bot, leaf);
       store.setSeeds(bot, []);
+      store.attach(bot, () => ({ files: [] }));
       write(bot, "");
       setMark(bot);
       if (leaf) await store.load(bot);
@@ -241,10 +298,10 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
       const { text, quote, attachments, mentions } = draftFrom(got, asked);
       const lost = (asked?.files.length ?? cleanUser(got.editorText).files.length) > attachments.length;
       if (!lost && (text || attachments.length > 0)) {
-        await store.load(bot);
         check();
         const own = store.snapshot().replying[bot];
-        const sent = store.send(bot, text, { attachments, quote, mentions });
+        // It stands nowhere else by now.
+        const sent = store.send(bot, text, { attachments, quote, mentions, after: store.load(bot) });
         // The new draft goes on answering what it answered.
         store.reply(bot, own);
         return sent;

@@ -8,7 +8,7 @@ import type { PreviewSource } from "../model/preview.ts";
 import type { Room } from "../model/rooms.ts";
 import type { Artifact, CheckIn, RoutineRun } from "../model/routines.ts";
 import type { Core } from "./core.ts";
-import type { Pin, Prefs, Quote, SidebarGroup } from "./state.ts";
+import type { Attached, Pin, Prefs, Quote, SidebarGroup } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
 
 export type { Membership } from "../chats/membership.ts";
@@ -67,6 +67,8 @@ export interface SendExtra {
   mentions?: { id: string; name: string }[];
   /** A room member asked directly. */
   to?: string;
+  /** The message stands here already, and goes out once that has settled. */
+  after?: Promise<unknown>;
 }
 
 /** A message on its way. */
@@ -181,6 +183,8 @@ export interface Approvals {
 export interface Typing {
   /** The files that wait for the composer, which has them from then on. */
   takeSeeds(id: string): Attachment[];
+  /** Changes what goes with the chat's next message. */
+  attach(id: string, change: (attached: Attached) => Partial<Attached>): void;
   /** Puts files where the composer takes them. */
   seed(id: string, files: Attachment[]): void;
   draft(chat: string, text: string): void;

@@ -29,6 +29,12 @@ const heardAfter = 300;
 /** An answer is not older than its message by more than the clocks may differ. */
 const clocksDiffer = 60_000;
 
+const joined = (lines: readonly UserLine[]): string =>
+  lines
+    .map(({ text }) => text)
+    .filter(Boolean)
+    .join("\n\n");
+
 type Address = EnvelopeInput["address"];
 
 /** A message of the person on its way through the members of a room. */
@@ -64,6 +70,9 @@ export function createRoomSending(
   const stops = new Map<string, symbol>();
   /** Messages that a member may have although no answer said so: the transcripts will tell. */
   const unsure = new Set<string>();
+
+  /** Chat id to the messages that came back into its draft. */
+  const returned = new Map<string, readonly UserLine[]>();
 
   const linesOf = (chat: string): ChatLine[] => store.snapshot().lines[chat] ?? [];
   const atWork = (chat: string, member: string): boolean => answering.has(roomKey(member, gidOf(chat)));
@@ -284,9 +293,15 @@ export function createRoomSending(
 
   function putBack(chat: string, { nonce, line, attachments }: OutboxItem): void {
     const { drafts, replying } = store.snapshot();
-    const own = drafts[chat]?.trim() ?? "";
+    const draft = drafts[chat]?.trim() ?? "";
     const other = loadDraft(store.storage, chat)?.text.trim() ?? "";
-    store.draft(chat, [line.text, own, own.includes(other) ? "" : other].filter(Boolean).join("\n\n"));
+    // Those that came back before stand at its beginning, unless the person has changed them.
+    const before = returned.get(chat) ?? [];
+    const earlier = draft.startsWith(joined(before)) ? before : [];
+    const own = draft.slice(joined(earlier).length).trim();
+    const all = [...earlier, line].sort((one, next) => (one.at ?? 0) - (next.at ?? 0));
+    returned.set(chat, all);
+    store.draft(chat, [joined(all), own, draft.includes(other) ? "" : other].filter(Boolean).join("\n\n"));
     if (line.quote && !replying[chat]) store.reply(chat, { id: "", text: line.quote });
     store.keepDraft(chat);
     forget(chat, nonce);

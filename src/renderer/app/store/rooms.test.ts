@@ -129,12 +129,13 @@ test("what no member takes goes back into the draft", async () => {
 
   store.draft(room, "");
   await setLink({ phase: "connecting" });
-  const sent = store.sendRoom(room, "等一等");
+  const sent = ["等一等", "再等等"].map((text) => store.sendRoom(room, text));
   await pass(60_000);
-  expect(texts().at(-1)).toBe("等一等");
+  expect(texts().slice(-2)).toEqual(["等一等", "再等等"]);
   await setLink({ phase: "offline", reason: "连不上云端" });
-  await sent;
-  expect([state().faults[room], state().drafts[room]]).toEqual(["连不上云端", "等一等"]);
+  await pass(1000);
+  await Promise.all(sent);
+  expect([state().faults[room], state().drafts[room]]).toEqual(["连不上云端", "等一等\n\n再等等"]);
   expect(asked("chat.send")).toHaveLength(3);
 });
 

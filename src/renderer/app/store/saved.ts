@@ -16,6 +16,7 @@ const marksKey = "halvex.marks.";
 const untoldKey = "halvex.untold.";
 const threadKey = "halvex.thread.";
 const rewriteKey = "halvex.rewrite.";
+const attachedKey = "halvex.attached.";
 
 /** The last line seen in a chat, or "start", and when that was written. */
 export function seenIn(storage: Readable, chat: string): { line: string; at?: number } | undefined {
@@ -114,25 +115,42 @@ export function sharedUnder(storage: Storage, key: string, state: StoreState): P
 export interface Rewrite {
   /** The version of the chat that still has it. */
   leaf?: string;
+  /** The version that the chat had before a cut of which nobody has heard yet whether it was made. */
+  uncut?: string;
   /** What the person was writing before. */
   aside?: Pick<SavedDraft, "text" | "reply">;
 }
 
+/** The chat whose rewriting that key holds. */
+export const rewriteChat = (key: string): string | undefined =>
+  key.startsWith(rewriteKey) ? key.slice(rewriteKey.length) : undefined;
+
+export function loadRewrite(storage: Readable, chat: string): Rewrite {
+  const { leaf, uncut, aside } = record(readJson(storage, rewriteKey + chat));
+  const { text: words, reply } = record(aside);
+  return {
+    ...(typeof leaf === "string" && { leaf }),
+    ...(typeof uncut === "string" && { uncut }),
+    ...(typeof words === "string" && { aside: { text: words, reply: quoteFrom(reply) } }),
+  };
+}
+
 /** By chat id. */
 export const loadRewrites = (storage: Storage): [string, Rewrite][] =>
-  entriesUnder(storage, rewriteKey).map(([chat, raw]) => {
-    const { leaf, aside } = record(raw);
-    const { text: words, reply } = record(aside);
-    return [
-      chat,
-      {
-        ...(typeof leaf === "string" && { leaf }),
-        ...(typeof words === "string" && { aside: { text: words, reply: quoteFrom(reply) } }),
-      },
-    ];
-  });
+  entriesUnder(storage, rewriteKey).map(([chat]) => [chat, loadRewrite(storage, chat)]);
 
-export function keepRewrite(storage: Writable, chat: string, { leaf, aside }: Rewrite): void {
-  if (leaf !== undefined || aside) write(storage, rewriteKey + chat, JSON.stringify({ leaf, aside }));
+export function keepRewrite(storage: Writable, chat: string, rewrite: Rewrite): void {
+  if (Object.values(rewrite).some((value) => value !== undefined))
+    write(storage, rewriteKey + chat, JSON.stringify(rewrite));
   else storage.removeItem(rewriteKey + chat);
 }
+
+/** The names of the files that wait in a composer: the files themselves end with the window. */
+export function keepAttached(storage: Writable, chat: string, names: readonly string[]): void {
+  if (names.length > 0) write(storage, attachedKey + chat, JSON.stringify(names));
+  else storage.removeItem(attachedKey + chat);
+}
+
+/** What waited when the last windows ended, by chat id. */
+export const loadAttached = (storage: Storage): [string, string[]][] =>
+  entriesUnder(storage, attachedKey).map(([chat, names]) => [chat, list(names).map(String)]);

@@ -37,6 +37,9 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
   /** By nonce: the attempt that is under way. */
   const attempts = new Map<string, Attempt>();
 
+  /** Messages, by nonce, before which something else has to end. */
+  const held = new Set<string>();
+
   const ready = () => store.snapshot().link.phase === "ready";
   const find = (id: string, nonce: string) => outbox.of(id).find((item) => item.nonce === nonce);
 
@@ -108,7 +111,8 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
   /** The message whose turn it is: a chat's messages arrive in the order in which they were written. */
   function next(id: string): OutboxItem | undefined {
     const first = outbox.of(id).find(isOpen);
-    return first && !attempts.has(first.nonce) && !retries.get(first.nonce)?.cancel ? first : undefined;
+    if (!first || held.has(first.nonce) || attempts.has(first.nonce)) return undefined;
+    return retries.get(first.nonce)?.cancel ? undefined : first;
   }
 
   const flush = singleFlight(async () => {
@@ -249,8 +253,14 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     async send(id, text, extra = {}) {
       if (isRoom(id)) return store.sendRoom(id, text, extra);
       const words = sendable(text);
-      const { attachments = [], quote, mentions = [] } = extra;
+      const { attachments = [], quote, mentions = [], after } = extra;
       if (!words && attachments.length === 0) return;
+      if (store.snapshot().cutting[id]) {
+        // It would be cut off with the rest.
+        store.draft(id, paragraphs(store.snapshot().drafts[id]?.trim(), words));
+        if (attachments.length > 0) store.seed(id, attachments);
+        return;
+      }
       const waits = outbox.of(id).some(isOpen);
       const { nonce, line } = take(store, id, words, extra);
       const everybody = store.snapshot().bots.map((bot) => ({ id: bot.id, name: bot.name }));
@@ -268,6 +278,12 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       }));
       if (quote) store.reply(id);
       cue(id, "cheer");
+      if (after) {
+        held.add(nonce);
+        await after.catch(() => {});
+        held.delete(nonce);
+        if (!find(id, nonce)) return;
+      }
       await (waits && ready() ? flush() : go(id, nonce));
     },
 

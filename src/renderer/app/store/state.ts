@@ -18,6 +18,13 @@ export interface Pin {
   t: number;
 }
 
+/** The files that go with a chat's next message. */
+export interface Attached {
+  files: readonly Attachment[];
+  /** How many more are still being read. */
+  coming: number;
+}
+
 export interface ThreadInfo {
   key: string;
   bot: string;
@@ -49,6 +56,8 @@ export const tables = [
   "hiddenLines",
   "pinned",
   "rewriting",
+  "cutting",
+  "attached",
   "seeds",
   "routines",
   "checkIns",
@@ -80,6 +89,9 @@ export interface StoreState {
   hiddenLines: PerChat<string[]>;
   pinned: PerChat<Pin[]>;
   rewriting: PerChat<{ leaf: string } | undefined>;
+  /** An earlier message of the chat is being cut off, with all that followed: nothing may be said there meanwhile. */
+  cutting: PerChat<true | undefined>;
+  attached: PerChat<Attached>;
   seeds: PerChat<Attachment[] | undefined>;
   routines: PerChat<Routine[]>;
   checkIns: PerChat<CheckIn | null>;

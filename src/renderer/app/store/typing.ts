@@ -3,8 +3,11 @@ import { keyOf } from "../model/session-keys.ts";
 import { cue } from "../surroundings/cues.ts";
 import type { Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
+import { keepAttached, loadAttached } from "./saved.ts";
+import type { Attached } from "./state.ts";
 
 const warmFor = 60_000;
+const nothing: Attached = { files: [], coming: 0 };
 
 export function createTyping(store: Core & Sync): Typing {
   const { clock, host, work } = store;
@@ -25,7 +28,27 @@ export function createTyping(store: Core & Sync): Typing {
   const setSeeds: Typing["setSeeds"] = (chat, files) =>
     store.patch(({ seeds }) => ({ seeds: { ...seeds, [chat]: files.length > 0 ? files : undefined } }));
 
+  if (!store.quiet)
+    for (const [chat, names] of loadAttached(store.storage)) {
+      const lost = `${names.map((name) => `「${name}」`).join("")}没能留下来，请重新添加`;
+      store.patch(({ faults }) => ({ faults: { ...faults, [chat]: lost } }));
+      keepAttached(store.storage, chat, []);
+    }
+
   return {
+    attach(chat, change) {
+      const { attached } = store.snapshot();
+      const before = attached[chat] ?? nothing;
+      const next = { ...before, ...change(before) };
+      store.patch({ attached: { ...attached, [chat]: next } });
+      if (next.files !== before.files)
+        keepAttached(
+          store.storage,
+          chat,
+          next.files.map(({ name }) => name),
+        );
+    },
+
     draft(chat, text) {
       const { drafts, link } = store.snapshot();
       if (text === (drafts[chat] ?? "")) return;

@@ -10,12 +10,12 @@ import { messageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
 import { isWriting, keepFromDraft, mayTurnToDraft } from "../kit/writing.ts";
+import { useAttached } from "./attached.ts";
 import styles from "./Composer.module.css";
 import { useChoices } from "./choices.tsx";
 import type { SlashCommand } from "./commands.ts";
 import { read, remembered, widthOf } from "./draft-reading.ts";
-import { HintChip, Rewriting } from "./Notes.tsx";
-import { usePending } from "./pending.ts";
+import { Cutting, HintChip, Rewriting } from "./Notes.tsx";
 import { useSpeaking } from "./speaking.ts";
 
 export type { SlashCommand };
@@ -39,8 +39,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const { id: chat, name, room = false } = bot;
   const [problem, tell] = useState("");
   const [waved, wave] = useState<readonly string[]>([]);
-  const { of, add, capture, seed, remove, clear } = usePending(tell);
-  const { files, coming } = of(chat);
+  const { files, coming, add, capture, seed, remove, clear } = useAttached(chat, tell);
   const holds = files.length + coming > 0;
   const editor = useRef<EditorHandle>(null);
   const box = useRef<HTMLDivElement>(null);
@@ -51,10 +50,11 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const [{ blank, slash, hint, long }] = useStore(({ drafts }) =>
     reading(drafts[chat] ?? "", files, room, width, widthOf),
   );
-  const [{ quote, seeds, rewriting, sendOnMod }, store] = useStore((state) => ({
+  const [{ quote, seeds, rewriting, cutting = false, sendOnMod }, store] = useStore((state) => ({
     quote: state.replying[chat],
     seeds: state.seeds[chat],
     rewriting: state.rewriting[chat] !== undefined,
+    cutting: state.cutting[chat],
     sendOnMod: state.prefs.sendOnMod,
   }));
   const dictation = useSpeaking(chat, {
@@ -96,13 +96,13 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   }, [chat, quote, rewriting, hidden]);
 
   const send = () => {
-    if (blank || coming > 0 || (room && busy)) return;
+    if (blank || coming > 0 || cutting || (room && busy)) return;
     const mentions = choices.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
     tell("");
     dictation.drop();
     store.send(chat, store.snapshot().drafts[chat] ?? "", { quote, mentions, attachments: [...files] });
-    store.draft(chat, "");
     clear(chat);
+    store.draft(chat, "");
   };
 
   const onKeyDown = messageKeys({
@@ -136,7 +136,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           onWave={() => wave([...waved, hint.key])}
         />
       )}
-      {rewriting && <Rewriting chat={chat} onProblem={tell} />}
+      {cutting ? <Cutting /> : rewriting && <Rewriting chat={chat} onProblem={tell} />}
       <div className={styles.box} ref={box} data-composer data-tall={long || holds || quote ? "" : undefined}>
         {quote && <Replying text={quote.text} onDrop={() => store.reply(chat)} />}
         {holds && <Attached files={files} coming={coming} onRemove={(id) => remove(chat, id)} />}
@@ -175,7 +175,12 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             {busy && (room || (blank && coming === 0)) ? (
               <RoundButton name="stop" label="停下" onClick={() => store.stop(chat)} />
             ) : (
-              <RoundButton name="send" label="发送" disabled={blank || coming > 0} onClick={send} />
+              <RoundButton
+                name="send"
+                label="发送"
+                disabled={blank || coming > 0 || cutting}
+                onClick={send}
+              />
             )}
           </div>
         </div>

@@ -5,6 +5,14 @@ import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Notes.module.css";
 
+/** The chat goes back to an earlier message; that may take a while. */
+export const Cutting = () => (
+  <div className={styles.rewriting} role="status">
+    <Icon name="pencil" size={14} />
+    <span>正在回到那条消息，好了就能接着发。</span>
+  </div>
+);
+
 /** A message that was sent is being written anew. */
 export function Rewriting({ chat, onProblem }: { chat: string; onProblem(problem: string): void }) {
   const [undoing, setUndoing] = useState(false);

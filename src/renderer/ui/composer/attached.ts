@@ -1,18 +1,12 @@
-import { useMemo, useState } from "react";
+import { useMemo } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type Attachment, bigSize, captureHint, inlineSize } from "../../app/model/attachments.ts";
+import { useStore } from "../../app/store/store.ts";
 import { captureFile, prepare } from "../../app/surroundings/attach.ts";
 
-/** The files that go with a chat's next message. */
-export interface Pending {
-  files: readonly Attachment[];
-  /** How many more are still being read. */
-  coming: number;
-}
-
 const mebibyte = 1024 * 1024;
-const none: Pending = { files: [], coming: 0 };
+const nothing: readonly Attachment[] = [];
 
 function checked(files: readonly Attachment[]): readonly Attachment[] {
   if (inlineSize(files) > 18 * mebibyte) throw new Error("图片和小文件加起来超过 18 MB 了，分几次发吧");
@@ -20,28 +14,21 @@ function checked(files: readonly Attachment[]): readonly Attachment[] {
   return files;
 }
 
-/** What waits in each chat; `tell` says why files were not taken, or takes it back. */
-export function usePending(tell: (problem: string) => void) {
-  const [all, setAll] = useState<Readonly<Record<string, Pending>>>({});
+/** The files that wait to go with a chat's next message; `tell` says why some were not taken, or takes it back. */
+export function useAttached(chat: string, tell: (problem: string) => void) {
+  const [attached, { attach }] = useStore((state) => state.attached[chat]);
   const acts = useMemo(() => {
-    // Two batches may come at once: each is measured with what the other has brought.
-    let now: Readonly<Record<string, Pending>> = {};
-    const change = (chat: string, next: (pending: Pending) => Partial<Pending>) => {
-      const pending = now[chat] ?? none;
-      now = { ...now, [chat]: { ...pending, ...next(pending) } };
-      setAll(now);
-    };
     /** Takes all of them, or none. */
     async function add(chat: string, chosen: readonly File[], origin: "file" | "paste"): Promise<void> {
       tell("");
-      change(chat, ({ coming }) => ({ coming: coming + chosen.length }));
+      attach(chat, ({ coming }) => ({ coming: coming + chosen.length }));
       try {
         const ready = await Promise.all(chosen.map((file) => prepare(file, origin)));
-        change(chat, ({ files }) => ({ files: checked([...files, ...ready]) }));
+        attach(chat, ({ files }) => ({ files: checked([...files, ...ready]) }));
       } catch (error) {
         tell(messageOf(error));
       }
-      change(chat, ({ coming }) => ({ coming: coming - chosen.length }));
+      attach(chat, ({ coming }) => ({ coming: coming - chosen.length }));
     }
     return {
       add,
@@ -61,11 +48,11 @@ export function usePending(tell: (problem: string) => void) {
       },
       /** What another screen hands over is not measured again. */
       seed: (chat: string, seeds: readonly Attachment[]) =>
-        change(chat, ({ files }) => ({ files: [...files, ...seeds] })),
+        attach(chat, ({ files }) => ({ files: [...files, ...seeds] })),
       remove: (chat: string, id: string) =>
-        change(chat, ({ files }) => ({ files: files.filter((file) => file.id !== id) })),
-      clear: (chat: string) => change(chat, () => ({ files: [] })),
+        attach(chat, ({ files }) => ({ files: files.filter((file) => file.id !== id) })),
+      clear: (chat: string) => attach(chat, () => ({ files: [] })),
     };
-  }, [tell]);
-  return { of: (chat: string): Pending => all[chat] ?? none, ...acts };
+  }, [attach, tell]);
+  return { files: attached?.files ?? nothing, coming: attached?.coming ?? 0, ...acts };
 }
