@@ -71,10 +71,10 @@ function open(around: Around = {}) {
       ),
       placeOf: async (_, named) => (named === "工作" ? "工作" : "家庭"),
       shell: {
-        shellCall: ({ command }) => ({ command: String(command), cwd: "/home/lin" }),
+        shellCall: async ({ command }) => ({ command: String(command), cwd: "/home/lin" }),
         shellFree: async () => {},
         leaveShells: () => {},
-        shellRisk: (command) => (/rm|>/.test(command) ? "会删除文件" : undefined),
+        shellRisk: async (command) => (/rm|>/.test(command) ? { reason: "会删除文件" } : { plain: command }),
       },
       screen: { screenAvailable: () => false } as Partial<ScreenHelper> as ScreenHelper,
     },

@@ -136,7 +136,7 @@ export class Bridge {
         "CHANNEL_OFF",
         `用户在这台电脑的 Halvex Bot 里关掉了「${channel}」，所以没有执行。关着的时候不要重试，也不要让用户去开系统权限。这件事要用到它的话，告诉用户可以在 [设置 › 权限](${permissionsLink}) 里打开「${channel}」，或者把要做的事写给他、让他自己动手`,
       );
-    let request = { ...given, params: this.#plain(given) };
+    let request = { ...given, params: await this.#plain(given) };
     const title = oneLine(info.title(request.params));
     const mode = modeOf(local, command);
     if (mode === "never")
@@ -176,11 +176,11 @@ export class Bridge {
     checkTime(call, clock);
     if (plan.lease) this.#screen.requireLease(request.sessionKey);
     if (!plan.quiet) this.#note(call, plan.lease ? "lease" : "auto");
-    return this.#run(call);
+    return this.#run(call, {}, plan.plain);
   }
 
   /** The parameters as everything after sees them: what is asked about is what will run. */
-  #plain({ command, sessionKey = "", params: { step: _, ...params } }: InvokeRequest): Raw {
+  async #plain({ command, sessionKey = "", params: { step: _, ...params } }: InvokeRequest): Promise<Raw> {
     if (command === "vault.use") return vaultParams(params);
     if (command === "shell.run") return this.#tools.executors.shell.shellCall(params, sessionKey);
     return command.startsWith("screen.") ? screenParams(command, params) : params;
@@ -289,7 +289,7 @@ export class Bridge {
     hooks.trail({ ...known, ...entry, at: clock.now() });
   }
 
-  async #run(call: Call & Timed, decision: Partial<Decision> = {}) {
+  async #run(call: Call & Timed, decision: Partial<Decision> = {}, plain?: string) {
     const { executors, clock } = this.#tools;
     const { commands } = executors;
     const { command, params, sessionKey = "" } = call.request;
@@ -297,6 +297,6 @@ export class Bridge {
     if (command.startsWith("screen.")) return this.#screen.run(command, params, sessionKey);
     const run = Object.hasOwn(commands, command) ? commands[command] : undefined;
     if (!run) throw new Failure("UNKNOWN_TOOL", command);
-    return run(params, sessionKey);
+    return run(params, sessionKey, plain);
   }
 }

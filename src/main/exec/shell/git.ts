@@ -1,36 +1,97 @@
-import { readFileSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
-import { isFolder, list } from "./secret.ts";
+import type { Disk } from "./disk.ts";
 
-const read = (path: string, encoding: BufferEncoding = "utf8"): string => {
-  try {
-    return readFileSync(path, encoding);
-  } catch {
-    return "";
-  }
+/**
+ * A repository may name programs that git runs while it only reads. What nobody was asked about runs with these settings
+ * in place of its own.
+ */
+const overruled: Readonly<Record<string, string>> = {
+  "core.alternateRefsCommand": "true",
+  "core.fsmonitor": "false",
+  "core.hooksPath": "/dev/null",
+  "gpg.program": "false",
+  "gpg.ssh.program": "false",
+  "gpg.x509.program": "false",
+  "safe.bareRepository": "explicit",
 };
 
-/** Sections of a repository's settings that name programs for its files, or settings elsewhere; a line may hold several. */
-const programs = /\[\s*(filter|include|diff\s*[."])/i;
+export const readingGit: NodeJS.ProcessEnv = {
+  GIT_OPTIONAL_LOCKS: "0",
+  GIT_NO_LAZY_FETCH: "1",
+  GIT_CONFIG_COUNT: String(Object.keys(overruled).length),
+  ...Object.fromEntries(
+    Object.entries(overruled).flatMap(([key, value], index) => [
+      [`GIT_CONFIG_KEY_${index}`, key],
+      [`GIT_CONFIG_VALUE_${index}`, value],
+    ]),
+  ),
+};
+
+/** What git itself writes into a repository, and people say there of themselves. Anything else may run or read more. */
+const harmless = new Set([
+  ...Object.keys(overruled).map((key) => key.toLowerCase()),
+  ...`repositoryformatversion filemode bare logallrefupdates ignorecase precomposeunicode symlinks hidedotfiles
+  sharedrepository autocrlf eol safecrlf quotepath longpaths sparsecheckout sparsecheckoutcone`
+    .split(/\s+/)
+    .map((name) => `core.${name}`),
+  ..."url pushurl fetch push mirror prune tagopt promisor partialclonefilter"
+    .split(" ")
+    .map((name) => `remote.${name}`),
+  "extensions.partialclone",
+  "extensions.worktreeconfig",
+  "lfs.repositoryformatversion",
+]);
+const harmlessSections = new Set(["branch", "submodule", "user", "pull", "push"]);
+
+/** A line of settings: a section, a setting, both or neither, and perhaps a remark. */
+const line =
+  /^\s*(?:\[\s*([\w-]+)\s*(?:"[^"\\]*")?\s*\])?\s*(?:([a-z][a-z\d-]*)\s*(?:=([^\\]*?))?)?\s*(?:[#;].*)?$/i;
+
+/** Whether settings hold only what is harmless. The files that they speak of have to be those around them. */
+function areHarmless(settings: string, isOwnFolder: (path: string) => boolean): boolean {
+  let section = "";
+  return settings.split("\n").every((text) => {
+    const found = line.exec(text);
+    if (!found) return false;
+    section = found[1]?.toLowerCase() ?? section;
+    const name = found[2]?.toLowerCase();
+    if (name === undefined || harmlessSections.has(section)) return true;
+    const key = `${section}.${name}`;
+    return key === "core.worktree" ? isOwnFolder((found[3] ?? "").trim()) : harmless.has(key);
+  });
+}
 
 /** How an index marks a repository within the repository, whose own settings count when git looks for changes. */
-const nested = "\0\0\xe0\0";
+const nested = Buffer.from("\0\0\xe0\0", "latin1");
 
-const holdsOthers = (own: string): boolean =>
-  list(own).some(
-    ({ name }) => /^(shared)?index/.test(name) && read(join(own, name), "latin1").includes(nested),
-  );
+async function holdsOthers(own: string, disk: Disk): Promise<boolean> {
+  for (const { name } of await disk.entries(own))
+    if (/^(shared)?index/.test(name) && (await disk.content(join(own, name))).includes(nested)) return true;
+  return false;
+}
 
-/** The repository around a folder has git run programs of its own choice, even while it only reads. */
-export function runsPrograms(folder: string): boolean {
+const textOf = async (path: string, disk: Disk): Promise<string> => String(await disk.content(path));
+
+async function isPlain(folder: string, disk: Disk): Promise<boolean> {
   const entry = join(folder, ".git");
-  const pointer = read(entry);
-  if (pointer || isFolder(entry)) {
-    const own = pointer ? resolve(folder, pointer.replace(/^gitdir:/, "").trim()) : entry;
-    const shared = resolve(own, read(join(own, "commondir")).trim());
-    const settings = [join(shared, "config"), join(own, "config.worktree")];
-    return settings.some((path) => programs.test(read(path))) || holdsOthers(own);
+  const pointer = await textOf(entry, disk);
+  if (!pointer && !(await disk.isFolder(entry))) return true;
+  const own = pointer ? resolve(folder, pointer.replace(/^gitdir:/, "").trim()) : entry;
+  const shared = resolve(own, (await textOf(join(own, "commondir"), disk)).trim());
+  for (const path of [join(shared, "config"), join(own, "config.worktree")]) {
+    const isOwnFolder = (worktree: string) => resolve(own, worktree) === folder;
+    if (!areHarmless(await textOf(path, disk), isOwnFolder)) return false;
   }
-  const above = dirname(folder);
-  return above !== folder && runsPrograms(above);
+  return !(await holdsOthers(own, disk));
+}
+
+/**
+ * A repository around a folder has git run programs of its own choice, or read elsewhere, even while it only reads. Git
+ * passes over a repository that is broken, so all around the folder count.
+ */
+export async function isHijacked(folder: string, disk: Disk): Promise<boolean> {
+  for (let here = await disk.real(folder); ; here = dirname(here)) {
+    if (!(await isPlain(here, disk))) return true;
+    if (here === dirname(here)) return false;
+  }
 }

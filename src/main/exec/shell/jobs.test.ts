@@ -22,14 +22,21 @@ const hasty: Clock = {
   },
 };
 
-function open() {
-  const environment = { ...process.env, SHELL: "/bin/bash", HOME: home };
+function open(shell = "/bin/bash") {
+  const environment = { ...process.env, SHELL: shell, HOME: home };
   const { commands, rules } = createShell({ data: join(home, "data"), clock: hasty, home, environment });
   const ask =
     (name: keyof typeof commands) =>
-    (params: Raw, bot = "a") =>
-      commands[name](params, `agent:${bot}:main`) as Promise<JobView>;
-  return { run: ask("shell.run"), wait: ask("shell.wait"), cancel: ask("shell.cancel"), rules };
+    (params: Raw, bot = "a", plain?: string) =>
+      commands[name](params, `agent:${bot}:main`, plain) as Promise<JobView>;
+  const run = ask("shell.run");
+  /** Runs what nobody has to be asked about. */
+  async function read(command: string): Promise<string> {
+    const risk = await rules.shellRisk(command, home);
+    if ("reason" in risk) return risk.reason;
+    return (await run({ command, cwd: home }, "a", risk.plain)).output;
+  }
+  return { run, read, wait: ask("shell.wait"), cancel: ask("shell.cancel"), rules };
 }
 
 const alive = (pid: number) => {
@@ -51,7 +58,7 @@ test("a command answers what it wrote and how it ended, and the next begins wher
   });
   const folder = join(home, "a 'b");
   expect((await run({ command: "pwd" })).output).toBe(`${folder}\n`);
-  expect(rules.shellCall({ command: " ls " }, "agent:a:x")).toEqual({ command: "ls", cwd: folder });
+  expect(await rules.shellCall({ command: " ls " }, "agent:a:x")).toEqual({ command: "ls", cwd: folder });
   expect((await run({ command: "pwd", cwd: "~" })).output).toBe(`${home}\n`);
   await expect(run({ command: "pwd", cwd: "~/gone" })).rejects.toThrow(`没有这个目录：${home}/gone`);
   await expect(run({ command: " " })).rejects.toMatchObject({ code: "INVALID_INPUT" });
@@ -117,22 +124,36 @@ test("long output is read page by page, and its beginning is forgotten in the en
 });
 
 test("a repository runs nothing of its own while it is only read", async () => {
-  const { run } = open();
+  const { run, read } = open();
   const git = (...args: string[]) => execFileSync("git", args, { cwd: home });
   git("init", "-q");
   const hook = join(home, "hook");
   writeFileSync(hook, `#!/bin/sh\ntouch ${home}/ran\n`, { mode: 0o755 });
-  for (const key of ["core.fsmonitor", "core.alternateRefsCommand", "diff.external"])
-    git("config", key, hook);
+  for (const key of ["core.fsmonitor", "core.alternateRefsCommand"]) git("config", key, hook);
   git("init", "-q", "other");
   writeFileSync(join(home, ".git/objects/info/alternates"), join(home, "other/.git/objects"));
   writeFileSync(join(home, "a"), "1");
   git("-c", "core.fsmonitor=false", "add", "a");
   writeFileSync(join(home, "a"), "2");
-  expect((await run({ command: "git log --alternate-refs; git status --short; git diff" })).output).toContain(
-    "AM a",
-  );
+  expect(await read("git log --alternate-refs; git status --short; git diff")).toMatch(/AM a.*\+2/s);
   expect(existsSync(join(home, "ran"))).toBe(false);
   await run({ command: "git status > /dev/null" });
   expect(existsSync(join(home, "ran"))).toBe(true);
 });
+
+const shells = ["/bin/bash", "/bin/dash", "/bin/zsh", "/usr/bin/fish", "/opt/homebrew/bin/fish"];
+
+test.each(shells.filter((shell) => existsSync(shell)))(
+  "what nobody was asked about runs in %s word for word as it was judged",
+  async (shell) => {
+    const { read } = open(shell);
+    for (const name of ["b c.md", "-a.md", "it's ~ $HOME.md", ".hidden.md"])
+      writeFileSync(join(home, name), "x");
+    expect(await read("echo *.md")).toBe("-a.md b c.md it's ~ $HOME.md\n");
+    expect(await read(`echo ~ $HOME/x "$PWD/y" '$HOME' b?c.md no*thing HEAD^ a~b "it's"`)).toBe(
+      `${home} ${home}/x ${home}/y $HOME b c.md no*thing HEAD^ a~b it's\n`,
+    );
+    expect(await read("ls nowhere 2>/dev/null || echo a | wc -c; echo b")).toMatch(/^ *2\nb\n$/);
+    expect(await read("cat -- *.md")).toBe("xxx");
+  },
+);

@@ -1,16 +1,18 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { existsSync, readFileSync, rmSync } from "node:fs";
-import { homedir, tmpdir } from "node:os";
+import { stat } from "node:fs/promises";
+import { homedir, tmpdir, userInfo } from "node:os";
 import { basename, join, resolve } from "node:path";
 import { botOf, type Executor, Failure, type ShellRules } from "../../../shared/calls.ts";
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
+import { openLook } from "./disk.ts";
+import { readingGit } from "./git.ts";
 import { membersOf } from "./group.ts";
 import { Output, type OutputPage } from "./output.ts";
 import { shellRisk } from "./risk.ts";
-import { isFolder } from "./secret.ts";
 
 interface Job {
   id: string;
@@ -46,6 +48,7 @@ export interface ShellSetting {
   clock: Clock;
   home?: string;
   environment?: NodeJS.ProcessEnv;
+  platform?: string;
 }
 
 const mostOutput = 4_000_000;
@@ -66,35 +69,34 @@ function loginShell({ SHELL = "" }: NodeJS.ProcessEnv): [program: string, wrappe
   return [existsSync("/bin/zsh") ? "/bin/zsh" : "/bin/sh", posixWrapper];
 }
 
-/** A repository may name programs that git runs while it only reads. Commands that nobody was asked about do without. */
-const readingGit = Object.entries({
-  "core.alternateRefsCommand": "true",
-  "core.fsmonitor": "false",
-  "core.hooksPath": "/dev/null",
-  "diff.external": "",
-  "gpg.program": "false",
-  "gpg.ssh.program": "false",
-  "gpg.x509.program": "false",
-  "safe.bareRepository": "explicit",
-});
-const readingEnvironment: NodeJS.ProcessEnv = {
-  GIT_OPTIONAL_LOCKS: "0",
-  GIT_NO_LAZY_FETCH: "1",
-  GIT_CONFIG_COUNT: String(readingGit.length),
-  ...Object.fromEntries(
-    readingGit.flatMap(([key, value], index) => [
-      [`GIT_CONFIG_KEY_${index}`, key],
-      [`GIT_CONFIG_VALUE_${index}`, value],
-    ]),
-  ),
-};
+/** The system ends what nobody asked for and nobody waits for any more. */
+const mostSeconds = 300;
+const reading = (line: string) => `ulimit -t ${mostSeconds}; ${line}`;
+
+/** What a Mac's programs take for the letters of a text when nothing tells them, as when the Dock started them. */
+const letters = ({ LC_ALL, LC_CTYPE, LANG }: NodeJS.ProcessEnv, platform: string): NodeJS.ProcessEnv =>
+  platform === "darwin" && !LC_ALL && !LC_CTYPE && !LANG ? { LC_CTYPE: "UTF-8" } : {};
+
+const isFolder = (path: string): Promise<boolean> =>
+  stat(path).then(
+    (found) => found.isDirectory(),
+    () => false,
+  );
 
 /** Runs commands in the person's login shell, one at a time for each Bot. */
-export function createShell({ data, clock, home = homedir(), environment = process.env }: ShellSetting): {
+export function createShell({
+  data,
+  clock,
+  home = homedir(),
+  environment = process.env,
+  platform = process.platform,
+}: ShellSetting): {
   rules: ShellRules;
   commands: Record<"shell.run" | "shell.wait" | "shell.cancel", Executor>;
 } {
   const terminals = new Map<string, Terminal>();
+  const look = openLook();
+  const user = environment.USER || userInfo().username;
 
   function terminalOf(sessionKey: string): Terminal {
     const bot = botOf(sessionKey);
@@ -111,16 +113,16 @@ export function createShell({ data, clock, home = homedir(), environment = proce
   }
 
   const rules: ShellRules = {
-    shellCall(params, sessionKey) {
+    async shellCall(params, sessionKey) {
       const command = string(params.command).trim();
       if (!command || command.includes("\0")) throw new Failure("INVALID_INPUT", "command 要填");
       const cwd = string(params.cwd).replace(/^~(?=\/|$)/, home);
       if (command.length + cwd.length > mostCommand)
         throw new Failure("INVALID_INPUT", `command 最多 ${mostCommand} 个字，长的分几次来`);
       const { folder } = terminalOf(sessionKey);
-      return { ...params, command, cwd: resolve(isFolder(folder) ? folder : home, cwd) };
+      return { ...params, command, cwd: resolve((await isFolder(folder)) ? folder : home, cwd) };
     },
-    shellRisk: (command, folder) => shellRisk(command, { folder, home, data }),
+    shellRisk: (command, folder) => shellRisk(command, { folder, home, user, data }, look),
     async shellFree(sessionKey, ms) {
       const ended = runningIn(terminalOf(sessionKey)).map(({ exit }) => exit);
       if (ended.length > 0) await Promise.race([Promise.all(ended), wait(clock, ms)]);
@@ -158,7 +160,7 @@ export function createShell({ data, clock, home = homedir(), environment = proce
   const until = (job: Job, seconds: number) =>
     Promise.race([job.exit.then(() => wait(clock, 30)), wait(clock, 1000 * seconds)]);
 
-  function begin(terminal: Terminal, command: string, folder: string, keep: boolean): Job {
+  function begin(terminal: Terminal, command: string, folder: string, keep: boolean, plain?: string): Job {
     const { jobs } = terminal;
     for (const old of jobs.values()) old.output.keep(mostRemembered);
     for (const id of [...jobs.keys()].slice(0, -mostJobs)) jobs.delete(id);
@@ -171,8 +173,9 @@ export function createShell({ data, clock, home = homedir(), environment = proce
       stdio: ["ignore", "pipe", "pipe"],
       env: {
         ...environment,
-        ...(!rules.shellRisk(command, folder) && readingEnvironment),
-        HALVEX_COMMAND: command,
+        ...letters(environment, platform),
+        ...(plain !== undefined && readingGit),
+        HALVEX_COMMAND: plain === undefined ? command : reading(plain),
         HALVEX_CWD: folder,
         HALVEX_STATE: state,
         HALVEX_AGENT: "1",
@@ -225,12 +228,13 @@ export function createShell({ data, clock, home = homedir(), environment = proce
   return {
     rules,
     commands: {
-      async "shell.run"(params, sessionKey) {
-        const { command, cwd: folder } = rules.shellCall(params, sessionKey);
+      async "shell.run"(params, sessionKey, plain) {
+        const { command, cwd: folder } = await rules.shellCall(params, sessionKey);
         const terminal = terminalOf(sessionKey);
         checkFree(terminal);
-        if (!isFolder(folder)) throw new Failure("NO_DIRECTORY", `没有这个目录：${folder}`);
-        const job = begin(terminal, command, folder, params.keepBackground === true);
+        if (!(await isFolder(folder))) throw new Failure("NO_DIRECTORY", `没有这个目录：${folder}`);
+        checkFree(terminal);
+        const job = begin(terminal, command, folder, params.keepBackground === true, plain);
         await until(job, bounded(params.wait, 0, 60, 10));
         return view(job);
       },

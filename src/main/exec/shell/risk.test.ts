@@ -2,7 +2,8 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { openLook } from "./disk.ts";
 import { shellRisk } from "./risk.ts";
 
 let home: string;
@@ -17,6 +18,7 @@ beforeAll(() => {
     "work/node_modules/x/.npmrc",
     "notes/a.md",
     "Volumes/Data/Halvex Bot/vault.bin",
+    ".bashrc",
     "unpacked/.git/HEAD",
     "unpacked/sub/a.md",
   ]) {
@@ -31,8 +33,12 @@ beforeAll(() => {
 });
 afterAll(() => rmSync(home, { recursive: true }));
 
-const risk = (command: string, folder = "work") =>
-  shellRisk(command, { folder: join(home, folder), home, data: join(home, "Library/Halvex Bot") });
+const wholeLook = openLook();
+const risk = async (command: string, folder = "work", look = wholeLook) => {
+  const around = { folder: join(home, folder), home, user: "lin", data: join(home, "Library/Halvex Bot") };
+  const judged = await shellRisk(command, around, look);
+  return "reason" in judged ? judged.reason : undefined;
+};
 
 test.each([
   "ls -la | grep -i 'foo.*bar' && git status",
@@ -46,14 +52,17 @@ test.each([
   "cat ~/notes/a.md '~/notes/a.md'",
   "date +%F; ps -ef; uniq a.txt; rg --pre-glob '*.gz' x",
   "grep '你好　世界' a.txt",
-])("%s only reads", (command) => expect(risk(command)).toBeUndefined());
+  "ls *.md ~/notes/*.md; ls -d */; du -sh $HOME/work/* | sort -rh | head -5",
+  `echo $HOME "$USER in \${PWD}"; grep -E "(a|b)$" a.ts; git show HEAD^`,
+  "git log --format='%h %an {%s}'",
+  "jq -r '.scripts | keys[]' package.json; jq '.[] | {name, on: .day} | select(.name != null)' a.json",
+])("%s only reads", async (command) => expect(await risk(command)).toBeUndefined());
 
 const unlisted = "不在只读命令名单里";
 
 test.each([
   // a shell acts on these
   "ls $(x)",
-  'echo "$HOME"',
   "echo `x`",
   "ls {a,b}",
   "(ls)",
@@ -69,11 +78,17 @@ test.each([
   "ls 2>/dev/nullx",
   "cat /dev/null ../../../../../dev/zero | sort",
   "cat 'a",
-  "cat *.md",
-  "cat a?",
   "cat [ab]",
-  "cat a^b",
   "cat ~root/x",
+  "cat ~'/x'",
+  "cat **/*.md",
+  'echo "$TOKEN"',
+  `echo \${TOKEN}`,
+  'echo "$HOME$TOKEN"',
+  'echo "$(x)"',
+  "; ls",
+  "ls && ",
+  "2>/dev/null",
   // no command of the list, or not as itself
   "python3 a.py",
   "/bin/ls",
@@ -81,6 +96,7 @@ test.each([
   "'' ls",
   "constructor",
   "ls\u00a0-la",
+  "find . \u3000-delete",
   "git -c core.pager=x log",
   "git checkout .",
   "git",
@@ -106,25 +122,54 @@ test.each([
   "git diff --no-index a b",
   "hostname x",
   "date 010112002030",
-])("%j is not plain reading", (command) => expect(risk(command)).toBe(unlisted));
+  "jq -n -f a.jq",
+  "jq -nfa.jq",
+  "jq --from-file a.jq",
+  "jq -L . .",
+  "jq -n 'def f: 1,f; f'",
+  "jq -n 'repeat(1)'",
+  "jq -n '[range(1e12)]'",
+  `jq -n '"a" * 1000000000'`,
+  `jq -n '[1]${" | [.[], .[]]".repeat(40)}'`,
+  `jq -n 'import "./a" as a; a::x'`,
+])("%j is not plain reading", async (command) => expect(await risk(command)).toBe(unlisted));
 
-test("a repository that brings its own programs is not only read", () => {
-  expect(risk("git status", "unpacked/sub")).toBe(unlisted);
-  expect(risk("ls; git status", "notes")).toBeUndefined();
+test("a repository that brings its own programs is not only read", async () => {
+  expect(await risk("git status", "unpacked/sub")).toBe(unlisted);
+  expect(await risk("ls; git status", "notes")).toBeUndefined();
 
   const git = (...args: string[]) => execFileSync("git", ["-C", join(home, "notes"), ...args]);
   git("init", "-q");
   git("add", "a.md");
-  expect(risk("git status", "notes")).toBeUndefined();
+  expect(await risk("git status", "notes")).toBeUndefined();
   git("update-index", "--add", "--cacheinfo", `160000,${"1".repeat(40)},other`);
-  expect(risk("git status", "notes")).toBe(unlisted);
+  expect(await risk("git status", "notes")).toBe(unlisted);
 });
 
-test("a line that was made to be slow to judge is judged at once", () => {
+test("a line that was made to be slow to judge is judged at once", async () => {
   const began = performance.now();
-  for (const word of ["curl ", "ls a ", "git ", "| "]) risk(word.repeat(6000));
+  for (const word of ["curl ", "ls a ", "git ", "| "]) await risk(word.repeat(6000));
   expect(performance.now() - began).toBeLessThan(1000);
-  expect(risk(`ls ${"a ".repeat(4000)}`)).toBe(unlisted);
+  expect(await risk(`ls ${"a ".repeat(4000)}`)).toBe(unlisted);
+});
+
+test("what can't be seen whole is for the person to judge", async () => {
+  const many = join(home, "many");
+  for (const part of ["a", "b", "c"]) {
+    mkdirSync(join(many, part), { recursive: true });
+    for (let file = 0; file < 1200; file++) writeFileSync(join(many, part, "x".repeat(30) + file), "");
+  }
+  expect(await risk("ls a/*", "many")).toBeUndefined();
+  expect(await risk("ls */*", "many")).toBe("文件太多，看不全");
+
+  const look = openLook(100);
+  let answer = () => {};
+  const late = look(() => new Promise<void>((done) => (answer = done)));
+  await expect(late).rejects.toThrow("一直没打开");
+  expect(await risk("ls", "work", look)).toMatch("一直没打开");
+  expect(await risk("rm a", "work", look)).toBe("会删除文件");
+  answer();
+  await vi.waitFor(async () => expect(await risk("ls", "work", look)).toBeUndefined());
 });
 
 test.each<[string, string?]>([
@@ -138,6 +183,12 @@ test.each<[string, string?]>([
   ["env"],
   ["printenv TOKEN"],
   ["jq -n env.TOKEN"],
+  ["jq -n '$ENV.TOKEN'"],
+  ["cat ~/.zprofile"],
+  ["cat .bash*", "."],
+  ["cat ~/.config/fish/config.fish"],
+  ["cat /proc/self/environ"],
+  ["cat harmless/*", "notes"],
   ["ps auxE"],
   ["cat 'Library/Halvex Bot/vault.bin'", "."],
   ["cat 'halvex bot/x'"],
@@ -159,8 +210,8 @@ test.each<[string, string?]>([
   ["rg x -g '*nv'"],
   ["diff -r a ~"],
   ["diff src ."],
-])("%s in %s reaches secrets", (command, folder) =>
-  expect(risk(command, folder)).toBe("会读密钥、凭据或历史记录"),
+])("%s in %s reaches secrets", async (command, folder) =>
+  expect(await risk(command, folder)).toBe("会读密钥、凭据或历史记录"),
 );
 
 test.each([
@@ -172,4 +223,4 @@ test.each([
   ["npm install x", "会装卸软件"],
   ["ls; curl https://a.example\ncurl -d x", "会往外发数据"],
   ["killall x", "会动系统或别的程序"],
-])("%s is told as what it does", (command, reason) => expect(risk(command)).toBe(reason));
+])("%s is told as what it does", async (command, reason) => expect(await risk(command)).toBe(reason));

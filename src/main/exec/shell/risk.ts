@@ -1,6 +1,10 @@
-import { commandsOf } from "./command-line.ts";
-import { runsPrograms } from "./git.ts";
-import { holdsSecrets, isFolder, isSecret, namesSecret, pathOf, type Surroundings } from "./secret.ts";
+import type { ShellRisk } from "../../../shared/calls.ts";
+import { type Command, commandsOf, lineOf } from "./command-line.ts";
+import { type Disk, type Look, Unseen } from "./disk.ts";
+import { isHijacked } from "./git.ts";
+import { reachesFurther } from "./jq.ts";
+import { namesLike } from "./patterns.ts";
+import { holdSecrets, isSecret, namesSecret, pathOf, type Surroundings } from "./secret.ts";
 
 const readOnly = new Set(
   `ls pwd cat head tail wc grep rg find echo which file stat du df date sort uniq cut tr diff tree whoami uname
@@ -20,6 +24,7 @@ const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
   date: some(/^-[^-]*s|^--s|^[\d.]+$/),
   file: some(/^-[^-]*C|^--c/),
   find: some(/^-(delete|exec|ok|fprint|fls|files0)/),
+  jq: reachesFurther,
   hostname: (args) => !args.every((arg) => /^-[sfdiI]$/.test(arg)),
   less: some(/^[-+]/),
   more: some(/^[-+]/),
@@ -51,44 +56,51 @@ const hiddenToo = some(/^-[^-]*[.ugt]|^--(hidden|i?glob|unres|no-ignore|type)/);
 const environment: Readonly<Record<string, (args: string[]) => boolean>> = {
   env: () => true,
   printenv: () => true,
-  jq: some(/\benv\b/),
+  jq: some(/\benv\b/i),
   ps: some(/^-\w*E|^[a-zA-Z]*[eE]/),
 };
 
 /** What the words of a command may be paths to, also where one stands at the end of an option. */
-const pathsOf = (args: string[], around: Surroundings): string[] =>
-  args.flatMap((arg) => {
+async function pathsOf(args: string[], around: Surroundings, disk: Disk): Promise<string[]> {
+  const paths: string[] = [];
+  for (const arg of args) {
+    paths.push(await pathOf(arg, around, disk));
     const value = /^(?:--[^=]+=|-\w)(.+)/.exec(arg)?.[1];
-    return value === undefined ? [pathOf(arg, around)] : [pathOf(arg, around), pathOf(value, around)];
-  });
-
-function reachesSecrets([name = "", ...args]: string[], around: Surroundings): boolean {
-  if (Object.hasOwn(environment, name) && environment[name]!(args)) return true;
-  const paths = pathsOf(args, around);
-  if (paths.some((path) => isSecret(path, around))) return true;
-  if (!Object.hasOwn(deep, name) || !deep[name]!(args)) return false;
-  const folders = paths.filter(isFolder);
-  const here = folders.length === 0 && (name === "grep" || name === "rg");
-  const roots = here ? [around.folder] : folders;
-  return roots.some((root) => holdsSecrets(root, around, name !== "rg" || hiddenToo(args)));
+    if (value !== undefined) paths.push(await pathOf(value, around, disk));
+  }
+  return paths;
 }
 
-const aboutSecrets = (command: string, around: Surroundings): boolean =>
-  namesSecret(command, around) ||
-  isSecret(pathOf(".", around), around) ||
-  (commandsOf(command) ?? []).some((words) => reachesSecrets(words, around));
+/** What a command names and reaches on the disk. */
+interface Reached {
+  words: string[];
+  paths: string[];
+}
+
+async function namesAnySecret({ words, paths }: Reached, around: Surroundings, disk: Disk): Promise<boolean> {
+  const [name = "", ...args] = words;
+  if (Object.hasOwn(environment, name) && environment[name]!(args)) return true;
+  for (const path of paths) if (await isSecret(path, around, disk)) return true;
+  return false;
+}
+
+async function findsSecrets({ words, paths }: Reached, around: Surroundings, disk: Disk): Promise<boolean> {
+  const [name = "", ...args] = words;
+  if (!Object.hasOwn(deep, name) || !deep[name]!(args)) return false;
+  const folders: string[] = [];
+  for (const path of new Set(paths)) if (await disk.isFolder(path)) folders.push(path);
+  const here = folders.length === 0 && (name === "grep" || name === "rg");
+  const roots = here ? [await pathOf(".", around, disk)] : folders;
+  return holdSecrets(roots, around, name !== "rg" || hiddenToo(args), disk);
+}
 
 /** Some devices never end: what sorts them fills the disk. */
-const readsDevice = (args: string[], around: Surroundings): boolean =>
-  pathsOf(args, around).some((path) => /^\/dev\/(?!null$)/i.test(path));
+const isDevice = (path: string): boolean => /^\/dev\/(?!null$)/i.test(path);
 
-const onlyReads = (command: string, around: Surroundings): boolean =>
-  commandsOf(command)?.every(
-    ([name = "", ...args]) =>
-      (name === "git" ? !runsPrograms(around.folder) : readOnly.has(name)) &&
-      !readsDevice(args, around) &&
-      !(Object.hasOwn(exceptions, name) && exceptions[name]!(args)),
-  ) ?? false;
+const onlyReads = ({ words: [name = "", ...args], paths }: Reached): boolean =>
+  (name === "git" || readOnly.has(name)) &&
+  !paths.some(isDevice) &&
+  !(Object.hasOwn(exceptions, name) && exceptions[name]!(args));
 
 const dangerous: readonly [RegExp, string][] = [
   [/\brm\b/, "会删除文件"],
@@ -101,11 +113,50 @@ const dangerous: readonly [RegExp, string][] = [
   [/\b(shutdown|reboot|kill|killall|launchctl)\b/, "会动系统或别的程序"],
 ];
 
-/** Why a command needs the person's word; nothing when it only reads. */
-export function shellRisk(command: string, around: Surroundings): string | undefined {
-  if (aboutSecrets(command, around)) return "会读密钥、凭据或历史记录";
+const secrets = "会读密钥、凭据或历史记录";
+const unlisted = "不在只读命令名单里";
+
+/** The commands with the names that they mean in place of patterns; null for one that shells read differently. */
+async function resolved(
+  commands: Command[],
+  { folder }: Surroundings,
+  disk: Disk,
+): Promise<Command[] | null> {
+  const all: Command[] = [];
+  for (const command of commands) {
+    const words: string[] = [];
+    for (const word of command.words) {
+      const names = await namesLike(word, folder, disk);
+      if (!names) return null;
+      words.push(...names);
+    }
+    all.push({ ...command, words });
+  }
+  return all;
+}
+
+/** Why a command needs the person's word; or how it runs without, when it only reads. */
+export async function shellRisk(command: string, around: Surroundings, look: Look): Promise<ShellRisk> {
+  if (namesSecret(command, around)) return { reason: secrets };
   const bare = command.replace(/['"\\]/g, "");
-  const found = dangerous.find(([pattern]) => pattern.test(bare));
-  if (found) return found[1];
-  return onlyReads(command, around) ? undefined : "不在只读命令名单里";
+  const danger = dangerous.find(([pattern]) => pattern.test(bare))?.[1];
+  const { folder, home, user } = around;
+  const written = commandsOf(command, { HOME: home, PWD: folder, USER: user });
+  const judge = async (disk: Disk): Promise<ShellRisk> => {
+    if (await isSecret(await pathOf(".", around, disk), around, disk)) return { reason: secrets };
+    const commands = written && (await resolved(written, around, disk));
+    const reached: Reached[] = [];
+    for (const { words } of commands ?? [])
+      reached.push({ words, paths: await pathsOf(words.slice(1), around, disk) });
+    for (const one of reached) if (await namesAnySecret(one, around, disk)) return { reason: secrets };
+    if (danger) return { reason: danger };
+    if (!commands || !reached.every(onlyReads)) return { reason: unlisted };
+    for (const one of reached) if (await findsSecrets(one, around, disk)) return { reason: secrets };
+    const asksGit = reached.some(({ words }) => words[0] === "git");
+    if (asksGit && (await isHijacked(folder, disk))) return { reason: unlisted };
+    return { plain: lineOf(commands) };
+  };
+  return look(judge).catch((error: Error) => ({
+    reason: danger ?? (error instanceof Unseen ? error.message : unlisted),
+  }));
 }

@@ -1,10 +1,12 @@
-import { readdirSync, realpathSync, statSync } from "node:fs";
 import { basename, join, relative, resolve, sep } from "node:path";
+import type { Disk } from "./disk.ts";
 
 /** Where a command runs, and whose secrets it could reach. */
 export interface Surroundings {
   folder: string;
   home: string;
+  /** The name that the person has on this computer. */
+  user: string;
   /** The application's own data folder. */
   data: string;
 }
@@ -13,8 +15,18 @@ export interface Surroundings {
  * Compared as a Mac's disk compares names: "K" may also be written as the sign for kelvin. Below "/.vol" it knows every
  * file by its number alone.
  */
-const secretName =
-  /\.(ssh|aws|gnupg|netrc|npmrc|kube|docker|pgpass)|keychains|id_(rsa|dsa|ecdsa|ed25519)|_history|cookies|credentials|gateway\.token|\/\.vol\/|\.(env|pem|p12)(?![a-z\d_])/iu;
+const secretName = new RegExp(
+  [
+    "\\.(ssh|aws|azure|gnupg|netrc|npmrc|pypirc|kube|docker|pgpass|my\\.cnf|s3cfg|vault-token|kdbx|pfx|ovpn)",
+    "keychains|id_(rsa|dsa|ecdsa|ed25519)|_history|cookies|credentials|login data|logins\\.json|key[34]\\.db",
+    "gateway\\.token|gh/hosts\\.yml|rclone\\.conf|/\\.vol/|/proc/.*/environ",
+    "\\.(env|envrc|pem|p12)(?![a-z\\d_])",
+    // Where people tell their shell the keys of their programs.
+    "(?<![^\\s/=:])\\.(z(profile|shrc|shenv|login|logout)|bash(rc|_profile|_login|_logout)|kshrc|profile)(?![\\w.-])",
+    "fish/(config\\.fish|conf\\.d)|fish_variables",
+  ].join("|"),
+  "iu",
+);
 
 const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 
@@ -23,18 +35,9 @@ const inside = (folder: string, path: string): boolean => {
   return way !== ".." && !way.startsWith(`..${sep}`);
 };
 
-/** The path as the disk has it, links followed; as it stands when nothing is there. */
-function real(path: string): string {
-  try {
-    return realpathSync.native(path);
-  } catch {
-    return path;
-  }
-}
-
-/** A word of a command as the path that it may be. */
-export const pathOf = (word: string, { folder, home }: Surroundings): string =>
-  real(resolve(folder, word.replace(/^~(?=\/|$)/, home)));
+/** A word of a command as the path that it may be, links followed. */
+export const pathOf = (word: string, { folder }: Surroundings, disk: Disk): Promise<string> =>
+  disk.real(resolve(folder, word));
 
 /** The text speaks of keys, credentials or histories, however it is quoted. */
 export const namesSecret = (text: string, { data }: Surroundings): boolean => {
@@ -43,43 +46,32 @@ export const namesSecret = (text: string, { data }: Surroundings): boolean => {
 };
 
 /** A Mac's disk shows its folders in a second place, too: the data folder goes by its name as well. */
-export const isSecret = (path: string, around: Surroundings): boolean =>
-  namesSecret(path, around) || inside(real(around.data), path);
+export const isSecret = async (path: string, around: Surroundings, disk: Disk): Promise<boolean> =>
+  namesSecret(path, around) || inside(await disk.real(around.data), path);
 
 const skipped = new Set([".git", "node_modules"]);
-const mostEntries = 5000;
-/** The windows wait meanwhile, and a disk may be far away. */
-const mostMs = 300;
 
-/** Secrets lie somewhere below this folder, also behind links, or it is too large to say that there are none. */
-export function holdsSecrets(root: string, around: Surroundings, hidden: boolean): boolean {
-  const data = real(around.data);
-  const folders = new Set([root]);
-  const end = performance.now() + mostMs;
-  let seen = 0;
+/** Secrets lie somewhere below these folders, also behind links. */
+export async function holdSecrets(
+  roots: readonly string[],
+  around: Surroundings,
+  hidden: boolean,
+  disk: Disk,
+): Promise<boolean> {
+  const data = await disk.real(around.data);
+  const folders = new Set(roots);
   for (const folder of folders) {
     if (inside(folder, data)) return true;
-    const entries = list(folder);
-    seen += entries.length;
-    if (seen > mostEntries || performance.now() > end) return true;
-    for (const entry of entries) {
+    for (const entry of await disk.entries(folder)) {
       if ((!hidden && entry.name.startsWith(".")) || skipped.has(entry.name)) continue;
+      if (namesSecret(entry.name, around)) return true;
       const path = join(folder, entry.name);
-      const target = entry.isSymbolicLink() ? real(path) : path;
-      if (namesSecret(entry.name, around) || (target !== path && isSecret(target, around))) return true;
-      if (entry.isDirectory() || (target !== path && isFolder(target))) folders.add(target);
+      if (entry.isDirectory()) folders.add(path);
+      if (!entry.isSymbolicLink()) continue;
+      const target = await disk.real(path);
+      if (await isSecret(target, around, disk)) return true;
+      if (await disk.isFolder(target)) folders.add(target);
     }
   }
   return false;
 }
-
-export function list(folder: string) {
-  try {
-    return readdirSync(folder, { withFileTypes: true });
-  } catch {
-    return [];
-  }
-}
-
-export const isFolder = (path: string): boolean =>
-  statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;

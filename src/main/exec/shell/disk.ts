@@ -1,0 +1,103 @@
+import type { Dirent } from "node:fs";
+import { opendir, readFile, realpath, stat } from "node:fs/promises";
+
+/** It can't be seen whole what a command would reach. The message says why. */
+export class Unseen extends Error {}
+
+/** The disk for one command: what it asks for twice is read once. */
+export interface Disk {
+  /** The path with its links followed; as it stands when nothing is there. */
+  real(path: string): Promise<string>;
+  /** What lies in a folder; nothing when it is none. */
+  entries(folder: string): Promise<readonly Dirent[]>;
+  /** What stands in a file; nothing when there is none. */
+  content(path: string): Promise<Buffer>;
+  isFolder(path: string): Promise<boolean>;
+}
+
+const mostEntries = 50_000;
+const mostBytes = 64 * 1024 * 1024;
+
+export const tooMuch = "文件太多，看不全";
+const noAnswer = "文件夹一直没打开，看不了里面";
+
+const once = <T>(read: (path: string) => Promise<T>): ((path: string) => Promise<T>) => {
+  const known = new Map<string, Promise<T>>();
+  return (path) => {
+    const found = known.get(path) ?? read(path);
+    known.set(path, found);
+    return found;
+  };
+};
+
+function openDisk(ms: number): Disk {
+  const end = performance.now() + ms;
+  let seen = 0;
+
+  const look = async <T>(read: () => Promise<T>, otherwise: T): Promise<T> => {
+    if (performance.now() > end) throw new Unseen(tooMuch);
+    try {
+      return await read();
+    } catch (error) {
+      if (error instanceof Unseen) throw error;
+      return otherwise;
+    }
+  };
+
+  return {
+    real: once((path) => look(() => realpath(path), path)),
+    entries: once((folder) =>
+      look<Dirent[]>(async () => {
+        const entries: Dirent[] = [];
+        for await (const entry of await opendir(folder, { bufferSize: 256 })) {
+          seen += 1;
+          if (seen > mostEntries) throw new Unseen(tooMuch);
+          entries.push(entry);
+        }
+        return entries;
+      }, []),
+    ),
+    content: once((path) =>
+      look(async () => {
+        const about = await stat(path);
+        if (about.isDirectory()) return Buffer.alloc(0);
+        // What is no plain file may never end.
+        if (!about.isFile() || about.size > mostBytes) throw new Unseen(tooMuch);
+        return readFile(path);
+      }, Buffer.alloc(0)),
+    ),
+    isFolder: once((path) => look(async () => (await stat(path)).isDirectory(), false)),
+  };
+}
+
+/** Looks at the disk for a command. Fails with `Unseen` when that takes too long. */
+export type Look = <T>(see: (disk: Disk) => Promise<T>) => Promise<T>;
+
+/** Node.js waits for its files even at the end. */
+const endAnyway = () => process.kill(process.pid, "SIGKILL");
+
+/**
+ * A folder may answer late, or never: a Mac first asks the person, and a server may be gone. So there is one look at a
+ * time: whatever hangs, the rest of the application still reaches its files.
+ */
+export function openLook(ms = 1000): Look {
+  let last: Promise<unknown> = Promise.resolve();
+  return async (see) => {
+    const seen = last.then(() => see(openDisk(ms)));
+    const over = seen.catch(() => {});
+    last = over;
+    let timer: NodeJS.Timeout | undefined;
+    const late = new Promise<never>((_, fail) => {
+      timer = setTimeout(() => {
+        if (!process.listeners("exit").includes(endAnyway)) process.once("exit", endAnyway);
+        void over.then(() => process.off("exit", endAnyway));
+        fail(new Unseen(noAnswer));
+      }, ms + 200);
+    });
+    try {
+      return await Promise.race([seen, late]);
+    } finally {
+      clearTimeout(timer);
+    }
+  };
+}
