@@ -24,12 +24,12 @@ export function ownHost(): PhoneHost {
       window.confirm(`要连到 ${name} 吗？一个链接带来了它的连接码。如果你刚才没有点过「连接」，请不要接受。`),
     ...nativeParts(),
   });
-  onNative({
-    link: (link) => void host.arrive(link),
-    async foreground() {
-      if ((await host.state()).phase === "offline") await host.reconnect();
-    },
-  });
+  /** The person is back, or the network is. */
+  const retry = async () => {
+    if ((await host.state()).phase === "offline") await host.reconnect();
+  };
+  onNative({ link: (link) => void host.arrive(link), foreground: retry });
+  addEventListener("online", retry);
   // Only while the page is being developed: an address must not join a gateway on its own.
   if (import.meta.env.DEV && location.hash.length > 1)
     host.state().then(({ phase }) => {

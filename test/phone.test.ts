@@ -72,7 +72,7 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     await field.fill("看看这张");
     await page.getByRole("button", { name: "发送" }).tap();
     await phone.setOffline(false);
-    await page.getByRole("button", { name: "看 照片.png" }).waitFor();
+    await page.getByRole("img", { name: "照片.png" }).waitFor();
     await expect.poll(() => heard.at(-1), { timeout: 60_000 }).toBe("看看这张");
 
     await page.getByRole("button", { name: /^返回/ }).tap();

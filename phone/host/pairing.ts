@@ -25,7 +25,8 @@ const againMs = 2500;
 const requestMs = 90_000;
 
 const badCode = "连接码不对，请回到连接页重新点一次";
-const removed = "这台设备被移出了，需要重新连接";
+/** Why the link is offline when the gateway knows this phone no more. */
+export const removed = "这台设备被移出了，需要重新连接";
 
 /** The phone's one connection: joined with a code, taken up again from what is kept, and left. */
 export function createLink(tools: LinkTools) {

@@ -1,11 +1,14 @@
 import { readFile } from "../../src/renderer/app/bot-files.ts";
 import { isIdle } from "../../src/renderer/app/chats/transcript-pages.ts";
+import { reasonOf } from "../../src/renderer/app/model/faults.ts";
+import { failureOf } from "../../src/renderer/app/model/history.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { profileIn } from "../../src/renderer/app/model/profile.ts";
 import { gidOf, isRoom, mergeRoom, messageIdOf, roomKey } from "../../src/renderer/app/model/rooms.ts";
 import { sameList } from "../../src/renderer/app/model/same.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
+import { unvendor } from "../../src/shared/scrub.ts";
 import { resumed } from "../model/turn.ts";
 import { type Core, isBusy, patiently, setTurn } from "./core.ts";
 import type { Marks } from "./marks.ts";
@@ -59,9 +62,18 @@ export function createChats(core: Core & Marks) {
       ...(next !== lines[chat] && { lines: { ...lines, [chat]: next } }),
       ...(!loaded[chat] && { loaded: { ...loaded, [chat]: true as const } }),
     }));
+    if (!isRoom(chat) && !isBusy(core, chat)) showFailure(chat);
     const { seen, selection, covered } = core.snapshot();
     const looking = chat === selection && !covered && core.view.focused();
     if (seen[chat] === undefined || looking) core.markSeen(chat);
+  }
+
+  function showFailure(chat: string): void {
+    const failure = failureOf(transcripts.messages(keyOf(chat)));
+    if (failure === "keep") return;
+    const told = failure ? reasonOf(unvendor(failure.raw), failure.reason) : "";
+    if (told !== (core.snapshot().failures[chat] ?? ""))
+      core.patch(({ failures }) => ({ failures: { ...failures, [chat]: told } }));
   }
 
   /** No run was active at that time: of one that seems to go on, the end was not heard. */

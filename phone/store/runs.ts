@@ -1,4 +1,4 @@
-import { faultOf } from "../../src/renderer/app/model/faults.ts";
+import { faultOf, reasonOf } from "../../src/renderer/app/model/faults.ts";
 import { parseRoomKey, roomId } from "../../src/renderer/app/model/rooms.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { plain } from "../../src/renderer/app/model/text.ts";
@@ -109,7 +109,9 @@ export function createRuns(core: Core & Chats & Listing) {
 
       if (event === "chat" && ends.has(data.state)) {
         runs.delete(runId);
-        const problem = data.state === "error" ? faultOf(data) : "";
+        const reason = data.state === "error" ? reasonOf(faultOf(data)) : "";
+        const who = seat && snapshot().bots.find(({ id }) => id === seat.member)?.name;
+        const problem = reason && who ? `${who}没有回答。${reason}` : reason;
         const wait = waiting.get(key);
         waiting.delete(key);
         wait?.();

@@ -32,6 +32,8 @@ export interface State {
   loaded: PerChat<true>;
   live: PerChat<Turn>;
   faults: PerChat<string>;
+  /** Why the last reply failed, as the transcript tells. */
+  failures: PerChat<string>;
   profiles: PerChat<Profile>;
   /** What stands in the composers. */
   drafts: PerChat<string>;
@@ -55,6 +57,7 @@ export const tables = [
   "loaded",
   "live",
   "faults",
+  "failures",
   "profiles",
   "drafts",
   "replying",
@@ -73,6 +76,7 @@ export const unheard = {
   loaded: {},
   live: {},
   faults: {},
+  failures: {},
   profiles: {},
   replying: {},
   routines: {},

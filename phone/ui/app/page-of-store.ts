@@ -26,6 +26,4 @@ export const pageOf = ({ host, subscribe, snapshot }: Store): PageAccess => ({
   sent: sentFiles,
   thumbs: { thumbOf, keepThumb },
   follow: route,
-  // A phone has no place beside the chat.
-  preview() {},
 });

@@ -61,7 +61,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
       bot,
       lines: state.lines[chat] ?? noLines,
       busy: state.live[keyOf(chat)] !== undefined,
-      fault: state.faults[chat],
+      fault: state.faults[chat] || (state.live[keyOf(chat)] ? "" : state.failures[chat]),
       fresh: state.loaded[chat] === true && !hasBegun(chat),
       starters: state.profiles[chat]?.starters,
       folded: state.prefs.compact,

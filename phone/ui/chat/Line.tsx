@@ -1,6 +1,6 @@
 import { memo, type ReactNode, use, useMemo, useState } from "react";
 import type { BotLine, CardLine, FormLine, UserLine } from "../../../src/renderer/app/model/lines.ts";
-import { clockText } from "../../../src/renderer/app/model/time.ts";
+import { clockOf } from "../../../src/renderer/app/model/time.ts";
 import {
   groups,
   justLanded,
@@ -154,9 +154,6 @@ export function Spoken({
   );
 }
 
-/** Files lead nowhere on a phone. */
-const nowhere = () => {};
-
 function UserMessage({ line }: { line: UserLine }) {
   const { chat } = useChatActs();
   const key = reactionKey(chat, line.id);
@@ -166,12 +163,10 @@ function UserMessage({ line }: { line: UserLine }) {
   return (
     <>
       {line.quote !== undefined && <QuotePill text={line.quote} />}
-      <div className={styles.timed} title={line.at === undefined ? undefined : clockText(line.at)}>
+      <div className={styles.timed} title={line.at === undefined ? undefined : clockOf(line.at)}>
         <UserBody
           chat={chat}
           line={shown}
-          onMedia={nowhere}
-          onOpen={nowhere}
           badge={<ReactionRow groups={chips} side="user" reactKey={key} />}
         />
       </div>
@@ -222,7 +217,7 @@ function Tools({ line, mine, onReact }: { line: BotLine; mine?: string; onReact(
   };
   return (
     <div className={styles.tools} data-open={picker ? "" : undefined}>
-      {line.at !== undefined && <time>{clockText(line.at)}</time>}
+      {line.at !== undefined && <time>{clockOf(line.at)}</time>}
       <IconButton
         name="smile"
         label="加个表情"

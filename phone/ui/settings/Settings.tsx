@@ -5,6 +5,7 @@ import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { initials } from "../../../src/renderer/ui/kit/initials.ts";
 import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
+import type { LinkState } from "../../../src/shared/records.ts";
 import { useStore } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { LinkRow } from "../kit/LinkRow.tsx";
@@ -79,9 +80,15 @@ export function Settings({ focus: first, onPanel, onClose }: SettingsProps) {
 const themes = { system: "系统", light: "浅色", dark: "深色" };
 const states = { running: "运行中", preparing: "正在准备", asleep: "休眠中", unknown: undefined };
 
+const stateOf = ({ phase, reason }: LinkState): string => {
+  if (phase === "ready") return "已连上你的云电脑";
+  return phase === "connecting" ? "正在连接…" : reason || "没连上云电脑";
+};
+
 function Home({ onOpen, onPanel }: { onOpen(section: string): void; onPanel: OnPanel }) {
-  const [{ prefs, member, cloud }, store] = useStore(({ prefs, link, cloud }) => ({
+  const [{ prefs, link, member, cloud }, store] = useStore(({ prefs, link, cloud }) => ({
     prefs,
+    link,
     member: link.access === "limited",
     cloud: cloud.state,
   }));
@@ -94,7 +101,7 @@ function Home({ onOpen, onPanel }: { onOpen(section: string): void; onPanel: OnP
         <LinkRow
           face={<span className={styles.me}>{initials(info?.device, true)}</span>}
           title={<b>{info?.device || "这台设备"}</b>}
-          note={`${member ? "成员 · " : ""}已连上你的云电脑`}
+          note={`${member ? "成员 · " : ""}${stateOf(link)}`}
           onClick={to("this-mac")}
         />
         <LinkRow icon="gauge" title="用量" onClick={to("usage")} />

@@ -141,6 +141,10 @@ export function classifyFault(error: string, reason?: string): Fault {
   return { kind, text, actions, raw };
 }
 
+/** Why something was not done, for a place that says so already. */
+export const reasonOf = (error: string, reason?: string): string =>
+  classifyFault(error, reason).text.replace(/^没做完：/, "");
+
 /** What an event of state "error" says went wrong. */
 export const faultOf = ({ errorMessage }: Raw): string =>
   unvendor(text(errorMessage, 2000) || "出错了，请稍后再试");

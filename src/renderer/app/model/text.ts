@@ -2,7 +2,7 @@ import { cut, isRecord, list, record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { stripForm, stripSessions } from "./fences.ts";
 import type { Mention } from "./lines.ts";
-import { clockText, daysAhead, localTimes } from "./time.ts";
+import { clockOf, daysAhead, localTimes } from "./time.ts";
 
 /** The text of a transcript's message. */
 export function textOf(message: unknown): string {
@@ -193,7 +193,7 @@ const weekdays = ["周日", "周一", "周二", "周三", "周四", "周五", "�
 /** The time words that stand between lines. */
 export function stamp(at: number, now = Date.now()): string {
   const then = new Date(at);
-  const time = clockText(at).padStart(5, "0");
+  const time = clockOf(at);
   const days = -daysAhead(at, now);
   if (days === 0) return `今天 ${time}`;
   if (days === 1) return `昨天 ${time}`;

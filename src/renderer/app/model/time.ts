@@ -20,6 +20,9 @@ export function clockText(ms: number): string {
   return `${date.getHours()}:${padded(date.getMinutes())}`;
 }
 
+/** The same for what stands below one another, as in 09:05. */
+export const clockOf = (ms: number): string => clockText(ms).padStart(5, "0");
+
 /** "昨天", "今天", "明天"; nothing for any other day. */
 export const nearDay = (ms: number, now: number): string | undefined =>
   ["昨天", "今天", "明天"][daysAhead(ms, now) + 1];

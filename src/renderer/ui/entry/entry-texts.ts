@@ -1,7 +1,7 @@
 import { cut } from "../../../shared/read.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { previewOf } from "../../app/model/roles.ts";
-import { clockText, daysAhead } from "../../app/model/time.ts";
+import { clockOf, daysAhead } from "../../app/model/time.ts";
 
 /** Entry ids to entries. */
 type Names = ReadonlyMap<string, { name: string }>;
@@ -32,7 +32,7 @@ export function preview(lines: readonly ChatLine[] | undefined, names: Names): s
 /** When a chat last heard something, as short as can be. */
 export function stamp(at: number, now = Date.now()): string {
   const days = -daysAhead(at, now);
-  if (days <= 0) return clockText(at).padStart(5, "0");
+  if (days <= 0) return clockOf(at);
   if (days === 1) return "昨天";
   const date = new Date(at);
   if (days < 7) return `周${"日一二三四五六"[date.getDay()]}`;

@@ -43,8 +43,8 @@ export interface PageAccess {
   readonly thumbs: ThumbStore;
   /** Follows a "halvexbot:" link, and tells whether it led anywhere. */
   follow(link: string): boolean;
-  /** Opens the preview of a file or table in the chat on the screen. */
-  preview(source: PreviewSource): void;
+  /** Opens the preview of a file or table in the chat on the screen, where there is a place for it. */
+  preview?(source: PreviewSource): void;
 }
 
 const Current = createContext<PageAccess | undefined>(undefined);

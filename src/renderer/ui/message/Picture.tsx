@@ -6,6 +6,7 @@ import { BlurHold, FadeImg, type FadeImgProps } from "../kit/Picture.tsx";
 import { useThumbs } from "../kit/page.ts";
 import { pictureBox, stripWidth, tileWidth } from "./boxes.ts";
 import { useInbound } from "./inbound.ts";
+import { Medium } from "./Medium.tsx";
 import { assetBox, mediaKey, type Read, useAssetUrl } from "./media.ts";
 import styles from "./Picture.module.css";
 
@@ -29,7 +30,7 @@ export interface PictureCardProps {
   size?: PictureSize;
   /** Under which a tiny version is kept. */
   thumb?: string;
-  onOpen(): void;
+  onOpen?(): void;
 }
 
 /** A picture that stands alone. */
@@ -39,10 +40,10 @@ export function PictureCard({ src, name, size, thumb, onOpen }: PictureCardProps
   const [under] = useState(() => box && thumb && thumbOf(thumb) && thumb);
   const [loaded, setLoaded] = useState(false);
   return (
-    <button type="button" className={styles.card} aria-label={`看 ${name}`} data-media onClick={onOpen}>
+    <Medium className={styles.card} name={name} label={`看 ${name}`} onOpen={onOpen}>
       {under && <BlurHold className={classes(styles.under, loaded && styles.covered)} thumb={under} />}
       <Shown className={styles.picture} src={src} thumb={thumb} style={box} onLoad={() => setLoaded(true)} />
-    </button>
+    </Medium>
   );
 }
 
@@ -66,29 +67,28 @@ export interface StripPicture {
 
 export interface PictureStripProps {
   items: readonly StripPicture[];
-  onOpen(index: number): void;
+  onOpen?(index: number): void;
 }
 
 const shown = 3;
 
-/** Several pictures of a person's message; the third stands for those that don't fit. */
+/** Several pictures of a person's message; the third stands for those that don't fit, where it leads to them. */
 export function PictureStrip({ items, onOpen }: PictureStripProps) {
-  const more = items.length - shown + 1;
+  const more = onOpen ? items.length - shown + 1 : 0;
   return (
-    <div className={styles.strip}>
-      {items.slice(0, shown).map(({ src, name, size, thumb }, index) => {
+    <div className={styles.strip} data-whole={!onOpen || undefined}>
+      {(onOpen ? items.slice(0, shown) : items).map(({ src, name, size, thumb }, index) => {
         const veiled = index === shown - 1 && more > 1;
         return (
-          <button
+          <Medium
             key={index}
-            type="button"
             className={styles.tile}
-            aria-label={veiled ? `还有 ${more} 张图` : `看 ${name}`}
-            data-media
+            name={name}
+            label={veiled ? `还有 ${more} 张图` : `看 ${name}`}
             aria-disabled={!src || undefined}
             data-loose={(src && !size) || undefined}
             style={src && !size ? undefined : { width: stripWidth(size) }}
-            onClick={() => src && onOpen(index)}
+            onOpen={onOpen && (() => src && onOpen(index))}
           >
             {src ? (
               <Shown className={styles.filling} src={src} thumb={thumb} />
@@ -96,7 +96,7 @@ export function PictureStrip({ items, onOpen }: PictureStripProps) {
               <BlurHold className={styles.filling} thumb={thumb ?? ""} />
             )}
             {veiled && <span className={styles.veil}>+{more}</span>}
-          </button>
+          </Medium>
         );
       })}
     </div>
@@ -108,7 +108,7 @@ export interface InboundPicturesProps {
   refs: readonly string[];
   names: readonly string[];
   sizes?: Readonly<Record<string, PictureSize>>;
-  onOpen(index: number): void;
+  onOpen?(index: number): void;
 }
 
 /** Pictures that the gateway keeps. */
@@ -125,7 +125,11 @@ export function InboundPictures({ host, refs, names, sizes, onOpen }: InboundPic
   let content = <PictureStrip items={items} onOpen={onOpen} />;
   if (items.length === 1 && only) {
     const { src } = only;
-    content = src ? <PictureCard {...only} src={src} onOpen={() => onOpen(0)} /> : <PictureHold {...only} />;
+    content = src ? (
+      <PictureCard {...only} src={src} onOpen={onOpen && (() => onOpen(0))} />
+    ) : (
+      <PictureHold {...only} />
+    );
   }
   return <div ref={place}>{content}</div>;
 }

@@ -117,7 +117,7 @@ function Controls({ card, text, rows: written, notes }: ControlsProps) {
   const copyBoth = () => copyTable(html(), rows).then(mark, () => {});
   const copyText = (words: string) => navigator.clipboard.writeText(words).then(mark, () => {});
   const open = () =>
-    preview({
+    preview?.({
       name: names ? `表格：${names}` : "表格",
       rows: rows.map((row) =>
         row.map((cell) => cell.replace(/\*\*(.+?)\*\*/g, "$1").replace(/`(.+?)`/g, "$1")),
@@ -136,7 +136,7 @@ function Controls({ card, text, rows: written, notes }: ControlsProps) {
         data-open={menu || ringed ? "" : undefined}
         {...focus}
       >
-        {whole && (
+        {whole && preview && (
           <Tool label={names ? `全屏打开表格：${names}` : "全屏打开表格"} title="全屏打开" onClick={open}>
             <Icon name="expand" size={14} />
           </Tool>

@@ -16,9 +16,9 @@ export interface UserBodyProps {
   chat: string;
   line: UserLine;
   /** Opens the viewer on the line's `visualsOf` at this one. */
-  onMedia(index: number, play: boolean): void;
+  onMedia?(index: number, play: boolean): void;
   /** Opens the preview of a file that can be read. */
-  onOpen(source: PreviewSource): void;
+  onOpen?(source: PreviewSource): void;
   /** The tray, by what it copies; asked for when it is to be seen. */
   tools?(copy: string): ReactNode;
   /** Sits on the last part. */
@@ -37,6 +37,9 @@ export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBody
   const { host, sent } = usePage();
   useSource(sent);
   const { text, sizes } = line;
+  /** Where nothing shows them larger, they open nothing. */
+  const opens = (index: number, play = false) => onMedia && (() => onMedia(index, play));
+  const openAt = onMedia && ((index: number) => onMedia(index, false));
   const { pictures, remote, names, videos, files } = partsOf(line, sent.of(chat, line));
   const parts: Part[] = [];
   const add = (key: string, tray: boolean, content: ReactNode) => parts.push({ key, tray, content });
@@ -44,25 +47,21 @@ export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBody
   const alone = files.length === 0;
   const [only] = pictures;
   if (pictures.length === 1 && only) {
-    add("picture", alone, <PictureCard {...only} onOpen={() => onMedia(0, false)} />);
+    add("picture", alone, <PictureCard {...only} onOpen={opens(0)} />);
   } else if (only) {
-    add("pictures", alone, <PictureStrip items={pictures} onOpen={(index) => onMedia(index, false)} />);
+    add("pictures", alone, <PictureStrip items={pictures} onOpen={openAt} />);
   }
   if (remote.length > 0) {
     const shared = { host, refs: remote, names, sizes };
-    add("remote", alone, <InboundPictures {...shared} onOpen={(index) => onMedia(index, false)} />);
+    add("remote", alone, <InboundPictures {...shared} onOpen={openAt} />);
   }
   for (const [index, ref] of videos.entries()) {
     const at = pictures.length + remote.length + index;
     const shared = { host, refName: ref, name: inboundName(ref), size: sizes?.[ref] };
-    add(
-      ref,
-      alone && index === videos.length - 1,
-      <InboundVideo {...shared} onOpen={() => onMedia(at, true)} />,
-    );
+    add(ref, alone && index === videos.length - 1, <InboundVideo {...shared} onOpen={opens(at, true)} />);
   }
   for (const [index, { name, size, text: words }] of files.entries()) {
-    const open = words === undefined ? undefined : () => onOpen({ name, text: words });
+    const open = words === undefined || !onOpen ? undefined : () => onOpen({ name, text: words });
     add(`file ${index}`, index === files.length - 1, <FileCard name={name} size={size} onOpen={open} />);
   }
   if (text)

@@ -5,6 +5,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { shimmer } from "../kit/Skeleton.tsx";
 import { clock, videoBox } from "./boxes.ts";
 import { useInbound } from "./inbound.ts";
+import { Medium } from "./Medium.tsx";
 import { assetBox, type Read, useAssetUrl } from "./media.ts";
 import styles from "./Video.module.css";
 
@@ -13,7 +14,7 @@ export interface VideoTileProps {
   src?: string;
   name: string;
   size?: PictureSize;
-  onOpen(): void;
+  onOpen?(): void;
 }
 
 /** Far behind the end of any video: going there makes a player find out how long it is. */
@@ -34,14 +35,13 @@ export function VideoTile({ src, name, size, onOpen }: VideoTileProps) {
     video.currentTime = Math.min(0.1, video.duration);
   };
   return (
-    <button
-      type="button"
+    <Medium
       className={styles.tile}
       style={box}
-      aria-label={`播放 ${name}`}
+      name={name}
+      label={`播放 ${name}`}
       title={name}
-      data-media
-      onClick={onOpen}
+      onOpen={onOpen}
     >
       {/* biome-ignore lint/a11y/noAriaHiddenOnFocusable: without controls it takes no focus */}
       <video
@@ -67,11 +67,13 @@ export function VideoTile({ src, name, size, onOpen }: VideoTileProps) {
           toFirstFrame(video);
         }}
       />
-      <span className={styles.play}>
-        <Icon name="play" size={18} />
-      </span>
+      {onOpen && (
+        <span className={styles.play}>
+          <Icon name="play" size={18} />
+        </span>
+      )}
       {duration > 0 && <span className={styles.clock}>{clock(duration)}</span>}
-    </button>
+    </Medium>
   );
 }
 

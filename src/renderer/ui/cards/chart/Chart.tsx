@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { IconButton } from "../../kit/Button.tsx";
-import { usePage } from "../../kit/page.ts";
+import { usePage, usePhone } from "../../kit/page.ts";
 import { Sheet, SheetFrame } from "../../kit/Sheet.tsx";
 import type { CardProps } from "../card-place.ts";
 import { Frame } from "../parts/Frame.tsx";
@@ -13,6 +13,7 @@ const saidMs = 1400;
 /** Numbers as a drawing; it can be copied, saved, read as a table and looked at larger. */
 export function ChartCard({ card }: CardProps<"chart">) {
   const { host, preview } = usePage();
+  const phone = usePhone();
   const frame = useRef<HTMLElement>(null);
   const [said, setSaid] = useState({ text: "" });
   const [large, setLarge] = useState(false);
@@ -45,15 +46,21 @@ export function ChartCard({ card }: CardProps<"chart">) {
     <Frame label={card.title} className={styles.card} ref={frame}>
       <ChartBody card={card} />
       <div className={styles.tools} role="toolbar" aria-label="图表的操作">
-        <IconButton name="copy" label="复制为图片" size={26} iconSize={14} onClick={copy} />
-        <IconButton name="download" label="存成 PNG" size={26} iconSize={14} onClick={save} />
-        <IconButton
-          name="receipt"
-          label="看数据"
-          size={26}
-          iconSize={14}
-          onClick={() => preview({ name: `${card.title || "图表"}的数据`, rows: tableOf(card) })}
-        />
+        {!phone && (
+          <>
+            <IconButton name="copy" label="复制为图片" size={26} iconSize={14} onClick={copy} />
+            <IconButton name="download" label="存成 PNG" size={26} iconSize={14} onClick={save} />
+          </>
+        )}
+        {preview && (
+          <IconButton
+            name="receipt"
+            label="看数据"
+            size={26}
+            iconSize={14}
+            onClick={() => preview({ name: `${card.title || "图表"}的数据`, rows: tableOf(card) })}
+          />
+        )}
         <IconButton name="window" label="放大看" size={26} iconSize={14} onClick={() => setLarge(true)} />
         <span role="status">{said.text}</span>
       </div>

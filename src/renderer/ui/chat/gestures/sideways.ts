@@ -1,4 +1,4 @@
-import { clockText } from "../../../app/model/time.ts";
+import { clockOf } from "../../../app/model/time.ts";
 import { coasts, replyAt, type Sample, signShare, stretch } from "./pull.ts";
 
 /** In pixels: before a gesture counts as sideways or not, and the furthest that the conversation slides. */
@@ -75,7 +75,7 @@ export function hearSideways({ scroller, times, sign, onReply }: SidewaysParts):
         const box = row.getBoundingClientRect();
         if (box.bottom < top || box.top > bottom) return [];
         const time = document.createElement("span");
-        time.textContent = clockText(Number(row.dataset.at)).padStart(5, "0");
+        time.textContent = clockOf(Number(row.dataset.at));
         time.style.top = `${(box.top + box.bottom) / 2 - top}px`;
         return time;
       }),
