@@ -91,6 +91,10 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   const name = page.getByRole("heading", { level: 1 }).getByRole("button");
   await name.press("Enter");
   await pane.getByRole("tab", { name: "动态" }).and(page.locator(":focus")).waitFor();
+  // It drops the letters of an unfinished word, and nothing else.
+  const unfinished = { key: "Escape", keyCode: 229 };
+  await page.getByRole("textbox", { name: "给 小满 发消息" }).dispatchEvent("keydown", unfinished);
+  expect(await pane.count()).toBe(1);
   await keyboard.press("Escape");
   await name.and(page.locator(":focus")).waitFor();
 

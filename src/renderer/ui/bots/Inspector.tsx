@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { hearPage } from "../../app/surroundings/events.ts";
+import { hearEscape } from "../kit/keyboard.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { useNarrow } from "../kit/narrow.ts";
 import { usePaneResize } from "../kit/pane.tsx";
@@ -38,13 +39,7 @@ function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNod
     width: prefs.asideWidth,
     sidebar: prefs.compact ? 94 : (prefs.sideWidth ?? 264),
   }));
-  useEffect(() => {
-    const close = (event: KeyboardEvent) => {
-      if (event.key === "Escape" && !event.defaultPrevented && !document.querySelector(above)) onClose();
-    };
-    addEventListener("keydown", close);
-    return () => removeEventListener("keydown", close);
-  }, [onClose]);
+  useEffect(() => hearEscape(() => document.querySelector(above) || onClose()), [onClose]);
   const frame = useRef<HTMLDivElement>(null);
   useFocusBack();
   // Whoever opened it by a key goes on in it; after a press the keys are the draft's.

@@ -8,6 +8,7 @@ import { Face } from "../entry/Face.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
+import { hearEscape } from "../kit/keyboard.ts";
 import { onMac } from "../kit/mac.ts";
 import { ThreadList } from "../threads/ThreadList.tsx";
 import { FindBar } from "./finding/FindBar.tsx";
@@ -104,12 +105,7 @@ function Threads({ bot }: { bot: string }) {
     ({ live }) => own.filter(({ key, status }) => status === "running" || live[key]).length,
   );
   const [open, setOpen] = useState(false);
-  useEffect(() => {
-    if (!open) return;
-    const close = (event: KeyboardEvent) => event.key === "Escape" && setOpen(false);
-    addEventListener("keydown", close);
-    return () => removeEventListener("keydown", close);
-  }, [open]);
+  useEffect(() => (open ? hearEscape(() => setOpen(false)) : undefined), [open]);
   if (own.length === 0) return null;
   return (
     <>

@@ -7,6 +7,15 @@ export function composing(event: {
   return event.isComposing === true || event.nativeEvent?.isComposing === true || event.keyCode === 229;
 }
 
+/** Hears Escape wherever the focus is, unless the input method or somebody else has taken it; the answer ends that. */
+export function hearEscape(run: (event: KeyboardEvent) => void): () => void {
+  const hear = (event: KeyboardEvent) => {
+    if (event.key === "Escape" && !event.defaultPrevented && !composing(event)) run(event);
+  };
+  addEventListener("keydown", hear);
+  return () => removeEventListener("keydown", hear);
+}
+
 /** Letters, and what is pasted. */
 export const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1 && key !== " " && !altKey;

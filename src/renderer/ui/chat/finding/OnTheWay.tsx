@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { Button } from "../../kit/Button.tsx";
+import { hearEscape } from "../../kit/keyboard.ts";
 import { Walker } from "../../kit/Walker.tsx";
 import { useView, useViewState } from "../view.ts";
 import styles from "./OnTheWay.module.css";
@@ -11,13 +12,10 @@ export function OnTheWay() {
   useEffect(() => () => view.get().journey?.leave(), [view]);
   useEffect(() => {
     if (!journey) return;
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== "Escape" || event.defaultPrevented) return;
+    return hearEscape((event) => {
       event.preventDefault();
       journey.leave();
-    };
-    addEventListener("keydown", onKeyDown);
-    return () => removeEventListener("keydown", onKeyDown);
+    });
   }, [journey]);
   if (!journey) return null;
   return (

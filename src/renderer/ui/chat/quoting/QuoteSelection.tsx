@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "re
 import { createPortal } from "react-dom";
 import { prepareQuote } from "../../../app/model/draft.ts";
 import { tellPage } from "../../../app/surroundings/events.ts";
+import { composing } from "../../kit/keyboard.ts";
 import { onMac } from "../../kit/mac.ts";
 import { copyOf } from "../../message/copying.ts";
 import styles from "./QuoteSelection.module.css";
@@ -78,7 +79,7 @@ export function QuoteSelection({ chat, scope }: QuoteSelectionProps) {
       offer(now());
     };
     const onKeyDown = (event: KeyboardEvent) => {
-      const closes = event.key === "Escape" && current && !event.defaultPrevented;
+      const closes = event.key === "Escape" && current && !event.defaultPrevented && !composing(event);
       if (closes) dismiss(current!.range);
       else if (!asksToQuote(event) || !quote()) return;
       event.preventDefault();
