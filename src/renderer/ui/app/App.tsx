@@ -5,8 +5,10 @@ import type { Panel } from "../../app/panel.ts";
 import { type Route, setRouter } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Connect } from "../connect/Connect.tsx";
+import { choose } from "../entry/choose.ts";
 import { freshOf, primaryOf, watchFirstRun } from "../entry/first-run.ts";
-import { useFocusBack } from "../kit/layers.ts";
+import { useFocusBack, useLayer } from "../kit/layers.ts";
+import { isNarrow } from "../kit/narrow.ts";
 import { opened } from "../kit/opened.tsx";
 import { leave } from "../kit/unsaved.tsx";
 import { keepFromDraft, turnAway } from "../kit/writing.ts";
@@ -51,10 +53,21 @@ export function App() {
   const onPanel = useCallback((next?: Panel) => setPanel(next), []);
   const showChat = useCallback(
     (id?: string) => {
-      if (id !== undefined) store.select(id);
+      if (id !== undefined) choose(store, id);
       setInList(false);
     },
     [store],
+  );
+  /** Leads to a chat from elsewhere: nothing may lie over it. The details beside it become its own. */
+  const leadToChat = useCallback(
+    (id?: string) =>
+      leave(() => {
+        if (open.current?.kind !== "profile" || isNarrow()) setPanel(undefined);
+        setOffer(undefined);
+        store.unwatch();
+        showChat(id);
+      }),
+    [store, showChat],
   );
 
   useEffect(() => {
@@ -64,10 +77,7 @@ export function App() {
       if (to.kind === "template") setOffer(to.id);
       else if (to.kind === "settings") turn(() => to);
       else if (to.kind === "apps") turn(() => ({ kind: "apps", start: to.focus }));
-      else if (!holds(to.id)) return;
-      // The details beside the chat become those of the next one.
-      else if (open.current?.kind === "profile") leave(() => showChat(to.id));
-      else showChat(to.id);
+      else if (holds(to.id)) leadToChat(to.id);
     };
     setRouter(follow);
     const ends = [
@@ -94,7 +104,7 @@ export function App() {
     return () => {
       for (const end of ends) end();
     };
-  }, [store, showChat, turn]);
+  }, [store, leadToChat, turn]);
 
   const guided = panel?.kind === "guide";
   const [fresh] = useStore((state, store) => guided && freshOf(state, store));
@@ -126,14 +136,7 @@ export function App() {
       )}
       {panel && <Panels open={panel} onPanel={onPanel} onChat={showChat} />}
       {offer !== undefined && (
-        <TemplateOffer
-          code={offer}
-          onClose={() => setOffer(undefined)}
-          onInstalled={() => {
-            setOffer(undefined);
-            showChat();
-          }}
-        />
+        <TemplateOffer code={offer} onClose={() => setOffer(undefined)} onInstalled={() => leadToChat()} />
       )}
       <Watching />
     </>
@@ -142,6 +145,7 @@ export function App() {
 
 /** Lies over the whole window, and gives the focus back. */
 function Guide({ children }: { children: ReactNode }) {
+  useLayer("sheet");
   useFocusBack();
   return <div className={styles.guide}>{children}</div>;
 }

@@ -65,7 +65,11 @@ export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps)
             of={selection}
             {...(narrow && { action: "返回", onAgain: toList })}
           >
-            <Chat onPanel={onChatPanel} onBack={narrow ? toList : undefined} />
+            <Chat
+              onPanel={onChatPanel}
+              onBack={narrow ? toList : undefined}
+              covered={narrow && (thread !== undefined || shown !== undefined)}
+            />
           </Guard>
         )}
       </div>

@@ -4,6 +4,7 @@ import { unread } from "../../app/model/status.ts";
 import type { Panel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
 import { composing } from "../kit/keyboard.ts";
+import { lies } from "../kit/layers.ts";
 
 type SetPanel = (next: (open?: Panel) => Panel | undefined) => void;
 
@@ -37,7 +38,9 @@ export function shortcutOf(
     case "u":
       return shiftKey && selection !== undefined ? () => toggleSeen(store, selection) : undefined;
     case "n":
-      return link.phase === "ready" ? () => setPanel(() => ({ kind: shiftKey ? "room" : "new" })) : undefined;
+      return link.phase === "ready" && link.access !== "limited"
+        ? () => setPanel(() => ({ kind: shiftKey ? "room" : "new" }))
+        : undefined;
     default:
       return undefined;
   }
@@ -51,7 +54,7 @@ export function useShortcuts(store: Store, setPanel: SetPanel): void {
       const act = shortcutOf(event, store, setPanel);
       if (!act) return;
       event.preventDefault();
-      act();
+      if (!lies("question")) act();
     };
     addEventListener("keydown", hear);
     return () => removeEventListener("keydown", hear);

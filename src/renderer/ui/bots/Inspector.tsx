@@ -42,15 +42,16 @@ function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNod
   useEffect(() => hearEscape(() => document.querySelector(above) || onClose()), [onClose]);
   const frame = useRef<HTMLDivElement>(null);
   useFocusBack();
-  // Whoever opened it by a key goes on in it; after a press the keys are the draft's.
+  const narrow = useNarrow();
+  const covers = useRef(narrow);
+  // Whoever opened it by a key goes on in it, and where it covers the chat everybody; beside it the draft has the keys.
   useEffect(() => {
     // The menu that led here gives the focus back first.
     queueMicrotask(() => {
-      if (!document.activeElement?.matches("button:focus-visible")) return;
+      if (!covers.current && !document.activeElement?.matches("button:focus-visible")) return;
       frame.current?.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus();
     });
   }, []);
-  const narrow = useNarrow();
   useEffect(() => (narrow ? hearPage("halvex:begun", onClose) : undefined), [narrow, onClose]);
   const { width, handle } = usePaneResize({
     stored,

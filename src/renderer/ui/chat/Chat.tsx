@@ -1,8 +1,9 @@
-import { memo, useMemo, useRef } from "react";
+import { memo, useEffect, useMemo, useRef } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
+import { hearPage } from "../../app/surroundings/events.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { Banner } from "../message/Banner.tsx";
 import { toneStyle } from "../message/tone.ts";
@@ -11,6 +12,7 @@ import { Dock } from "./Dock.tsx";
 import { useFileDrop } from "./drop.ts";
 import { PinBar } from "./finding/PinBar.tsx";
 import { Header } from "./Header.tsx";
+import { uncover } from "./jumps.ts";
 import { Lists } from "./Lists.tsx";
 import { Loading } from "./Loading.tsx";
 import { OverChat } from "./over/Over.tsx";
@@ -25,10 +27,12 @@ export interface ChatProps {
   onBack?(): void;
   /** In a window of its own. */
   solo?: boolean;
+  /** Something lies over all of it, so that nobody could see what they do there. */
+  covered?: boolean;
 }
 
 /** The conversation of the selected chat; it stays while the person goes from one chat to the next. */
-export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatProps) {
+export const Chat = memo(function Chat({ onPanel, onBack, solo = false, covered = false }: ChatProps) {
   const [{ bot, listed, busy }, store] = useStore(({ bots, selection = "", listed, live }) => ({
     bot: rosterOf(bots).get(selection),
     listed,
@@ -46,6 +50,7 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
   );
   const { dropping, ...drop } = useFileDrop(id);
   const screen = useTyping(view);
+  useEffect(() => view && hearPage("halvex:again", ({ bot }) => bot === view.chat && uncover(view)), [view]);
 
   if (!bot || !view) {
     return (
@@ -71,13 +76,15 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false }: ChatPr
       {...drop}
     >
       <ViewOf value={view}>
-        <Header bot={bot} onPanel={view.onPanel} onBack={onBack} solo={solo} />
-        <PinBar key={view.visit} />
-        <Banner />
-        <Lists view={view} bot={bot} />
-        <div className={styles.foot}>
-          <Dock bot={bot} busy={busy} />
-          <Problem />
+        <div className={styles.conversation} inert={covered}>
+          <Header bot={bot} onPanel={view.onPanel} onBack={onBack} solo={solo} />
+          <PinBar key={view.visit} />
+          <Banner />
+          <Lists view={view} bot={bot} />
+          <div className={styles.foot}>
+            <Dock bot={bot} busy={busy} />
+            <Problem />
+          </div>
         </div>
         <Viewers bot={bot} />
         <OverChat bot={bot} />

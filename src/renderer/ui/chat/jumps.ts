@@ -27,9 +27,13 @@ async function seek(view: View, line: string): Promise<boolean | undefined> {
 
 const tooEarly = "这条消息太早了，没翻到。";
 
+/** Closes whatever stands before the conversation. */
+export const uncover = (view: View): void => view.set({ media: undefined, file: undefined, page: undefined });
+
 /** Shows the line that another screen asks for, such as one that was found by a search. */
 export async function reveal(view: View, { line, at }: NonNullable<StoreState["reveal"]>): Promise<void> {
   const { store } = view;
+  uncover(view);
   const found = await seek(view, line);
   if (store.snapshot().reveal?.at !== at) return;
   store.endReveal(at);

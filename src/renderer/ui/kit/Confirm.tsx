@@ -29,7 +29,7 @@ const fade = leaving(150);
 
 export function Confirm(props: ConfirmProps) {
   const { face, title, children, action, danger, busy, onConfirm, onCancel, back = "取消" } = props;
-  const takes = useLayer();
+  const takes = useLayer("question");
   useFocusBack();
   const cancel = useRef<HTMLButtonElement>(null);
   const confirm = useRef<HTMLButtonElement>(null);

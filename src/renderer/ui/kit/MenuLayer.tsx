@@ -16,8 +16,12 @@ const stay = (event: KeyboardEvent) => {
   if (event.key === "Tab") event.preventDefault();
 };
 
-/** A thumb's rows are high, and a phone is low: there a menu lies over its point rather than hide its last rows. */
-const overPoint = { collisionAvoidance: { side: "shift", align: "shift" } } as const;
+/**
+ * Without room below or above its point a menu stands beside it, as high as it needs to be. A thumb's rows are high,
+ * and a phone is low: there it lies over its point rather than hide its last rows.
+ */
+const beside = { fallbackAxisSide: "end" } as const;
+const overPoint = { side: "shift", align: "shift" } as const;
 
 export function MenuLayer({
   at,
@@ -32,7 +36,7 @@ export function MenuLayer({
   const { x, y } = at;
   const [touch] = useState(() => matchMedia("(pointer: coarse)").matches);
   const anchor = useMemo(() => point({ x, y }), [x, y]);
-  const takes = useLayer();
+  const takes = useLayer("question");
   useFocusBack();
   const dismiss = (wanted: boolean, details: Menu.Root.ChangeEventDetails) => {
     if (wanted) return;
@@ -50,7 +54,7 @@ export function MenuLayer({
           side={side}
           align={align}
           sideOffset={4}
-          {...(touch && overPoint)}
+          collisionAvoidance={touch ? overPoint : beside}
           collisionPadding={{ top: 8, right: 8 + blocked, bottom: 8, left: 8 }}
         >
           <Menu.Popup className={styles.menu} aria-label={label} finalFocus={false} onKeyDown={stay}>

@@ -19,7 +19,7 @@ export interface SelectProps {
 
 export function Select({ value, options, onChange, label, disabled }: SelectProps) {
   const [open, setOpen] = useState(false);
-  const takes = useLayer(open);
+  const takes = useLayer("question", open);
   return (
     <Base.Root
       items={options}

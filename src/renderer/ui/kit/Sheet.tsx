@@ -19,7 +19,7 @@ const fade = leaving(150);
 
 /** A modal dialog over the dimmed window, open as long as it is drawn. The children bring their frame. */
 export function Sheet({ onClose, onEscape, label, children }: SheetProps) {
-  const takes = useLayer();
+  const takes = useLayer("sheet");
   useFocusBack();
   const holder = useRef<HTMLDivElement>(null);
   const dismiss = (wanted: boolean, details: Dialog.Root.ChangeEventDetails) => {

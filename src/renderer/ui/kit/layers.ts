@@ -2,9 +2,15 @@ import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef, useSt
 import { flushSync } from "react-dom";
 import { composing } from "./keyboard.ts";
 
-const open: object[] = [];
+/** A sheet lies over the window, a menu or a question wants an answer before anything else, a file lies in the chat. */
+type Kind = "sheet" | "question" | "file";
+
+const open: { kind: Kind }[] = [];
 let spent: Event | undefined;
 let pressed: object | undefined;
+
+/** Whether something of these kinds is open. */
+export const lies = (...kinds: Kind[]): boolean => open.some(({ kind }) => kinds.includes(kind));
 
 const notePress = () => {
   pressed = open.at(-1);
@@ -20,8 +26,8 @@ export interface Dismissal {
  * Puts what is open into the pile of layers. The answer tells whether a dismissal is this layer's own: one
  * Escape, or one press outside, closes the topmost layer alone, wherever the layers stand in the page.
  */
-export function useLayer(shown = true): (dismissal: Dismissal) => boolean {
-  const layer = useRef({}).current;
+export function useLayer(kind: Kind, shown = true): (dismissal: Dismissal) => boolean {
+  const layer = useRef({ kind }).current;
   useLayoutEffect(() => {
     if (!shown) return;
     open.push(layer);

@@ -8,4 +8,6 @@ const subscribe = (listener: () => void) => {
 };
 
 /** Whether the window shows either its list or a chat. */
-export const useNarrow = (): boolean => useSyncExternalStore(subscribe, () => query.matches);
+export const isNarrow = (): boolean => query.matches;
+
+export const useNarrow = (): boolean => useSyncExternalStore(subscribe, isNarrow);

@@ -30,7 +30,7 @@ export function ReactPicker({ at, up = false, marked, onPick, onClose }: ReactPi
   const box = useRef<HTMLDivElement>(null);
   const close = useRef(onClose);
   close.current = onClose;
-  const takes = useLayer();
+  const takes = useLayer("question");
   useFocusBack();
   useLayoutEffect(() => box.current!.focus({ preventScroll: true }), []);
 

@@ -52,7 +52,7 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
   const [saving, setSaving] = useState(false);
   const bytes = useRef<Promise<string>>(undefined);
   const root = useRef<HTMLElement>(null);
-  const takes = useLayer();
+  const takes = useLayer("file");
   useFocusBack();
   useCovered(() => behind(root.current!));
 

@@ -4,7 +4,9 @@ import type { Bot } from "../../app/model/bots.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
+import { choose } from "../entry/choose.ts";
 import { RemoveEntry } from "../entry/RemoveEntry.tsx";
+import { lies } from "../kit/layers.ts";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
 import { useNarrow } from "../kit/narrow.ts";
 import { type Arrangement, arrange, beginningOf, withSlots } from "./arrange.ts";
@@ -77,14 +79,14 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   const open = useCallback(
     (id: string) => {
       setProblem("");
-      store.select(id);
+      choose(store, id);
       opened.current?.();
     },
     [store],
   );
   useDigits((digit) => {
     const id = order[digit - 1];
-    if (id !== undefined) open(id);
+    if (id !== undefined && !lies("sheet", "question")) open(id);
   });
 
   const acts = useMemo((): SectionActs => {

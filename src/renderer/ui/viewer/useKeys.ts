@@ -30,7 +30,7 @@ interface Keys {
 export function useKeys(root: RefObject<HTMLElement | null>, keys: Keys): void {
   const latest = useRef(keys);
   latest.current = keys;
-  const takes = useLayer();
+  const takes = useLayer("file");
   useEffect(() => {
     /** Escape leads one step back. */
     const back = (field: HTMLElement | null) => {
