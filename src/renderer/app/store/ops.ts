@@ -80,6 +80,8 @@ export interface OutboxItem {
   nonce: string;
   /** The line that stood above when it was written. */
   after?: string;
+  /** A room's members are being asked. */
+  posted?: true;
   /** When the gateway's word came that it has the message. */
   accepted?: number;
   /** Attachment id to upload reference. */
@@ -91,6 +93,8 @@ export interface Sending {
   send(id: string, text: string, extra?: SendExtra): Promise<void>;
   resend(id: string, nonce: string): Promise<void>;
   discard(id: string, nonce: string): void;
+  /** Takes back a message that has not gone out; answers what brings it again, or nothing when it is too late. */
+  withdraw(id: string, nonce: string): (() => void) | undefined;
   /** A message of this window that does not go out any more by itself. */
   failedMessage(): { chat: string; message: OutboxItem } | undefined;
   /** What a message on its way carries. */

@@ -246,7 +246,9 @@ export function createRoomSending(
       const names = lost.map(({ name }) => `「${name}」`).join("");
       store.fault(chat, `${names}没传上去，放回输入框了`);
     }
-    if (!line.text && files.length === 0) return "left";
+    const withdrawn = !outbox.of(chat).some(({ nonce }) => nonce === item.nonce);
+    if (withdrawn || (!line.text && files.length === 0)) return "left";
+    change(store, chat, item.nonce, { posted: true });
 
     const text = line.text || filesAlone(files.map(({ name }) => name));
     const inline = files.filter(({ blob, ref }) => !blob && !ref);

@@ -97,6 +97,61 @@ test.each([
   expect(asked("chat.send").map((letter) => letter.message)).toEqual(message === undefined ? [] : [message]);
 });
 
+test("a large file on its way holds up no other chat, with and after a break of the link", async () => {
+  const { store, setLink, pass, asked, answers } = await begin({ answers: uploads() });
+  answers["halvex.upload.finish"] = () => new Promise(() => {});
+  const sent = () => asked("chat.send").map(({ message }) => message);
+  store.send("main", "一");
+  store.send("main", "片子", { attachments: [large("b.mov", 3)] });
+  store.send("digest", "二");
+  store.send("digest", "三");
+  await pass(3000);
+  expect(sent()).toEqual(["一", "二", "三"]);
+  await setLink({ phase: "offline" });
+  for (const [chat, text] of [
+    ["main", "四"],
+    ["digest", "五"],
+    ["digest", "六"],
+  ] as const)
+    store.send(chat, text);
+  await setLink({ phase: "ready" });
+  await pass(3000);
+  expect(sent()).toEqual(["一", "二", "三", "五", "六"]);
+});
+
+test("a message that is deleted before it has gone out never goes, and later stays deleted", async () => {
+  const { store, setLink, pass, clock, arrived, last, answers, asked } = await begin();
+  const state = () => store.snapshot();
+  await setLink({ phase: "offline" });
+  for (const text of ["一", "二", "三"]) store.send("main", text);
+  const [, bring] = last(3).map(({ id }) => store.withdraw("main", id));
+  bring!();
+  expect(last(3).map(({ text }) => text)).not.toContain("三");
+  await setLink({ phase: "ready" });
+  await pass(3000);
+  expect(await arrived("二")).toEqual(["二"]);
+
+  // What is on its way can't be held back; its marks are those of the line that arrives.
+  answers["chat.send"] = async (_, real) => {
+    await wait(clock, 2000);
+    return real();
+  };
+  store.send("main", "四");
+  await pass(100);
+  const { id } = last(1)[0]!;
+  expect(store.withdraw("main", id)).toBeUndefined();
+  store.hideLine("main", id);
+  store.pinLine("main", last(1)[0]!, "四");
+  expect(asked("halvex.chat.patch").filter((change) => change.hide === id || change.pin === id)).toEqual([]);
+  await pass(60_000);
+  const line = last(1)[0]!;
+  expect([line.text, line.id !== id]).toEqual(["四", true]);
+  expect([state().hiddenLines.main, state().pinned.main?.map((pin) => pin.id)]).toEqual([
+    [line.id],
+    [line.id],
+  ]);
+});
+
 test("what was written offline arrives in its order, and what is written meanwhile waits behind it", async () => {
   const refused = new Set(["二"]);
   const { store, setLink, pass, arrived, note, last } = await begin({

@@ -6,7 +6,7 @@ import { keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
 import { cue } from "../surroundings/cues.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
-import { withOutbox } from "./arrivals.ts";
+import { withLines, withOutbox } from "./arrivals.ts";
 import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem } from "./ops.ts";
@@ -37,6 +37,8 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
   /** By nonce: the attempt that is under way. */
   const attempts = new Map<string, Attempt>();
 
+  /** Messages, by nonce, that the gateway has been handed once, whatever came of it. */
+  const handed = new Set<string>();
   /** Messages, by nonce, before which something else has to end. */
   const held = new Set<string>();
 
@@ -96,7 +98,12 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     for (const item of items) if (!left.includes(item)) stopRetry(item.nonce);
     outbox.set(id, left);
     ease(id);
-    flush();
+    flush(id);
+  }
+
+  function discard(id: string, nonce: string): void {
+    remove(id, (item) => item.nonce === nonce);
+    redraw(store, id, nonce);
   }
 
   const dropAccepted = (id: string, until: number): void =>
@@ -115,14 +122,25 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     return retries.get(first.nonce)?.cancel ? undefined : first;
   }
 
-  const flush = singleFlight(async () => {
+  /** Each chat for itself: a large file holds up only what was written behind it. */
+  const flush = singleFlight(async (id) => {
     await undefined; // whoever asks may be about to show lines
+    while (ready() && !isRoom(id)) {
+      const item = next(id);
+      if (!item) break;
+      await deliver(id, item);
+    }
+  });
+
+  const hasToUpload = (item: OutboxItem): boolean =>
+    isOpen(item) && item.attachments.some(({ id, blob }) => blob && !item.uploaded?.[id]);
+
+  /** What waited for the link goes out one chat after another. */
+  const flushAll = singleFlight(async () => {
     for (const id of outbox.chats()) {
-      while (ready() && !isRoom(id)) {
-        const item = next(id);
-        if (!item) break;
-        await deliver(id, item);
-      }
+      const uploads = outbox.of(id).some(hasToUpload);
+      const flight = flush(id);
+      if (!uploads) await flight;
     }
   });
 
@@ -133,7 +151,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     const life = new AbortController();
     const done = tryOnce(id, item, life.signal).finally(() => {
       if (attempts.get(nonce)?.life === life) attempts.delete(nonce);
-      flush();
+      flush(id);
     });
     attempts.set(nonce, { done, life });
     return done;
@@ -157,6 +175,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
         return;
       }
       attempts.get(nonce)!.posted = true;
+      handed.add(nonce);
       const runId = await post(store, {
         sessionKey: keyOf(id),
         agentId: id,
@@ -284,7 +303,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
         held.delete(nonce);
         if (!find(id, nonce)) return;
       }
-      await (waits && ready() ? flush() : go(id, nonce));
+      await (waits && ready() ? flush(id) : go(id, nonce));
     },
 
     async resend(id, nonce) {
@@ -294,9 +313,34 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       await go(id, nonce);
     },
 
-    discard(id, nonce) {
-      remove(id, (item) => item.nonce === nonce);
-      redraw(store, id, nonce);
+    discard,
+
+    withdraw(id, nonce) {
+      const item = find(id, nonce);
+      const attempt = attempts.get(nonce);
+      if (!item || item.accepted || item.posted || attempt?.posted) return undefined;
+      // An answer may have been lost: then the message comes after all.
+      const marked = handed.has(nonce);
+      if (marked) store.hideLine(id, nonce);
+      const { line } = item;
+      const items = outbox.of(id);
+      attempts.delete(nonce);
+      attempt?.life.abort();
+      discard(id, nonce);
+      return () => {
+        if (isRoom(id)) {
+          const quote = line.quote === undefined ? undefined : { id: "", text: line.quote };
+          store.sendRoom(id, line.text, { attachments: item.attachments, quote });
+          return;
+        }
+        if (marked) store.hideLine(id, nonce, false);
+        const behind = items.slice(items.indexOf(item) + 1).map((other) => other.nonce);
+        const now = outbox.of(id);
+        const place = now.findIndex((other) => behind.includes(other.nonce));
+        outbox.set(id, now.toSpliced(place < 0 ? now.length : place, 0, item));
+        store.patch(({ lines }) => ({ lines: { ...lines, [id]: withLines(lines[id] ?? [], [item]) } }));
+        if (isOpen(item)) go(id, nonce);
+      };
     },
 
     callOff(id) {
@@ -312,7 +356,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       }
     },
 
-    flushOutbox: () => flush(),
+    flushOutbox: () => flushAll(),
 
     filesOnWay: (id, nonce) => find(id, nonce)?.attachments ?? [],
 

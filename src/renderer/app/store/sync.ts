@@ -35,6 +35,10 @@ function subjectOf(change: ChatChange): string {
   return "draft" in change ? "draft" : "seen";
 }
 
+/** The line that a change is about. */
+const lineOf = (change: ChatChange): string | undefined =>
+  "hide" in change ? change.hide : "pin" in change ? change.pin : undefined;
+
 /** What the gateway holds, but for the person's own changes that it does not know yet. */
 const merged = <T>(told: readonly T[], shown: readonly T[] = [], isOwn: (entry: T) => boolean): T[] => [
   ...told.filter((entry) => !isOwn(entry)),
@@ -153,6 +157,29 @@ export function createSync(store: Core & Sync): Sync {
     if (next !== last) setSeen(chat, next, at);
   }
 
+  /** A message bears another id once it has arrived. */
+  function arrivedAs(chat: string, line: string): string {
+    const lines = store.snapshot().lines[chat] ?? [];
+    if (lines.some(({ id }) => id === line)) return line;
+    return lines.find((one) => one.role === "user" && one.nonce?.startsWith(line))?.id ?? line;
+  }
+
+  /** What was marked while it was on its way stays marked. */
+  function carryMarks(chat: string): void {
+    for (const [subject, { change }] of [...(untold.get(chat) ?? [])]) {
+      const line = lineOf(change);
+      const id = line && arrivedAs(chat, line);
+      if (!line || id === line || id === undefined) continue;
+      settle(chat, subject);
+      store.patch(({ hiddenLines, pinned }) => ({
+        hiddenLines: { ...hiddenLines, [chat]: hiddenLines[chat]?.filter((one) => one !== line) ?? [] },
+        pinned: { ...pinned, [chat]: pinned[chat]?.filter((pin) => pin.id !== line) ?? [] },
+      }));
+      if ("hide" in change) store.hideLine(chat, id, change.on);
+      if ("pin" in change) store.pinLine(chat, { id, text: change.text, t: 0 }, change.text, change.on);
+    }
+  }
+
   const polls = singleFlight(async () => {
     takeOver();
     const since = work.chatRev;
@@ -178,6 +205,7 @@ export function createSync(store: Core & Sync): Sync {
 
   store.on("shown", ({ chat, arrived }) => {
     if (arrived.size > 0) leftUnread.delete(chat);
+    carryMarks(chat);
     findSeen(chat);
     store.applySeen(chat);
     const { lines, seen, selection } = store.snapshot();
@@ -220,7 +248,8 @@ export function createSync(store: Core & Sync): Sync {
 
     async tellChat(chat, change) {
       const changes = note(chat, change);
-      if (store.snapshot().link.phase !== "ready") return;
+      const onWay = work.outbox.of(chat).some(({ nonce }) => nonce === lineOf(change));
+      if (onWay || store.snapshot().link.phase !== "ready") return;
       const answer = await ask(store, "halvex.chat.patch", { chat, device, ...change });
       if (answer === undefined || untold.get(chat) !== changes) return;
       const subject = subjectOf(change);
@@ -266,7 +295,8 @@ export function createSync(store: Core & Sync): Sync {
       store.queueDraft(chat);
     },
 
-    hideLine(chat, line, on = true) {
+    hideLine(chat, id, on = true) {
+      const line = arrivedAs(chat, id);
       store.patch(({ hiddenLines }) => {
         const others = hiddenLines[chat]?.filter((id) => id !== line) ?? [];
         return { hiddenLines: { ...hiddenLines, [chat]: on ? [...others, line] : others } };
@@ -276,7 +306,7 @@ export function createSync(store: Core & Sync): Sync {
     },
 
     pinLine(chat, line, words, on = true) {
-      const { id } = line;
+      const id = arrivedAs(chat, line.id);
       const { lines, pinned } = store.snapshot();
       const at = lineAt(lines[chat] ?? [], id) ?? line.at;
       const known = { text: cut(words, longestPin), ...(at !== undefined && { at }) };

@@ -98,7 +98,8 @@ function Failure() {
         if (asked === undefined) throw new Error("找不到刚才那条消息");
         return action === "retry" ? store.regenerate(chat, asked) : store.rewrite(chat, asked);
       case "fresh":
-        return store.fresh(chat, kind !== "too_long" && kind !== "broken");
+        view.set({ over: { kind: "fresh", carry: kind !== "too_long" && kind !== "broken" } });
+        return;
       case "model":
         await store.host.call("sessions.patch", { key: keyOf(chat), model: null }).catch(() => {});
         route("halvexbot://settings?id=general");

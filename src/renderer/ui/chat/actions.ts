@@ -2,7 +2,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { dayKey } from "../../app/model/time.ts";
 import { chatName } from "./message-text.ts";
-import type { View } from "./view.ts";
+import type { Removal, View } from "./view.ts";
 
 /** Has the Bot answer a message of the person anew. */
 export const regenerate = ({ chat, store, attempt }: View, line: string): Promise<void> =>
@@ -23,10 +23,17 @@ const undoMs = 6000;
 /** Takes messages off the screen, and lets the person bring them back for a while. */
 export function hideLines(view: View, ids: readonly string[]): void {
   if (ids.length === 0) return;
-  for (const id of ids) view.store.hideLine(view.chat, id);
-  view.set({ removed: ids });
+  const { chat, store } = view;
+  const remove = (id: string): Removal => {
+    const bring = store.withdraw(chat, id);
+    if (bring) return { bring, unsent: true };
+    store.hideLine(chat, id);
+    return { bring: () => store.hideLine(chat, id, false) };
+  };
+  const removed = ids.map(remove);
+  view.set({ removed });
   setTimeout(() => {
-    if (view.get().removed === ids) view.set({ removed: undefined });
+    if (view.get().removed === removed) view.set({ removed: undefined });
   }, undoMs);
 }
 

@@ -9,14 +9,21 @@ import { begin } from "../entry/begin.ts";
 import type { Journey } from "./finding/journey.ts";
 import type { Over } from "./over/over.ts";
 
+export interface Removal {
+  /** Shows the line again. */
+  bring(): void;
+  /** Nobody has got it. */
+  unsent?: boolean;
+}
+
 /** What the screen shows of a chat beyond the conversation itself. */
 export interface ViewState {
   /** A finished sentence about what went wrong; empty without one. */
   problem: string;
   /** The ids of the chosen lines, as long as lines are being chosen. */
   selection?: readonly string[];
-  /** The ids of the lines that were taken off the screen just now. */
-  removed?: readonly string[];
+  /** The lines that were taken off the screen just now. */
+  removed?: readonly Removal[];
   /** Words are being looked for in the chat. */
   finding?: boolean;
   /** On the way back to a line that is not loaded yet. */

@@ -48,7 +48,7 @@ export function OverChat({ bot }: { bot: Bot }) {
     case "share":
       return <ShareTemplate onClose={onClose} />;
     case "fresh":
-      return <StartAfresh bot={bot} onClose={onClose} />;
+      return <StartAfresh bot={bot} carry={over.carry} onClose={onClose} />;
     case "remove":
       return <RemoveEntry bot={bot} onClose={onClose} onProblem={onProblem} />;
     case "meetings":

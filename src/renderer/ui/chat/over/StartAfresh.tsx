@@ -4,13 +4,20 @@ import { Face } from "../../entry/Face.tsx";
 import { Confirm } from "../../kit/Confirm.tsx";
 import { useView } from "../view.ts";
 
-/** Empties the chat, once the Bot has noted down what it still needs. */
-export function StartAfresh({ bot, onClose }: { bot: Bot; onClose(): void }) {
+interface StartAfreshProps {
+  bot: Bot;
+  /** The Bot notes down first what it still needs. */
+  carry?: boolean;
+  onClose(): void;
+}
+
+/** Empties the chat for good. */
+export function StartAfresh({ bot, carry = true, onClose }: StartAfreshProps) {
   const { chat, store, attempt } = useView();
   const [busy, setBusy] = useState(false);
   const start = async () => {
     setBusy(true);
-    await attempt(store.fresh(chat), "没能重新开始");
+    await attempt(store.fresh(chat, carry), "没能重新开始");
     onClose();
   };
   return (
@@ -18,13 +25,15 @@ export function StartAfresh({ bot, onClose }: { bot: Bot; onClose(): void }) {
       face={<Face bot={bot} size={44} />}
       title={`和「${bot.name}」重新开始对话？`}
       action={busy ? "正在整理…" : "重新开始"}
+      danger
       busy={busy}
       onConfirm={start}
       onCancel={busy ? undefined : onClose}
     >
-      {busy
-        ? `${bot.name} 正在把还用得上的要点记进记忆，记完就清空对话…`
-        : "对话历史将从头开始。Bot 的记忆、文件、例行任务和设置都会保留，开始前它会先把进行中的事记下来。"}
+      {busy && carry && `${bot.name} 正在把还用得上的要点记进记忆，记完就清空对话…`}
+      {busy && !carry && "正在清空对话…"}
+      {!busy &&
+        `对话历史将从头开始。Bot 的记忆、文件、例行任务和设置都会保留${carry ? "，开始前它会先把进行中的事记下来" : ""}。`}
     </Confirm>
   );
 }

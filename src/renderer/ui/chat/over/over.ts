@@ -13,4 +13,6 @@ export type Over =
   | { kind: "routine"; id: string }
   /** The message that a new thread is about. */
   | { kind: "thread"; source: { id: string; text: string } }
-  | { kind: "rename" | "share" | "remove" | "fresh" | "versions" | "meetings" };
+  /** Without `carry` the Bot can't note down first what it still needs. */
+  | { kind: "fresh"; carry?: boolean }
+  | { kind: "rename" | "share" | "remove" | "versions" | "meetings" };
