@@ -240,7 +240,7 @@ function stop(): void {
   watch.leaveAll();
   meetings.stopMeetingNow();
   dictation.endDictation();
-  executors.screen.stopScreen();
+  executors.stop();
   updates.finishOnQuit();
   desktop.shortcuts.unregisterAll();
 }

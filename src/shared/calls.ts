@@ -90,6 +90,8 @@ export interface Executors {
   commands: Readonly<Record<string, Executor>>;
   /** The calendar, list or folder that a new entry will really go into, when the Bot names this one or none. */
   placeOf(command: keyof typeof placeParameters, named: string): Promise<string>;
+  /** The recording of a meeting that runs was begun by somebody else than this Bot. */
+  othersMeeting(sessionKey: string): boolean;
   shell: ShellRules;
   screen: ScreenHelper;
 }

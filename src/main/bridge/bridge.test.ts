@@ -18,13 +18,24 @@ interface Around {
   /** What it says of a field that it could not fill. */
   trouble?: string;
   finger?: boolean;
+  /** Somebody else than the Bot records a meeting. */
+  others?: boolean;
   /** How long the review and the person's finger take. */
   takes?: number;
 }
 
 /** A bridge whose commands only say that they ran. */
 function open(around: Around = {}) {
-  const { local = {}, review = null, entries = [], page = "", trouble, finger = true, takes = 0 } = around;
+  const {
+    local = {},
+    review = null,
+    entries = [],
+    page = "",
+    trouble,
+    finger = true,
+    takes = 0,
+    others = false,
+  } = around;
   const clock = heldClock(1_000_000);
   const cards: Approval[] = [];
   const trail: TrailEntry[] = [];
@@ -64,12 +75,12 @@ function open(around: Around = {}) {
     },
     executors: {
       commands: Object.fromEntries(
-        ["shell.run", "calendar.events", "calendar.add", "notes.read", "meeting.start"].map((name) => [
-          name,
-          run(name),
-        ]),
+        ["shell.run", "calendar.events", "calendar.add", "notes.read", "meeting.start", "meeting.stop"].map(
+          (name) => [name, run(name)],
+        ),
       ),
       placeOf: async (_, named) => (named === "工作" ? "工作" : "家庭"),
+      othersMeeting: () => others,
       shell: {
         shellCall: async ({ command }) => ({ command: String(command), cwd: "/home/lin" }),
         shellFree: async () => {},
@@ -219,6 +230,8 @@ test.each<[what: string, around: Around, command: string, params: object, outcom
     { command: "ls" },
     "NEVER",
   ],
+  ["a Bot ends its own recording", {}, "meeting.stop", {}, "ran"],
+  ["a Bot ends somebody else's recording", { others: true }, "meeting.stop", {}, "不是这个 Bot 开始的"],
   [
     "a recording always asks",
     { local: { tools: { "meeting.start": "always" } } },

@@ -16,7 +16,7 @@ import type { LocalStore } from "../local-settings/local-settings.ts";
 import { type CardHooks, Cards, checkTime, expired, type Timed } from "./cards.ts";
 import { appEntries, createGate } from "./gate.ts";
 import { Grants } from "./grants.ts";
-import { type Call, isQuiet, planOf, type Review } from "./plan.ts";
+import { type Call, endsOthersMeeting, isQuiet, planOf, type Review } from "./plan.ts";
 import { type ScreenHooks, ScreenRunner } from "./screen.ts";
 import { screenParams } from "./targets.ts";
 import {
@@ -162,11 +162,14 @@ export class Bridge {
     const lacking = await this.missing(command);
     if (lacking.length > 0 && unattended(request.sessionKey))
       throw new Failure("PERMISSION_MISSING", unattendedText(lacking));
-    const plan: Plan = isQuiet(call)
-      ? { kind: "auto", quiet: true }
-      : await planOf(call, executors.shell, (body) =>
-          Promise.race([hooks.review(body), wait(clock, reviewMs).then(() => null)]),
-        );
+    const plan: Plan =
+      command === "meeting.stop" && executors.othersMeeting(request.sessionKey ?? "")
+        ? endsOthersMeeting
+        : isQuiet(call)
+          ? { kind: "auto", quiet: true }
+          : await planOf(call, executors.shell, (body) =>
+              Promise.race([hooks.review(body), wait(clock, reviewMs).then(() => null)]),
+            );
     if (plan.kind === "deny") throw new Failure(plan.code, plan.message);
     if (plan.kind === "ask") return this.#runAsked(call, plan, lacking);
     if (lacking.length > 0) {

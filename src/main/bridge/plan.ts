@@ -46,6 +46,9 @@ export function isQuiet(call: Call): boolean {
   return reads && modeOf(local, request.command) !== "ask" && askedBy(call) === undefined;
 }
 
+/** Whoever records may lose the rest for good. */
+export const endsOthersMeeting = mustAsk({ pause: "这段会议记录不是这个 Bot 开始的，停掉之前要你点一下" });
+
 /** What the person's settings make of a call that is not quiet. */
 export async function planOf(call: Call, shell: ShellRules, review: Review): Promise<Plan> {
   const { request, info, title, local } = call;

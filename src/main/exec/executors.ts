@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import type { Executors } from "../../shared/calls.ts";
+import { botOf, type Executors } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { meetingCommands } from "../meeting/commands.ts";
 import type { Meetings } from "../meeting/meeting.ts";
@@ -31,12 +31,27 @@ export function createExecutors({ data, clock, platform, programs, meetings, vau
     open: programs.open,
     clock,
   });
-  const jxa = jxaRunner(programs.osascript);
+  const ended = new AbortController();
+  const jxa = jxaRunner(programs.osascript, undefined, ended.signal);
   const commands = {
     ...shell.commands,
     ...appleCommands(jxa, clock.now),
     ...obsidianCommands(vaults),
     ...meetingCommands(meetings, clock.now),
   };
-  return { commands, placeOf: applePlaces(jxa), shell: shell.rules, screen } satisfies Executors;
+  return {
+    commands,
+    placeOf: applePlaces(jxa),
+    othersMeeting: (sessionKey) => {
+      const running = meetings.meetingState();
+      return running !== null && !meetings.isBotsOwn(botOf(sessionKey));
+    },
+    shell: shell.rules,
+    screen,
+    /** Ends what would outlive the application. */
+    stop() {
+      ended.abort();
+      screen.stopScreen();
+    },
+  } satisfies Executors & { stop(): void };
 }

@@ -53,17 +53,15 @@ export function meetingCommands(
     };
   }
 
-  const summaries = (most: number) =>
-    meetingList()
-      .slice(0, most)
-      .map(({ id, title, startedAt, endedAt, count, preview }) => ({
-        id,
-        title,
-        startedAt: iso(startedAt),
-        minutes: minutesOf({ startedAt, endedAt }),
-        lines: count,
-        preview,
-      }));
+  const summaries = async (most: number) =>
+    (await meetingList()).slice(0, most).map(({ id, title, startedAt, endedAt, count, preview }) => ({
+      id,
+      title,
+      startedAt: iso(startedAt),
+      minutes: minutesOf({ startedAt, endedAt }),
+      lines: count,
+      preview,
+    }));
 
   const where =
     (run: Executor): Executor =>
@@ -74,11 +72,11 @@ export function meetingCommands(
     };
 
   return {
-    "meeting.status": where(() => {
+    "meeting.status": where(async () => {
       const state = meetingState();
-      return state
-        ? live(state)
-        : { recording: false, recent: summaries(5).map(({ preview: _, ...meeting }) => meeting) };
+      if (state) return live(state);
+      const recent = (await summaries(5)).map(({ preview: _, ...meeting }) => meeting);
+      return { recording: false, recent };
     }),
     "meeting.lines": where(({ from, limit }) => {
       const state = meetingState();
@@ -88,7 +86,7 @@ export function meetingCommands(
       const speaking = filled({ [speakerOf("me")]: partial.me, [speakerOf("them")]: partial.them });
       return { recording: true, title, ...page(lines, from, whole(limit, 1, 500, 200)), speaking };
     }),
-    "meeting.list": where(({ limit }) => ({ meetings: summaries(whole(limit, 1, 50, 20)) })),
+    "meeting.list": where(async ({ limit }) => ({ meetings: await summaries(whole(limit, 1, 50, 20)) })),
     "meeting.read": where(({ id, from, limit }) => {
       const record = meetings.meetingRecord(worded(id));
       if (!record) throw new Failure("NO_MEETING", "没有这次会议的记录，id 用 meeting.list 里的");

@@ -50,6 +50,7 @@ test("a meeting is heard while it goes on and kept in the order it was spoken", 
   const { id, status } = await startMeeting({ title: ` ${"长".repeat(100)}`, bot: "mia" });
   expect(status).toBe("starting");
   expect((await startMeeting()).id).toBe(id);
+  expect(rest.isBotsOwn("mia")).toBe(false);
   await heard(2);
   expect(rest.meetingState()).toMatchObject({
     status: "recording",
@@ -71,7 +72,7 @@ test("a meeting is heard while it goes on and kept in the order it was spoken", 
   expect(same).toBe(record);
   expect(pushed.map((state) => state?.status)).toContain("stopping");
   expect(pushed.at(-1)).toBeNull();
-  expect(meetingList()).toMatchObject([{ id, bot: "mia", count: 2, preview: "开始吧 好的" }]);
+  expect(await meetingList()).toMatchObject([{ id, bot: "mia", count: 2, preview: "开始吧 好的" }]);
   expect(await rest.ask("meeting.read", { id, limit: 1 })).toMatchObject({ minutes: 1, next: 1, more: true });
   await expect(rest.ask("meeting.read", { id: "../local" })).rejects.toMatchObject({ code: "NO_MEETING" });
   rest.deleteMeeting(id);
@@ -79,9 +80,14 @@ test("a meeting is heard while it goes on and kept in the order it was spoken", 
 });
 
 test("a recorder that won't stop is ended, and what it heard is kept", async () => {
-  const { ask, heard, meetingRecord } = mac([ready, line("me", "一", 1)], "trap '' TERM; exec sleep 60", 20);
+  const { ask, heard, meetingRecord, isBotsOwn } = mac(
+    [ready, line("me", "一", 1)],
+    "trap '' TERM; exec sleep 60",
+    20,
+  );
   const { id } = (await ask("meeting.start", { title: "周会" })) as { id: string };
   await heard(1);
+  expect([isBotsOwn("mia"), isBotsOwn("leo")]).toEqual([true, false]);
   expect(await ask("meeting.stop")).toMatchObject({ stopped: true, title: "周会", lines: 1 });
   expect(meetingRecord(id)).toMatchObject({ by: "bot", bot: "mia" });
   expect(await ask("meeting.stop")).toEqual({ recording: false, stopped: false });
@@ -96,7 +102,7 @@ test("a recorder that fails before anybody spoke leaves no record, but says why"
   await startMeeting();
   await vi.waitFor(() => expect(pushed.at(-1)).toBeNull(), 10_000);
   expect(pushed.at(-2)).toMatchObject({ error: "没有权限" });
-  expect([meetingState(), meetingList()]).toEqual([null, []]);
+  expect([meetingState(), await meetingList()]).toEqual([null, []]);
 });
 
 test("a recorder that breaks off says so, and what it heard is kept", async () => {
@@ -107,7 +113,7 @@ test("a recorder that breaks off says so, and what it heard is kept", async () =
     10_000,
   );
   await vi.waitFor(() => expect(pushed.at(-1)).toBeNull(), 10_000);
-  expect(meetingList()).toMatchObject([{ count: 1 }]);
+  expect(await meetingList()).toMatchObject([{ count: 1 }]);
 });
 
 test("a recorder that never pauses holds up nothing, and a copied record is a meeting of its own", async () => {
@@ -118,7 +124,7 @@ test("a recorder that never pauses holds up nothing, and a copied record is a me
   await stopMeeting();
   const copy = id.replace(/^./, (digit) => (digit === "0" ? "1" : "0"));
   copyFileSync(join(folder, `${id}.json`), join(folder, `${copy}.json`));
-  expect(new Set(rest.meetingList().map((one) => one.id))).toEqual(new Set([id, copy]));
+  expect(new Set((await rest.meetingList()).map((one) => one.id))).toEqual(new Set([id, copy]));
 });
 
 test("what can't be saved stays until it can, and a new meeting waits for it", async () => {
@@ -129,6 +135,7 @@ test("what can't be saved stays until it can, and a new meeting waits for it", a
   await expect(stopMeeting()).rejects.toThrow();
   expect(pushed.at(-1)).toMatchObject({ id, error: expect.stringContaining("会议记录还没存下来") });
   expect((await startMeeting()).id).toBe(id);
+  expect(rest.isBotsOwn("mia")).toBe(false);
   rmSync(folder);
   expect(await stopMeeting()).toMatchObject({ id });
   expect(rest.meetingRecord(id)?.lines).toHaveLength(1);

@@ -34,6 +34,8 @@ export interface Meetings extends Omit<MeetingRecords, "note" | "save" | "remove
   /** Ends the recording and answers its record, if there was anything. Fails when it can't be saved. */
   stopMeeting(): Promise<MeetingRecord | null>;
   meetingState(): MeetingState | null;
+  /** This Bot itself began what is being recorded. */
+  isBotsOwn(bot: string): boolean;
   deleteMeeting(id: string): void;
   onMeetingChange(listener: (state: MeetingState | null) => void): void;
   /** Saves what was heard and lets go of the recorder, for the application ends. */
@@ -257,6 +259,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     startMeeting,
     stopMeeting,
     meetingState,
+    isBotsOwn: (bot) => current?.by === "bot" && (current.state.bot ?? "") === bot,
     deleteMeeting,
     onMeetingChange(heard) {
       listener = heard;

@@ -1,5 +1,7 @@
 import { appendFileSync, existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
+import { stat } from "node:fs/promises";
 import { join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { summaryOf } from "../../shared/meeting.ts";
 import { cut, isRecord, number, records, string } from "../../shared/read.ts";
 import type { MeetingLine, MeetingRecord, MeetingSummary } from "../../shared/records.ts";
@@ -54,7 +56,7 @@ export interface MeetingRecords {
   rescueMeetings(): void;
   save(record: MeetingRecord): void;
   /** The newest first. */
-  meetingList(): MeetingSummary[];
+  meetingList(): Promise<MeetingSummary[]>;
   meetingRecord(id: string): MeetingRecord | null;
   remove(id: string): void;
 }
@@ -84,6 +86,23 @@ export function openRecords(data: string): MeetingRecords {
     names()
       .filter((name) => name.endsWith(ending))
       .map((name) => name.slice(0, -ending.length));
+
+  /** What the list shows of each, as of the file that it was read from. */
+  const known = new Map<string, { stamp: string; summary: MeetingSummary | null }>();
+
+  /** None for a file that is no meeting. Of many long ones, the windows are served in between. */
+  async function summariesOf(id: string): Promise<MeetingSummary[]> {
+    const { mtimeMs, size } = await stat(pathOf(id)).catch(() => ({ mtimeMs: 0, size: 0 }));
+    const stamp = `${mtimeMs} ${size}`;
+    let found = known.get(id);
+    if (found?.stamp !== stamp) {
+      const record = meetingRecord(id);
+      found = { stamp, summary: record && summaryOf(record) };
+      known.set(id, found);
+      await setImmediate();
+    }
+    return found.summary ? [found.summary] : [];
+  }
 
   function makeFolder(): void {
     try {
@@ -124,11 +143,11 @@ export function openRecords(data: string): MeetingRecords {
     },
     save,
     meetingRecord,
-    meetingList: () =>
-      idsOf(".json")
-        .flatMap((id) => meetingRecord(id) ?? [])
-        .map(summaryOf)
-        .sort((a, b) => b.startedAt - a.startedAt),
+    async meetingList() {
+      const summaries: MeetingSummary[] = [];
+      for (const id of idsOf(".json")) summaries.push(...(await summariesOf(id)));
+      return summaries.sort((a, b) => b.startedAt - a.startedAt);
+    },
     remove(id) {
       if (validId.test(id)) rmSync(pathOf(id), { force: true });
     },

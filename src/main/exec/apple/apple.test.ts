@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { type Part, standIns } from "../../../../dev/tools/tools.ts";
 import { appleCommands } from "./apple.ts";
 import { jxaRunner } from "./jxa.ts";
@@ -202,4 +202,20 @@ test("what is longer than a program can be handed is refused in words", async ()
     code: "INVALID_INPUT",
     message: expect.stringMatching("太长"),
   });
+});
+
+test("a crowd of calls starts a few scripts at a time, and none outlives the application", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "halvex-apple-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const [program, started] = [join(folder, "osascript"), join(folder, "started")];
+  writeFileSync(program, `#!/bin/sh\necho $$ >> ${started}\nexec sleep 60\n`, { mode: 0o755 });
+  const ended = new AbortController();
+  const jxa = jxaRunner(program, undefined, ended.signal);
+  const asked = Promise.allSettled(Array.from({ length: 40 }, () => jxa("", {})));
+  const running = () => readFileSync(started, "utf8").trim().split("\n").map(Number);
+  await vi.waitFor(() => expect(running()).toHaveLength(4), 10_000);
+  ended.abort();
+  await asked;
+  expect(running()).toHaveLength(4);
+  for (const pid of running()) await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow());
 });

@@ -26,12 +26,45 @@ function parsed(out: string): unknown {
   }
 }
 
-export const jxaRunner =
-  (osascript: string, timeout = 1000 * seconds): Jxa =>
-  (source, input) =>
+/** Each starts a program; more at once would only hold up the applications that they ask. */
+const mostAtOnce = 4;
+const longestWait = 15_000;
+
+/** Runs scripts until the signal, which ends those that still run. */
+export function jxaRunner(osascript: string, timeout = 1000 * seconds, ended?: AbortSignal): Jxa {
+  let running = 0;
+  const waiting = new Set<() => void>();
+
+  const begin = () =>
+    new Promise<void>((done, fail) => {
+      if (running < mostAtOnce) {
+        running += 1;
+        return done();
+      }
+      const next = () => {
+        clearTimeout(timer);
+        waiting.delete(next);
+        done();
+      };
+      const timer = setTimeout(() => {
+        waiting.delete(next);
+        fail(new Failure("UNAVAILABLE", "同时读写日历、提醒事项和备忘录的太多了，过一会儿再试"));
+      }, longestWait);
+      waiting.add(next);
+    });
+
+  /** Whoever waits longest takes the place. */
+  function end(): void {
+    const [next] = waiting;
+    if (next) next();
+    else running -= 1;
+  }
+
+  const run: Jxa = (source, input) =>
     new Promise((done, fail) => {
+      if (ended?.aborted) return fail(new Failure("UNAVAILABLE", "Halvex Bot 正在退出"));
       const args = ["-l", "JavaScript", "-e", source, JSON.stringify(input)];
-      const limits = { timeout, maxBuffer: mostOutput, killSignal: "SIGKILL" } as const;
+      const limits = { timeout, maxBuffer: mostOutput, killSignal: "SIGKILL", signal: ended } as const;
       execFile(osascript, args, limits, (error, out, complaint) => {
         if (!error) return done(parsed(out));
         const said = complaint.trim() || wordless(error);
@@ -42,3 +75,9 @@ export const jxaRunner =
       // The system hands on no more to a program, and then doesn't even begin it.
       throw error instanceof Failure ? error : new Failure("INVALID_INPUT", "内容太长了，缩短或者分几次再试");
     });
+
+  return async (source, input) => {
+    await begin();
+    return run(source, input).finally(end);
+  };
+}
