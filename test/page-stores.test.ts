@@ -68,13 +68,21 @@ test("a picture is made smaller, kept with its message, and shown blurred after 
     right: [255, 255, 255],
   });
   expect(sent.left[0]).toBeGreaterThan(240);
-  expect(
-    await page.evaluate(() =>
-      stores
-        .prepare(new File(["x"], "b.heic", { type: "image/heic" }), "file")
-        .catch((error) => error.message),
-    ),
-  ).toBe("「b.heic」太大了，也没法压缩");
+  // Only a Mac reads it.
+  const photos = await page.evaluate(async () => {
+    const photo = new File(["x"], "b.heic", { type: "image/heic" });
+    const { content } = await stores.prepare(await stores.picture(40, 10), "paste");
+    const hosts = [{ kind: "none" }, { kind: "picture", base64: content }] as const;
+    return Promise.all(
+      hosts.map((answer) =>
+        stores.prepare(photo, "file", stores.jpegWith({ convert: async () => answer })).then(
+          ({ name, mimeType }) => `${name} ${mimeType}`,
+          (error) => error.message,
+        ),
+      ),
+    );
+  });
+  expect(photos).toEqual(["「b.heic」太大了，也没法压缩", "b.jpg image/jpeg"]);
   await page.waitForFunction(() => localStorage.getItem("halvex.thumbs"));
 
   await open();

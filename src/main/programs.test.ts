@@ -15,6 +15,7 @@ test("a development run may name stand-ins and recordings; the finished applicat
     open: "/usr/bin/open",
     screencapture: "/usr/sbin/screencapture",
     textutil: "/usr/bin/textutil",
+    sips: "/usr/bin/sips",
     screenApp: "/App/Contents/Helpers/Halvex Bot Computer Use.app",
     meeting: { recorder: "/App/Contents/Resources/bin/halvex-meeting", args: [] },
     dictation: { program: "/App/Contents/Resources/bin/halvex-dictate", args: [] },

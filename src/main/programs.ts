@@ -10,6 +10,8 @@ export interface Programs {
   screencapture: string;
   /** The converter of documents. */
   textutil: string;
+  /** The converter of pictures. */
+  sips: string;
   screenApp: string;
   meeting: { recorder: string; args: string[]; log?(text: string): void };
   dictation: { program: string; args: string[] };
@@ -39,6 +41,7 @@ export function macPrograms(
     open: at("/usr/bin/open"),
     screencapture: at("/usr/sbin/screencapture"),
     textutil: at("/usr/bin/textutil"),
+    sips: at("/usr/bin/sips"),
     screenApp: at(resources, packaged ? "../Helpers" : "helper", "Halvex Bot Computer Use.app"),
     meeting: {
       recorder: at(resources, "bin/halvex-meeting"),

@@ -163,6 +163,7 @@ handle(
       window: () => main.window,
       reader: new URL("workbook.js", import.meta.url),
       textutil: platform === "darwin" ? programs.textutil : null,
+      sips: platform === "darwin" ? programs.sips : null,
     }),
     ...places.handlers,
     ...updates.handlers,

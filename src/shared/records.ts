@@ -313,6 +313,10 @@ export interface SheetText {
 
 /** What the shell makes of a file that a page can't draw by itself. */
 export type Conversion =
-  { kind: "html"; html: string } | { kind: "sheets"; sheets: SheetText[] } | { kind: "none" };
+  | { kind: "html"; html: string }
+  | { kind: "sheets"; sheets: SheetText[] }
+  /** A JPEG. */
+  | { kind: "picture"; base64: string }
+  | { kind: "none" };
 
 export type SaveOutcome = "canceled" | "saved";

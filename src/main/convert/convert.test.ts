@@ -23,6 +23,7 @@ function start({ mac = true } = {}) {
     window: () => window,
     reader: new URL("file:///nowhere.js"),
     textutil: mac ? tools.path("textutil") : null,
+    sips: mac ? tools.path("sips") : null,
   });
   return { ...requests, tools, clock, shown };
 }
@@ -38,6 +39,14 @@ test("a Mac makes a document into HTML without scripts", async () => {
   await expect(convert("报告.docx", base64(text))).rejects.toThrow("这份文件转换不了");
   expect(await convert("旧.xls", "")).toEqual({ kind: "none" });
   expect(await start({ mac: false }).convert("报告.docx", base64(text))).toEqual({ kind: "none" });
+});
+
+test("a Mac makes a photo of an iPhone into one that every browser shows", async () => {
+  const { convert, tools } = start();
+  expect(await convert("IMG_1.HEIC", base64("照片"))).toEqual({ kind: "picture", base64: base64("照片") });
+  tools.play("sips", { fail: "damaged" });
+  await expect(convert("IMG_1.heic", "")).rejects.toThrow("这份文件转换不了");
+  expect(await start({ mac: false }).convert("IMG_1.heic", "")).toEqual({ kind: "none" });
 });
 
 test("a copy for the system's preview is the person's alone, and goes after half an hour", async () => {

@@ -1,4 +1,5 @@
 import { execFile } from "node:child_process";
+import { readFile } from "node:fs/promises";
 import { setImmediate } from "node:timers/promises";
 import { Worker } from "node:worker_threads";
 import type { Clock } from "../../shared/clock.ts";
@@ -15,6 +16,8 @@ export interface ConvertSetting {
   reader: URL;
   /** The Mac's converter of documents; null elsewhere. */
   textutil: string | null;
+  /** The Mac's converter of pictures; null elsewhere. */
+  sips: string | null;
   /** Where private copies go. */
   folder?: string;
 }
@@ -26,6 +29,8 @@ const pieceLength = 2 ** 20;
 
 const wordLike = /\.(?:docx?|rtfd?|odt|wordml|webarchive)$/i;
 const sheetLike = /\.xls[xm]$/i;
+/** As an iPhone takes them; no browser reads these. */
+const photoLike = /\.hei[cf]$/i;
 
 /** Makes of a file what a page can draw, or shows it in the system's own preview. */
 export function createConvert({
@@ -33,6 +38,7 @@ export function createConvert({
   window,
   reader,
   textutil,
+  sips,
   folder,
 }: ConvertSetting): Pick<ShellHandlers, "convert" | "quickLook"> {
   const place = createScratch(clock, folder);
@@ -40,8 +46,14 @@ export function createConvert({
     async convert(name, base64) {
       if (sheetLike.test(name)) return readAside(reader, base64, clock);
       if (textutil && wordLike.test(name)) {
-        const html = await toHtml(textutil, await place(name, Buffer.from(base64, "base64")));
-        return { kind: "html", html: withoutScripts(html) };
+        const path = await place(name, Buffer.from(base64, "base64"));
+        const args = ["-convert", "html", "-noload", "-nostore", "-stdout", path];
+        return { kind: "html", html: withoutScripts(await run(textutil, args)) };
+      }
+      if (sips && photoLike.test(name)) {
+        const path = await place(name, await decoded(base64));
+        await run(sips, ["-s", "format", "jpeg", path, "--out", `${path}.jpg`]);
+        return { kind: "picture", base64: await readFile(`${path}.jpg`, "base64") };
       }
       return { kind: "none" };
     },
@@ -53,12 +65,11 @@ export function createConvert({
   };
 }
 
-const toHtml = (textutil: string, path: string): Promise<string> =>
+const run = (program: string, args: string[]): Promise<string> =>
   new Promise((done, fail) => {
-    const args = ["-convert", "html", "-noload", "-nostore", "-stdout", path];
-    execFile(textutil, args, { timeout: toolTime, maxBuffer: mostOutput }, (error, html) => {
+    execFile(program, args, { timeout: toolTime, maxBuffer: mostOutput }, (error, out) => {
       if (error) fail(new Error("这份文件转换不了"));
-      else done(html);
+      else done(out);
     });
   });
 

@@ -10,7 +10,7 @@ import {
   mustReencode,
   uploadLimit,
 } from "../model/attachments.ts";
-import { toJpeg } from "./pictures.ts";
+import { type Jpeg, toJpeg } from "./pictures.ts";
 import { expectFile } from "./sent.ts";
 
 const longest = 2560;
@@ -26,7 +26,7 @@ export async function prepare(...given: Parameters<typeof read>): Promise<Attach
 async function read(
   file: File,
   origin: string,
-  encode = toJpeg,
+  encode: (file: File, longest: number, quality: number) => Promise<Jpeg | undefined> = toJpeg,
   uuid: () => string = () => crypto.randomUUID(),
 ): Promise<Attachment> {
   const image = file.type.startsWith("image/");

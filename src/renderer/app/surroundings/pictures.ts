@@ -1,4 +1,5 @@
-import { base64 } from "../model/attachments.ts";
+import type { Host } from "../../../shared/channels.ts";
+import { base64, fromBase64 } from "../model/attachments.ts";
 
 export interface Jpeg {
   bytes: Uint8Array<ArrayBuffer>;
@@ -30,5 +31,17 @@ export async function toJpeg(picture: Blob, longest: number, quality: number): P
     return undefined;
   }
 }
+
+/** The same for a file that the person has chosen: on a Mac the system reads the photos of an iPhone, too. */
+export const jpegWith =
+  (host: Pick<Host, "convert">) =>
+  async (file: File, longest: number, quality: number): Promise<Jpeg | undefined> => {
+    const jpeg = await toJpeg(file, longest, quality);
+    if (jpeg || !/^image\/hei[cf]$/i.test(file.type)) return jpeg;
+    const bytes = new Uint8Array(await file.arrayBuffer());
+    const converted = await host.convert("photo.heic", base64(bytes)).catch(() => undefined);
+    if (converted?.kind !== "picture") return undefined;
+    return toJpeg(new Blob([fromBase64(converted.base64)]), longest, quality);
+  };
 
 export const jpegAddress = (bytes: Uint8Array): string => `data:image/jpeg;base64,${base64(bytes)}`;

@@ -4,6 +4,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { type Attachment, bigSize, captureHint, inlineSize } from "../../app/model/attachments.ts";
 import { useStore } from "../../app/store/store.ts";
 import { captureFile, prepare } from "../../app/surroundings/attach.ts";
+import { jpegWith } from "../../app/surroundings/pictures.ts";
 
 const mebibyte = 1024 * 1024;
 const nothing: readonly Attachment[] = [];
@@ -16,14 +17,15 @@ function checked(files: readonly Attachment[]): readonly Attachment[] {
 
 /** The files that wait to go with a chat's next message; `tell` says why some were not taken, or takes it back. */
 export function useAttached(chat: string, tell: (problem: string) => void) {
-  const [attached, { attach }] = useStore((state) => state.attached[chat]);
+  const [attached, { attach, host }] = useStore((state) => state.attached[chat]);
   const acts = useMemo(() => {
+    const encode = jpegWith(host);
     /** Takes all of them, or none. */
     async function add(chat: string, chosen: readonly File[], origin: "file" | "paste"): Promise<void> {
       tell("");
       attach(chat, ({ coming }) => ({ coming: coming + chosen.length }));
       try {
-        const ready = await Promise.all(chosen.map((file) => prepare(file, origin)));
+        const ready = await Promise.all(chosen.map((file) => prepare(file, origin, encode)));
         attach(chat, ({ files }) => ({ files: checked([...files, ...ready]) }));
       } catch (error) {
         tell(messageOf(error));
@@ -53,6 +55,6 @@ export function useAttached(chat: string, tell: (problem: string) => void) {
         attach(chat, ({ files }) => ({ files: files.filter((file) => file.id !== id) })),
       clear: (chat: string) => attach(chat, () => ({ files: [] })),
     };
-  }, [attach, tell]);
+  }, [attach, host, tell]);
   return { files: attached?.files ?? nothing, coming: attached?.coming ?? 0, ...acts };
 }

@@ -71,6 +71,7 @@ async function wholeBody(name: string, base64: string, host: Pick<Host, "convert
   if (looked(name)) return none;
   if (!office(name)) return textBody(name, decodeText(fromBase64(base64)));
   const converted = await host.convert(name, base64).catch((): Conversion => ({ kind: "none" }));
+  if (converted.kind === "picture") return none; // none of these is one
   if (converted.kind !== "sheets") return converted;
   const sheets = converted.sheets.map(({ name, csv }) => ({ name, table: parseCsv(csv, ",", true) }));
   return sheets.length === 0 ? none : { kind: "sheets", sheets };

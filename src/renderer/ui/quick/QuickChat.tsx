@@ -52,7 +52,7 @@ export function QuickChat() {
   const bot = bots.find(({ id }) => id === picked) ?? bots[0];
 
   const [text, setText] = useState("");
-  const { files, reading, add, remove, clear, putBack } = useFiles();
+  const { files, reading, add, remove, clear, putBack } = useFiles(host);
   const [sent, setSent] = useState<Bot>();
   const [problem, setProblem] = useState("");
   /** Why the text that stands in the field did not go out. */
