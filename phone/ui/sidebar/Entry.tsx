@@ -1,4 +1,5 @@
 import type { MouseEvent } from "react";
+import { stillOpen } from "../../../src/renderer/app/model/approvals.ts";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { rosterOf } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
@@ -63,7 +64,7 @@ export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryPro
     const open = selection === bot.id && !covered;
     const waits = awaiting(
       own,
-      approvals.filter(({ sessionKey }) => ownerOf(sessionKey) === bot.id),
+      stillOpen(approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === bot.id),
     );
     return {
       busy: live[keyOf(bot.id)] !== undefined,
@@ -152,7 +153,7 @@ function News({ bot, over }: { bot: Bot; over?: boolean }) {
   const [signs] = useStore((state, { ownerOf }) => {
     const { selection, covered, lines, seen, approvals } = state;
     if (selection === bot.id && !covered) return { unread: 0, waits: false };
-    const cards = approvals.filter(({ sessionKey }) => ownerOf(sessionKey) === bot.id);
+    const cards = stillOpen(approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === bot.id);
     return {
       unread: unread(lines[bot.id], seen[bot.id]),
       waits: awaiting(lines[bot.id], cards) !== undefined,

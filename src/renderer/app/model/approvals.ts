@@ -7,3 +7,7 @@ export const turnable = ({ mustAsk, candidates, form, access }: Approval): boole
 /** Cards of one kind are allowed together. */
 export const grantKind = ({ exec, category, app, command }: Approval): string =>
   exec ? "exec" : category === "screen" && app ? `screen|${app.toLowerCase()}` : command;
+
+/** Without the cards whose time is over: nobody waits for an answer to them. */
+export const stillOpen = (cards: readonly Approval[], now: number): readonly Approval[] =>
+  cards.some(({ expiresAt }) => expiresAt <= now) ? cards.filter(({ expiresAt }) => expiresAt > now) : cards;

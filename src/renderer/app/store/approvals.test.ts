@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { Host } from "../../../shared/channels.ts";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
+import { stillOpen } from "../model/approvals.ts";
 import { newTurn } from "../model/live.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import { createApprovals } from "./approvals.ts";
@@ -120,6 +121,19 @@ test("an answer that does not arrive is asked for again, unless the card has exp
   clock.pass(120_000);
   await store.decide(other, { decision: "once" });
   expect([shown(), trail()]).toEqual([[], []]);
+  expect(store.snapshot().faults).toEqual({ writer: "你的回答没有用上：这个请求已经过期了" });
+});
+
+test("nobody is told that a card waits whose time is over, nor is it allowed with the others", async () => {
+  const { store, clock, told } = open();
+  const [over, other] = [card("1", { expiresAt: now + 1000 }), card("2")];
+  for (const each of [over, other]) store.raise(each);
+  const before = store.snapshot().approvals;
+  clock.pass(1000);
+  expect(store.snapshot().approvals).not.toBe(before);
+  expect(stillOpen(before, clock.now())).toEqual([other]);
+  await store.decideAll(before);
+  expect(told).toEqual([["2", "once"]]);
 });
 
 test("the trail keeps the last 300 entries, those of other windows too", () => {

@@ -2,7 +2,7 @@ import { cut } from "../../../shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
 import { ownerOf } from "../chats/entries.ts";
 import { dropTrails, trailAdded } from "../chats/trails.ts";
-import { grantKind, turnable } from "../model/approvals.ts";
+import { grantKind, stillOpen, turnable } from "../model/approvals.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import type { Approvals } from "./concerns.ts";
@@ -13,6 +13,8 @@ const ofGateway = ({ exec, plugin }: Approval): boolean => exec === true || plug
 
 /** What an answer meets when nobody waits for it any more. */
 const gone = /过期|expired|unknown|not found|already/i;
+
+const unheard = "你的回答没有用上：这个请求已经过期了";
 
 const outcomes: Partial<Record<Decision["decision"], TrailEntry["outcome"]>> = {
   deny: "denied",
@@ -36,8 +38,14 @@ export function createApprovals(store: Core & Approvals): Approvals {
   const drop = (card: Approval) =>
     store.patch(({ approvals }) => ({ approvals: approvals.filter(({ id }) => id !== card.id) }));
 
-  const show = (card: Approval) =>
+  function show(card: Approval): void {
     store.patch(({ approvals }) => ({ approvals: [...approvals.filter(({ id }) => id !== card.id), card] }));
+    // The list of chats and the Dock hear when it no longer waits.
+    clock.after(card.expiresAt - clock.now(), () => {
+      if (store.snapshot().approvals.includes(card))
+        store.patch(({ approvals }) => ({ approvals: [...approvals] }));
+    });
+  }
 
   /** Takes the card away and hands on the answer; what could not be handed on is asked again. */
   async function answer(card: Approval, decision: Decision): Promise<boolean> {
@@ -68,7 +76,12 @@ export function createApprovals(store: Core & Approvals): Approvals {
         grants.set(grantOf(card), start);
         for (const other of store.snapshot().approvals) if (store.granted(other)) store.pass(other);
       }
-      if (!(await handed) && start !== undefined) grants.delete(grantOf(card));
+      if (await handed) return;
+      if (start !== undefined) grants.delete(grantOf(card));
+      const owner = store.ownerOf(card.sessionKey);
+      const again = store.snapshot().approvals.some(({ id }) => id === card.id);
+      if (again || owner === undefined || decision.decision === "deny") return;
+      store.patch(({ faults }) => ({ faults: { ...faults, [owner]: unheard } }));
     },
 
     async pass(card) {
@@ -76,7 +89,7 @@ export function createApprovals(store: Core & Approvals): Approvals {
     },
 
     async decideAll(cards) {
-      const waiting = new Set(store.snapshot().approvals.map(({ id }) => id));
+      const waiting = new Set(stillOpen(store.snapshot().approvals, clock.now()).map(({ id }) => id));
       const open = cards.filter((card) => turnable(card) && waiting.has(card.id));
       await Promise.all(open.map((card) => store.decide(card, { decision: "once" })));
     },

@@ -1,5 +1,6 @@
 import { cut } from "../../../shared/read.ts";
 import type { Approval, TrayItem } from "../../../shared/records.ts";
+import { stillOpen } from "../../app/model/approvals.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { awaiting, unread } from "../../app/model/status.ts";
 import { plain } from "../../app/model/text.ts";
@@ -24,7 +25,7 @@ function previewOf(lines: readonly ChatLine[]): string {
 export function trayItems(store: Store): TrayItem[] {
   const { bots, lines, seen, approvals, selection } = store.snapshot();
   const owned = new Map<string | undefined, Approval[]>();
-  for (const approval of approvals) {
+  for (const approval of stillOpen(approvals, store.clock.now())) {
     const owner = store.ownerOf(approval.sessionKey);
     owned.set(owner, [...(owned.get(owner) ?? []), approval]);
   }

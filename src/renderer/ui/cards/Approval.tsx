@@ -7,10 +7,21 @@ import { Icon } from "../kit/Icon.tsx";
 import { usePage } from "../kit/page.ts";
 import { AccessCard } from "./Access.tsx";
 import styles from "./Approval.module.css";
-import { headOf, lastingOf, leftText, questionOf, rightsLink, wholeApp } from "./approvals.ts";
+import {
+  headOf,
+  lastingOf,
+  leftText,
+  questionOf,
+  refuses,
+  rightsLink,
+  sends,
+  wholeApp,
+} from "./approvals.ts";
+import { Exact } from "./parts/Exact.tsx";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
 import { useRowSettled } from "./settled.ts";
+import { unfold } from "./unread.ts";
 
 export interface ApprovalCardProps {
   approval: Approval;
@@ -52,7 +63,10 @@ function useLeft(expiresAt: number): number {
 
 const noLogin = { label: "", username: "", password: "" };
 
-function PlainApproval({ approval, bot, left, settled, onDecide }: ApprovalCardProps & Timing) {
+function PlainApproval({ approval, bot, left, settled, ...props }: ApprovalCardProps & Timing) {
+  const onDecide = (decision: Decision) => {
+    if (refuses(decision) || !unfold([approval])) props.onDecide(decision);
+  };
   const { category, system = [], systemOnly, candidates, form, mustAsk, code, detail, reason } = approval;
   const [granted, setGranted] = useState(system.length === 0);
   const [choice, setChoice] = useState(candidates?.[0]?.id);
@@ -181,9 +195,9 @@ function PlainApproval({ approval, bot, left, settled, onDecide }: ApprovalCardP
 
 /** Why it asks, with the ways to change that, and what exactly it wants to do. */
 function Scope({ approval }: { approval: Approval }) {
-  const { pause, plugin, settings, code, detail, remark, exec } = approval;
+  const { id, pause, plugin, settings, code, detail, remark, exec } = approval;
   const { follow } = usePage();
-  const [shown, setShown] = useState({ code: false, remark: false });
+  const [shown, setShown] = useState({ code: sends(approval), remark: false });
   const turn = (what: keyof typeof shown) => setShown({ ...shown, [what]: !shown[what] });
   const rights = rightsLink(approval);
   const text = code ?? (exec ? undefined : detail);
@@ -211,12 +225,7 @@ function Scope({ approval }: { approval: Approval }) {
         )}
       </p>
       {shown.remark && <p className={styles.small}>{remark}</p>}
-      {text && (!plugin || shown.code) && (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: what it wants to run must be read to its end
-        <pre className={styles.code} tabIndex={0}>
-          {text}
-        </pre>
-      )}
+      {text && (!plugin || shown.code) && <Exact card={id} text={text} />}
     </>
   );
 }

@@ -24,6 +24,14 @@ export const rightsLink = ({ plugin }: Approval): string | undefined =>
     ? `halvexbot://apps?id=${encodeURIComponent(plugin.server.replace(/^google-[a-z]+/, "google"))}`
     : undefined;
 
+const sending = /send|reply|forward|post|publish|share|invite|message|comment|pay|transfer/i;
+
+/** What it would send stands open from the start: it can't be called back. */
+export const sends = ({ plugin }: Approval): boolean => sending.test(plugin?.tool ?? "");
+
+/** A no needs no reading. */
+export const refuses = ({ decision }: Decision): boolean => decision === "deny" || decision === "never";
+
 /** One press allows the app for the rest of the turn. */
 export const wholeApp = (card: Approval): boolean =>
   card.category === "screen" && card.app !== undefined && card.sessionKey !== undefined && turnable(card);

@@ -26,7 +26,7 @@ import { SidePage, useSidePage } from "./SidePage.tsx";
 import { InCompany } from "./Spoken.tsx";
 import { ToEnd } from "./ToEnd.tsx";
 import { useView, type View } from "./view.ts";
-import { useApprovals, Waiting } from "./Waiting.tsx";
+import { useApprovals, Waiting, WaitingAbove } from "./Waiting.tsx";
 
 /** Where the reader was in each chat that they left, unless at its end. */
 const places = gatewayTable<Anchor>();
@@ -106,6 +106,7 @@ export function List({ bot, left, onGone }: ListProps) {
             <DayLabel scroller={scroller} book={book} />
             <OnTheWay />
             {beside && <SidePage {...beside} busy={busy} />}
+            {beside && <WaitingAbove />}
             <LiveRegion rows={rows} />
           </>
         )}

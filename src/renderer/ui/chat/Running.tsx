@@ -97,6 +97,7 @@ type DoingProps = Omit<RunningProps, "session" | "lines" | "above"> & { turn?: L
 /** What the Bot is doing, below its words. */
 const Doing = memo(function Doing({ turn, look, bots, waiting }: DoingProps) {
   const workers = turn?.workers?.map((id) => bots.get(id)?.name ?? id);
+  const alone = turn?.workers?.length === 1 ? bots.get(turn.workers[0]!) : undefined;
   return (
     <Linger show={turn !== undefined}>
       {turn && (
@@ -104,7 +105,7 @@ const Doing = memo(function Doing({ turn, look, bots, waiting }: DoingProps) {
           <Activity
             turn={turn}
             workers={workers}
-            look={look}
+            look={alone?.look ?? look}
             mood={waiting ? "waiting" : undefined}
             waiting={waiting}
           />

@@ -7,6 +7,7 @@ import { usePage } from "../kit/page.ts";
 import { lastSaid, useAnswer } from "./Answer.tsx";
 import { galleryOf, quoteOf } from "./media.ts";
 import { useView, useViewState, type ViewState } from "./view.ts";
+import { WaitingAbove } from "./Waiting.tsx";
 
 const MediaViewer = opened(async () => (await import("../viewer/MediaViewer.tsx")).MediaViewer);
 const Preview = opened(async () => (await import("../preview/Preview.tsx")).Preview);
@@ -35,6 +36,7 @@ function Opened({ bot, media, file }: { bot: Bot } & Pick<ViewState, "media" | "
   const shared = {
     look: bot.look,
     answer,
+    waiting: <WaitingAbove />,
     onClose: () => view.set({ media: undefined, file: undefined }),
   };
   if (gallery) {

@@ -1,14 +1,20 @@
 import { useEffect, useState } from "react";
+import { createPortal } from "react-dom";
 import type { Approval } from "../../../shared/records.ts";
-import { turnable } from "../../app/model/approvals.ts";
+import { stillOpen, turnable } from "../../app/model/approvals.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import { classifyFault, type FaultAction, faultLabels } from "../../app/model/faults.ts";
+import { parseRoomKey, roomId } from "../../app/model/rooms.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { route } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { ApprovalCard } from "../cards/lines.tsx";
 import { useRowSettled } from "../cards/settled.ts";
+import { unfold } from "../cards/unread.ts";
+import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { useCards, useCardsPlace } from "./stand.ts";
 import { useView } from "./view.ts";
 import styles from "./Waiting.module.css";
 
@@ -37,20 +43,27 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
     for (const { id } of approvals) shown.add(id);
     view.list?.follow();
   }, [approvals, view]);
-
-  const quick = approvals.filter(turnable).length;
+  const place = useCardsPlace();
+  const cards = useCards();
   return (
     <>
-      {quick > 1 && <Batch approvals={approvals} quick={quick} />}
-      {approvals.map((approval) => (
-        <div key={approval.id} className={styles.card}>
-          <ApprovalCard
-            approval={approval}
-            bot={{ name, busy }}
-            onDecide={(decision) => store.decide(approval, decision)}
-          />
-        </div>
-      ))}
+      <div ref={place} />
+      {createPortal(
+        <>
+          <Batch approvals={approvals} />
+          {approvals.map((approval) => (
+            <div key={approval.id} className={styles.card}>
+              <ApprovalCard
+                approval={approval}
+                bot={{ name, busy }}
+                onDecide={(decision) => store.decide(approval, decision)}
+              />
+            </div>
+          ))}
+        </>,
+        cards,
+      )}
+      {view.room && <Members />}
       <Failure />
       {fault && (
         <p className={styles.fault} role="status">
@@ -61,18 +74,64 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
   );
 }
 
+/** The cards above what lies over the list: nobody would look for them underneath. */
+export function WaitingAbove() {
+  const { chat } = useView();
+  return useApprovals(chat).length > 0 ? <Above /> : null;
+}
+
+const Above = () => (
+  <div className={styles.above} data-waiting>
+    <div ref={useCardsPlace()} />
+  </div>
+);
+
 /** Allows all that are seen here at once. */
-function Batch({ approvals, quick }: { approvals: readonly Approval[]; quick: number }) {
-  const { store } = useView();
+function Batch({ approvals }: { approvals: readonly Approval[] }) {
+  const { chat, store } = useView();
   const settled = useRowSettled();
+  const [open] = useStore((state, { ownerOf }) =>
+    stillOpen(state.approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === chat),
+  );
+  const quick = open.filter(turnable);
+  if (approvals.length < 2 || quick.length < 2) return null;
   return (
     <div className={styles.batch}>
-      {approvals.length} 项操作等你批准
-      <Button tone="main" size={28} early={!settled} onClick={() => store.decideAll([...approvals])}>
-        全部允许一次（{quick} 项）
+      {open.length} 项操作等你批准
+      <Button
+        tone="main"
+        size={28}
+        early={!settled}
+        onClick={() => unfold(quick) || store.decideAll([...quick])}
+      >
+        全部允许一次（{quick.length} 项）
       </Button>
     </div>
   );
+}
+
+/** The members whose cards wait in their own chats. */
+function Members() {
+  const view = useView();
+  const [waiting] = useStore(({ approvals }) =>
+    stillOpen(approvals, Date.now()).flatMap(({ sessionKey = "" }) => {
+      const seat = parseRoomKey(sessionKey);
+      return seat && roomId(seat.gid) === view.chat ? seat.member : [];
+    }),
+  );
+  const [bots] = useStore(({ bots }) => bots);
+  return [...new Set(waiting)].map((id) => {
+    const bot = rosterOf(bots).get(id);
+    return (
+      bot && (
+        <button key={id} type="button" className={styles.member} onClick={() => view.openChat(id)}>
+          <Avatar look={bot.look} size={28} mood="waiting" />
+          {bot.name} 正在等你批准
+          <Icon name="chevron" size={12} />
+        </button>
+      )
+    );
+  });
 }
 
 /** Why the last run ended without a reply, and what can be done about it. */

@@ -24,6 +24,8 @@ export interface PreviewProps {
   ask?(text: string): void;
   /** What the Bot says to it. */
   answer?: ReactNode;
+  /** What the Bot needs from the person meanwhile. */
+  waiting?: ReactNode;
 }
 
 /** One file over the chat. Another source starts afresh. */
@@ -42,7 +44,7 @@ const behind = (file: Element): Element[] =>
 const wordsOf = (error: unknown, otherwise: string): string =>
   (error instanceof Error && error.message) || otherwise;
 
-function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
+function OpenFile({ source, look, onClose, ask, answer, waiting }: PreviewProps) {
   const { host } = usePage();
   const { name, label = name, load, save, reveal } = source;
   const [body, setBody] = useState(() => givenBody(source));
@@ -172,6 +174,7 @@ function OpenFile({ source, look, onClose, ask, answer }: PreviewProps) {
           onChoose={setSheet}
         />
       )}
+      {waiting}
       {ask && (
         <div className={styles.ask}>
           <AskBar placeholder={`关于「${label}」的消息`} answer={answer} onSubmit={ask} />

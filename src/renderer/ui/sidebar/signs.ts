@@ -1,3 +1,4 @@
+import { stillOpen } from "../../app/model/approvals.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import { liveLabel } from "../../app/model/label.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
@@ -39,7 +40,7 @@ function signsOf(state: StoreState, id: string, waiting: string | undefined): Si
 /** What an entry waits for, unless its chat is the one on screen. */
 function waitingOf({ selection, approvals, lines }: StoreState, store: Store, id: string) {
   if (selection === id) return undefined;
-  const own = approvals.filter(({ sessionKey }) => store.ownerOf(sessionKey) === id);
+  const own = stillOpen(approvals, Date.now()).filter(({ sessionKey }) => store.ownerOf(sessionKey) === id);
   return awaiting(lines[id], own);
 }
 
@@ -50,7 +51,9 @@ function wordsOf(state: StoreState, id: string, waiting: string | undefined): Wo
   const turn = live[keyOf(id)];
   if (turn) {
     const workers = turn.workers?.map((worker) => names.get(worker)?.name ?? worker);
-    const approving = approvals.some(({ sessionKey }) => sessionKey?.startsWith(`agent:${id}:`));
+    const approving = stillOpen(approvals, Date.now()).some(({ sessionKey }) =>
+      sessionKey?.startsWith(`agent:${id}:`),
+    );
     return { text: liveLabel(turn, { now: Date.now(), workers, approving }) };
   }
   const draft = selection === id ? "" : (drafts[id] ?? "");

@@ -41,13 +41,15 @@ export interface MediaViewerProps {
   ask?(text: string, item: MediaItem): void;
   /** What the Bot says to it. */
   answer?: ReactNode;
+  /** What the Bot needs from the person meanwhile. */
+  waiting?: ReactNode;
   /** Fails when the picture can't go out. */
   annotate?(text: string, picture: MarkedPicture): Promise<void>;
 }
 
 /** Pictures and videos over the whole window beside the list, to look at, mark, ask about and save. */
 export function MediaViewer(props: MediaViewerProps) {
-  const { items, start, autoPlay = false, look, scope = "", onClose, ask, answer, annotate } = props;
+  const { items, start, autoPlay = false, look, scope = "", onClose, ask, answer, waiting, annotate } = props;
   const [index, setIndex] = useState(() => wrap(start, items.length));
   const [playing, setPlaying] = useState(autoPlay);
   const [saving, setSaving] = useState(false);
@@ -245,6 +247,7 @@ export function MediaViewer(props: MediaViewerProps) {
           onGo={go}
         />
       )}
+      {waiting}
       {asks && (
         <div className={styles.ask} data-ground>
           <AskBar

@@ -68,7 +68,8 @@ export function useKeys(root: RefObject<HTMLElement | null>, keys: Keys): void {
       const layer = focused?.closest("[role=dialog], [role=alertdialog]");
       if (layer && !root.current?.contains(layer)) return;
       const field =
-        focused instanceof HTMLElement && focused.matches("input, textarea, select, [contenteditable=true]")
+        focused instanceof HTMLElement &&
+        focused.matches("input, textarea, select, [contenteditable=true], [data-waiting] *")
           ? focused
           : null;
       if (event.key === "Escape") {

@@ -42,7 +42,7 @@ export function useWheel(root: RefObject<HTMLElement | null>, wheel: Wheel): voi
       const unit = event.deltaMode === 1 ? line : event.deltaMode === 2 ? place.clientHeight : 1;
       const [x, y] = [event.deltaX * unit, event.deltaY * unit];
       const strip = event.target instanceof Element && event.target.closest("[data-strip]");
-      if (event.target instanceof HTMLTextAreaElement) return;
+      if (event.target instanceof Element && event.target.closest("textarea, [data-waiting]")) return;
       event.preventDefault();
       if (strip) strip.scrollLeft += Math.abs(x) > Math.abs(y) ? x : y;
       else if (Math.abs(x) <= Math.abs(y) || event.ctrlKey)

@@ -1,0 +1,38 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import { WordButton } from "../../kit/Button.tsx";
+import { useSize } from "../../kit/size.ts";
+import { useSettled } from "../settled.ts";
+import { noteUnread } from "../unread.ts";
+import styles from "./Exact.module.css";
+import { gapsCounted } from "./gaps.ts";
+
+/** To the letter what a card would allow. While it is long it is folded, and says so. */
+export function Exact({ card, text }: { card: string; text: string }) {
+  const box = useRef<HTMLPreElement>(null);
+  const [open, setOpen] = useState(false);
+  const [more, setMore] = useState(0);
+  const size = useSize(box);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another width breaks the lines elsewhere
+  useLayoutEffect(() => {
+    const { scrollHeight, clientHeight } = box.current!;
+    const line = Number.parseFloat(getComputedStyle(box.current!).lineHeight);
+    setMore(open ? 0 : Math.ceil((scrollHeight - clientHeight - 1) / line));
+  }, [size, text, open]);
+  const settled = useSettled(open);
+  const read = more === 0 && (!open || settled);
+  useLayoutEffect(() => (read ? undefined : noteUnread(card, () => setOpen(true))), [read, card]);
+  return (
+    <div className={styles.exact} data-more={more > 0 || undefined}>
+      <pre ref={box} data-open={open || undefined}>
+        {gapsCounted(text).map((part, index) =>
+          typeof part === "string" ? part : <i key={index}>{`（空 ${part.empty} 行）\n`}</i>,
+        )}
+      </pre>
+      {more > 0 && (
+        <WordButton aria-expanded={false} onClick={() => setOpen(true)}>
+          还有 {more} 行
+        </WordButton>
+      )}
+    </div>
+  );
+}

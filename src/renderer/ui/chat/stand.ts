@@ -1,0 +1,38 @@
+import { useLayoutEffect, useRef } from "react";
+import { useView, type View } from "./view.ts";
+
+/** One element that stands in the latest of its places, with all that was typed into it. */
+interface Stand {
+  readonly element: HTMLElement;
+  readonly places: HTMLElement[];
+}
+
+const stands = new WeakMap<View, Stand>();
+
+function standOf(view: View): Stand {
+  const known = stands.get(view);
+  if (known) return known;
+  const made = { element: document.createElement("div"), places: [] };
+  stands.set(view, made);
+  return made;
+}
+
+/** What holds the cards of the chat that wait for the person: at the end of its list, or above what lies over that. */
+export const useCards = (): HTMLElement => standOf(useView()).element;
+
+/** A place for them, as long as it is there. */
+export function useCardsPlace() {
+  const stand = standOf(useView());
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const { element, places } = stand;
+    const own = place.current!;
+    places.push(own);
+    own.append(element);
+    return () => {
+      places.splice(places.indexOf(own), 1);
+      places.at(-1)?.append(element);
+    };
+  }, [stand]);
+  return place;
+}
