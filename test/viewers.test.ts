@@ -37,7 +37,25 @@ test("a workbook opens as a table that can be added up, and its Bot answers abou
   const field = page.getByRole("textbox", { name: "关于「搬家报价.xlsx」的消息" });
   await field.fill("哪家最便宜？");
   await field.press("Enter");
-  await page.getByRole("dialog").getByText("收到").waitFor();
+  const file = page.getByRole("dialog");
+  await file.getByText("收到").waitFor();
+
+  // A permission that it needs meanwhile is asked for above the file, and not given before it was shown whole.
+  const command = `ls${"\n: ".repeat(60)}\nrm -r ~`;
+  const answer = gateway.devices.hold({
+    kind: "exec",
+    request: { command, sessionKey: "agent:gallery:main" },
+  });
+  await file.getByText("还有 51 行").waitFor();
+  const allow = file.getByRole("button", { name: "允许一次" });
+  await allow.click();
+  await file.getByText("还有 51 行").waitFor({ state: "detached" });
+  await allow.waitFor();
+  await vi.waitFor(async () => {
+    await allow.click({ timeout: 500 });
+    await allow.waitFor({ state: "detached", timeout: 500 });
+  }, 10_000);
+  expect(await answer).toBe("allow-once");
   await page.keyboard.press("Escape");
   await page.getByText("哪家最便宜？", { exact: true }).waitFor();
 });
