@@ -65,6 +65,8 @@ export interface News {
   read: { chat: string; idle: boolean; run?: unknown; asked: number };
   /** A chat's lines are on screen. The transcript shows these messages, which were on their way. */
   shown: { chat: string; arrived: ReadonlySet<string> };
+  /** The person has said something there. */
+  written: { chat: string };
   /** A Bot's reply has ended. */
   ended: { chat: string; fault: string };
   /** A session's reply counts as over, although nothing told of its end. */
@@ -82,6 +84,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
   const hearers: { [K in keyof News]: ((news: News[K]) => void)[] } = {
     read: [],
     shown: [],
+    written: [],
     ended: [],
     lapsed: [],
   };

@@ -58,6 +58,50 @@ test("older messages stay when the link comes back, without a gap", async () => 
   expect(pages.every(({ maxChars }) => maxChars === 20_000)).toBe(true);
 });
 
+test("a long answer is read to its end, and again when the link comes back", async () => {
+  const { open, pass, say } = await chatOf(1);
+  const { store, setLink } = await open();
+  await pass(1000);
+  const answer = `第 2 句${"很长".repeat(15_000)}完`;
+  await say(answer);
+  await pass(3000);
+  const last = () => store.snapshot().lines.main!.at(-1);
+  expect(last()).toMatchObject({ text: answer });
+  await setLink({ phase: "connecting" });
+  await say("第 3 句");
+  await setLink({ phase: "ready" });
+  await pass(3000);
+  expect(store.snapshot().lines.main!.at(-2)).toMatchObject({ text: answer });
+});
+
+test("an open chat reads on through long work until somebody speaks", async () => {
+  const { open, pass } = simulate();
+  const work = (page: number) => [
+    {
+      id: `${page}`,
+      role: "assistant",
+      content: [{ type: "toolCall", id: `t${page}`, name: "exec", arguments: { command: "ls" } }],
+    },
+  ];
+  const { store } = await open({
+    answers: {
+      "chat.history": ({ cursor = 0 }) => {
+        const page = Number(cursor);
+        const first = page === 12;
+        return {
+          messages: first ? [{ id: "0", role: "user", content: "逐份核对" }] : work(page + 1),
+          hasMore: !first,
+          olderCursor: `${page + 1}`,
+        };
+      },
+    },
+  });
+  await pass(3000);
+  store.select("main");
+  await pass(1000);
+  expect(store.snapshot().lines.main![0]).toMatchObject({ text: "逐份核对" });
+});
+
 test("a long chat lets go of whole pages when it is left, and brings them back", async () => {
   const { open, pass, say } = await chatOf(3500);
   const { store } = await open();

@@ -25,6 +25,8 @@ const firstRetry = 3000;
 const lastRetry = 300_000;
 /** Paging back goes on until it brings something to read. */
 const pagesAtOnce = 5;
+/** A chat on the screen may have nothing but work in so many strides. */
+const mostStrides = 100;
 
 const readable = ({ role }: ChatLine): boolean => role !== "steps";
 
@@ -172,6 +174,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   /** A chat that could not be read although there is a link is tried again, each time later. */
   const refreshed = singleFlight(async (id) => {
     const messages = await bring(id);
+    reachWords(id);
     const { link, bots } = core.snapshot();
     const rests = retries.get(id) ?? firstRetry;
     retries.delete(id);
@@ -207,6 +210,14 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     }
     if (added > 0) show(id);
     return { added, failed };
+  }
+
+  /** Behind long work there are words: nobody looks at an empty chat. */
+  function reachWords(id: string): void {
+    const { selection, lines } = core.snapshot();
+    if (selection !== id || paging.has(id) || firstReadable(lines[id]) !== undefined) return;
+    const enough = (all: readonly ChatLine[]) => firstReadable(all) !== undefined;
+    startPaging(id, { sizes: Array(mostStrides).fill(strideSize), enough });
   }
 
   function startPaging(id: string, search: Search): Promise<Paged> {

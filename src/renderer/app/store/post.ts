@@ -35,6 +35,7 @@ export function take(core: Core, chat: string, text: string, extra: SendExtra): 
     // Whoever writes has seen what was new.
     ...(entry?.id === chat && { entry: undefined }),
   }));
+  core.tell("written", { chat });
   return item;
 }
 

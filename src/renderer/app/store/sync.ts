@@ -203,8 +203,8 @@ export function createSync(store: Core & Sync): Sync {
     }
   });
 
-  store.on("shown", ({ chat, arrived }) => {
-    if (arrived.size > 0) leftUnread.delete(chat);
+  store.on("written", ({ chat }) => leftUnread.delete(chat));
+  store.on("shown", ({ chat }) => {
     carryMarks(chat);
     findSeen(chat);
     store.applySeen(chat);
@@ -240,7 +240,9 @@ export function createSync(store: Core & Sync): Sync {
         settle(chat, "draft");
       }
       keepMarks(storage, chat, store.snapshot());
-      if (seen && seen.t > (marks.get(chat)?.t ?? 0)) {
+      const { t = 0 } = marks.get(chat) ?? {};
+      // Two changes may come within a millisecond.
+      if (seen && (seen.t > t || (seen.t === t && !equal(seen, marks.get(chat))))) {
         marks.set(chat, seen);
         store.applySeen(chat);
       }

@@ -37,8 +37,9 @@ export function Dock({ bot, busy }: { bot: Bot; busy: boolean }) {
 function Starters({ busy }: { busy: boolean }) {
   const view = useView();
   const { chat } = view;
-  const [{ loaded, lines, hidden, profile }] = useStore((state) => ({
-    loaded: state.loaded[chat] === true,
+  const [{ loaded, lines, hidden, profile }] = useStore((state, store) => ({
+    // The last pages may tell of a long task alone.
+    loaded: state.loaded[chat] === true && !store.hasEarlier(chat),
     lines: state.lines[chat],
     hidden: state.hiddenLines[chat],
     profile: state.profiles[chat],
