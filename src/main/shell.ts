@@ -114,6 +114,8 @@ desktop.on("opened", (window) => {
   window.on("closed", () => dictation.stopDictation());
   for (const end of ["closed", "loaded"] as const) window.on(end, () => watch.leave(window));
 });
+/** The window that the person is in: dialogs belong to it. */
+const current = () => desktop.windows.find((window) => window.focused) ?? main.window;
 const executors = createExecutors({
   data,
   clock: systemClock,
@@ -157,10 +159,10 @@ handle(
   desktop,
   {
     ...shellHandlers({ desktop, connection, version, updates, join: (code) => links.joinByCode(code) }),
-    ...fileRequests({ desktop, link, state: host.state, window: () => main.window }),
+    ...fileRequests({ desktop, link, state: host.state, window: current }),
     ...createConvert({
       clock: systemClock,
-      window: () => main.window,
+      window: current,
       reader: new URL("workbook.js", import.meta.url),
       textutil: platform === "darwin" ? programs.textutil : null,
       sips: platform === "darwin" ? programs.sips : null,

@@ -80,6 +80,8 @@ test("what can't be stored is refused in words, and nothing is written", () => {
   );
   refused({ kind: "__proto__" as never, label: "", values: {} }, "保险库里没有这种东西");
   expect(() => open(null).vaultPut(login("a.example"))).toThrow("这台电脑的钥匙串用不了，保险库存不进去");
+  const refusing = { ...sealing, seal: () => expect.fail("Error while encrypting") };
+  expect(() => open(refusing).vaultPut(login("a.example"))).toThrow("这台电脑的钥匙串用不了，保险库存不进去");
   expect(readdirSync(folder)).toEqual([]);
 
   const { id } = secrets.vaultPut(login("a.example"));
@@ -106,6 +108,14 @@ test("a page is offered its own logins first, its site's next, and never a stran
   expect(labels("11.0.0.1", "login")).toEqual([]);
   expect(labels("evil.example", "login")).toEqual([]);
   expect(labels("")).toEqual(["家", "未命名"]);
+});
+
+test("an entry that the key store doesn't open is told of in words, and doesn't count as used", () => {
+  const { id } = open().vaultPut(login("a.example"));
+  const elsewhere = open({ ...sealing, unseal: () => expect.fail("Error while decrypting") });
+  expect(() => elsewhere.reveal(id)).toThrow("钥匙串打不开这一条");
+  expect(() => elsewhere.vaultPut({ ...login("a.example"), id })).toThrow("钥匙串打不开这一条");
+  expect(elsewhere.vaultList()).toEqual([expect.not.objectContaining({ usedAt: expect.anything() })]);
 });
 
 test("a damaged vault is set aside, never overwritten", () => {

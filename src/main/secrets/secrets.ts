@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { cut, isRecord, record, string, text } from "../../shared/read.ts";
 import type { VaultInput, VaultItem, VaultKind } from "../../shared/records.ts";
 import { host } from "../../shared/site.ts";
-import type { Desktop } from "../desktop/desktop.ts";
+import type { Desktop, Sealing } from "../desktop/desktop.ts";
 import { readStored, writeStored } from "../disk.ts";
 import { registrable } from "./site.ts";
 
@@ -17,6 +17,9 @@ export const fieldsOf: Readonly<Record<VaultKind, readonly string[]>> = {
   address: ["name", "phone", "line1", "line2", "city", "region", "postal", "country"],
   secret: ["value"],
 };
+
+const useless = "这台电脑的钥匙串用不了，保险库存不进去";
+const foreign = "钥匙串打不开这一条，可能是从别的电脑带来的。删掉它，再存一次吧";
 
 const required: Partial<Record<VaultKind, [field: string, complaint: string]>> = {
   login: ["password", "密码要填"],
@@ -94,12 +97,20 @@ export function openSecrets(
   const save = (entries: unknown[]) => writeStored(path, JSON.stringify(entries, null, 1));
   const withId = (entries: unknown[], id?: string) => entries.filter(isStored).find((one) => one.id === id);
 
-  function sealing() {
-    if (!desktop.sealing) throw new Error("这台电脑的钥匙串用不了，保险库存不进去");
-    return desktop.sealing;
+  /** The system's own errors say nothing to a person. */
+  function sealed<T>(use: (sealing: Sealing) => T, failure: string): T {
+    const { sealing } = desktop;
+    if (!sealing) throw new Error(useless);
+    try {
+      return use(sealing);
+    } catch {
+      throw new Error(failure);
+    }
   }
-  const seal = (values: Values) => Buffer.from(sealing().seal(JSON.stringify(values))).toString("base64");
-  const open = ({ sealed }: Stored) => valuesIn(sealing().unseal(Buffer.from(sealed, "base64")));
+  const seal = (values: Values) =>
+    Buffer.from(sealed((by) => by.seal(JSON.stringify(values)), useless)).toString("base64");
+  const open = (entry: Stored) =>
+    valuesIn(sealed((by) => by.unseal(Buffer.from(entry.sealed, "base64")), foreign));
 
   const vaultList = () =>
     load()
@@ -163,9 +174,10 @@ export function openSecrets(
       const entries = load();
       const found = withId(entries, id);
       if (!found) return null;
+      const values = open(found);
       const used = { ...found, usedAt: now() };
       save(entries.map((one) => (one === found ? used : one)));
-      return { item: shown(used), values: open(found) };
+      return { item: shown(used), values };
     },
   };
 }

@@ -12,6 +12,15 @@ interface Layout {
 
 const panel = { width: 380, height: 560, least: 420, gap: 12 };
 
+/** Where a window goes that lay outside of this area altogether, as on a display that was unplugged since. */
+function inSight(bounds: Bounds, area: Bounds): Bounds {
+  const lies = (from: "x" | "y", size: "width" | "height") =>
+    bounds[from] < area[from] + area[size] && area[from] < bounds[from] + bounds[size];
+  if (lies("x", "width") && lies("y", "height")) return bounds;
+  const [width, height] = [Math.min(bounds.width, area.width), Math.min(bounds.height, area.height)];
+  return { x: area.x, y: area.y, width, height };
+}
+
 /** How the main window stays in sight while something waits for the person, or while a Bot holds the screen. */
 export class WindowModes {
   readonly #desktop: Pick<Desktop, "workArea">;
@@ -22,6 +31,8 @@ export class WindowModes {
   #floating: Window | null = null;
   /** How the window was before it became a panel. */
   #before: Layout | null = null;
+  /** One change after the other: each has to ask where the displays are. */
+  #changes: Promise<void> = Promise.resolve();
 
   constructor(
     desktop: Pick<Desktop, "workArea">,
@@ -56,19 +67,19 @@ export class WindowModes {
   }
 
   /** Makes the window a small panel while a Bot holds the screen, and puts it back. */
-  async compact(on: boolean, agentId: string): Promise<void> {
-    const { window } = this.#main;
-    const shrunk = this.#before !== null && this.#before.window === window;
-    if (window && this.#mac && on && !shrunk && !window.fullScreen) await this.#shrink(window, agentId);
-    else if (!on) this.#restore(agentId);
+  compact(on: boolean, agentId: string): Promise<void> {
+    const change = () => (on ? this.#shrink(agentId) : this.#restore(agentId));
+    this.#changes = this.#changes.catch(() => {}).then(change);
+    return this.#changes;
   }
 
-  async #shrink(window: Window, agentId: string): Promise<void> {
+  async #shrink(agentId: string): Promise<void> {
+    const { window } = this.#main;
+    if (!window || !this.#mac || this.#before?.window === window || window.fullScreen) return;
     const { bounds, maximized, minimized, visible, minimum } = window;
-    const before = { window, bounds, maximized, minimized, visible, minimum };
-    this.#before = before;
     const area = await this.#desktop.workArea(bounds);
-    if (this.#before !== before || window.closed) return;
+    if (window.closed) return;
+    this.#before = { window, bounds, maximized, minimized, visible, minimum };
     if (minimized) window.restore();
     const height = Math.min(panel.height, area.height - 2 * panel.gap);
     window.setMinimum({ width: panel.width, height: Math.min(panel.least, height) });
@@ -80,14 +91,16 @@ export class WindowModes {
     this.#tell(true, agentId);
   }
 
-  #restore(agentId: string): void {
+  async #restore(agentId: string): Promise<void> {
     const before = this.#before;
+    if (!before) return;
+    const area = await this.#desktop.workArea(before.bounds).catch(() => before.bounds);
     this.#before = null;
-    if (!before || before.window.closed) return;
+    if (before.window.closed) return;
     const { window, bounds, minimum, maximized, minimized, visible } = before;
     window.passClicks(false);
     if (this.#floating !== window) window.float(false);
-    window.move(bounds, { animated: true });
+    window.move(inSight(bounds, area), { animated: true });
     window.setMinimum(minimum);
     if (maximized) window.maximize();
     if (minimized) window.minimize();
