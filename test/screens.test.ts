@@ -159,8 +159,9 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
 
   gateway.switches.trouble({ at: "agents.update", delay: 300 });
   await press(panel, "编辑 Bot 头像");
-  await panel.getByRole("radio", { name: "兔子" }).check({ force: true });
-  await panel.getByRole("radio", { name: "粉色" }).check({ force: true });
+  await page.getByRole("radio", { name: "兔子" }).check({ force: true });
+  await page.getByRole("radio", { name: "粉色" }).check({ force: true });
+  await page.keyboard.press("Escape");
 
   await panel.getByRole("tab", { name: "技能" }).click();
   await press(panel, "写一个新技能");

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -9,6 +9,7 @@ import { Activity } from "./Activity.tsx";
 import { useChosen } from "./chosen.ts";
 import { Files } from "./Files.tsx";
 import { LookEditor } from "./LookEditor.tsx";
+import { LookPopup } from "./LookPopup.tsx";
 import { MemoryList } from "./MemoryList.tsx";
 import styles from "./Panel.module.css";
 import { PanelFrame } from "./PanelFrame.tsx";
@@ -50,6 +51,7 @@ function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
   const [dressing, setDressing] = useState(false);
   const [problem, setProblem] = useState("");
   const mood = useMood(id);
+  const face = useRef<HTMLButtonElement>(null);
 
   useEffect(() => {
     void store.loadProfile(id);
@@ -75,6 +77,7 @@ function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
       face={
         <>
           <button
+            ref={face}
             type="button"
             className={styles.face}
             aria-label="编辑 Bot 头像"
@@ -87,13 +90,20 @@ function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
             {primary && <i title="主 Bot">★</i>}
           </button>
           {dressing && (
-            <LookEditor
-              id={id}
-              look={look}
-              primary={primary}
-              onLook={(next) => dress(next, save({ look: next }))}
-              onProblem={setProblem}
-            />
+            <LookPopup face={face} onClose={() => setDressing(false)}>
+              <LookEditor
+                id={id}
+                look={look}
+                primary={primary}
+                onLook={(next) => dress(next, save({ look: next }))}
+                onProblem={setProblem}
+              />
+              {problem && (
+                <p className={styles.problem} role="alert">
+                  {problem}
+                </p>
+              )}
+            </LookPopup>
           )}
         </>
       }
@@ -101,7 +111,7 @@ function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
       tabs={tabs}
       tab={tab}
       onTab={setTab}
-      problem={problem}
+      problem={dressing ? "" : problem}
       onClose={onClose}
     >
       {tab === "activity" && <Activity bot={bot} member={member} onAsk={ask} onProblem={setProblem} />}

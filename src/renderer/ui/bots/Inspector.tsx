@@ -1,10 +1,12 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef } from "react";
+import { flushSync } from "react-dom";
 import { useStore } from "../../app/store/store.ts";
 import { hearPage } from "../../app/surroundings/events.ts";
-import { hearEscape } from "../kit/keyboard.ts";
+import { hearEscape, writes } from "../kit/keyboard.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { useNarrow } from "../kit/narrow.ts";
 import { usePaneResize } from "../kit/pane.tsx";
+import { isWriting } from "../kit/writing.ts";
 import { BotPanel } from "./BotPanel.tsx";
 import styles from "./Inspector.module.css";
 import { RoomPanel } from "./RoomPanel.tsx";
@@ -53,7 +55,7 @@ function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNod
     });
   }, []);
   useEffect(() => (narrow ? hearPage("halvex:begun", onClose) : undefined), [narrow, onClose]);
-  const { width, handle } = usePaneResize({
+  const { width, fits, handle } = usePaneResize({
     stored,
     onStore: (asideWidth) => store.setPrefs({ asideWidth }),
     sidebar,
@@ -63,8 +65,33 @@ function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNod
     onCollapse: onClose,
     label: "调整详情面板大小",
   });
+  // What lies over the chat goes as soon as the person turns to that.
+  const floats = !fits && !narrow;
+  useEffect(() => {
+    if (!floats) return;
+    const turn = ({ target }: Event) => {
+      const pressed = target as Element;
+      // The chat's head opens and closes it.
+      if (pressed.closest("main") && !pressed.closest("header")) onClose();
+    };
+    /** The draft takes the letter once nothing lies over it. */
+    const write = (event: KeyboardEvent) => {
+      if (writes(event) && !isWriting() && !document.querySelector(above)) flushSync(onClose);
+    };
+    const ending = new AbortController();
+    const early = { capture: true, signal: ending.signal };
+    addEventListener("pointerdown", turn, early);
+    addEventListener("beforeinput", turn, early);
+    addEventListener("keydown", write, early);
+    return () => ending.abort();
+  }, [floats, onClose]);
   return (
-    <div ref={frame} className={styles.frame} style={{ "--width": `${width}px` } as CSSProperties}>
+    <div
+      ref={frame}
+      className={styles.frame}
+      data-floats={floats || undefined}
+      style={{ "--width": `${width}px` } as CSSProperties}
+    >
       {handle}
       {children}
     </div>

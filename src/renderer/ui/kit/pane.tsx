@@ -27,6 +27,8 @@ export interface PaneOptions {
 export interface Pane {
   width: number;
   dragging: boolean;
+  /** The chat beside it keeps its room. */
+  fits: boolean;
   /** Goes at the pane's left edge; the pane is positioned. */
   handle: ReactElement;
 }
@@ -56,6 +58,7 @@ export function usePaneResize(options: PaneOptions): Pane {
   const start = useRef({ x: 0, width: 0 });
 
   const widest = useSyncExternalStore(onResize, () => Math.max(min, innerWidth - chatRoom - sidebar));
+  const fits = useSyncExternalStore(onResize, () => innerWidth - chatRoom - sidebar >= min);
   const clamp = (width: number) => Math.min(widest, Math.max(min, width));
   const width = dragged ?? clamp(stored ?? base);
   const raw = (event: PointerEvent) => start.current.width - (event.clientX - start.current.x);
@@ -106,5 +109,5 @@ export function usePaneResize(options: PaneOptions): Pane {
       onPointerCancel={() => setDragged(undefined)}
     />
   );
-  return { width, dragging: dragged !== undefined, handle };
+  return { width, dragging: dragged !== undefined, fits, handle };
 }
