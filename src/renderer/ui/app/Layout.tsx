@@ -52,6 +52,7 @@ export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps)
     <div
       className={styles.window}
       data-view={narrow ? (inList ? "list" : "chat") : undefined}
+      data-panes
       inert={covered}
     >
       <div className={styles.list} data-list>

@@ -27,7 +27,7 @@ export function Solo({ id }: { id: string }) {
     document.title = name ?? "Halvex Bot";
   }, [name]);
   return (
-    <div className={styles.solo}>
+    <div className={styles.solo} data-panes>
       {held && selected && <Chat solo onPanel={noPanels} />}
       {selected && thread !== undefined && <ThreadPane threadKey={thread} />}
       {!held && (listed || out) && (

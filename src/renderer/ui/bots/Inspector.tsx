@@ -71,12 +71,13 @@ function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNod
     if (!floats) return;
     const turn = ({ target }: Event) => {
       const pressed = target as Element;
-      // The chat's head opens and closes it.
-      if (pressed.closest("main") && !pressed.closest("header")) onClose();
+      // A file that was opened from here lies over both. The chat's head opens and closes this.
+      if (!frame.current?.inert && pressed.closest("main") && !pressed.closest("header")) onClose();
     };
     /** The draft takes the letter once nothing lies over it. */
     const write = (event: KeyboardEvent) => {
-      if (writes(event) && !isWriting() && !document.querySelector(above)) flushSync(onClose);
+      if (writes(event) && !frame.current?.inert && !isWriting() && !document.querySelector(above))
+        flushSync(onClose);
     };
     const ending = new AbortController();
     const early = { capture: true, signal: ending.signal };

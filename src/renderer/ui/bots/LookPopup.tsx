@@ -15,7 +15,7 @@ const fade = leaving(150);
 
 /** Stands below a Bot's face and moves nothing. */
 export function LookPopup({ face, onClose, children }: LookPopupProps) {
-  const takes = useLayer();
+  const takes = useLayer("question");
   const dismiss = (wanted: boolean, details: Popover.Root.ChangeEventDetails) => {
     if (wanted) return;
     const again = details.reason === "outside-press" && face.current?.contains(details.event.target as Node);

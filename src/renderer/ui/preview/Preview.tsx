@@ -35,11 +35,14 @@ export function Preview(props: PreviewProps) {
   return <OpenFile key={shown.serial} {...props} />;
 }
 
-/** The chat, and in a narrow window the pane over it from which the file was opened. */
-const behind = (file: Element): Element[] =>
-  [...file.parentElement!.children, ...(file.closest("[data-view]")?.children ?? [])].filter(
+/** The chat, and the pane that lies over it where the window is small, from which the file may have been opened. */
+function behind(file: Element): Element[] {
+  const panes = [...(file.closest("[data-panes]")?.children ?? [])];
+  const over = panes.filter((pane) => /absolute|fixed/.test(getComputedStyle(pane).position));
+  return [...file.parentElement!.children, ...over].filter(
     (one) => !one.contains(file) && !one.matches("[data-list]"),
   );
+}
 
 const wordsOf = (error: unknown, otherwise: string): string =>
   (error instanceof Error && error.message) || otherwise;
