@@ -15,6 +15,23 @@ probe.style.cssText =
 /** What menus keep clear of at the right edge. */
 export const railWidth = (): number => probe.offsetWidth;
 
+/** So much around a field is to be seen with it: what it asks, and the button that sends it. */
+const around = 56;
+
+/** The keyboard has come up over what the person writes in. */
+function showField(): void {
+  const field = document.activeElement;
+  // The composer stands above the keyboard by itself.
+  if (!field?.matches("input, textarea")) return;
+  let scroller = field.parentElement;
+  while (scroller && !/auto|scroll/.test(getComputedStyle(scroller).overflowY))
+    scroller = scroller.parentElement;
+  if (!scroller) return;
+  const [seen, box] = [scroller.getBoundingClientRect(), field.getBoundingClientRect()];
+  if (box.top < seen.top + around || box.bottom > seen.bottom - around)
+    field.scrollIntoView({ block: "center" });
+}
+
 /** Keeps the page's flags for the device's shape, its pointer and its keyboard. */
 export function watchViewport(): void {
   const coarse = matchMedia("(pointer: coarse)");
@@ -30,11 +47,15 @@ export function watchViewport(): void {
 
   const view = window.visualViewport;
   if (!view) return;
+  let before = 0;
   const measure = () => {
     const covered = Math.max(0, Math.round(innerHeight - view.height - view.offsetTop));
     const keyboard = covered > strip ? covered : 0;
     root.style.setProperty("--keyboard", `${keyboard}px`);
     if (keyboard > 0 && scrollY > 0) scrollTo(0, 0);
+    // Once everything on the page has taken its new size.
+    if (keyboard > before) requestAnimationFrame(() => requestAnimationFrame(showField));
+    before = keyboard;
   };
   view.addEventListener("resize", measure);
   view.addEventListener("scroll", measure);
