@@ -7,6 +7,7 @@ import { profileIn } from "../../src/renderer/app/model/profile.ts";
 import { gidOf, isRoom, mergeRoom, messageIdOf, roomKey } from "../../src/renderer/app/model/rooms.ts";
 import { sameList } from "../../src/renderer/app/model/same.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
+import { lineAt, seenLine } from "../../src/renderer/app/model/status.ts";
 import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
 import { unvendor } from "../../src/shared/scrub.ts";
 import { resumed } from "../model/turn.ts";
@@ -53,7 +54,8 @@ export function createChats(core: Core & Marks) {
   /** Puts the chat's lines on screen, and what was just sent behind them as long as they don't hold it. */
   function show(chat: string): void {
     const before = core.snapshot().lines[chat] ?? [];
-    const told = read(chat, before);
+    const deleted = new Set(core.snapshot().deleted[chat]);
+    const told = read(chat, before).filter(({ id }) => !deleted.has(id));
     const echo = echoes.get(chat);
     const waits = echo && !told.some((line) => isCopy(line, echo.nonce ?? echo.id));
     if (!waits) echoes.delete(chat);
@@ -62,10 +64,20 @@ export function createChats(core: Core & Marks) {
       ...(next !== lines[chat] && { lines: { ...lines, [chat]: next } }),
       ...(!loaded[chat] && { loaded: { ...loaded, [chat]: true as const } }),
     }));
+    keepSeen(chat, before);
     if (!isRoom(chat) && !isBusy(core, chat)) showFailure(chat);
     const { seen, selection, covered } = core.snapshot();
     const looking = chat === selection && !covered && core.view.focused();
     if (seen[chat] === undefined || looking) core.markSeen(chat);
+  }
+
+  /** The last line seen may be deleted, or older than all that is held: what is new stays so. */
+  function keepSeen(chat: string, before: readonly ChatLine[]): void {
+    const { seen, lines } = core.snapshot();
+    const [last = "start", now = []] = [seen[chat], lines[chat]];
+    if (last === "start" || now.some(({ id }) => id === last)) return;
+    const at = lineAt(before, last);
+    if (at !== undefined) core.setSeen(chat, seenLine(now, at));
   }
 
   function showFailure(chat: string): void {

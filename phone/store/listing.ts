@@ -22,16 +22,21 @@ export function createListing(core: Core & Marks & Chats) {
   const { rooms, snapshot, patch } = core;
   let latest: symbol | undefined;
 
-  /** Reads every chat, the open one first. */
+  /** The chats that were read since the link is there: of those the gateway tells what is new. */
+  let read = { link: snapshot().link, chats: new Set<string>() };
+
+  /** Reads every other chat, the open one first. */
   async function loadAll(): Promise<void> {
     const listing = Symbol();
     latest = listing;
-    const { selection, bots } = snapshot();
+    const { selection, bots, link } = snapshot();
+    if (read.link !== link) read = { link, chats: new Set() };
+    const { chats } = read;
     if (selection !== undefined) await Promise.race([core.load(selection), wait(core.clock, headStart)]);
-    const queue = bots.map(({ id }) => id).filter((id) => id !== selection);
+    const queue = bots.map(({ id }) => id).filter((id) => id !== selection && !chats.has(id));
     const work = async () => {
       for (let id = queue.shift(); id !== undefined && latest === listing; id = queue.shift())
-        await core.load(id);
+        if (await core.load(id)) chats.add(id);
     };
     await Promise.all(Array.from({ length: atOnce }, work));
   }
@@ -55,7 +60,10 @@ export function createListing(core: Core & Marks & Chats) {
     const { bots: before, selection } = snapshot();
     const bots = [...found, ...[...rooms.values()].flatMap((room) => roomBot(room, found))].map((bot) => {
       const same = before.find(({ id }) => id === bot.id);
-      return same && equal(same, bot) ? same : bot;
+      if (same && equal(same, bot)) return same;
+      // A room shows what its members hold.
+      read.chats.delete(bot.id);
+      return bot;
     });
     const open = [selection, primary].find((id) => bots.some((bot) => bot.id === id)) ?? bots[0]?.id;
     patch({ bots: sameList(before, bots), defaultId: primary, listed: true, selection: open });

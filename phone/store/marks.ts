@@ -72,6 +72,8 @@ export function createMarks(core: Core) {
     foldGroup: (group: string) => changeGroup(group, ({ folded }) => ({ folded: !folded })),
     deleteGroup: (group: string) => setPrefs(groupDeleted(prefs(), group)),
 
+    setSeen,
+
     markSeen(chat: string): void {
       const last = core.snapshot().lines[chat]?.at(-1);
       if (last) setSeen(chat, last.id);

@@ -42,6 +42,8 @@ export interface State {
   routines: PerChat<Routine[]>;
   artifacts: PerChat<Artifact[]>;
   cloud: CloudStatus;
+  /** Lines that the person has deleted on another device. */
+  deleted: PerChat<readonly string[]>;
   /** The last line seen, or "start". */
   seen: PerChat<string>;
   approvals: Approval[];
@@ -64,6 +66,7 @@ export const tables = [
   "files",
   "routines",
   "artifacts",
+  "deleted",
   "seen",
 ] as const satisfies (keyof State)[];
 
@@ -78,7 +81,7 @@ export const unheard = {
   faults: {},
   failures: {},
   profiles: {},
-  replying: {},
+  deleted: {},
   routines: {},
   artifacts: {},
 } satisfies Partial<State>;

@@ -307,6 +307,26 @@ test("a computer that was restarted is shown awake as soon as it is", async () =
   expect(store.snapshot().cloud.state).toBe("running");
 });
 
+test("what the person does on their Mac shows on the phone within seconds", async () => {
+  const { open, pass, world } = phones();
+  const { store } = await open();
+  await pass(3000);
+  const [first, ...others] = store.snapshot().lines.main ?? [];
+  const hide = (on: boolean) => world.request("halvex.chat.patch", { chat: "main", hide: first?.id, on });
+  const ids = () => store.snapshot().lines.main?.map(({ id }) => id);
+  await hide(true);
+  await pass(6000);
+  expect(ids()).toEqual(others.map(({ id }) => id));
+  await hide(false);
+  await world.request("agents.create", { name: "小秋", avatar: "", agentId: "autumn" });
+  await world.request("chat.inject", { sessionKey: "agent:autumn:main", message: "我来了" });
+  await world.request("agents.update", { agentId: "digest", name: "早报" });
+  await pass(6000);
+  expect(ids()).toEqual([first, ...others].map((line) => line?.id));
+  expect(store.names()).toMatchObject({ autumn: "小秋", digest: "早报" });
+  expect(texts(store, "autumn")).toEqual(["我来了"]);
+});
+
 test("what comes while the list covers the open chat is new", async () => {
   const { open, pass, world } = phones();
   const { store } = await open();

@@ -19,6 +19,7 @@ import { type Core, isBusy, type Surroundings } from "./core.ts";
 import { createListing } from "./listing.ts";
 import { createMarks, loadSeen } from "./marks.ts";
 import { createMore } from "./more.ts";
+import { createOthers, loadDeleted } from "./others.ts";
 import { createRoomSending } from "./room-sending.ts";
 import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
@@ -54,6 +55,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     replying: Object.fromEntries(written.map(([chat, { reply }]) => [chat, reply])),
     files: {},
     cloud: { state: "unknown" },
+    deleted: loadDeleted(storage),
     seen: loadSeen(storage),
     approvals: [],
     trails: loadTrails(storage),
@@ -71,7 +73,8 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   const marks = Object.assign(core, createMarks(core));
   const chats = Object.assign(marks, createChats(marks));
   const listing = Object.assign(chats, createListing(chats));
-  const runs = Object.assign(listing, createRuns(listing));
+  const others = Object.assign(listing, createOthers(listing));
+  const runs = Object.assign(others, createRuns(others));
   const composers = Object.assign(runs, createComposers(runs));
   const rooms = Object.assign(composers, createRoomSending(composers));
   const sending = Object.assign(rooms, createSending(rooms), createTelling(rooms));
@@ -113,6 +116,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     if (!arrived) return;
     void store.refresh().then(store.goOn);
     store.catchUp();
+    store.follow();
   }
 
   let keeping = () => {};
@@ -130,7 +134,10 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     });
   });
 
-  host.onEvent(({ event, payload }) => store.handle(event, payload));
+  host.onEvent(({ event, payload }) => {
+    store.hear(event, payload);
+    store.handle(event, payload);
+  });
   host.onApproval(store.raise);
   host.onTrail(store.addTrail);
   host.onNode((node) => store.patch({ node }));

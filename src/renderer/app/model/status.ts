@@ -18,6 +18,24 @@ export function unread(lines: readonly ChatLine[] | undefined, seen: string | un
   return count;
 }
 
+/** When a line was written, or the nearest one before it that tells. */
+export function lineAt(lines: readonly ChatLine[], id: string): number | undefined {
+  let place = lines.findLastIndex((line) => line.id === id);
+  while (place >= 0 && lines[place]?.at === undefined) place--;
+  return lines[place]?.at;
+}
+
+/** The last line that was written by then, or "start". */
+export function seenLine(lines: readonly ChatLine[], time: number): string {
+  let seen = "start";
+  for (const { id, at } of lines) {
+    if (at === undefined) continue;
+    if (at > time) break;
+    seen = id;
+  }
+  return seen;
+}
+
 /** What the Bot waits for the person to do. */
 export function awaiting(
   lines: readonly ChatLine[] | undefined,

@@ -1,6 +1,6 @@
 import { isRecord, number, type Raw, record, worded } from "../../../shared/read.ts";
 import { quoteFrom } from "../chats/drafts.ts";
-import type { ChatLine } from "../model/lines.ts";
+import { marksIn } from "../chats/shared-marks.ts";
 import type { Pin, Quote } from "./state.ts";
 
 /** One change of what a person's devices show alike in a chat. */
@@ -40,13 +40,6 @@ export interface ChatEntry {
   seen?: SeenMark & { t: number };
 }
 
-/** The marks that are on, by line. */
-const marksIn = (value: unknown) =>
-  Object.entries(record(value)).flatMap(([line, raw]) => {
-    const mark = record(raw);
-    return mark.on === true ? [{ line, mark }] : [];
-  });
-
 const pinFrom = ({ line, mark }: { line: string; mark: Raw }): Pin => {
   const at = number(mark.at);
   return { id: line, text: worded(mark.text), ...(at !== undefined && { at }), t: number(mark.t) ?? 0 };
@@ -77,21 +70,3 @@ export function entryFrom(raw: unknown): ChatEntry {
 /** In the order of the pinned lines. */
 export const inOrder = (pins: readonly Pin[]): Pin[] =>
   [...pins].sort((one, other) => (one.at ?? one.t) - (other.at ?? other.t));
-
-/** When a line was written, or the nearest one before it that tells. */
-export function lineAt(lines: readonly ChatLine[], id: string): number | undefined {
-  let place = lines.findLastIndex((line) => line.id === id);
-  while (place >= 0 && lines[place]?.at === undefined) place--;
-  return lines[place]?.at;
-}
-
-/** The last line that was written by then, or "start". */
-export function seenLine(lines: readonly ChatLine[], time: number): string {
-  let seen = "start";
-  for (const { id, at } of lines) {
-    if (at === undefined) continue;
-    if (at > time) break;
-    seen = id;
-  }
-  return seen;
-}

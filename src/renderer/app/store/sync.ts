@@ -3,20 +3,13 @@ import { ask } from "../chats/ask.ts";
 import { draftChat, keepDraft, loadDraft, loadDrafts } from "../chats/drafts.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
+import { lineAt, seenLine } from "../model/status.ts";
 import { presenceDevice } from "../surroundings/device.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { write } from "../surroundings/surroundings.ts";
 import type { Sync } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import {
-  type ChatChange,
-  type ChatEntry,
-  changeFrom,
-  entryFrom,
-  inOrder,
-  lineAt,
-  seenLine,
-} from "./marks.ts";
+import { type ChatChange, type ChatEntry, changeFrom, entryFrom, inOrder } from "./marks.ts";
 import { dropMarks, keepMarks, keepSeen, loadUntold, seenIn, untoldUnder } from "./saved.ts";
 
 const draftRests = 1500;

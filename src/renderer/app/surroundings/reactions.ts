@@ -87,9 +87,6 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
   let older: Readonly<Record<string, string[]>> = Object.fromEntries(
     Object.entries(record(readJson(storage, olderKey))).map(([key, value]) => [key, texts(value)]),
   );
-  /** Chats whose reactions the gateway has told: what a transcript says of the person's is older. */
-  const told = new Set<string>();
-  const isTold = (key: string) => told.has(key.slice(0, key.lastIndexOf("|")));
   const landed = new Map<string, number>();
   let writing: (() => void) | undefined;
   // Read anew each time, for other windows write them too.
@@ -154,7 +151,6 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
           const before = summaries(key);
           return [key, equal(before, value) ? before : value];
         });
-      told.add(chat);
       const next = Object.fromEntries([...kept, ...loaded]);
       if (!equal(table, next)) setTable(next);
     },
@@ -162,7 +158,6 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
     /** The lines are gone with their gateway; the person's favourites stay. */
     forget() {
       landed.clear();
-      told.clear();
       older = {};
       storage.removeItem(olderKey);
       setTable({});
@@ -172,7 +167,8 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
     mineOf(key: string, fallback?: string): string | undefined {
       const own = table[key];
       if (own) return own.find(({ identities }) => identities.some(isPerson))?.emoji;
-      return older[key]?.[0] ?? (isTold(key) ? undefined : fallback);
+      // A phone tells the Bot alone of its reactions, in words that the transcript has.
+      return older[key]?.[0] ?? fallback;
     },
 
     groups(key: string, fallback?: { emoji: string; mine: boolean }): ReactionChip[] {
@@ -186,11 +182,7 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
         }));
       }
       const earlier = older[key]?.[0];
-      const single = earlier
-        ? { emoji: earlier, mine: true }
-        : fallback?.mine && isTold(key)
-          ? undefined
-          : fallback;
+      const single = earlier ? { emoji: earlier, mine: true } : fallback;
       return single ? [{ ...single, count: 1, names: [single.mine ? "你" : "Bot"] }] : [];
     },
 

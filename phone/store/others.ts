@@ -1,0 +1,94 @@
+import { ask } from "../../src/renderer/app/chats/ask.ts";
+import { marksIn } from "../../src/renderer/app/chats/shared-marks.ts";
+import { parseRoomKey } from "../../src/renderer/app/model/rooms.ts";
+import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
+import { ofGateway } from "../../src/renderer/app/surroundings/gateway.ts";
+import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
+import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
+import { list, number, record, string } from "../../src/shared/read.ts";
+import type { Chats } from "./chats.ts";
+import { type Core, isBusy, isLinked } from "./core.ts";
+import type { Listing } from "./listing.ts";
+
+/** Nothing tells when a line was deleted. */
+const lookEvery = 5000;
+/** A Bot that is being made changes several times. */
+const burst = 800;
+
+/** Of a Bot's or a room's session. */
+const changes = new Set<unknown>(["create", "update", "delete"]);
+
+const key = "halvex.deleted";
+
+/** By chat id. */
+export const loadDeleted = (storage: Core["storage"]): Record<string, string[]> =>
+  Object.fromEntries(
+    Object.entries(record(readJson(storage, key))).map(([chat, lines]) => [
+      chat,
+      list(lines).filter((line) => typeof line === "string"),
+    ]),
+  );
+
+/** What the person does on their other devices: Bots made or renamed there, lines deleted, chats emptied. */
+export function createOthers(core: Core & Chats & Listing) {
+  const { clock, storage, view, snapshot, patch } = core;
+  let revision = -1;
+  let relisting: (() => void) | undefined;
+
+  const look = singleFlight(async () => {
+    const { gateway } = core.work;
+    const { rev, same, chats } = record(await ask(core, "halvex.chat.state", { since: revision }));
+    const next = number(rev);
+    if (next === undefined || same === true || core.work.gateway !== gateway) return;
+    revision = next;
+    const told = Object.entries(record(chats)).map(([chat, entry]): [string, string[]] => [
+      chat,
+      marksIn(record(entry).hidden).map(({ line }) => line),
+    ]);
+    if (told.length === 0) return;
+    const deleted = { ...snapshot().deleted, ...Object.fromEntries(told) };
+    write(storage, key, JSON.stringify(deleted));
+    patch({ deleted });
+    for (const [chat] of told) if (snapshot().loaded[chat]) core.show(chat);
+  });
+
+  const lookNow = () => void (isLinked(core) && view.visible() && look());
+  const lookAlways = () => {
+    lookNow();
+    clock.after(lookEvery, lookAlways);
+  };
+  clock.after(lookEvery, lookAlways);
+  view.onFocus(lookNow);
+  view.onVisibility(lookNow);
+  ofGateway(() => storage.removeItem(key));
+
+  function relist(): void {
+    relisting?.();
+    relisting = clock.after(burst, () => void core.refresh());
+  }
+
+  return {
+    /** The link is there: from now on the gateway tells of the others. */
+    follow(): void {
+      revision = -1;
+      void ask(core, "sessions.subscribe");
+      lookNow();
+    },
+
+    hear(event: string, payload: unknown): void {
+      if (event === "agent.identity.changed") relist();
+      if (event !== "sessions.changed") return;
+      const { sessionKey, agentId, reason, phase } = record(payload);
+      const named = string(sessionKey);
+      const bot = string(agentId) || idOf(named) || "";
+      const own = named === keyOf(bot);
+      const listed = snapshot().bots.some(({ id }) => id === bot);
+      const made = changes.has(reason);
+      if (!listed || (made && (own || parseRoomKey(named)))) relist();
+      else if (own && !isBusy(core, bot) && (phase === "message" || reason === "reset" || reason === "new"))
+        void core.load(bot);
+    },
+  };
+}
+
+export type Others = ReturnType<typeof createOthers>;
