@@ -44,8 +44,10 @@ export function createNavigation(
     forward(target, blocks) {
       const quoted = blocks.map(({ from, text }) => `${from}：\n${text.replace(/^/gm, "> ")}`).join("\n\n");
       const draft = store.snapshot().drafts[target]?.trim();
-      store.select(target);
+      // A chat's own window shows no other.
+      if (!store.quiet) store.select(target);
       store.draft(target, `${draft ? `${draft}\n\n` : ""}${quoted}\n\n`);
+      store.keepDraft(target);
     },
 
     hide(bot) {

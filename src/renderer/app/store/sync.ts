@@ -196,6 +196,11 @@ export function createSync(store: Core & Sync): Sync {
     }
   });
 
+  view.onFocus(() => {
+    const { selection } = store.snapshot();
+    if (selection !== undefined && !leftUnread.has(selection)) store.markSeen(selection);
+  });
+
   store.on("written", ({ chat }) => leftUnread.delete(chat));
   store.on("shown", ({ chat }) => {
     carryMarks(chat);

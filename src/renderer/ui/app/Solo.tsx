@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect } from "react";
 import { useStore } from "../../app/store/store.ts";
+import { takeHanded } from "../../app/surroundings/handing.ts";
 import { Chat } from "../chat/Chat.tsx";
 import { Empty } from "../kit/Empty.tsx";
 import styles from "./App.module.css";
@@ -23,6 +24,7 @@ export function Solo({ id }: { id: string }) {
   useLayoutEffect(() => {
     if (held && !selected) store.select(id);
   }, [store, id, held, selected]);
+  useEffect(() => takeHanded(id, (files) => store.seed(id, files)), [id, store]);
   useEffect(() => {
     document.title = name ?? "Halvex Bot";
   }, [name]);

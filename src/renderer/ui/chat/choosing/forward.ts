@@ -1,3 +1,4 @@
+import { handOver } from "../../../app/surroundings/handing.ts";
 import type { PageAccess } from "../../kit/page.ts";
 import { authorOf, chatName, messagesIn, shownIn } from "../message-text.ts";
 import { picturesOf } from "../pictures.ts";
@@ -10,7 +11,7 @@ export async function forward(
   target: string,
   ids: readonly string[],
 ): Promise<void> {
-  const { store } = view;
+  const { store, solo } = view;
   const lines = messagesIn(view, ids);
   const name = chatName(view);
   const blocks = lines.map((line) => {
@@ -26,6 +27,11 @@ export async function forward(
   const coming = picturesOf(view, page, lines);
   view.set({ selection: undefined });
   store.forward(target, blocks);
+  if (solo) {
+    view.openChat(target);
+    handOver(target, await coming);
+    return;
+  }
   const pictures = await coming;
   if (pictures.length > 0) store.seed(target, pictures);
 }
