@@ -65,6 +65,7 @@ function mac(number: number) {
     caffeinate: path("caffeinate"),
     pkill: path("pkill"),
     cp: "/bin/cp",
+    xattr: path("xattr"),
   };
   ends.push(() => spawnSync(tools.launchctl, ["bootout", `gui/7/${layout.label}`]));
   return {

@@ -35,6 +35,7 @@ let quits = false;
 
 export const app = Object.assign(new EventEmitter(), {
   isPackaged: false,
+  isReady: () => isReady,
   paths: { downloads: "/Users/person/Downloads" },
   setName: nothing,
   setPath(name, path) {
@@ -155,6 +156,7 @@ const asked = (name, cancelled) => (window, options) => {
 export const dialog = afterReady("dialog", {
   showMessageBox: asked("question", { response: 1 }),
   showSaveDialog: asked("save dialog", { canceled: true, filePath: "" }),
+  showErrorBox: (title) => tell("error", { title }),
 });
 
 /** The person is asked for it when notices are first spoken of, and what is shown before the answer is lost. */

@@ -24,6 +24,7 @@ test("a development run may name stand-ins and recordings; the finished applicat
       caffeinate: "/usr/bin/caffeinate",
       pkill: "/usr/bin/pkill",
       cp: "/bin/cp",
+      xattr: "/usr/bin/xattr",
     },
   });
   expect(macPrograms({ packaged: false, resources: "/source" }, environment)).toMatchObject({

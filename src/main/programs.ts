@@ -16,7 +16,7 @@ export interface Programs {
   meeting: { recorder: string; args: string[]; log?(text: string): void };
   dictation: { program: string; args: string[] };
   /** What the gateway on this computer needs. */
-  host: { launchctl: string; caffeinate: string; pkill: string; cp: string };
+  host: { launchctl: string; caffeinate: string; pkill: string; cp: string; xattr: string };
 }
 
 function meetingArgs({
@@ -54,6 +54,7 @@ export function macPrograms(
       caffeinate: at("/usr/bin/caffeinate"),
       pkill: at("/usr/bin/pkill"),
       cp: "/bin/cp",
+      xattr: at("/usr/bin/xattr"),
     },
   };
 }

@@ -209,8 +209,11 @@ export class LocalGateway implements ReachableGateway {
     const fresh = readText(stamp) !== bundle.stamp || !existsSync(runtime) || !existsSync(command);
     if (fresh) {
       progress("准备本机网关的程序");
-      for (const part of ["node", "app"])
+      for (const part of ["node", "app"]) {
         await copyFolder(tools.cp, join(bundle.root, part), join(making, part));
+        // What came from the web with the application is marked so, and the system may refuse to start it alone.
+        await run(tools.xattr, ["-dr", "com.apple.quarantine", join(making, part)]).catch(() => {});
+      }
       writeStored(join(making, "bundle.stamp"), bundle.stamp);
     }
     return { runtime, fresh };

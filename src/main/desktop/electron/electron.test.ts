@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, onTestFinished, test } from "vitest";
 import { ElectronDesktop } from "./index.ts";
 
 const kit = await import(String(new URL("../../../../dev/toolkit/electron.mjs", import.meta.url)));
@@ -10,13 +10,10 @@ const named = (name: string) => told.filter((one: { name: string }) => one.name 
 
 const data = mkdtempSync(join(tmpdir(), "halvex-electron-"));
 afterAll(() => rmSync(data, { recursive: true }));
-const desktop = new ElectronDesktop(kit, {
-  name: "Halvex Bot",
-  data,
-  resources: "",
-  pages: "",
-  schemes: [],
-});
+const setting = { name: "Halvex Bot", data, resources: "", pages: "", schemes: [] };
+const desktop = new ElectronDesktop(kit, setting);
+kit.app.isPackaged = true;
+const packaged = new ElectronDesktop(kit, setting);
 person.open();
 await desktop.ready;
 
@@ -44,4 +41,14 @@ test("a name in a menu keeps its letters", () => {
   const tray = desktop.addTray({ width: 1, height: 1, pixels: new Uint8Array(4), scale: 1 }, () => {});
   tray.popUp([{ label: "R&D" }]);
   expect(named("menu").at(-1).labels).toEqual(["R&D"]);
+});
+
+test("an application that was moved while it runs says so and ends, for no window would show anything", async () => {
+  const { execPath } = process;
+  onTestFinished(() => {
+    process.execPath = execPath;
+  });
+  process.execPath = "/Users/person/Downloads/Halvex Bot.app/Contents/MacOS/Halvex Bot";
+  packaged.open({ title: "", bounds: { width: 1, height: 1 }, background: "" });
+  await expect.poll(() => [...named("error"), ...named("quit")]).toHaveLength(2);
 });

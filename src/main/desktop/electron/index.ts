@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import type { MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
 import { record } from "../../../shared/read.ts";
@@ -158,7 +158,12 @@ export class ElectronDesktop implements Desktop {
   }
 
   open(options: WindowOptions): ElectronWindow {
-    const { Menu } = this.#kit;
+    const { app, dialog, Menu } = this.#kit;
+    if (this.packaged && !existsSync(process.execPath)) {
+      // Moved while it runs, it finds neither its pages nor the program that draws them.
+      dialog.showErrorBox("Halvex Bot 换了位置", "它要从新的位置重新打开，才能接着用。");
+      setImmediate(() => app.quit());
+    }
     const window = new ElectronWindow(this.#kit, options, this.#page, (items) =>
       Menu.buildFromTemplate(template(items)),
     );
