@@ -1,4 +1,5 @@
 import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
+import { marksIn, marksOf } from "../../src/renderer/app/chats/gateway-marks.ts";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { equal } from "../../src/renderer/app/model/same.ts";
@@ -30,12 +31,6 @@ export interface Departure {
   line: UserLine & { nonce: string };
   letter: Unsent;
 }
-
-/** Of each chat so many messages tell its gateway from others. */
-const marksOfChat = 20;
-
-const marksIn = (lines: readonly ChatLine[]): string[] =>
-  lines.flatMap(({ id, at }) => (at === undefined ? [] : `${at} ${id}`));
 
 /** What stands in the composers, and what has left them and may not have arrived. */
 export function createComposers(core: Core & Chats) {
@@ -211,7 +206,7 @@ export function createComposers(core: Core & Chats) {
     /** The gateway was left: what was written for it waits for the day when it is there again. */
     setAside(): void {
       const { lines, drafts, replying, files } = snapshot();
-      const marks = Object.values(lines).flatMap((all) => marksIn(all.slice(-marksOfChat)));
+      const marks = marksOf(lines);
       // Nothing was heard of that gateway.
       if (marks.length === 0) return;
       const onWay = new Map(letters(storage));

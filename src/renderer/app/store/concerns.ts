@@ -76,6 +76,8 @@ export interface Sending extends Ops.Sending {
   flushOutbox(): Promise<void>;
   /** The transcript shows what the gateway accepted by then; of what it does not show, the chat was emptied. */
   dropAccepted(id: string, until: number): void;
+  /** Takes over what another window has left unsent, or this one for a gateway that is there again. */
+  showUnsent(id: string, items: readonly Ops.OutboxItem[]): void;
   /** The gateway was left: what it has not accepted becomes failed, so that no Bot of the next one gets it. */
   failOutbox(): void;
 }
@@ -84,6 +86,8 @@ export interface Sending extends Ops.Sending {
 export interface Typing extends Ops.Typing {
   /** Puts files where the composer takes them, in place of those that wait there. */
   setSeeds(id: string, files: Attachment[]): void;
+  /** Says that these files, by their names, have not outlived their window. */
+  loseFiles(id: string, names: readonly string[]): void;
 }
 
 /** Group chats: `rooms.ts`. */
@@ -115,6 +119,14 @@ export interface Threads extends Ops.Threads {
 /** Versions of a conversation, starting afresh, stopping and export: `branches.ts`. */
 export interface Branches extends Ops.Branches {
   cut(bot: string, entry: string): Promise<{ leaf: string; got: Ops.Rewound }>;
+}
+
+/** What was written for a gateway that was left: `leaving.ts`. */
+export interface Leaving {
+  /** Nothing of it stands in a composer or in a chat until that gateway is there again. */
+  setAside(): void;
+  /** A Bot was deleted: the next one that bears its id gets neither its draft nor its pins. */
+  eraseWritten(chat: string): void;
 }
 
 /** What follows the person from one computer to the next, per chat: `sync.ts`. */
@@ -167,6 +179,7 @@ export type Whole = Core &
   Threads &
   Branches &
   Sync &
+  Leaving &
   Arranging &
   Approvals &
   Typing &

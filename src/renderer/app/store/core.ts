@@ -38,6 +38,8 @@ export interface Work {
   rooms: Map<string, Room>;
   /** Run id to session key, for events that name only a run. */
   runs: Map<string, string>;
+  /** Bots of which the gateway has said that they were deleted, until they leave the list. */
+  deleted: Set<string>;
   /** Live subscriptions on the gateway: "*", Bot ids, thread keys. */
   subscribed: Set<string>;
   /** Session key to the time of the last gateway event for it. */
@@ -67,6 +69,8 @@ export interface News {
   shown: { chat: string; arrived: ReadonlySet<string> };
   /** The person has said something there. */
   written: { chat: string };
+  /** Another window has ended and left what it had set aside for another gateway. */
+  inherited: undefined;
   /** A Bot's reply has ended. */
   ended: { chat: string; fault: string };
   /** A session's reply counts as over, although nothing told of its end. */
@@ -85,6 +89,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     read: [],
     shown: [],
     written: [],
+    inherited: [],
     ended: [],
     lapsed: [],
   };
@@ -103,6 +108,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       gateway: Symbol(),
       rooms: new Map(),
       runs: new Map(),
+      deleted: new Set(),
       subscribed: new Set(),
       heard: new Map(),
       activeRuns: new Map(),

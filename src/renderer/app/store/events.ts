@@ -67,6 +67,7 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
     const agent = textIn(data.agentId) ?? idOf(key ?? "");
     const removed = data.reason === "delete" && key !== undefined && key === keyOf(agent ?? "");
     const seat = parseRoomKey(key ?? "") && (data.reason === "create" || data.reason === "delete");
+    if (removed && agent !== undefined) work.deleted.add(agent);
     if (!isListed(agent) || removed || seat) store.relist();
     if (key && isThreadKey(key)) store.soonThreads();
   }

@@ -8,7 +8,7 @@ import { isRoom, roomsFrom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { idOf, keyOf } from "../model/session-keys.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
-import type { History, Listing, Rooms, Sending, Threads } from "./concerns.ts";
+import type { History, Leaving, Listing, Rooms, Sending, Threads } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { StoreState } from "./state.ts";
 
@@ -36,7 +36,9 @@ const tables = [
 
 const words = (value: unknown): string | undefined => text(value) || undefined;
 
-export function createListing(store: Core & History & Rooms & Sending & Threads & Listing): Listing {
+export function createListing(
+  store: Core & History & Rooms & Sending & Threads & Leaving & Listing,
+): Listing {
   const { host, clock, work } = store;
   let relisting: (() => void) | undefined;
   let primary: string | undefined;
@@ -148,12 +150,15 @@ export function createListing(store: Core & History & Rooms & Sending & Threads 
       selection: [selection, defaultId].find((id) => id !== undefined && ids.has(id)) ?? next[0]?.id,
     });
     clear([...old.keys(), ...Object.keys(lines)].filter((id) => !ids.has(id)));
+    work.deleted.clear();
   }
 
   /** Another Bot may come to bear the id of one that was deleted. */
   function clear(chats: readonly string[]): void {
     if (chats.length === 0) return;
     for (const id of chats) {
+      // A listing that came too early costs nobody a draft.
+      if (work.deleted.has(id) && !store.quiet) store.eraseWritten(id);
       store.forget(id);
       store.dropAccepted(id, clock.now());
       store.settleRoom(id, true);

@@ -16,8 +16,12 @@ export interface Outbox {
   set(chat: string, items: readonly OutboxItem[]): void;
   /** Whether the next window will find what is kept. */
   lasts(): Promise<boolean>;
+  /** The gateway that these marks tell was left: nothing here is for the next one. */
+  setAside(marks: readonly string[]): void;
+  /** What was set aside for the gateway that is there now. */
+  takeBack(same: (marks: readonly string[]) => boolean): [chat: string, items: readonly OutboxItem[]][];
   /** Takes over, when their time has come, the messages of windows that are there now and end before this one. */
-  inherit(take: (chat: string, items: OutboxItem[]) => void): void;
+  inherit(take: (chat: string, items: OutboxItem[]) => void, aside: () => void): void;
 }
 
 interface Surroundings {
@@ -27,6 +31,17 @@ interface Surroundings {
   uuid(): string;
   saved(): Promise<boolean>;
 }
+
+type Chats = ReadonlyMap<string, readonly OutboxItem[]>;
+
+/** What waits for a gateway that was left. */
+interface Aside {
+  marks: readonly string[];
+  chats: Chats;
+}
+
+/** No chat has this id. */
+const asideKey = "aside:";
 
 /** Each window writes under a key of its own, which it also holds as a lock: no two ever write the same one. */
 const prefix = "halvex.outbox";
@@ -38,10 +53,11 @@ export function createOutbox({ storage, locks, clock, uuid, saved }: Surrounding
   const own = `${prefix}.${uuid()}`;
   const known = new Set([own]);
   const chats = new Map<string, readonly OutboxItem[]>();
+  let aside: readonly Aside[] = [];
   holdFor(locks, own);
 
   function keep(): void {
-    const text = textOf(chats);
+    const text = textOf(chats, aside);
     if (text) storage.setItem(own, text);
     else storage.removeItem(own);
   }
@@ -57,18 +73,38 @@ export function createOutbox({ storage, locks, clock, uuid, saved }: Surrounding
     of: (chat) => chats.get(chat) ?? [],
     set,
     lasts: saved,
-    inherit(take) {
+
+    setAside(marks) {
+      if (chats.size === 0) return;
+      aside = [...aside, { marks, chats: new Map(chats) }];
+      chats.clear();
+      keep();
+    },
+
+    takeBack(same) {
+      const back = aside.filter(({ marks }) => same(marks));
+      if (back.length === 0) return [];
+      aside = aside.filter((one) => !back.includes(one));
+      return back.flatMap((one) => [...one.chats]);
+    },
+
+    inherit(take, setAside) {
       for (const key of keysOf(storage)) {
         if (!isOutbox(key) || known.has(key)) continue;
         known.add(key);
         locks.request(key, async () => {
           await wait(clock, lastWords);
-          for (const [chat, items] of Object.entries(record(readJson(storage, key)))) {
+          const { [asideKey]: waiting, ...left } = record(readJson(storage, key));
+          if (waiting) {
+            aside = [...aside, ...records(waiting).map((one) => asideOf(one, clock.now()))];
+            keep();
+            setAside();
+          }
+          for (const [chat, items] of chatsOf(left, clock.now())) {
             const here = new Set((chats.get(chat) ?? []).map(({ nonce }) => nonce));
-            const left = list(items).flatMap((item) => itemOf(record(item), clock.now()));
             take(
               chat,
-              left.filter(({ nonce }) => !here.has(nonce)),
+              items.filter(({ nonce }) => !here.has(nonce)),
             );
           }
           storage.removeItem(key);
@@ -78,13 +114,32 @@ export function createOutbox({ storage, locks, clock, uuid, saved }: Surrounding
   };
 }
 
+const chatsOf = (raw: Raw, now: number): Map<string, OutboxItem[]> =>
+  new Map(
+    Object.entries(raw).map(([chat, items]) => [
+      chat,
+      list(items).flatMap((item) => itemOf(record(item), now)),
+    ]),
+  );
+
+const asideOf = ({ marks, chats }: Raw, now: number): Aside => ({
+  marks: list(marks).map(worded),
+  chats: chatsOf(record(chats), now),
+});
+
+const openIn = (chats: Chats) =>
+  Object.fromEntries(
+    [...chats].flatMap(([chat, items]) => {
+      const open = items.filter(({ accepted }) => !accepted);
+      return open.length > 0 ? [[chat, open.map(withoutBytes)]] : [];
+    }),
+  );
+
 /** Empty when nothing is left to keep. */
-function textOf(chats: ReadonlyMap<string, readonly OutboxItem[]>): string {
-  const entries = [...chats].flatMap(([chat, items]) => {
-    const open = items.filter(({ accepted }) => !accepted);
-    return open.length > 0 ? [[chat, open.map(withoutBytes)]] : [];
-  });
-  return entries.length > 0 ? JSON.stringify(Object.fromEntries(entries)) : "";
+function textOf(chats: Chats, aside: readonly Aside[]): string {
+  const waiting = aside.map((one) => ({ marks: one.marks, chats: openIn(one.chats) }));
+  const all = { ...openIn(chats), ...(waiting.length > 0 && { [asideKey]: waiting }) };
+  return Object.keys(all).length > 0 ? JSON.stringify(all) : "";
 }
 
 /** Of files only what the gateway holds already outlives the window. */

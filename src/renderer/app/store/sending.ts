@@ -249,21 +249,20 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     return true;
   }
 
-  function inherit(): void {
-    outbox.inherit((id, items) => {
-      if (isRoom(id)) {
-        store.takeOver(id, items);
-        return;
-      }
-      outbox.set(id, [...items, ...outbox.of(id)]);
-      const { lines: all } = store.snapshot();
-      const { lines, arrived } = withOutbox(all[id] ?? [], outbox.of(id));
-      store.patch({ lines: { ...all, [id]: lines } });
-      remove(id, ({ nonce }) => arrived.has(nonce));
-    });
+  function showUnsent(id: string, items: readonly OutboxItem[]): void {
+    if (isRoom(id)) {
+      store.takeOver(id, items);
+      return;
+    }
+    outbox.set(id, [...items, ...outbox.of(id)]);
+    const { lines: all } = store.snapshot();
+    const { lines, arrived } = withOutbox(all[id] ?? [], outbox.of(id));
+    store.patch({ lines: { ...all, [id]: lines } });
+    remove(id, ({ nonce }) => arrived.has(nonce));
   }
   // Only in the main window every chat can be seen.
   if (!store.quiet) {
+    const inherit = () => outbox.inherit(showUnsent, () => store.tell("inherited", undefined));
     inherit();
     view.onStored((key) => isOutbox(key) && inherit());
   }
@@ -357,6 +356,8 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     },
 
     flushOutbox: () => flushAll(),
+
+    showUnsent,
 
     filesOnWay: (id, nonce) => find(id, nonce)?.attachments ?? [],
 

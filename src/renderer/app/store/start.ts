@@ -53,6 +53,7 @@ export function start(store: Whole, from?: Place): void {
     work.rooms.clear();
     work.layoutRev = -1;
     store.failOutbox();
+    store.setAside();
     store.forgetMarks();
     store.forget();
     store.patch(unheard);

@@ -14,6 +14,7 @@ import { createEvents } from "./events.ts";
 import { firstState } from "./first-state.ts";
 import { createHistory } from "./history.ts";
 import { createArranging } from "./layout.ts";
+import { createLeaving } from "./leaving.ts";
 import { createListing } from "./listing.ts";
 import { createNavigation } from "./navigation.ts";
 import { announceReplies } from "./notices.ts";
@@ -61,6 +62,7 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
     ...createReacting(store),
     ...createThreads(store),
     ...createBranches(store),
+    ...createLeaving(store),
     ...createListing(store),
     ...createNavigation(store),
     ...createComputer(store),

@@ -371,8 +371,20 @@ export function createSync(store: Core & Sync): Sync {
     },
 
     forgetMarks() {
-      for (const cancel of resting.values()) cancel();
-      for (const table of [untold, marks, seenAt, resting, leftUnread, assumed]) table.clear();
+      for (const cancel of [...resting.values(), ...unkept.values()]) cancel();
+      for (const table of [
+        untold,
+        marks,
+        seenAt,
+        resting,
+        unkept,
+        draftAt,
+        shared,
+        leftUnread,
+        assumed,
+        apart,
+      ])
+        table.clear();
       dropMarks(storage);
     },
   };

@@ -28,10 +28,15 @@ export function createTyping(store: Core & Sync): Typing {
   const setSeeds: Typing["setSeeds"] = (chat, files) =>
     store.patch(({ seeds }) => ({ seeds: { ...seeds, [chat]: files.length > 0 ? files : undefined } }));
 
+  const fault: Typing["fault"] = (chat, text) =>
+    store.patch(({ faults }) => ({ faults: { ...faults, [chat]: text } }));
+
+  const loseFiles: Typing["loseFiles"] = (chat, names) =>
+    fault(chat, `${names.map((name) => `「${name}」`).join("")}没能留下来，请重新添加`);
+
   if (!store.quiet)
     for (const [chat, names] of loadAttached(store.storage)) {
-      const lost = `${names.map((name) => `「${name}」`).join("")}没能留下来，请重新添加`;
-      store.patch(({ faults }) => ({ faults: { ...faults, [chat]: lost } }));
+      loseFiles(chat, names);
       keepAttached(store.storage, chat, []);
     }
 
@@ -61,7 +66,8 @@ export function createTyping(store: Core & Sync): Typing {
       prime(chat);
     },
 
-    fault: (chat, text) => store.patch(({ faults }) => ({ faults: { ...faults, [chat]: text } })),
+    fault,
+    loseFiles,
 
     setSeeds,
     seed: (chat, files) => setSeeds(chat, [...(store.snapshot().seeds[chat] ?? []), ...files]),

@@ -1,0 +1,13 @@
+import type { ChatLine } from "../model/lines.ts";
+
+// A gateway says nothing by which it could be told from others, but no two have had the same conversations.
+
+/** So many messages of each chat are enough. */
+const ofChat = 20;
+
+export const marksIn = (lines: readonly ChatLine[]): string[] =>
+  lines.flatMap(({ id, at }) => (at === undefined ? [] : `${at} ${id}`));
+
+/** What tells the gateway of these chats, by their ids, from others. */
+export const marksOf = (chats: Readonly<Record<string, readonly ChatLine[]>>): string[] =>
+  Object.values(chats).flatMap((lines) => marksIn(lines.slice(-ofChat)));

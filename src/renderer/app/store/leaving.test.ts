@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import { memoryStorage } from "../surroundings/surroundings.ts";
+import { simulate } from "./testing.ts";
+
+const file = {
+  id: "1",
+  name: "单子.txt",
+  type: "file",
+  mimeType: "text/plain",
+  size: 1,
+  origin: "file",
+} as const;
+
+test("what was written for one gateway's Bots waits for that gateway", async () => {
+  const storage = memoryStorage();
+  const [home, office] = [simulate(), simulate({ start: Date.UTC(2026, 10, 29, 3) })];
+  const unsent = expect.objectContaining({ text: "没发出去的", send: expect.anything() });
+
+  const first = await home.open({ storage });
+  await home.pass(2000);
+  first.store.draft("main", "只给家里的");
+  first.store.attach("main", () => ({ files: [{ ...file, content: "" }] }));
+  await first.setLink({ phase: "offline" });
+  await first.store.send("digest", "没发出去的");
+  await first.setLink({ phase: "connecting", pairing: true });
+  expect(first.store.snapshot()).toMatchObject({ drafts: {}, attached: {} });
+  first.close();
+
+  const other = await office.open({ storage });
+  await office.pass(3000);
+  expect(other.store.snapshot().drafts).toEqual({});
+  expect(other.store.snapshot().lines.digest).not.toContainEqual(unsent);
+  other.store.draft("main", "给办公室的");
+  await office.pass(1000);
+  await other.setLink({ phase: "unpaired" });
+  other.close();
+
+  const again = await home.open({ storage });
+  await home.pass(3000);
+  const { drafts, lines, faults } = again.store.snapshot();
+  expect(drafts).toEqual({ main: "只给家里的" });
+  expect(lines.digest).toContainEqual(unsent);
+  expect(faults.main).toContain("「单子.txt」没能留下来");
+});
+
+test("a Bot that gets the id of a deleted one finds neither its draft nor its pins", async () => {
+  const { open, pass, world } = simulate();
+  const { store } = await open();
+  await pass(2000);
+  store.draft("digest", "给以前那个");
+  store.pinLine("digest", store.snapshot().lines.digest!.at(-1)!, "记住");
+  await pass(3000);
+  await world.request("agents.delete", { agentId: "digest", deleteFiles: true });
+  await pass(10_000);
+  await world.request("agents.create", { agentId: "digest", name: "Digest" });
+  const elsewhere = await open();
+  await pass(10_000);
+  for (const { drafts, pinned } of [store.snapshot(), elsewhere.store.snapshot()])
+    expect([drafts.digest ?? "", pinned.digest ?? []]).toEqual(["", []]);
+});

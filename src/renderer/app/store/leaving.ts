@@ -1,0 +1,135 @@
+import { list, record, worded } from "../../../shared/read.ts";
+import { keepDraft, loadDrafts, type Quote, quoteFrom } from "../chats/drafts.ts";
+import { marksIn, marksOf } from "../chats/gateway-marks.ts";
+import { entriesUnder, write } from "../surroundings/surroundings.ts";
+import type { Leaving, Sending, Sync, Typing } from "./concerns.ts";
+import type { Core } from "./core.ts";
+import { keepAttached, loadAttached } from "./saved.ts";
+import type { StoreState } from "./state.ts";
+
+/** What stood in a composer. */
+interface Written {
+  text: string;
+  reply?: Quote;
+  /** The names of the files, which themselves end with the window. */
+  files: readonly string[];
+}
+
+/** What was written for a gateway that was left. */
+interface Left {
+  /** What tells that gateway from others. */
+  marks: readonly string[];
+  chats: Readonly<Record<string, Written>>;
+}
+
+const leftKey = "halvex.left.";
+
+function leftFrom(raw: unknown): Left {
+  const { marks, chats } = record(raw);
+  const written = Object.entries(record(chats)).map(([chat, entry]): [string, Written] => {
+    const { text, reply, files } = record(entry);
+    return [chat, { text: worded(text), reply: quoteFrom(reply), files: list(files).map(worded) }];
+  });
+  return { marks: list(marks).map(worded), chats: Object.fromEntries(written) };
+}
+
+/** Both texts, and once what they have in common. */
+function joined(one: string, other: string): string {
+  if (one.includes(other.trim())) return one;
+  return other.includes(one.trim()) ? other : `${one}\n\n${other}`;
+}
+
+/** What was written for the Bots of one gateway waits for it, and never stands before those of another. */
+export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
+  const { storage, uuid, work } = store;
+  /** By the id of what was left: the files, as long as this window lasts. */
+  const files = new Map<string, StoreState["attached"]>();
+  /** What tells the gateway that is there now, and the chats that have told it. */
+  const known = new Set<string>();
+  const heard = new Set<string>();
+
+  function giveBack(
+    chat: string,
+    { text, reply, files: names }: Written,
+    held: StoreState["attached"],
+  ): void {
+    store.patch(({ drafts, replying }) => ({
+      drafts: { ...drafts, [chat]: joined(text, drafts[chat] ?? "") },
+      replying: { ...replying, [chat]: replying[chat] ?? reply },
+    }));
+    store.queueDraft(chat);
+    store.keepDraft(chat);
+    const there = held[chat]?.files ?? [];
+    if (there.length > 0) store.attach(chat, (now) => ({ files: [...there, ...now.files] }));
+    else if (names.length > 0) store.loseFiles(chat, names);
+  }
+
+  /** Gives back what was left for the gateway that is there now. */
+  function welcome(): void {
+    const same = (marks: readonly string[]) => marks.some((mark) => known.has(mark));
+    for (const [chat, items] of work.outbox.takeBack(same)) store.showUnsent(chat, items);
+    if (store.quiet) return;
+    for (const [id, raw] of entriesUnder(storage, leftKey)) {
+      const { marks, chats } = leftFrom(raw);
+      if (!same(marks)) continue;
+      for (const [chat, written] of Object.entries(chats)) giveBack(chat, written, files.get(id) ?? {});
+      storage.removeItem(leftKey + id);
+      files.delete(id);
+    }
+  }
+
+  store.on("shown", ({ chat }) => {
+    if (heard.has(chat)) return;
+    heard.add(chat);
+    for (const mark of marksIn(store.snapshot().lines[chat] ?? [])) known.add(mark);
+    welcome();
+  });
+
+  store.on("inherited", welcome);
+
+  return {
+    eraseWritten(chat) {
+      const { pinned, hiddenLines } = store.snapshot();
+      for (const pin of pinned[chat] ?? []) store.pinLine(chat, pin, "", false);
+      for (const id of hiddenLines[chat] ?? []) store.hideLine(chat, id, false);
+      store.reply(chat);
+      store.draft(chat, "");
+      store.keepDraft(chat);
+      store.attach(chat, () => ({ files: [] }));
+      work.outbox.set(chat, []);
+    },
+
+    setAside() {
+      known.clear();
+      heard.clear();
+      const marks = marksOf(store.snapshot().lines);
+      // Nothing was heard of that gateway.
+      if (marks.length === 0) return;
+      work.outbox.setAside(marks);
+      store.patch({ rewriting: {} });
+      const [id, chats] = [uuid(), {} as Record<string, Written>];
+      // What a message that was being written anew had pushed aside comes into the composer as that is emptied.
+      for (let more = true; more; ) {
+        const { drafts, replying, attached } = store.snapshot();
+        more = false;
+        store.patch({ drafts: {}, replying: {}, attached: {} });
+        for (const chat of Object.keys({ ...drafts, ...replying, ...attached })) {
+          const [text, reply, held] = [drafts[chat] ?? "", replying[chat], attached[chat]?.files ?? []];
+          if (!text.trim() && !reply && held.length === 0) continue;
+          const before = chats[chat];
+          const names = held.map(({ name }) => name);
+          chats[chat] = {
+            text: joined(before?.text ?? "", text),
+            reply: before?.reply ?? reply,
+            files: [...(before?.files ?? []), ...names],
+          };
+          if (held.length > 0) files.set(id, { ...files.get(id), [chat]: attached[chat]! });
+          more = true;
+        }
+      }
+      if (Object.keys(chats).length > 0) write(storage, leftKey + id, JSON.stringify({ marks, chats }));
+      for (const chat of Object.keys(loadDrafts(storage))) keepDraft(storage, chat, { text: "", t: 0 });
+      for (const [chat] of loadAttached(storage)) keepAttached(storage, chat, []);
+    },
+  };
+}
