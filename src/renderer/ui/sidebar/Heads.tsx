@@ -1,11 +1,14 @@
 import type { MouseEvent } from "react";
+import type { Bot } from "../../app/model/bots.ts";
 import type { SidebarGroup } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Heads.module.css";
 import type { SectionActs } from "./List.tsx";
+import { Badge } from "./Marks.tsx";
 import { NameField } from "./NameField.tsx";
+import { useFolded } from "./signs.ts";
 
 const atPointer = (acts: SectionActs, section: string) => (event: MouseEvent) => {
   event.preventDefault();
@@ -21,13 +24,13 @@ export const LooseHead = ({ acts }: { acts: SectionActs }) => (
 
 export interface GroupHeadProps {
   group: SidebarGroup;
-  /** How many entries the group shows. */
-  count: number;
+  /** The entries that the group shows. */
+  members: readonly Bot[];
   naming: boolean;
   acts: SectionActs;
 }
 
-export function GroupHead({ group: { id, name, folded = false }, count, naming, acts }: GroupHeadProps) {
+export function GroupHead({ group: { id, name, folded = false }, members, naming, acts }: GroupHeadProps) {
   const [, store] = useStore(() => undefined);
   if (naming) {
     return (
@@ -46,8 +49,9 @@ export function GroupHead({ group: { id, name, folded = false }, count, naming, 
         onClick={() => store.foldGroup(id)}
       >
         <span className={styles.name}>{name}</span>
-        {folded && count > 0 && <span className={styles.count}>{count}</span>}
+        {folded && members.length > 0 && <span className={styles.count}>{members.length}</span>}
         <Icon name="down" size={12} />
+        {folded && <Within members={members} />}
       </button>
       <button
         type="button"
@@ -62,5 +66,16 @@ export function GroupHead({ group: { id, name, folded = false }, count, naming, 
         <Icon name="more" size={14} />
       </button>
     </header>
+  );
+}
+
+/** That something within the folded group is new, or waits. */
+function Within({ members }: Pick<GroupHeadProps, "members">) {
+  const { waits, unread } = useFolded(members);
+  return (
+    <span className={styles.signs}>
+      <Badge waits={false} unread={unread} />
+      <Badge waits={waits} unread={0} />
+    </span>
   );
 }

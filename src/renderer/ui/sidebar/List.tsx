@@ -111,7 +111,7 @@ export function List(props: ListProps) {
 
 function Head({ section, arrangement, acts, naming }: ListProps & { section: Section }) {
   const { id, group, members } = section;
-  if (group) return <GroupHead group={group} count={members.length} naming={naming === id} acts={acts} />;
+  if (group) return <GroupHead group={group} members={members} naming={naming === id} acts={acts} />;
   // Without groups there is nothing to tell these apart from.
   if (members.length === 0 || arrangement.sections.length === 1) return null;
   return <LooseHead acts={acts} />;

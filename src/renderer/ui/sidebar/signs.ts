@@ -1,10 +1,12 @@
+import { useRef } from "react";
 import { stillOpen } from "../../app/model/approvals.ts";
-import { rosterOf } from "../../app/model/bots.ts";
+import { type Bot, rosterOf } from "../../app/model/bots.ts";
 import { liveLabel } from "../../app/model/label.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { awaiting, unread } from "../../app/model/status.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
+import { useStore } from "../../app/store/store.ts";
 import { useChat } from "../../app/store/use-chat.ts";
 import { preview } from "../entry/entry-texts.ts";
 import { useToday } from "../kit/today.ts";
@@ -64,6 +66,22 @@ function wordsOf(state: StoreState, id: string, waiting: string | undefined): Wo
 
 export const useSigns = (id: string): Signs =>
   useChat(id, (state, store) => signsOf(state, id, waitingOf(state, store, id)));
+
+/** What these entries would show if their group were not folded. Looked up only when a mark can have changed. */
+export function useFolded(members: readonly Bot[]): Pick<Signs, "waits" | "unread"> {
+  const last = useRef<{ of: readonly unknown[]; signs: Pick<Signs, "waits" | "unread"> }>(undefined);
+  const [signs] = useStore((state, store) => {
+    const { lines, seen, approvals, selection } = state;
+    const of = [members, lines, seen, approvals, selection];
+    if (!last.current || of.some((one, at) => one !== last.current?.of[at])) {
+      const all = members.map(({ id }) => signsOf(state, id, waitingOf(state, store, id)));
+      const unread = all.reduce((sum, one) => sum + one.unread, 0);
+      last.current = { of, signs: { waits: all.some(({ waits }) => waits), unread } };
+    }
+    return last.current.signs;
+  });
+  return signs;
+}
 
 export function useRow(id: string): Signs & Words {
   useToday();
