@@ -1,3 +1,4 @@
+import { botOf } from "../../shared/calls.ts";
 import { channels } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import type { Approval, NodeStatus, TrailEntry } from "../../shared/records.ts";
@@ -8,11 +9,18 @@ import type { MainWindow } from "../windows/main.ts";
 
 /** How long a page that has just loaded may take until it listens. */
 const settling = 300;
+/** How long a window may take to answer a card by itself. */
+const answering = 500;
+
+interface Words {
+  title: string;
+  body: string;
+}
 
 /** What the Bots want, did and can reach on this computer, for every window: also for one that opens later. */
 export class Board {
   readonly #desktop: Pick<Desktop, "windows" | "notify" | "on">;
-  readonly #main: Pick<MainWindow, "window" | "focus">;
+  readonly #main: Pick<MainWindow, "window" | "reveal">;
   readonly #clock: Clock;
   readonly #cards = new Map<string, Approval>();
   readonly #announced = new Set<string>();
@@ -21,7 +29,7 @@ export class Board {
 
   constructor(
     desktop: Pick<Desktop, "windows" | "notify" | "on">,
-    main: Pick<MainWindow, "window" | "focus">,
+    main: Pick<MainWindow, "window" | "reveal">,
     clock: Clock,
   ) {
     this.#desktop = desktop;
@@ -32,18 +40,26 @@ export class Board {
     );
   }
 
-  show(card: Approval): void {
+  /**
+   * Shows a card to every window, and calls the person only when none of them has answered: what was allowed for this
+   * turn needs nobody.
+   */
+  raise(card: Approval, notice: Words, call = () => {}): void {
     this.#cards.set(card.id, card);
     broadcast(this.#desktop, "approval", card);
-  }
-
-  /** Shows what the gateway wants to know, and tells of it once. */
-  announce(card: Approval): void {
-    this.show(card);
     if (this.#announced.has(card.id)) return;
     this.#announced.add(card.id);
-    if (card.plugin) this.notify("Bot 要你批准一步操作", card.title);
-    else this.notify("Bot 想在这台 Mac 上运行命令", card.code ?? "");
+    this.#clock.after(answering, () => {
+      if (!this.#cards.has(card.id)) return;
+      call();
+      this.#notify(notice, botOf(card.sessionKey));
+    });
+  }
+
+  /** Shows what the gateway wants to know. */
+  announce(card: Approval): void {
+    if (card.plugin) this.raise(card, { title: "Bot 要你批准一步操作", body: card.title });
+    else this.raise(card, { title: "Bot 想在这台 Mac 上运行命令", body: card.code ?? "" });
   }
 
   /** Somebody answered it, or nobody can any more. */
@@ -67,9 +83,12 @@ export class Board {
     broadcast(this.#desktop, "node", status);
   }
 
-  /** Tells whoever is not looking at the main window. */
-  notify(title: string, body: string): void {
-    if (!this.#main.window?.focused) this.#desktop.notify({ title, body }, () => this.#main.focus());
+  /** Tells whoever is not looking at the main window, and leads to the chat in which the card stands. */
+  #notify(words: Words, bot: string): void {
+    if (this.#main.window?.focused) return;
+    this.#desktop.notify(words, () =>
+      this.#main.reveal(bot ? `halvexbot://bot?id=${encodeURIComponent(bot)}` : undefined),
+    );
   }
 
   #tell(window: Window): void {

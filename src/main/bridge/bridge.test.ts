@@ -92,7 +92,6 @@ function open(around: Around = {}) {
     hooks: {
       approval: (card) => cards.push(card),
       settled: () => {},
-      notify: () => {},
       using: () => {},
       name: async () => "",
       trail: (entry) => trail.push(entry),

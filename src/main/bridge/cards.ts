@@ -7,7 +7,6 @@ export interface CardHooks {
   approval(card: Approval): void;
   /** It was answered, or nobody did in time. */
   settled(id: string, decision?: Decision): void;
-  notify(title: string, body: string): void;
 }
 
 /** A call as it arrived: its time runs whoever is asked meanwhile. */
@@ -79,7 +78,6 @@ export class Cards {
       });
     });
     this.#hooks.approval({ id, ...about, expiresAt: now + lasts });
-    this.#hooks.notify("Halvex Bot 想动你的电脑", `${about.title}，等你点一下`);
     return decided;
   }
 

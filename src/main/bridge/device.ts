@@ -79,9 +79,10 @@ export function createDevice(setting: DeviceSetting): Device {
     call,
     hooks: {
       approval(card) {
-        board.show(card);
-        modes.attend();
-        void mirrors.mirror(card);
+        board.raise(card, { title: "Halvex Bot 想动你的电脑", body: `${card.title}，等你点一下` }, () => {
+          modes.attend();
+          void mirrors.mirror(card);
+        });
       },
       settled(id, decision) {
         board.drop(id);
@@ -97,7 +98,6 @@ export function createDevice(setting: DeviceSetting): Device {
       },
       trail: (entry) => board.add(entry),
       review: (body) => link.request("/session/review", { method: "POST", body }),
-      notify: (title, body) => board.notify(title, body),
     },
   });
 

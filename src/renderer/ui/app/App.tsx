@@ -8,14 +8,16 @@ import { Connect } from "../connect/Connect.tsx";
 import { choose } from "../entry/choose.ts";
 import { freshOf, primaryOf, watchFirstRun } from "../entry/first-run.ts";
 import { useFocusBack, useLayer } from "../kit/layers.ts";
-import { isNarrow } from "../kit/narrow.ts";
+import { isNarrow, useNarrow } from "../kit/narrow.ts";
 import { opened } from "../kit/opened.tsx";
 import { leave } from "../kit/unsaved.tsx";
 import { keepFromDraft, turnAway } from "../kit/writing.ts";
 import { TemplateOffer } from "../offer/TemplateOffer.tsx";
 import styles from "./App.module.css";
+import { Asked } from "./Asked.tsx";
 import { reviveLink } from "./comeback.ts";
 import { Layout } from "./Layout.tsx";
+import { openThread } from "./OpenThread.tsx";
 import { Panels } from "./Panels.tsx";
 import { reportPresence } from "./presence.ts";
 import { useShortcuts } from "./shortcuts.ts";
@@ -106,6 +108,15 @@ export function App() {
     };
   }, [store, leadToChat, turn]);
 
+  const narrow = useNarrow();
+  /** The chats can't be seen, nor what waits in them. */
+  const [hidden] = useStore(
+    (state) =>
+      (panel !== undefined && (narrow || panel.kind !== "profile")) ||
+      offer !== undefined ||
+      state.watching !== undefined ||
+      (narrow && (inList || openThread(state) !== undefined)),
+  );
   const guided = panel?.kind === "guide";
   const [fresh] = useStore((state, store) => guided && freshOf(state, store));
   // Whoever asks for the guide may be in another chat, with that of the primary Bot unread.
@@ -139,6 +150,7 @@ export function App() {
         <TemplateOffer code={offer} onClose={() => setOffer(undefined)} onInstalled={() => leadToChat()} />
       )}
       <Watching />
+      {hidden && <Asked onChat={leadToChat} />}
     </>
   );
 }

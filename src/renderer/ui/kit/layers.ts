@@ -12,8 +12,9 @@ let pressed: object | undefined;
 /** Whether something of these kinds is open. */
 export const lies = (...kinds: Kind[]): boolean => open.some(({ kind }) => kinds.includes(kind));
 
-const notePress = () => {
-  pressed = open.at(-1);
+/** What stands above all layers closes none of them by a press. */
+const notePress = ({ target }: Event) => {
+  pressed = (target as Element).closest("[data-beyond]") ? undefined : open.at(-1);
 };
 
 /** What the base components tell about a wish to close. */
