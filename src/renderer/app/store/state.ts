@@ -81,6 +81,7 @@ export interface StoreState {
   loaded: PerChat<true>;
   live: PerChat<LiveTurn>;
   faults: PerChat<string>;
+  /** Those of threads by session key. */
   failures: PerChat<RunFailure | undefined>;
   settled: PerChat<{ at: number; ok: boolean }>;
   profiles: PerChat<Profile>;

@@ -53,6 +53,21 @@ test("a reply thread begins with its own question, whatever the main chat had qu
   expect(other.store.snapshot().threads[key]).toBeUndefined();
 });
 
+test("a thread says why its reply failed, until the next one", async () => {
+  const { store, state, push, pass } = await begin();
+  await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
+  await pass(60_000);
+  const key = state().thread!;
+  const told = () => [state().threads[key]?.status, state().failures[key]?.raw];
+  const payload = { sessionKey: key, state: "error", errorMessage: "request timed out" };
+  push("event", { event: "chat", payload });
+  await pass(5000);
+  expect(told()).toEqual(["failed", "request timed out"]);
+  await store.sendThread(key, "再试一次");
+  await pass(60_000);
+  expect(told()).toEqual(["done", undefined]);
+});
+
 test("a background task is followed, and what did not reach it stays to be read", async () => {
   const { store, state, answers, world, pass } = await begin();
   await world.request("chat.send", { sessionKey: main, message: "后台查一下", idempotencyKey: "1" });

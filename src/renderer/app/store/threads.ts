@@ -1,10 +1,11 @@
 import { cut, moment, type Raw, record, text, worded } from "../../../shared/read.ts";
-import { messageOf } from "../../../shared/scrub.ts";
+import { messageOf, unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
 import { allSessions } from "../chats/sessions.ts";
 import { askHistory, pagesOf } from "../chats/transcript-pages.ts";
-import { type HistoryReader, historyOf } from "../model/history.ts";
-import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
+import { faultOf } from "../model/faults.ts";
+import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
+import { type ChatLine, isUnsent, type RunFailure, type UserLine } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
@@ -111,6 +112,13 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     });
   }
 
+  /** Why the thread's last reply failed, if it did; a listing may call it done all the same. */
+  function setFailure(key: string, failure?: RunFailure): void {
+    if (!equal(store.snapshot().failures[key], failure))
+      store.patch(({ failures }) => ({ failures: { ...failures, [key]: failure } }));
+    if (failure) change(key, { status: "failed" });
+  }
+
   /** What an earlier window could not send there is still to be sent. */
   const linesOf = (key: string): ChatLine[] =>
     store.snapshot().threadLines[key] ??
@@ -160,12 +168,13 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     const preview =
       known?.at === updatedAt ? known.text : typeof said === "string" ? summaryOf(cleanBot(said)) : undefined;
     const running = status === "running" || status === "queued" || !idle(key);
+    const failed = store.snapshot().failures[key] !== undefined;
     return [
       {
         key,
         bot,
         title: text(row.label) || text(row.displayName) || text(row.derivedTitle) || nameless,
-        status: running ? "running" : !status || status === "done" ? "done" : "failed",
+        status: running ? "running" : (!status || status === "done") && !failed ? "done" : "failed",
         updatedAt,
         ...(preview !== undefined && { preview }),
         ...(typeof category === "string" &&
@@ -203,6 +212,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     };
     const sending: UserLine = { ...line, send: { state: "sending", since: at } };
     setLines(key, [...linesOf(key), sending]);
+    setFailure(key);
     change(key, { status: "running" });
     const endTurn = store.begin(key);
     store.watchThread(key);
@@ -290,7 +300,11 @@ export function createThreads(store: Core & Runs & Threads): Threads {
       } catch {
         if (pages.length === 0) return readAgain(key);
       }
-      if (newest()) setLines(key, withUnsent(lines, linesOf(key)));
+      if (!newest()) return;
+      setLines(key, withUnsent(lines, linesOf(key)));
+      const failure = failureOf(pages.flat());
+      if (failure !== "keep" && (idle(key) || ended.has(key)))
+        setFailure(key, failure && { ...failure, raw: unvendor(failure.raw) });
     },
 
     nudgeThread(key) {
@@ -325,6 +339,8 @@ export function createThreads(store: Core & Runs & Threads): Threads {
         ended.add(key);
         await store.loadThread(key);
         ended.delete(key);
+        if (data.state === "error" && !store.snapshot().failures[key])
+          setFailure(key, { raw: faultOf(data) });
         end(key, started);
         store.loadThreads();
       }

@@ -1,5 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, type MouseEvent, useMemo } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
+import { classifyFault } from "../../app/model/faults.ts";
 import { newTurn } from "../../app/model/live.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Activity } from "../chat/Activity.tsx";
@@ -64,11 +65,12 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
 }
 
 function Thread({ threadKey: key, title }: { threadKey: string; title: string }) {
-  const [{ thread, state, live, all, bots }, store] = useStore((now) => ({
+  const [{ thread, state, live, all, bots, failure }, store] = useStore((now) => ({
     thread: now.threads[key],
     state: stateOf(now, key),
     live: now.live[key] !== undefined,
     all: now.threadLines[key],
+    failure: now.failures[key],
     bots: now.bots,
   }));
   const roster = rosterOf(bots);
@@ -132,6 +134,11 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
                 />
               )}
               {turn && <Activity turn={turn} look={look} mood="working" />}
+              {failure && state === "failed" && (
+                <p className={styles.failure} role="status">
+                  {classifyFault(failure.raw, failure.reason).text}
+                </p>
+              )}
             </ThreadLines>
           </div>
         ) : (
