@@ -4,7 +4,7 @@ import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { rosterOf } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { awaiting, unread } from "../../../src/renderer/app/model/status.ts";
-import { preview, stamp } from "../../../src/renderer/ui/entry/entry-texts.ts";
+import { preview, stamp, unsentIn } from "../../../src/renderer/ui/entry/entry-texts.ts";
 import { classes } from "../../../src/renderer/ui/kit/classes.ts";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
@@ -70,6 +70,7 @@ export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryPro
       busy: live[keyOf(bot.id)] !== undefined,
       draft: open ? undefined : draft,
       waits: open ? undefined : waits,
+      unsent: open ? "" : unsentIn(own),
       words: preview(own, rosterOf(bots)),
       at: own?.findLast((line) => line.at !== undefined)?.at,
     };
@@ -93,6 +94,11 @@ export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryPro
             <>
               <b>等你处理：</b>
               {now.waits}
+            </>
+          ) : now.unsent ? (
+            <>
+              <b>没发出去：</b>
+              {now.unsent}
             </>
           ) : (
             now.words

@@ -1,6 +1,6 @@
 import type { Approval, TrailEntry } from "../../../shared/records.ts";
 import type { Attachment } from "../model/attachments.ts";
-import type { ChatLine, RunFailure } from "../model/lines.ts";
+import type { ChatLine, Mention, RunFailure } from "../model/lines.ts";
 import type { LiveTurn } from "../model/live.ts";
 import type { ReactionSummary } from "../surroundings/reactions.ts";
 import type { Core } from "./core.ts";
@@ -92,6 +92,8 @@ export interface Typing extends Ops.Typing {
 
 /** Group chats: `rooms.ts`. */
 export interface Rooms extends Ops.Rooms {
+  /** By which drafts may still call Bots: see former-names.ts. */
+  formerNames(): Mention[];
   crew(id: string, member: string, on: boolean): void;
   /** Shows a member at work whom this window has not asked, until its reply has ended. */
   follow(id: string, member: string): Promise<void>;

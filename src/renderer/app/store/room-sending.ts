@@ -96,13 +96,15 @@ export function createRoomSending(
 
   /** The Bots that a text calls: "@阿衡 2" is not 阿衡. */
   function calledIn(text: string): Mention[] {
-    const targets = Object.entries(store.names()).map(([id, name]) => ({ id, name }));
+    const names = Object.entries(store.names()).map(([id, name]) => ({ id, name }));
+    const targets = [...names, ...store.formerNames()];
     return mentionFinder(targets)(text).flatMap((piece) => (typeof piece === "string" ? [] : piece));
   }
 
   function namedIn(text: string): (bot: string) => boolean {
-    const called = new Set(calledIn(text).map(({ name }) => name));
-    return (bot) => called.has(store.names()[bot] ?? bot);
+    const names = store.names();
+    const called = new Set(calledIn(text).map(({ id }) => names[id]));
+    return (bot) => called.has(names[bot] ?? bot);
   }
 
   const lastAnswer = (chat: string, member: string) =>

@@ -12,6 +12,7 @@ import { mergeSummaries, putChat, type ReactionSummary } from "../surroundings/r
 import { singleFlight } from "../surroundings/single-flight.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
+import { formerNames } from "./former-names.ts";
 import { createRoomSending } from "./room-sending.ts";
 
 const pageSize = 120;
@@ -114,6 +115,8 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
 
   return {
     ...createRoomSending(store),
+
+    formerNames: formerNames(store),
 
     room: (id) => work.rooms.get(gidOf(id)),
 

@@ -97,6 +97,17 @@ test.each([
   expect(asked("chat.send").map((letter) => letter.message)).toEqual(message === undefined ? [] : [message]);
 });
 
+test("a draft calls a Bot by the name that it had when it was written", async () => {
+  const { store, world, pass, asked } = await begin();
+  await world.request("agents.update", { agentId: "digest", name: "满满" });
+  await store.refresh();
+  await pass(2000);
+  const mentions = store.snapshot().bots.map(({ id, name }) => ({ id, name }));
+  expect(mentions).toContainEqual({ id: "digest", name: "满满" });
+  await store.send("main", "把进货单交给 @小满", { mentions });
+  expect(asked("chat.send")).toMatchObject([{ message: "把进货单交给 @小满\n[mentions: 小满=digest]" }]);
+});
+
 test("a large file on its way holds up no other chat, with and after a break of the link", async () => {
   const { store, setLink, pass, asked, answers } = await begin({ answers: uploads() });
   answers["halvex.upload.finish"] = () => new Promise(() => {});

@@ -271,7 +271,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     async send(id, text, extra = {}) {
       if (isRoom(id)) return store.sendRoom(id, text, extra);
       const words = sendable(text);
-      const { attachments = [], quote, mentions = [], after } = extra;
+      const { attachments = [], quote, after } = extra;
       if (!words && attachments.length === 0) return;
       if (store.snapshot().cutting[id]) {
         // It would be cut off with the rest.
@@ -281,6 +281,9 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       }
       const waits = outbox.of(id).some(isOpen);
       const { nonce, line } = take(store, id, words, extra);
+      const asked = extra.mentions ?? [];
+      const former = store.formerNames().filter(({ id: bot }) => asked.some((one) => one.id === bot));
+      const mentions = [...asked, ...former];
       const everybody = store.snapshot().bots.map((bot) => ({ id: bot.id, name: bot.name }));
       const called = new Set(
         mentionFinder([...mentions, ...everybody])(words).flatMap((piece) =>

@@ -8,7 +8,7 @@ import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useChat } from "../../app/store/use-chat.ts";
-import { preview } from "../entry/entry-texts.ts";
+import { preview, unsentIn } from "../entry/entry-texts.ts";
 import { useToday } from "../kit/today.ts";
 
 /** The marks of an entry. They change far less often than its chat, and only then is the entry drawn again. */
@@ -61,7 +61,8 @@ function wordsOf(state: StoreState, id: string, waiting: string | undefined): Wo
   const draft = selection === id ? "" : (drafts[id] ?? "");
   if (/\S/.test(draft)) return { lead: "草稿：", text: draft.slice(0, mostOfDraft) };
   if (waiting !== undefined) return { lead: "等你处理：", text: waiting };
-  return { text: preview(lines[id], names) };
+  const unsent = selection === id ? "" : unsentIn(lines[id]);
+  return unsent ? { lead: "没发出去：", text: unsent } : { text: preview(lines[id], names) };
 }
 
 export const useSigns = (id: string): Signs =>
