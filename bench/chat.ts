@@ -13,6 +13,7 @@ import {
   rest,
   scriptsOf,
   served,
+  type Tab,
   work,
 } from "./chat/measures.ts";
 import { conversation, lastWords, reply } from "./chat/texts.ts";
@@ -40,31 +41,50 @@ const opening: Measure = async (tab, side, count) => {
   return middle(times);
 };
 
-/** Main-thread work for each key of a person who writes as soon as the chat is there. */
-async function firstKeys(): Promise<Figures> {
-  const figures: Figures = {};
-  for (const count of [200, 3000]) {
-    const { page, cdp } = await open();
-    await page.evaluate(([messages, words]) => measure.open("bench", messages, words), [
-      conversation(count),
-      lastWords,
-    ] as const);
-    await page.evaluate(() => bench.type("字"));
+/** Main-thread work for what a person writes, with keys or without, in a chat at rest or as soon as it is there. */
+const writing =
+  (write: (tab: Tab) => Promise<unknown>, settled: boolean): Measure =>
+  async (tab, side, count) => {
+    const messages = conversation(count);
+    if (settled) await mount(tab, side, count);
+    else
+      await tab.page.evaluate(([side, messages, words]) => measure.open(side, messages, words), [
+        side,
+        messages,
+        lastWords,
+      ] as const);
+    await tab.page.evaluate((side) => globalThis[side].type("字"), side);
     const times: number[] = [];
-    for (let key = 0; key < 60; key++) {
+    for (let letter = 0; letter < 60; letter++) {
       times.push(
-        await work(cdp, async () => {
-          await page.keyboard.press("a");
-          await page.waitForTimeout(60);
+        await work(tab.cdp, async () => {
+          await write(tab);
+          await tab.page.waitForTimeout(60);
         }),
       );
     }
-    times.sort((one, other) => one - other);
-    figures[`${count} messages, ms`] = times[30]!;
-    figures[`${count} messages, 95th percentile, ms`] = times[57]!;
-    await page.close();
+    return middle(times);
+  };
+const press = ({ page }: Tab) => page.keyboard.press("a");
+const insert = ({ cdp }: Tab) => cdp.send("Input.insertText", { text: "字" });
+
+/** What the page does in the seconds after a chat was opened, and the most of it in one go. */
+async function firstSeconds(): Promise<Figures> {
+  const figures: Figures = {};
+  for (const count of [200, 3000]) {
+    const tab = await open();
+    await tab.page.evaluate(([messages, words]) => measure.open("bench", messages, words), [
+      conversation(count),
+      lastWords,
+    ] as const);
+    let longest = 0;
+    const spent = await work(tab.cdp, async () => {
+      longest = await longestTask(tab.cdp, () => tab.page.waitForTimeout(4000));
+    });
+    figures[`${count} messages, ms${count === 3000 ? " (under 200)" : ""}`] = spent;
+    figures[`${count} messages, longest task, ms (under 16)`] = longest;
+    await tab.page.close();
   }
-  figures["long / short (about 1)"] = figures["3000 messages, ms"]! / figures["200 messages, ms"]!;
   return figures;
 }
 
@@ -147,7 +167,7 @@ async function memory(): Promise<Figures> {
     const held = processInfo
       .filter(({ type }) => type === "renderer")
       .map(({ id }) => Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${id}/status`, "utf8"))?.[1]));
-    figures[`${count} messages, MB${count === 3000 ? " (under 400)" : ""}`] = Math.max(...held) / 1024;
+    figures[`${count} messages, MB${count === 3000 ? " (under 200)" : ""}`] = Math.max(...held) / 1024;
     await tab.page.close();
   }
   return figures;
@@ -167,7 +187,16 @@ export const cases = [
   { name: "a streamed delta behind 20,000 characters", run: () => compared(open, delta(20_000), 1.2) },
   { name: "a reply of 20,000 characters ends, longest task", run: ending },
   { name: "a key, to the end of its frame", run: () => compared(open, key(""), 1) },
-  { name: "a key in a chat that was just opened, main thread", run: firstKeys },
+  { name: "a real key, main thread", run: () => compared(open, writing(press, true), 1.3) },
+  {
+    name: "a real key in a chat that was just opened, main thread",
+    run: () => compared(open, writing(press, false), 1.3),
+  },
+  {
+    name: "text without keys in a chat that was just opened, main thread",
+    run: () => compared(open, writing(insert, false), 1.3),
+  },
+  { name: "the first seconds with a chat", run: firstSeconds },
   { name: "a key while a reply streams", run: () => compared(open, key("机票比周五便宜三成"), 1) },
   { name: "memory with a chat open", run: memory },
   { name: "dragging the scrollbar from end to start", run: dragging },

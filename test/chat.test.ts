@@ -9,11 +9,20 @@ let page: Page;
 beforeEach(async () => {
   page = await pages.renew({ viewport: { width: 900, height: 700 }, reducedMotion: "reduce" });
   await page.goto(pages.address());
-  await expect.poll(drawn).toBe(200);
+  await expect.poll(drawn).toBe(true);
 });
 
 const list = "[role=log]:not([aria-hidden] *)";
-const drawn = () => page.locator(`${list} [data-row]`).count();
+/** All that is near the reader; the rest may wait until they come there. */
+const drawn = () =>
+  page.locator(list).evaluate((element) => {
+    const { top, bottom, height } = element.getBoundingClientRect();
+    const near = Array.from(element.querySelectorAll("[data-part]")).filter((part) => {
+      const box = part.getBoundingClientRect();
+      return box.bottom > top - 5 * height && box.top < bottom + 5 * height;
+    });
+    return near.length > 0 && near.every((part) => part.querySelector("[data-row]"));
+  });
 const scrollTo = async (top: number) => {
   await page.locator(list).evaluate((element, top) => {
     // What moves without a hand, while the page is still being laid out, is not the reader's doing.
@@ -72,7 +81,7 @@ test("the reader stays where they are when earlier lines come, pictures load and
   const { line } = await middle();
   await page.evaluate((line) => {
     const { lines } = chat.store.snapshot();
-    const at = lines.a!.findIndex(({ id }) => id === line) - 8;
+    const at = lines.a!.findIndex(({ id }) => id === line) - 14;
     chat.store.patch({ lines: { ...lines, a: lines.a!.toSpliced(at, 0, chat.picture("picture")) } });
   }, line);
   await frames();
@@ -118,7 +127,8 @@ test("a search leads to its line, and a quote to its message and back", async ()
   await page.getByTitle("跳到原消息").click();
   await shown("line1041");
   await toEnd().click();
-  await expect.poll(middle).toEqual(before);
+  await shown(before.line!);
+  await expect.poll(async () => Math.abs((await middle()).top - before.top)).toBeLessThan(1);
 });
 
 test("what is typed after a press on the conversation is written", async () => {
@@ -188,7 +198,8 @@ test("a page that comes after the reader went to another chat changes nothing th
   await expect.poll(() => page.evaluate(() => chat.page !== undefined)).toBe(true);
   const left = await middle();
   await page.evaluate(() => chat.store.patch({ selection: "b" }));
-  await expect.poll(drawn).toBe(60);
+  await page.locator(`${list} [data-line=line59]`).waitFor();
+  await expect.poll(drawn).toBe(true);
   await scrollTo(500);
   const before = await middle();
   await page.evaluate(() => chat.page!(chat.talk(800, 200)));
@@ -499,10 +510,35 @@ test("words are found as they are typed, the newest first", async () => {
   await page.keyboard.press("Shift+Enter");
   await expect.poll(marked).toBe("line1000");
   await expect.poll(() => middle().then(({ top }) => top > 0)).toBe(true);
+  // Where it is partly bold, far down in a long answer.
+  await page.evaluate(() => {
+    const text = `${"一步一步来。\n\n".repeat(80)}**重要**通知：周五停电。`;
+    chat.add("a", { id: "long", role: "bot", text, files: [] });
+  });
+  await bar.getByRole("textbox").fill("重要通知");
+  await expect.poll(marked).toBe("long");
+  const word = page.getByText("重要", { exact: true });
+  const inView = async () => {
+    const y = (await word.boundingBox())?.y ?? -1;
+    return y > 0 && y < 700;
+  };
+  await expect.poll(inView).toBe(true);
   await page.keyboard.press("Escape");
   await expect.poll(() => bar.count()).toBe(0);
   expect(await page.locator("[data-match]").count()).toBe(0);
   expect(await page.evaluate(() => document.activeElement?.role)).toBe("textbox");
+});
+
+test("all that is marked is copied, also what nobody has looked at yet", async () => {
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+  const copied = await page.evaluate(async (list) => {
+    chat.store.patch(({ lines }) => ({ lines: { ...lines, a: [...chat.talk(400, 600), ...lines.a!] } }));
+    await new Promise(requestAnimationFrame);
+    getSelection()!.selectAllChildren(document.querySelector(list)!);
+    document.execCommand("copy");
+    return navigator.clipboard.readText();
+  }, list);
+  expect(copied.match(/^第 \d+ 条/gm)).toHaveLength(800);
 });
 
 test("a message that is pulled aside is answered, and selected words are quoted", async () => {

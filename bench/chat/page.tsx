@@ -6,6 +6,7 @@ import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { createStore, setStore } from "../../src/renderer/app/store/store.ts";
 import { pageOf } from "../../src/renderer/ui/app/page-of-store.ts";
 import { Chat } from "../../src/renderer/ui/chat/Chat.tsx";
+import { installBeat } from "../../src/renderer/ui/kit/beat.ts";
 import { PageOf } from "../../src/renderer/ui/kit/page.ts";
 import { channels, listeners } from "../../src/shared/channels.ts";
 import { createHost } from "../../src/shared/host.ts";
@@ -65,6 +66,7 @@ const page: Bench = {
 };
 
 globalThis.bench = page;
+installBeat();
 
 createRoot(document.getElementById("root")!).render(
   <PageOf value={pageOf(store)}>

@@ -34,6 +34,7 @@ export function useLive(key?: string): LiveTurn | undefined {
       flushSync(draw);
     };
     const later = () => {
+      if (store.snapshot().live[key] === drawn.current) return;
       timer ??= setTimeout(
         () => {
           frame = requestAnimationFrame(look);

@@ -25,6 +25,24 @@ function flash(line: HTMLElement): void {
   line.animate([lit, { ...lit, offset: 0.6 }, { borderRadius: "var(--r-xl)" }], 2000);
 }
 
+/** How far below the list's edge a line comes to stand: in the middle, or so that the wanted part is in view. */
+function topFor(line: HTMLElement, room: number, wanted?: Range): number {
+  const top = Math.max(24, (room - line.offsetHeight) / 2);
+  if (!wanted) return top;
+  const part = wanted.getBoundingClientRect();
+  const [from, to] = [part.top, part.bottom].map((edge) => edge - line.getBoundingClientRect().top);
+  return top + to! > room - 24 ? (room - from! - to!) / 2 : top;
+}
+
+/** Brings a part of a wide table or of code from beyond its side edge. */
+function pullIn(part: Range, line: HTMLElement): void {
+  for (let box = part.startContainer.parentElement; box && box !== line; box = box.parentElement) {
+    if (box.scrollWidth <= box.clientWidth) continue;
+    const [{ left, right, width }, edge] = [part.getBoundingClientRect(), box.getBoundingClientRect()];
+    if (left < edge.left || right > edge.right) box.scrollLeft += left - edge.left - (edge.width - width) / 2;
+  }
+}
+
 /** Follows what the reader does with a list, from `start` or else from its end on, until they have left it. */
 export function useReading(
   rows: readonly Row[],
@@ -73,7 +91,7 @@ export function useReading(
       },
       follow: keeping.follow,
       turn: keeping.turn,
-      show(line, { smooth = false, back: leadsBack = false, quiet = false } = {}) {
+      show(line, { smooth = false, back: leadsBack = false, quiet = false, part } = {}) {
         const sections = latest.current.chapters.flatMap(({ items }) => items);
         const key = sections.find(({ items }) => items.some((row) => row.line.id === line))?.key;
         const section = list.querySelector<HTMLElement>(`[data-part="${key}"]`);
@@ -81,8 +99,9 @@ export function useReading(
         const element = list.querySelector<HTMLElement>(`[data-line="${CSS.escape(line)}"]`);
         if (!element) return undefined;
         if (leadsBack) back.current = keeping.following ? undefined : keeping.anchor();
-        const above = (list.clientHeight - element.offsetHeight) / 2;
-        keeping.go({ key: element.dataset.row!, top: Math.max(24, above) }, smooth);
+        const wanted = part?.(element);
+        if (wanted) pullIn(wanted, element);
+        keeping.go({ key: element.dataset.row!, top: topFor(element, list.clientHeight, wanted) }, smooth);
         if (!quiet) flash(element);
         return element;
       },

@@ -29,9 +29,13 @@ function holderOf(words: string, { startedAt }: LiveTurn, lines: readonly ChatLi
     const written = line.text.trim();
     const ofThisTurn = line.at !== undefined && line.at >= startedAt - earlyMs;
     // The gateway's clock may be another; but an earlier answer in the same words is not this one.
-    return ofThisTurn ? written.startsWith(words) : index > asked && written === words;
+    return ofThisTurn ? holds(written, words) : index > asked && written === words;
   });
 }
+
+/** The gateway hands out the beginning of a very long text first. */
+const holds = (written: string, words: string): boolean =>
+  written.startsWith(words) || (written.length > 10_000 && words.startsWith(written.slice(0, -100)));
 
 export interface ReplyPart {
   key: string;

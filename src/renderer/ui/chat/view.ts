@@ -43,6 +43,8 @@ export interface ShowOptions {
   back?: boolean;
   /** The line does not stand out. */
   quiet?: boolean;
+  /** What of the line is to be seen, where not all of it can be. */
+  part?(line: HTMLElement): Range | undefined;
 }
 
 /** What the list does for others; there while it is on the screen. */

@@ -16,23 +16,41 @@ export function FindBar() {
     hidden: hiddenLines[chat],
   }));
   const [text, setText] = useState("");
+  /** Without what an input method has not settled yet. */
+  const [settled, settle] = useState("");
   const [hit, setHit] = useState(Number.MAX_SAFE_INTEGER);
   // The letters come first, then what they find.
-  const words = useDeferredValue(text);
+  const words = useDeferredValue(settled);
   const matches = useMemo(() => matchesIn(lines, hidden, words), [lines, hidden, words]);
   const count = matches.length;
   const at = Math.min(hit, count - 1);
   const match = matches[at];
   const go = (by: number) => count > 0 && setHit((at + by + count) % count);
+  const find = (text: string) => {
+    settle(text);
+    setHit(Number.MAX_SAFE_INTEGER);
+  };
   const close = () => view.set({ finding: undefined });
 
   useEffect(() => {
-    const line = match === undefined ? undefined : view.list?.show(match, { smooth: true, quiet: true });
-    if (!line) return;
-    line.setAttribute("data-match", "");
-    CSS.highlights.set("found", new Highlight(...rangesOf(line, words)));
+    if (match === undefined) return;
+    let line: HTMLElement | undefined;
+    let left = false;
+    // What is far away can't be drawn within an effect.
+    queueMicrotask(() => {
+      if (left) return;
+      let ranges: Range[] = [];
+      const part = (line: HTMLElement) => {
+        ranges = rangesOf(line, words);
+        return ranges[0];
+      };
+      line = view.list?.show(match, { smooth: true, quiet: true, part });
+      line?.setAttribute("data-match", "");
+      CSS.highlights.set("found", new Highlight(...ranges));
+    });
     return () => {
-      line.removeAttribute("data-match");
+      left = true;
+      line?.removeAttribute("data-match");
       CSS.highlights.delete("found");
     };
   }, [match, words, view]);
@@ -48,10 +66,11 @@ export function FindBar() {
         autoComplete="off"
         spellCheck={false}
         value={text}
-        onChange={(event) => {
-          setText(event.target.value);
-          setHit(Number.MAX_SAFE_INTEGER);
+        onChange={({ target, nativeEvent }) => {
+          setText(target.value);
+          if (!(nativeEvent as InputEvent).isComposing) find(target.value);
         }}
+        onCompositionEnd={({ currentTarget }) => find(currentTarget.value)}
         onKeyDown={(event) => {
           if (composing(event)) return;
           if (event.key === "Escape") close();

@@ -1,12 +1,13 @@
 import type { ChatLine } from "../../../app/model/lines.ts";
-import { isMessage } from "../message-text.ts";
+import { isMessage, type Message, shownIn } from "../message-text.ts";
 
 const lowered = new WeakMap<ChatLine, string>();
 
-function lower(line: ChatLine & { text: string }): string {
+/** A message as it was written and, where that differs, as it reads. */
+function lower(line: Message): string {
   let text = lowered.get(line);
   if (text === undefined) {
-    text = line.text.toLowerCase();
+    text = [...new Set([line.text, shownIn(line)])].join("\0").toLowerCase();
     lowered.set(line, text);
   }
   return text;
@@ -26,21 +27,27 @@ export function matchesIn(
   );
 }
 
-/** Where the words stand in an element, as it shows them. */
+/** Where the words stand in an element, as it shows them: they may be partly bold, or a link. */
 export function rangesOf(element: Element, words: string): Range[] {
   const query = words.trim().toLowerCase();
+  const nodes: { node: Text; from: number }[] = [];
+  let text = "";
   const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  for (let node = texts.nextNode() as Text | null; node; node = texts.nextNode() as Text | null) {
+    nodes.push({ node, from: text.length });
+    // Some capitals are longer than their small letters.
+    text += node.data.toLowerCase().slice(0, node.length).padEnd(node.length);
+  }
+  const pointOf = (at: number, isEnd: boolean): [Text, number] => {
+    const { node, from } = nodes.findLast(({ from }) => (isEnd ? from < at : from <= at))!;
+    return [node, at - from];
+  };
   const ranges: Range[] = [];
-  for (let node = texts.nextNode(); node; node = texts.nextNode()) {
-    const text = (node as Text).data.toLowerCase();
-    for (let at = text.indexOf(query); at >= 0; at = text.indexOf(query, at + query.length)) {
-      const range = document.createRange();
-      // Some capitals are longer than their small letters.
-      const end = Math.min(at + query.length, (node as Text).length);
-      range.setStart(node, Math.min(at, end));
-      range.setEnd(node, end);
-      ranges.push(range);
-    }
+  for (let at = text.indexOf(query); query && at >= 0; at = text.indexOf(query, at + query.length)) {
+    const range = document.createRange();
+    range.setStart(...pointOf(at, false));
+    range.setEnd(...pointOf(at + query.length, true));
+    ranges.push(range);
   }
   return ranges;
 }

@@ -3,8 +3,8 @@ import { flushSync } from "react-dom";
 import { setFar } from "../markdown/near.ts";
 
 /**
- * Decides what of a long list is drawn, and what of it costs a frame anything. Sections out of sight are drawn when the
- * page has nothing else to do, the last first; a chapter that has been laid out rests until it comes near.
+ * Decides what of a long list is drawn, and what of it costs a frame anything. A section is drawn once its chapter comes
+ * near, or the person marks it, in a moment in which the page has nothing else to do; a chapter out of sight rests.
  */
 export interface Sight {
   /** `draw` runs once. Answers what to call when it has taken effect, or is no longer wanted. */
@@ -20,8 +20,9 @@ export interface Sight {
 const nearby = 1.5;
 /** A chapter is empty in the frame in which it wakes: it does so before a fast drag gets there. */
 const wakes = 12;
-/** Whoever writes has the page to themselves for so long after each key. */
-const afterKeyMs = 500;
+/** Whoever writes has the page to themselves for so long after each change, with or without keys. */
+const afterWritingMs = 500;
+const writing = ["keydown", "beforeinput", "input", "paste"];
 
 /** Lets chapters cost nothing while they are out of sight; they keep their height. */
 function rest(chapters: readonly HTMLElement[]): void {
@@ -46,19 +47,26 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
   let pause: ReturnType<typeof setTimeout> | undefined;
 
   const mayRest = (chapter: HTMLElement) =>
-    !awake.has(chapter) &&
-    Array.from(chapter.children).every(
-      (section) => section.hasAttribute("data-far") && !waiting.has(section as HTMLElement),
-    );
+    !awake.has(chapter) && Array.from(chapter.children).every((section) => section.hasAttribute("data-far"));
+
+  /** Marked by the person, who may copy it. */
+  const marked = (section: HTMLElement) => {
+    const selection = getSelection();
+    return selection?.isCollapsed === false && selection.getRangeAt(0).intersectsNode(section);
+  };
+
+  const due = () => {
+    const near = [...awake].flatMap((chapter) => Array.from(chapter.children as Iterable<HTMLElement>));
+    return near.findLast((section) => waiting.has(section)) ?? [...waiting.keys()].findLast(marked);
+  };
 
   const work = () => {
     idle = undefined;
     rest([...settled].filter(mayRest));
     settled = new Set();
-    const next = [...waiting].at(-1);
-    if (!next || underway) return;
-    underway = next[0];
-    startTransition(next[1]);
+    if (underway) return;
+    underway = due();
+    if (underway) startTransition(waiting.get(underway)!);
   };
   const soon = () => {
     if (pause === undefined) idle ??= requestIdleCallback(work, { timeout: 1000 });
@@ -73,9 +81,21 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
     pause = setTimeout(() => {
       pause = undefined;
       soon();
-    }, afterKeyMs);
+    }, afterWritingMs);
   };
-  addEventListener("keydown", giveWay, true);
+  const ending = new AbortController();
+  const capture = { capture: true, signal: ending.signal };
+  for (const name of writing) addEventListener(name, giveWay, capture);
+
+  document.addEventListener("selectionchange", () => getSelection()?.isCollapsed || soon(), capture);
+  document.addEventListener(
+    "copy",
+    () => {
+      const draws = [...waiting].flatMap(([section, draw]) => (marked(section) ? draw : []));
+      if (draws.length > 0) flushSync(() => draws.forEach((draw) => void draw()));
+    },
+    capture,
+  );
 
   const restSoon = ({ parentElement }: HTMLElement) => {
     if (parentElement) settled.add(parentElement);
@@ -95,9 +115,11 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
       soon();
       return () => {
         waiting.delete(section);
-        if (underway === section) underway = undefined;
-        requestAnimationFrame(() => restSoon(section));
-        soon();
+        // The next one waits for the frame that lays this one out.
+        requestAnimationFrame(() => {
+          if (underway === section) underway = undefined;
+          restSoon(section);
+        });
       };
     },
 
@@ -111,6 +133,7 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
       }
       for (const chapter of awakeNow) chapter.removeAttribute("data-rests");
       awake = awakeNow;
+      soon();
       const [from, to] = [top - nearby * height, bottom + nearby * height];
       const now = new Set(within(chapters, from, to).flatMap((chapter) => within(chapter, from, to)));
 
@@ -130,7 +153,7 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
     },
 
     end() {
-      removeEventListener("keydown", giveWay, true);
+      ending.abort();
       stop();
       waiting.clear();
     },
