@@ -11,7 +11,7 @@ const setup = `halvexbot://setup?code=${code}`;
 
 test("a question hangs on a window that can be seen, wherever the link finds the application", async () => {
   const mac = openMac(setup);
-  expect(await mac.hear("question")).toMatchObject({ alone: false, seen: true });
+  expect(await mac.hear("question")).toMatchObject({ over: expect.any(String), seen: true });
   await mac.person("answer", { response: 1 });
   for (const [before, count] of [
     ["minimise", 2],
@@ -19,7 +19,7 @@ test("a question hangs on a window that can be seen, wherever the link finds the
   ] as const) {
     await mac.person(before);
     await mac.person("followLink", setup);
-    expect(await mac.hear("question", count), before).toMatchObject({ alone: false, seen: true });
+    expect(await mac.hear("question", count), before).toMatchObject({ over: expect.any(String), seen: true });
     await mac.person("answer", { response: 1 });
   }
 });
@@ -42,4 +42,27 @@ test("the system is asked for notices when the person wants them, not by the fir
   expect(await mac.page("askPermission", "notifications")).toBe(true);
   expect(mac.told("asks to notify")).toHaveLength(1);
   expect(await mac.page("askPermission", "geolocation")).toBe(false);
+});
+
+test("windows come, go and come again, a dialog stands where the person is, and quitting ends all of it", async () => {
+  const mac = openMac();
+  await mac.hear("show");
+  await mac.page("ask", channels.popOut, "main");
+  await mac.hear("show", 2);
+  void mac.page("ask", channels.saveText, "a", "b");
+  expect(await mac.hear("save dialog")).toMatchObject({
+    over: expect.stringMatching(/solo=main/),
+    seen: true,
+  });
+  await mac.person("answer", {});
+  await mac.person("press", "Alt+Space");
+  expect(await mac.hear("show", 3)).toMatchObject({ title: "快速对话" });
+  for (const _ of ["main", "own", "panel"]) await mac.person("closeWindow");
+  await mac.person("activate");
+  expect(await mac.hear("show", 4)).toMatchObject({ title: "Halvex Bot" });
+  await mac.person("press", "Alt+Space");
+  await mac.hear("show", 5);
+  await mac.person("quit");
+  await mac.hear("quit");
+  expect(mac.output()).toBe("");
 });

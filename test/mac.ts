@@ -40,6 +40,8 @@ export function openMac(link?: string) {
   return {
     /** Everything of this name that the shell has asked of the toolkit. */
     told: named,
+    /** What the shell has written; nothing, unless something went wrong. */
+    output: () => output,
     /** Waits until there are so many of this name, and answers the last. */
     async hear(name: string, count = 1): Promise<Told> {
       await expect

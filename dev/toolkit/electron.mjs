@@ -31,6 +31,15 @@ const guarded = (object, check, free = []) =>
 const afterReady = (name, object) => guarded(object, () => needsReady(name));
 
 const windows = [];
+/** The window that the person is in. */
+let front = null;
+const moveTo = (window) => {
+  const before = front;
+  if (before === window) return;
+  front = window;
+  before?.emit("blur");
+  window?.emit("focus");
+};
 let quits = false;
 
 export const app = Object.assign(new EventEmitter(), {
@@ -75,6 +84,7 @@ export class BrowserWindow extends EventEmitter {
     this.options = options;
     this.bounds = { x: 0, y: 25, width: 800, height: 600, ...options };
     this.state = state;
+    this.url = "about:blank";
     const contents = Object.assign(new EventEmitter(), {
       send: (channel, value) => tell("push", { channel, value }),
       // The first counts the documents within the page, too.
@@ -106,16 +116,18 @@ export class BrowserWindow extends EventEmitter {
     this.state.shown = true;
     this.state.minimised = false;
     tell("show", { title: this.options.title });
-    this.emit("focus");
+    moveTo(this);
   }
   showInactive() {
     this.state.shown = true;
   }
   hide() {
     this.state.shown = false;
+    if (front === this) moveTo(null);
   }
   minimize() {
     this.state.minimised = true;
+    if (front === this) moveTo(null);
   }
   restore() {
     this.state.minimised = false;
@@ -123,14 +135,16 @@ export class BrowserWindow extends EventEmitter {
   close() {
     if (this.state.closed) return;
     this.state.closed = true;
+    if (front === this) front = null;
     windows.splice(windows.indexOf(this.self), 1);
     this.emit("closed");
     if (windows.length === 0 && !quits) app.emit("window-all-closed");
   }
   isDestroyed = () => this.state.closed;
+  getURL = () => this.url;
   isVisible = () => this.state.shown && !this.state.minimised;
   isMinimized = () => this.state.minimised;
-  isFocused = () => this.isVisible();
+  isFocused = () => front === this;
   isMaximized = () => false;
   isFullScreen = () => false;
   getBounds = () => this.bounds;
@@ -148,7 +162,7 @@ export class BrowserWindow extends EventEmitter {
 const asked = (name, cancelled) => (window, options) => {
   const seen = options === undefined || window.isVisible();
   return new Promise((done) => {
-    tell(name, { message: (options ?? window).message, alone: options === undefined, seen });
+    tell(name, { message: (options ?? window).message, over: options && window.getURL(), seen });
     person.answer = (answer) => done({ ...cancelled, ...answer });
     if (!seen) person.answer = nothing;
   });
@@ -200,8 +214,12 @@ export const session = {
   },
 };
 
+const shortcuts = new Map();
 export const globalShortcut = afterReady("globalShortcut", {
-  register: () => true,
+  register(keys, run) {
+    shortcuts.set(keys, run);
+    return true;
+  },
   unregister: nothing,
   unregisterAll: nothing,
 });
@@ -271,6 +289,8 @@ export const person = {
   followLink: (link) => app.emit("open-url", { preventDefault: nothing }, link),
   choose: (label) => menus.find((item) => item.label === label).click(),
   clickTray: nothing,
+  press: (keys) => shortcuts.get(keys)(),
+  activate: () => app.emit("activate"),
   /** Answers the dialog that came last. */
   answer: nothing,
   letNotify(yes) {

@@ -31,7 +31,7 @@ test("asks where to save beside a window that is away, for on it nobody would fi
   for (const away of [true, false]) {
     if (!away) window.show();
     const saved = desktop.saveDialog({ path: "a", window });
-    expect(named("save dialog").at(-1)).toMatchObject({ alone: away, seen: true });
+    expect(named("save dialog").at(-1)).toMatchObject({ over: away ? undefined : "about:blank", seen: true });
     person.answer({ canceled: false, filePath: "b" });
     expect(await saved).toBe("b");
   }
