@@ -1,4 +1,5 @@
 // Makes the application for a Mac, into .build/mac: npm run package [-- --arch x64]
+// What only a Mac can show of it is listed in mac-hour.md beside this file.
 //
 // It opens on this Mac alone, unless HALVEX_SIGN_IDENTITY names the certificate that signs it ("Developer ID
 // Application: …") and HALVEX_NOTARY_PROFILE the keychain profile with which Apple is asked to pass it
