@@ -5,6 +5,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { firstField } from "../kit/into-view.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Detail.module.css";
 import { Head } from "./Head.tsx";
@@ -83,6 +84,7 @@ export function Custom({ onBack, onDone }: CustomProps) {
       <Group>
         <Row title="名字">
           <Field
+            ref={firstField}
             className={styles.entry}
             aria-label="名字"
             value={name}

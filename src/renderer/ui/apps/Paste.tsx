@@ -5,6 +5,7 @@ import { type CatalogEntry, MAX_ACCOUNTS, reasonText, singleAccount, whoOf } fro
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
+import { firstField } from "../kit/into-view.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import { Accounts, useNotes } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
@@ -138,9 +139,10 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
             )}
           </Group>
           <Group title={title}>
-            {entry.fields.map(({ key, label, secret }) => (
+            {entry.fields.map(({ key, label, secret }, index) => (
               <Row key={key} title={label}>
                 <Field
+                  ref={index === 0 ? firstField : undefined}
                   className={styles.entry}
                   aria-label={label}
                   type={secret ? "password" : "text"}

@@ -3,6 +3,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
+import { firstField } from "../kit/into-view.ts";
 import { open } from "../kit/outside.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { useUnsaved } from "../kit/unsaved.tsx";
@@ -72,10 +73,11 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
               在 Slack 里创建
             </Button>
           )}
-          {fields.map(({ key, label, prefix, where }) => (
+          {fields.map(({ key, label, prefix, where }, index) => (
             <label key={key}>
               <b>{label}</b>
               <Field
+                ref={index === 0 ? firstField : undefined}
                 type="password"
                 autoComplete="new-password"
                 value={values[key] ?? ""}

@@ -64,6 +64,7 @@ function Name({ name, onRename }: { name: string; onRename?(name: string): void 
       aria-label="名字"
       maxLength={40}
       value={text}
+      onFocus={({ currentTarget }) => currentTarget.select()}
       onChange={({ target }) => setText(target.value)}
       onEnter={commit}
       onBlur={commit}

@@ -94,6 +94,10 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
     }
     setBusy((now) => (now === item.id ? "" : now));
   };
+  const close = () => {
+    setShowing(undefined);
+    setProblem("");
+  };
   const accept = (item: PendingChange) =>
     !member && (
       <Button
@@ -128,17 +132,21 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
               </span>
             )}
           </span>
-          {accept(item)}
-          {decline(item)}
+          {!member && (
+            <span className={styles.answers}>
+              {accept(item)}
+              {decline(item)}
+            </span>
+          )}
         </div>
       ))}
-      {problem && (
+      {problem && !showing && (
         <p className={styles.problem} role="alert">
           {problem}
         </p>
       )}
       {showing && (
-        <Sheet label="看改了什么" onClose={() => setShowing(undefined)}>
+        <Sheet label="看改了什么" onClose={close}>
           <SheetFrame width={620} className={styles.preview}>
             <header>
               <h2>
@@ -148,7 +156,7 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
                     : `${showing.item.file}：${showing.item.title}`,
                 )}
               </h2>
-              <IconButton name="close" label="关闭" onClick={() => setShowing(undefined)} />
+              <IconButton name="close" label="关闭" onClick={close} />
             </header>
             <pre>
               {showing.rows.length === 0 && "没有改动"}

@@ -13,6 +13,8 @@ export interface VaultSource {
   put(draft: VaultInput): Promise<unknown>;
   remove(id: string): Promise<unknown>;
   kinds: readonly VaultKind[];
+  /** An entry's site can be changed, but not taken away. */
+  keepsSite?: true;
   /** Stands under a new entry. */
   note: string;
   /** Stands under an empty list. */
@@ -119,6 +121,7 @@ export function sourceOf(place: VaultPlace, host: Host): VaultSource {
     },
     remove: (id) => host.session(path(id), { method: "DELETE" }),
     kinds: ["login", "card", "address"],
+    keepsSite: true,
     note: "存在你的云电脑上，所有 Bot 在它们自己的浏览器里登录、结账、填地址时用。密码、卡号和安全码存进去后谁都看不到，Bot 也看不到，只能填进对应网站的页面。",
     empty:
       "所有 Bot 在自己的浏览器里登录、付款时用。存进去后密码和卡号不再显示，Bot 也看不到。API key 这类密钥由 Bot 在聊天里发卡片让你存。",

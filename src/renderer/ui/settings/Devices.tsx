@@ -22,10 +22,13 @@ interface DevicesProps {
 export function Devices({ machines, problem, owner, onRename, onRemove }: DevicesProps) {
   const [renaming, setRenaming] = useState<{ id: string; label: string }>();
   const last = useRef("");
+  const saving = useRef(false);
   const rename = async (machine: Machine, label: string) => {
-    if (!label.trim()) return;
-    await onRename(machine, label.trim());
-    setRenaming(undefined);
+    if (saving.current) return;
+    saving.current = true;
+    if (label.trim() && label.trim() !== machine.label) await onRename(machine, label.trim());
+    saving.current = false;
+    setRenaming((now) => (now?.id === machine.machineId ? undefined : now));
   };
   return (
     <Group
@@ -51,7 +54,8 @@ export function Devices({ machines, problem, owner, onRename, onRemove }: Device
                     value={edited.label}
                     onFocus={(event) => event.currentTarget.select()}
                     onChange={({ target }) => setRenaming({ id: machineId, label: target.value })}
-                    onEnter={() => void rename(machine, edited.label)}
+                    onEnter={() => edited.label.trim() && void rename(machine, edited.label)}
+                    onBlur={() => void rename(machine, edited.label)}
                     onKeyDown={(event) => {
                       if (event.key !== "Escape" || composing(event)) return;
                       event.stopPropagation();

@@ -49,7 +49,7 @@ export function Place({ status, onStatus }: PlaceProps) {
       note={
         closed
           ? "「Mac 关着也运行」是 Pro 的功能：开通之后 Bot 能在云端跑，例行和事件到点就执行，云端醒着每小时扣 100 积分。"
-          : "默认跑在你自己的电脑上。这台 Mac 和云端各是一套独立的 Bot 和对话，切换不会搬过去。"
+          : "默认跑在你自己的电脑上。这台 Mac 和云端各是一套独立的 Bot 和对话，切换不会搬过去。云端醒着每小时 100 积分。"
       }
     >
       <Row

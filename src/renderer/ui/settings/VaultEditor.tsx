@@ -72,7 +72,12 @@ export function Editor({ kind, entry, source, onDone }: EditorProps) {
           />
         </Row>
         {sited && (
-          <Row title="网站">
+          <Row
+            title="网站"
+            note={
+              source.keepsSite && entry?.site && !site.trim() && `云端清不掉网站，空着就还是 ${entry.site}`
+            }
+          >
             <Field
               className={styles.entry}
               aria-label="网站"
