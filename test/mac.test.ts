@@ -42,6 +42,8 @@ test("the system is asked for notices when the person wants them, not by the fir
   expect(await mac.page("askPermission", "notifications")).toBe(true);
   expect(mac.told("asks to notify")).toHaveLength(1);
   expect(await mac.page("askPermission", "geolocation")).toBe(false);
+  // As a document of a Bot that the page shows in a frame.
+  expect(await mac.page("askPermission", "clipboard-read", "about:srcdoc")).toBe(false);
 });
 
 test("windows come, go and come again, a dialog stands where the person is, and quitting ends all of it", async () => {

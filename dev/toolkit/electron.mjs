@@ -55,7 +55,7 @@ export const app = Object.assign(new EventEmitter(), {
   whenReady: () => new Promise((done) => (isReady ? done() : app.once("ready", done))),
   requestSingleInstanceLock: () => true,
   setAsDefaultProtocolClient: (scheme) => tell("takes links", { scheme }),
-  getLoginItemSettings: () => ({ wasOpenedAtLogin: false }),
+  getLoginItemSettings: () => ({ wasOpenedAtLogin: false, status: "not-registered" }),
   setLoginItemSettings: nothing,
   dock: {
     setIcon: nothing,
@@ -312,8 +312,8 @@ export const page = {
       { sender: windows[0].webContents, senderFrame: windows[0].webContents.mainFrame },
       ...args,
     ),
-  askPermission: (permission) =>
+  askPermission: (permission, requestingUrl = windows[0].getURL()) =>
     new Promise((done) => {
-      handlers.request({}, permission, done, { requestingUrl: windows[0].url });
+      handlers.request({}, permission, done, { requestingUrl });
     }),
 };

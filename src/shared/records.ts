@@ -94,6 +94,8 @@ export interface QuickStatus extends QuickPrefs {
   /** Why the shortcut could not be registered. */
   problem?: string;
   devBuild?: boolean;
+  /** The person has forbidden the application to start by itself, in the system's own settings. */
+  barred?: boolean;
 }
 
 export interface TrayItem {

@@ -318,6 +318,8 @@ export interface Shortcuts {
 export interface LoginItem {
   /** Opens the application when the person logs in, or no longer. */
   set(on: boolean): void;
+  /** It was set, but the person forbids it in the system's settings. */
+  readonly barred: boolean;
   /** The system opened the application at login. */
   readonly opened: boolean;
 }

@@ -26,7 +26,7 @@ function start(taken: string[] = []) {
     unregister: (keys) => pressed.delete(keys),
     unregisterAll: () => pressed.clear(),
   };
-  const loginItem = { opened: true, set: vi.fn() };
+  const loginItem = { opened: true, barred: false, set: vi.fn() };
   const desktop: Partial<Desktop> = {
     packaged: true,
     shortcuts,

@@ -63,6 +63,7 @@ export function createQuick(
     ...readPrefs(data),
     ...(problem && { problem }),
     ...(!desktop.packaged && { devBuild: true }),
+    ...(desktop.loginItem.barred && { barred: true }),
   });
 
   return {

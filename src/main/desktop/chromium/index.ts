@@ -320,6 +320,7 @@ export class ChromiumDesktop implements Desktop {
     set: (on) => {
       this.stage.opensAtLogin = on;
     },
+    barred: false,
     opened: false,
   };
 

@@ -106,7 +106,11 @@ export class ElectronDesktop implements Desktop {
     this.ready = app.whenReady().then(() => {
       if (!developed) this.serve(pages, (url) => readPage(setting.pages, url));
       // The toolkit takes some addresses that Node.js can't read.
-      const own = (url: string) => URL.canParse(url) && new URL(url).origin === new URL(this.#page).origin;
+      const page = new URL(this.#page); // of a scheme whose origins are all alike to Node.js
+      const own = (url: string) => {
+        const { protocol, host } = URL.canParse(url) ? new URL(url) : { protocol: "", host: "" };
+        return protocol === page.protocol && host === page.host;
+      };
       const may = (permission: string, url: string) => permitted.has(permission) && own(url);
       session.defaultSession.setPermissionRequestHandler((_, permission, decide, { requestingUrl }) => {
         const granted = may(permission, requestingUrl);
@@ -321,6 +325,9 @@ export class ElectronDesktop implements Desktop {
     const { app } = this.#kit;
     return {
       set: (on) => app.setLoginItemSettings({ openAtLogin: on }),
+      get barred() {
+        return app.getLoginItemSettings().status === "requires-approval";
+      },
       get opened() {
         return app.getLoginItemSettings().wasOpenedAtLogin;
       },

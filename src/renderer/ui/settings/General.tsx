@@ -161,6 +161,7 @@ function Quick() {
   if (!quick) return null;
   const change = (part: Partial<QuickPrefs>) => void host.setQuick(part).then(setQuick, () => {});
   const { enabled, shortcut, tray, background, problem, devBuild } = quick;
+  const barred = background && quick.barred;
   const offered = shortcuts.some(({ value }) => value === shortcut)
     ? shortcuts
     : [...shortcuts, { value: shortcut, label: shortcut }];
@@ -188,7 +189,14 @@ function Quick() {
       </Row>
       <Row
         title="开机时在后台启动"
-        note={devBuild ? "开发版不能设，打包后的 App 才有" : "登录后不弹窗口，快速对话随时能用"}
+        note={
+          devBuild
+            ? "开发版不能设，打包后的 App 才有"
+            : barred
+              ? "系统不让它自己启动。在「系统设置 › 通用 › 登录项」里允许 Halvex Bot"
+              : "登录后不弹窗口，快速对话随时能用"
+        }
+        tone={barred ? "warning" : undefined}
       >
         <Switch
           label="开机时在后台启动"
