@@ -25,7 +25,7 @@ const solo = query.get("solo");
 async function start(): Promise<void> {
   const host = (!scene && globalThis.halvex) || (await demo());
   host.onOpen(arrive);
-  const { store, draw } = await startPage(host, quick || !!solo);
+  const { store, draw } = await startPage(host, { quiet: quick || !!solo, shows: !quick });
   const watched = query.get("watch");
   if (scene && watched) setTimeout(showAtWork, 800, store, watched, query.get("watchState") === "busy");
   draw(await rootOf());

@@ -21,6 +21,8 @@ export interface CoreOptions {
   uuid(): string;
   /** Not the main window, which alone shows desktop notices and takes over what other windows leave unsent. */
   quiet?: boolean;
+  /** The person sees the selected chat in it; the quick-chat panel shows none. */
+  shows?: boolean;
   /** This page's own unless told otherwise. */
   view?: PageWindow;
   locks?: Locks;
@@ -95,6 +97,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
   };
   const surroundings = {
     quiet: false,
+    shows: true,
     view: thisWindow,
     locks: pageLocks,
     saved: kept.saved,

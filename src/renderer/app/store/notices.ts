@@ -1,8 +1,14 @@
 import { cut } from "../../../shared/read.ts";
+import { reasonOf } from "../model/faults.ts";
+import type { ChatLine } from "../model/lines.ts";
+import { countsAsUnread, previewOf } from "../model/roles.ts";
 import { unread } from "../model/status.ts";
-import { plain } from "../model/text.ts";
 import type { Navigation } from "./concerns.ts";
 import type { Core } from "./core.ts";
+
+/** As the list of chats has it; a picture or a file is told by its name. */
+const wordsOf = (line: ChatLine): string =>
+  previewOf(line) || (line.role === "bot" ? line.files.join("、") : "");
 
 /** Tells the person by desktop notices of replies that end while they look elsewhere. */
 export function announceReplies(store: Core & Navigation): void {
@@ -21,10 +27,10 @@ export function announceReplies(store: Core & Navigation): void {
       asked = true;
       return;
     }
-    const last = lines[chat]?.findLast((line) => line.role === "bot");
+    const last = lines[chat]?.findLast(countsAsUnread);
     // A run may end without a word.
     const news = last !== undefined && last.id !== announced.get(chat) && unread(lines[chat], seen[chat]) > 0;
-    const body = fault ? `没做完：${fault}` : news ? cut(plain(last.text), 120) : "";
+    const body = fault ? `没做完：${reasonOf(fault)}` : news ? cut(wordsOf(last), 120) : "";
     if (!body) return;
     if (news) announced.set(chat, last.id);
     view.notify(bot.name, body, () => {

@@ -65,7 +65,7 @@ test("a failed run leaves its words until one succeeds", async () => {
   await pass(5000);
   expect(store.snapshot().failures.main?.raw).toMatch(/short break/);
   expect(store.snapshot().settled.main?.ok).toBe(false);
-  expect(notices[0]?.body).toMatch(/^没做完：.*short break/);
+  expect(notices[0]?.body).toBe("没做完：模型那边现在太忙了，等一会儿再试。");
   await send("你好");
   await pass(15_000);
   expect(store.snapshot().failures.main).toBeUndefined();

@@ -198,7 +198,7 @@ export function createSync(store: Core & Sync): Sync {
 
   view.onFocus(() => {
     const { selection } = store.snapshot();
-    if (selection !== undefined && !leftUnread.has(selection)) store.markSeen(selection);
+    if (store.shows && selection !== undefined && !leftUnread.has(selection)) store.markSeen(selection);
   });
 
   store.on("written", ({ chat }) => leftUnread.delete(chat));
@@ -208,7 +208,7 @@ export function createSync(store: Core & Sync): Sync {
     store.applySeen(chat);
     const { lines, seen, selection } = store.snapshot();
     const known = seen[chat] !== undefined && (lines[chat]?.length ?? 0) > 0;
-    const read = selection === chat && view.focused() && !leftUnread.has(chat);
+    const read = store.shows && selection === chat && view.focused() && !leftUnread.has(chat);
     if (!known || read) store.markSeen(chat);
   });
 
