@@ -73,6 +73,8 @@ export interface News {
   written: { chat: string };
   /** Another window has ended and left what it had set aside for another gateway. */
   inherited: undefined;
+  /** The chats were arranged anew elsewhere. */
+  arranged: undefined;
   /** A Bot's reply has ended. */
   ended: { chat: string; fault: string };
   /** A session's reply counts as over, although nothing told of its end. */
@@ -92,6 +94,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     shown: [],
     written: [],
     inherited: [],
+    arranged: [],
     ended: [],
     lapsed: [],
   };

@@ -66,9 +66,13 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
   function sessionChanged(key: string | undefined, data: Raw): void {
     const agent = textIn(data.agentId) ?? idOf(key ?? "");
     const removed = data.reason === "delete" && key !== undefined && key === keyOf(agent ?? "");
-    const seat = parseRoomKey(key ?? "") && (data.reason === "create" || data.reason === "delete");
+    const seat = parseRoomKey(key ?? "");
+    const changed = seat && ["create", "update", "delete"].includes(string(data.reason));
     if (removed && agent !== undefined) work.deleted.add(agent);
-    if (!isListed(agent) || removed || seat) store.relist();
+    if (!isListed(agent) || removed || changed) store.relist();
+    // Asked from another window or device.
+    if (seat && key && data.hasActiveRun === true && !work.waiting.get(key)?.length)
+      store.nudge(roomId(seat.gid));
     if (key && isThreadKey(key)) store.soonThreads();
   }
 

@@ -65,10 +65,12 @@ export function createArranging(store: Core & Arranging): Arranging {
         ...(folded.has(id) && { folded: true }),
       })),
     };
+    const known = work.layoutRev !== -1;
     work.layoutRev = answer.rev;
     keepPrefs(storage, change);
     store.patch(({ prefs }) => ({ prefs: { ...prefs, ...change } }));
     common = JSON.stringify(store.layoutBody());
+    if (known) store.tell("arranged", undefined);
   }
 
   return {

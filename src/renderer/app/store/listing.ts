@@ -178,6 +178,8 @@ export function createListing(
   }
 
   const listing = singleFlight(listAll);
+  // Another primary Bot comes with other pins.
+  store.on("arranged", () => refreshAfter(burst));
 
   return {
     refresh: () => listing(),

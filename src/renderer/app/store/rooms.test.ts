@@ -321,3 +321,20 @@ test("rooms are made, named, staffed and taken away on every member's session", 
   await store.removeRoom(id);
   expect(store.room(id)).toBeUndefined();
 });
+
+test("another Mac sees at once that a room is asked, renamed, or that another Bot comes first", async () => {
+  const { open, pass, store } = await begin();
+  const other = await open();
+  await pass(5000);
+  const there = () => other.store.snapshot();
+  store.send(room, "@小满 看一下这周的安排");
+  await pass(2500);
+  expect(there().live[`agent:${room}:main`]?.workers).toEqual(["digest"]);
+  expect(there().lines[room]?.at(-1)).toMatchObject({ text: "@小满 看一下这周的安排" });
+
+  await store.renameRoom(room, "开店筹备");
+  await store.setPrimary("digest");
+  await pass(30_000);
+  expect(there().bots.find(({ id }) => id === room)?.name).toBe("开店筹备");
+  expect(there().defaultId).toBe("digest");
+});
