@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import type { Host } from "../../../shared/channels.ts";
-import type { CoreOptions } from "../../app/store/core.ts";
 import { createStore, setStore } from "../../app/store/store.ts";
 import { installFollow } from "../../app/surroundings/follow.ts";
 import { kept } from "../../app/surroundings/kept.ts";
@@ -16,7 +15,7 @@ import { Guard } from "./Guard.tsx";
 import { pageOf } from "./page-of-store.ts";
 
 /** Makes the page's one store, and what all of its screens rely on. `draw` shows the first of them. */
-export async function startPage(host: Host, kind: Pick<CoreOptions, "quiet" | "shows"> = {}) {
+export async function startPage(host: Host, kind: { quiet?: boolean; shows?: boolean } = {}) {
   await kept.ready;
   const store = createStore({ host, ...kind });
   setStore(store);
