@@ -93,7 +93,8 @@ export function looksLikeCode(text: string, now: number): boolean {
 export const isLoopback = (hostname: string): boolean =>
   /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/.test(hostname);
 
-const isPrivate = (hostname: string): boolean =>
+/** An address within the person's own network. */
+export const isPrivate = (hostname: string): boolean =>
   /^(10|172\.(1[6-9]|2\d|3[01])|192\.168)(\.\d+)+$/.test(hostname);
 
 /** A gateway's address that may be joined: encrypted, or within this computer or its own network. */

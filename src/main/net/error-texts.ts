@@ -1,4 +1,5 @@
 import { namesVendor, unvendor } from "../../shared/scrub.ts";
+import { isPrivate } from "../../shared/setup.ts";
 
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
@@ -20,8 +21,12 @@ export const unreached = (error: unknown): string =>
   noNetwork.test(messageOf(error)) ? "没有回应，检查一下网络" : messageOf(error);
 
 /** Why a join failed. */
-export function plain(error: unknown): string {
+export function plain(error: unknown, platform: string = process.platform): string {
   const message = messageOf(error);
+  const [, address = ""] = /EHOSTUNREACH ([\d.]+)/.exec(message) ?? [];
+  // So a Mac answers, too, when the person has refused the application their own network.
+  if (platform === "darwin" && isPrivate(address))
+    return `找不到 ${address}。看看它开着没有，再看「系统设置 › 隐私与安全性 › 本地网络」里允许了 Halvex Bot 没有`;
   const [, status] = /^Unexpected server response: (\d+)$/.exec(message) ?? [];
   if (status) return `云端返回 ${status}`;
   return noNetwork.test(message) ? "连不上云端，检查一下网络" : unbrand(message);
