@@ -26,29 +26,86 @@ export function gatewayTable<V>(): Map<string, V> {
   return table;
 }
 
-/** Addresses of what the gateway holds, in this page. Each is made once, however many ask. */
+/** What no place shows any more is kept for a while: whoever comes back finds it at once. */
+const spare = { pieces: 60, bytes: 64 * 1024 * 1024 };
+/** A viewer may have opened these last. */
+const latest = 4;
+
+/**
+ * Addresses of what the gateway holds, in this page. Each is made once, however many ask, and lasts while a place holds
+ * it: the bytes behind an address stay in memory.
+ */
 export function gatewayAddresses() {
   const jobs = gatewayTable<Promise<string>>();
-  const ready = new Map<string, string>();
+  /** What was asked for last comes last. */
+  const ready = new Map<string, { address: string; size: number }>();
+  const holders = new Map<string, number>();
   ofGateway(() => {
-    for (const address of ready.values()) URL.revokeObjectURL(address);
+    for (const { address } of ready.values()) URL.revokeObjectURL(address);
     ready.clear();
   });
+
+  function letGo(): void {
+    let [pieces, bytes] = [0, 0];
+    for (const [key, { address, size }] of [...ready].reverse()) {
+      if (holders.has(key)) continue;
+      pieces++;
+      bytes += size;
+      if (pieces <= latest || (pieces <= spare.pieces && bytes <= spare.bytes)) continue;
+      URL.revokeObjectURL(address);
+      ready.delete(key);
+      jobs.delete(key);
+    }
+  }
+
   return {
     /** The address, once it is there. */
-    of: (key: string): string | undefined => ready.get(key),
-    load(key: string, make: () => Promise<string>): Promise<string> {
+    of: (key: string): string | undefined => ready.get(key)?.address,
+
+    /** A place shows these; answers the function that ends that. */
+    hold(keys: readonly string[]): () => void {
+      for (const key of keys) holders.set(key, (holders.get(key) ?? 0) + 1);
+      return () => {
+        for (const key of keys) {
+          const left = holders.get(key)! - 1;
+          if (left > 0) holders.set(key, left);
+          else holders.delete(key);
+        }
+        letGo();
+      };
+    },
+
+    /** What `check` refuses has no address. */
+    load(
+      key: string,
+      read: () => Promise<Blob>,
+      check = async (_address: string): Promise<void> => {},
+    ): Promise<string> {
       const known = jobs.get(key);
+      const there = ready.get(key);
+      if (there) {
+        ready.delete(key);
+        ready.set(key, there);
+      }
       if (known) return known;
+      const make = async () => {
+        const blob = await read();
+        const address = URL.createObjectURL(blob);
+        try {
+          await check(address);
+        } catch (error) {
+          URL.revokeObjectURL(address);
+          throw error;
+        }
+        if (jobs.get(key) === job) {
+          ready.set(key, { address, size: blob.size });
+          letGo();
+        } else URL.revokeObjectURL(address);
+        return address;
+      };
       const job = make();
       jobs.set(key, job);
-      job.then(
-        (address) => {
-          if (jobs.get(key) === job) ready.set(key, address);
-          else URL.revokeObjectURL(address);
-        },
-        () => jobs.get(key) === job && jobs.delete(key),
-      );
+      job.catch(() => jobs.get(key) === job && jobs.delete(key));
       return job;
     },
   };

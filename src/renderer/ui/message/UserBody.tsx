@@ -9,7 +9,7 @@ import { Seg } from "./Seg.tsx";
 import styles from "./UserBody.module.css";
 import { UserText } from "./UserText.tsx";
 import { InboundVideo } from "./Video.tsx";
-import { partsOf } from "./visuals.ts";
+import { kept, partsOf } from "./visuals.ts";
 import { isWide } from "./wide.ts";
 
 export interface UserBodyProps {
@@ -40,7 +40,8 @@ export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBody
   /** Where nothing shows them larger, they open nothing. */
   const opens = (index: number, play = false) => onMedia && (() => onMedia(index, play));
   const openAt = onMedia && ((index: number) => onMedia(index, false));
-  const { pictures, remote, names, videos, files } = partsOf(line, sent.of(chat, line));
+  const items = sent.of(chat, line);
+  const { pictures, remote, names, videos, files } = partsOf(line, items);
   const parts: Part[] = [];
   const add = (key: string, tray: boolean, content: ReactNode) => parts.push({ key, tray, content });
 
@@ -57,7 +58,9 @@ export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBody
   }
   for (const [index, ref] of videos.entries()) {
     const at = pictures.length + remote.length + index;
-    const shared = { host, refName: ref, name: inboundName(ref), size: sizes?.[ref] };
+    const name = inboundName(ref);
+    const bytes = items?.find((item) => kept(item.name) === kept(name))?.size;
+    const shared = { host, refName: ref, name, size: sizes?.[ref], bytes };
     add(ref, alone && index === videos.length - 1, <InboundVideo {...shared} onOpen={opens(at, true)} />);
   }
   for (const [index, { name, size, text: words }] of files.entries()) {

@@ -4,6 +4,7 @@ import type { Asset, PictureSize } from "../../app/model/lines.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { shimmer } from "../kit/Skeleton.tsx";
 import { clock, videoBox } from "./boxes.ts";
+import { FileCard } from "./FileCard.tsx";
 import { useInbound } from "./inbound.ts";
 import { Medium } from "./Medium.tsx";
 import { assetBox, type Read, useAssetUrl } from "./media.ts";
@@ -80,15 +81,22 @@ export function VideoTile({ src, name, size, onOpen }: VideoTileProps) {
 export interface InboundVideoProps extends Omit<VideoTileProps, "src"> {
   host: Pick<Host, "inbound">;
   refName: string;
+  /** In bytes, where this device sent it. */
+  bytes?: number;
 }
 
-/** A video that the gateway keeps. */
-export function InboundVideo({ host, refName, ...tile }: InboundVideoProps) {
+/** A video that the gateway keeps; one that it doesn't hand out is told by its name. */
+export function InboundVideo({ host, refName, bytes, ...tile }: InboundVideoProps) {
   const place = useRef<HTMLDivElement>(null);
-  const [src] = useInbound(host, [refName], place);
+  const [missing, setMissing] = useState<string>();
+  const [src] = useInbound(host, [refName], place, setMissing);
   return (
     <div ref={place}>
-      <VideoTile src={src} {...tile} />
+      {!src && missing === refName ? (
+        <FileCard name={tile.name} size={bytes} />
+      ) : (
+        <VideoTile src={src} {...tile} />
+      )}
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from "react";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Asset, PictureSize } from "../../app/model/lines.ts";
-import { gatewayAddresses } from "../../app/surroundings/gateway.ts";
+import { gatewayAddresses, gatewayBack } from "../../app/surroundings/gateway.ts";
 import { whenNear } from "./markdown/near.ts";
 import { audioName, mimeOf } from "./names.ts";
 
@@ -15,28 +15,26 @@ export const mediaKey = ({ artifactId, name }: Asset, home = ""): string =>
 
 /** The address of a file's bytes in this page; the file is read once, however many ask. */
 export const assetUrl = (asset: Asset, home: string | undefined, read: Read): Promise<string> =>
-  addresses.load(mediaKey(asset, home), () => load(asset, read));
+  addresses.load(
+    mediaKey(asset, home),
+    async () => new Blob([fromBase64(await read(asset))], { type: mimeOf(asset.name) }),
+    asset.video || audioName(asset.name) ? undefined : decoded,
+  );
 
-async function load(asset: Asset, read: Read): Promise<string> {
-  const { name, video } = asset;
-  const address = URL.createObjectURL(new Blob([fromBase64(await read(asset))], { type: mimeOf(name) }));
-  if (video || audioName(name)) return address;
+async function decoded(address: string): Promise<void> {
   const picture = new Image();
   picture.src = address;
-  try {
-    await picture.decode();
-    return address;
-  } catch (error) {
-    URL.revokeObjectURL(address);
-    throw error;
-  }
+  await picture.decode();
 }
 
 const tries = 6;
 
+/** The host hands out nothing larger, in bytes. */
+const mostShown = 20 * 1024 * 1024;
+
 export interface Loading {
   src?: string;
-  /** Every try has failed. */
+  /** Every try has failed, or there was no use in one. */
   failed: boolean;
 }
 
@@ -51,10 +49,12 @@ export function useAssetUrl(
   const [failed, setFailed] = useState<string>();
   const [, redraw] = useState(0);
   const src = addresses.of(key);
+  const tooLarge = (asset.size ?? 0) > mostShown;
+  useEffect(() => addresses.hold([key]), [key]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells which file it is, and how it is read
   useEffect(() => {
     setFailed(undefined);
-    if (addresses.of(key) || !place.current) return;
+    if (addresses.of(key) || !place.current || tooLarge) return;
     let gone = false;
     let timer: ReturnType<typeof setTimeout>;
     const attempt = (count: number) => {
@@ -67,14 +67,22 @@ export function useAssetUrl(
         },
       );
     };
-    const stop = whenNear(place.current, () => attempt(1));
+    let stop = whenNear(place.current, () => attempt(1));
+    const endRetries = gatewayBack.subscribe(() => {
+      if (addresses.of(key) || !place.current) return;
+      stop();
+      clearTimeout(timer);
+      setFailed(undefined);
+      stop = whenNear(place.current, () => attempt(1));
+    });
     return () => {
       gone = true;
       stop();
+      endRetries();
       clearTimeout(timer);
     };
   }, [key]);
-  return { src, failed: !src && failed === key };
+  return { src, failed: !src && (tooLarge || failed === key) };
 }
 
 export const assetBox = ({ width, height }: Asset): PictureSize | undefined =>

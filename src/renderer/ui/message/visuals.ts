@@ -34,7 +34,7 @@ export interface SentFile {
 const anyPicture = "图片";
 
 /** Gateways keep uploaded files under names without blanks. */
-const kept = (name: string): string => name.replace(/\s+/g, "_");
+export const kept = (name: string): string => name.replace(/\s+/g, "_");
 
 /** Matches the listed names with what was sent; each sent file serves one name. */
 export function attachmentsOf(names: readonly string[], sent: readonly SentItem[] = []): SentFile[] {
