@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Clock } from "../../shared/clock.ts";
 import { faviconService } from "../../shared/defaults.ts";
@@ -24,6 +24,8 @@ const lasts = { hit: 7 * 86_400_000, miss: 86_400_000, failure: 60_000 };
 const bytes = { least: 24, most: 256 * 1024 };
 const patience = 6_000;
 const remembered = 256;
+/** A start has better things to do. */
+const restsMs = 60_000;
 
 const headers = {
   accept: "image/avif,image/webp,image/png,image/svg+xml,image/*;q=0.8,*/*;q=0.5",
@@ -96,6 +98,18 @@ export function favicons({ data, dial, clock }: FaviconSetting): (host: string) 
   };
 }
 
+/** Icons that ran out go, also those of sites that nobody sees again. */
+async function dropOld(folder: string, now: number): Promise<void> {
+  for (const name of await readdir(folder).catch(() => [])) {
+    const file = join(folder, name);
+    const written = await stat(file).then(
+      ({ mtimeMs }) => mtimeMs,
+      () => now,
+    );
+    if (written + lasts.hit < now) await rm(file, { force: true }).catch(() => {});
+  }
+}
+
 function readEntry(text: string): FaviconEntry | null {
   try {
     const { expiresAt, type, data } = JSON.parse(text);
@@ -109,7 +123,9 @@ function readEntry(text: string): FaviconEntry | null {
 
 /** Answers the pages' requests for the icons of sites. */
 export function serveFavicons(desktop: Pick<Desktop, "serve">, setting: FaviconSetting): void {
+  const { data, clock } = setting;
   const lookup = favicons(setting);
+  clock.after(restsMs, () => void dropOld(join(data, "favicons"), clock.now()));
   desktop.serve(faviconScheme, async ({ hostname }): Promise<Resource | null> => {
     const host = hostname.toLowerCase();
     if (!/^[a-z\d.-]{1,253}$/.test(host) || isInside(host)) return null;

@@ -13,6 +13,7 @@ import type { Programs } from "../programs.ts";
 import { detach, launchAgent, run } from "./agent.ts";
 import { exchange } from "./exchange.ts";
 import type { HostLayout } from "./layout.ts";
+import { shorten } from "./log.ts";
 import { assemble, copyFolder, findBundle } from "./program.ts";
 import { agentDescription, runnerScript } from "./texts.ts";
 
@@ -145,6 +146,10 @@ export class LocalGateway implements ReachableGateway {
   /** The system knows the background agent as this version describes it. */
   get #described(): boolean {
     return readText(this.#layout.plist) === agentDescription(this.#layout).trim();
+  }
+
+  shortenLog(): void {
+    shorten(this.#layout.log);
   }
 
   /** What is installed is not what came with this version, or an interrupted refresh left it standing still. */

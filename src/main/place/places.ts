@@ -99,6 +99,7 @@ export class Places {
   /** At start: moves where the environment says, or refreshes the gateway on this computer. */
   async settle(environment = process.env): Promise<void> {
     const { host, link } = this.#setting;
+    host.shortenLog();
     const forced = environment.HALVEX_PLACE;
     if (forced === "local" || forced === "cloud")
       await this.movePlace(forced).then(

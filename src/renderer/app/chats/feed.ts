@@ -97,6 +97,10 @@ export function preceded(feed: Feed, answer: Raw, page: readonly unknown[]): Fee
   };
 }
 
+/** How many messages follow the last place at which the feed can be cut. */
+export const sinceSeam = ({ messages, places, seams }: Feed): number =>
+  messages.length - (places.get(seams.at(-1)?.key ?? "") ?? 0);
+
 /** The feed without its oldest pages, so that no more than `most` messages stay, as far as whole pages allow. */
 export function trimmed(feed: Feed, most: number): Feed {
   const { messages, places, seams } = feed;

@@ -6,7 +6,7 @@ import type { ReactionSummary } from "../surroundings/reactions.ts";
 import type { Core } from "./core.ts";
 import type { ChatChange } from "./marks.ts";
 import type * as Ops from "./ops.ts";
-import type { Layout, ThreadInfo } from "./state.ts";
+import type { Layout } from "./state.ts";
 
 // What the store's concerns may ask of each other, beside what screens may. Each is built on those named in its type,
 // and tells those above it by `core.tell`.
@@ -111,7 +111,6 @@ export interface Rooms extends Ops.Rooms {
 /** Background tasks and reply threads: `threads.ts`. */
 export interface Threads extends Ops.Threads {
   soonThreads(): void;
-  previewThread(thread: ThreadInfo): Promise<void>;
   loadThread(key: string): Promise<void>;
   nudgeThread(key: string): void;
   watchThread(key: string): void;

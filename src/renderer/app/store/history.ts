@@ -1,7 +1,7 @@
 import { record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
-import { continued, type Feed, opened, preceded, renewed, trimmed } from "../chats/feed.ts";
+import { continued, type Feed, opened, preceded, renewed, sinceSeam, trimmed } from "../chats/feed.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
@@ -19,6 +19,8 @@ const pageSize = 200;
 const strideSize = 600;
 const longestMessage = 20_000;
 const longestFeed = 3000;
+/** Messages that came one by one can be let go of only where a page was read. */
+const longestStretch = 800;
 /** A chat opens with something to read, even when its last messages were tool work alone. */
 const opening = { lines: 8, pages: 4 };
 const firstRetry = 3000;
@@ -168,12 +170,14 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     const onWay = work.outbox.of(id);
     core.tell("read", { chat: id, idle: isIdle(answer), asked: began });
     if (behind || news.length > 0 || work.outbox.of(id) !== onWay) show(id);
+    if (news.length > 0 && sinceSeam(feeds.get(id)!) > longestStretch) await readAnew(id);
     return feeds.get(id)?.messages;
   }
 
   /** A chat that could not be read although there is a link is tried again, each time later. */
   const refreshed = singleFlight(async (id) => {
     const messages = await bring(id);
+    if (core.snapshot().selection !== id) trim(id);
     reachWords(id);
     const { link, bots } = core.snapshot();
     const rests = retries.get(id) ?? firstRetry;
@@ -183,6 +187,15 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     clock.after(rests, () => retries.has(id) && refreshed(id));
     return undefined;
   });
+
+  /** Lets go of the oldest pages of a chat that nobody looks at. */
+  function trim(id: string): void {
+    const feed = feeds.get(id);
+    const shorter = feed && trimmed(feed, longestFeed);
+    if (!shorter || shorter === feed) return;
+    feeds.set(id, shorter);
+    show(id);
+  }
 
   /** The next pull reads the chat anew; its messages stay until then. */
   function expire(id: string): void {
@@ -275,13 +288,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
       for (const id of feeds.keys()) missed.add(id);
     },
 
-    trim(id) {
-      const feed = feeds.get(id);
-      const shorter = feed && trimmed(feed, longestFeed);
-      if (!shorter || shorter === feed) return;
-      feeds.set(id, shorter);
-      show(id);
-    },
+    trim,
 
     render,
     show,

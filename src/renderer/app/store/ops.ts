@@ -8,7 +8,7 @@ import type { PreviewSource } from "../model/preview.ts";
 import type { Room } from "../model/rooms.ts";
 import type { Artifact, CheckIn, RoutineRun } from "../model/routines.ts";
 import type { Core } from "./core.ts";
-import type { Attached, Pin, Prefs, Quote, SidebarGroup } from "./state.ts";
+import type { Attached, Pin, Prefs, Quote, SidebarGroup, ThreadInfo } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
 
 export type { Membership } from "../chats/membership.ts";
@@ -112,6 +112,8 @@ export interface Rooms {
 /** Background tasks and reply threads: `threads.ts`. */
 export interface Threads {
   loadThreads(): Promise<void>;
+  /** Reads what a task said last, once for each change. */
+  previewThread(thread: ThreadInfo): Promise<void>;
   openThread(key?: string): Promise<void>;
   sendThread(key: string, text: string): Promise<void>;
   /** For a message that did not get through. */

@@ -1,5 +1,5 @@
 import { record } from "../../../shared/read.ts";
-import { type Feed, messageKey, opened, preceded, renewed } from "../chats/feed.ts";
+import { type Feed, messageKey, opened, preceded, renewed, trimmed } from "../chats/feed.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
@@ -19,6 +19,8 @@ const pageSize = 120;
 /** A room shows something of each member, however much tool work followed. */
 const enough = 3;
 const mostPages = 20;
+/** Of each member, in messages. */
+const longestFeed = 1000;
 
 export function createRooms(store: Core & Typing & Sync & History & Rooms): Rooms {
   const { clock, work } = store;
@@ -46,6 +48,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
       feed = preceded(feed, older, older.messages);
     }
     if (held && meets()) feed = renewed(held, { olderCursor: feed.earlier }, feed.messages) ?? feed;
+    feed = trimmed(feed, longestFeed);
     feeds.set(sessionKey, feed);
     // A reply that has ended meanwhile is no longer at work.
     const active =

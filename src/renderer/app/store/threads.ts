@@ -1,7 +1,7 @@
 import { cut, moment, type Raw, record, text, worded } from "../../../shared/read.ts";
 import { messageOf, unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
-import { allSessions } from "../chats/sessions.ts";
+import { allSessions, latestSessions } from "../chats/sessions.ts";
 import { askHistory, pagesOf } from "../chats/transcript-pages.ts";
 import { faultOf } from "../model/faults.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
@@ -31,6 +31,12 @@ const history = { limit: 200, maxChars: 20_000, toolResultMaxChars: 2000 };
 const opening = { lines: 4, pages: 5 };
 const replyMark = "halvex-reply:";
 const nameless = "异步任务";
+/** After a reply so many sessions are listed anew; those that changed longest ago stay as they are known. */
+const latest = 200;
+/** A chat asks for the previews of older tasks where it shows them. */
+const previewed = 30;
+
+const changed = ({ updatedAt }: Raw): number => moment(updatedAt) ?? 0;
 
 const flat = (words: string): string => words.replace(/\s+/g, " ").trim();
 const titleOf = (message: string): string => cut(flat(message), 24);
@@ -95,10 +101,12 @@ export function createThreads(store: Core & Runs & Threads): Threads {
   const listing = createNewest();
   const loading = createNewest();
   let relisting: (() => void) | undefined;
+  /** All threads are known; what changes from now on is among the latest. */
+  let known = false;
 
   function listAfter(ms: number): void {
     relisting?.();
-    relisting = clock.after(ms, store.loadThreads);
+    relisting = clock.after(ms, list);
   }
 
   const idle = (key: string) => !store.snapshot().live[key];
@@ -141,12 +149,39 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     if (place >= 0) setLines(key, lines.with(place, line));
   }
 
+  async function list(): Promise<void> {
+    const newest = listing("");
+    const whole = !known;
+    const more = { includeLastMessage: true };
+    const sessions = whole ? await allSessions(store, more) : await latestSessions(store, latest, more);
+    if (!newest()) return;
+    // Without a link the next one lists them.
+    if (!sessions) return store.snapshot().link.phase === "ready" ? listAfter(troubled) : undefined;
+    known = true;
+    const { bots, threads: before, thread: open } = store.snapshot();
+    const ids = new Set(bots.filter(({ room }) => !room).map(({ id }) => id));
+    const told = sessions.flatMap((row) => threadFrom(row, ids));
+    const since = whole || sessions.length < latest ? 0 : Math.min(...sessions.map(changed));
+    const older = Object.values(before).filter(({ bot, updatedAt }) => updatedAt < since && ids.has(bot));
+    const threads = Object.fromEntries(
+      [...told, ...older].map((thread) => {
+        const old = before[thread.key];
+        return [thread.key, old && equal(old, thread) ? old : thread];
+      }),
+    );
+    if (!equal(before, threads)) store.patch({ threads });
+    // What was said there while nobody listened.
+    if (open && !work.subscribed.has(open)) store.loadThread(open);
+    for (const { key, status } of told) if (status === "running" || key === open) store.watchThread(key);
+    const recent = told.toSorted((one, other) => other.updatedAt - one.updatedAt).slice(0, previewed);
+    readPreviews(recent, newest);
+  }
+
   /** One after another, until the next listing. */
   async function readPreviews(threads: readonly ThreadInfo[], newest: () => boolean): Promise<void> {
     for (const thread of threads) {
       if (!newest()) return;
-      const known = previews.get(thread.key)?.at === thread.updatedAt;
-      if (thread.status !== "running" && !known) await store.previewThread(thread);
+      if (thread.status !== "running") await store.previewThread(thread);
     }
   }
 
@@ -162,7 +197,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     const bot = typeof parent === "string" ? idOf(parent) : undefined;
     if (typeof key !== "string" || !key || !bot || parent !== keyOf(bot) || !bots.has(bot)) return [];
     if (row.archived === true) return [];
-    const updatedAt = moment(row.updatedAt) ?? 0;
+    const updatedAt = changed(row);
     const known = previews.get(key);
     const said = record(row.lastAssistantMessage).text ?? row.lastMessagePreview;
     const preview =
@@ -233,31 +268,15 @@ export function createThreads(store: Core & Runs & Threads): Threads {
   store.on("lapsed", ({ key }) => isThreadKey(key) && store.nudgeThread(key));
 
   return {
-    async loadThreads() {
-      const newest = listing("");
-      const sessions = await allSessions(store, { includeLastMessage: true });
-      if (!newest()) return;
-      // Without a link the next one lists them.
-      if (!sessions) return store.snapshot().link.phase === "ready" ? listAfter(troubled) : undefined;
-      const { bots, threads: before, thread: open } = store.snapshot();
-      const ids = new Set(bots.filter(({ room }) => !room).map(({ id }) => id));
-      const all = sessions.flatMap((row) => threadFrom(row, ids));
-      const threads = Object.fromEntries(
-        all.map((thread) => {
-          const old = before[thread.key];
-          return [thread.key, old && equal(old, thread) ? old : thread];
-        }),
-      );
-      if (!equal(before, threads)) store.patch({ threads });
-      // What was said there while nobody listened.
-      if (open && !work.subscribed.has(open)) store.loadThread(open);
-      for (const { key, status } of all) if (status === "running" || key === open) store.watchThread(key);
-      readPreviews(all, newest);
+    loadThreads() {
+      known = false;
+      return list();
     },
 
     soonThreads: () => listAfter(relistRests),
 
     async previewThread({ key, updatedAt, preview }) {
+      if (previews.get(key)?.at === updatedAt) return;
       previews.set(key, { at: updatedAt, text: preview });
       const limits = { limit: 6, maxChars: 8000 };
       const { messages } = await askHistory(store, key, limits);

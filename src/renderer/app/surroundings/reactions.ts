@@ -26,6 +26,8 @@ const olderKey = "halvex.reactions";
 const recentKey = "halvex.reactions.recent";
 const pinnedKey = "halvex.reactions.pinned";
 const restMs = 400;
+/** Of lines that are read again the gateway tells them anew. */
+const mostStored = 2000;
 const popMs = 2000;
 export const usual = ["👍", "👎", "\u2764\uFE0F", "😂", "🎉"];
 
@@ -100,7 +102,10 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
   function setTable(next: Table) {
     table = next;
     writing?.();
-    writing = clock.after(restMs, () => write(storage, tableKey, JSON.stringify(table)));
+    writing = clock.after(restMs, () => {
+      const latest = Object.fromEntries(Object.entries(table).slice(-mostStored));
+      write(storage, tableKey, JSON.stringify(latest));
+    });
     tell();
   }
 

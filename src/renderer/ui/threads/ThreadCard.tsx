@@ -1,6 +1,8 @@
+import { useEffect, useRef } from "react";
 import type { ThreadLine } from "../../app/model/lines.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Glyph } from "../kit/Icon.tsx";
+import { whenNear } from "../message/markdown/near.ts";
 import { briefOf, stateWords, type ThreadState, taskStateOf, useThreadOf } from "./rules.ts";
 import styles from "./ThreadCard.module.css";
 import { ThreadMark } from "./ThreadMark.tsx";
@@ -19,9 +21,15 @@ export function ThreadCard({ line, bot }: ThreadCardProps) {
     state: taskStateOf(all, line, key),
     open: key !== undefined && all.thread === key,
   }));
+  const card = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (!thread || thread.status === "running" || thread.preview !== undefined) return;
+    return whenNear(card.current!, () => void store.previewThread(thread));
+  }, [thread, store]);
   const preview = (state !== "running" && thread?.preview) || briefOf(brief);
   return (
     <button
+      ref={card}
       type="button"
       className={styles.card}
       disabled={!thread}
