@@ -120,6 +120,9 @@ test("a page stays where it is, whatever it is asked to open", async () => {
       "https://a.example/1",
       "https://a.example/1",
       "https://a.example/1#now",
+      "mailto:a@example.com",
+      "mailto:a@example.com",
+      "mailto:a@example.com#now",
     ]),
   );
   expect(page.url()).toBe(home);

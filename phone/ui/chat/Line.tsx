@@ -111,7 +111,10 @@ function Card({ line: { card, speaker = "" }, answer }: { line: CardLine; answer
   const watch = () => store.watch(bot);
   return (
     <>
-      <CardView card={card} place={{ chat, bot, live, answer, send, openEntry, openBot, watch }} />
+      <CardView
+        card={card}
+        place={{ chat, bot, live, answer, told: true, send, openEntry, openBot, watch }}
+      />
       {entry !== undefined && card.kind === "listing" && (
         <Hotels listing={card.listing} first={entry} onClose={() => openEntry(undefined)} />
       )}

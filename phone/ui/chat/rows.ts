@@ -1,6 +1,8 @@
 import { answerTo } from "../../../src/renderer/app/model/answers.ts";
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
+import { draftKey, sentDrafts } from "../../../src/renderer/app/model/mail-drafts.ts";
 import { equal, sameList } from "../../../src/renderer/app/model/same.ts";
+import { kept } from "../../../src/renderer/app/surroundings/kept.ts";
 import type { TrailEntry } from "../../../src/shared/records.ts";
 
 /** A line of the chat, and what stands around it. */
@@ -26,6 +28,7 @@ const pause = 1_800_000;
 export function rowsOf(lines: readonly ChatLine[], trails: readonly TrailEntry[]): Row[] {
   const rows: Row[] = [];
   const said = new Set<string>();
+  const sent = sentDrafts(lines, (card) => kept.getItem(draftKey(card)) !== null);
   let next: string | undefined;
   let asked = false;
   let until = Number.POSITIVE_INFINITY;
@@ -37,7 +40,7 @@ export function rowsOf(lines: readonly ChatLine[], trails: readonly TrailEntry[]
       if (!asked) row.last = true;
       asked = true;
     }
-    if (line.role === "card") row.answer = answerTo(line.card, said);
+    if (line.role === "card") row.answer = sent.get(line) ?? answerTo(line.card, said);
     if (line.role === "ask") row.answer = next;
     if (line.role === "user") {
       next = line.text;

@@ -11,7 +11,7 @@ const recovery = 10_000;
  */
 export function guard(desktop: Pick<Desktop, "browse">, window: Window, clock = systemClock): void {
   window.on("away", (url) => {
-    if (/^https?:/i.test(url)) void desktop.browse(url);
+    if (/^(?:https?|mailto):/i.test(url)) void desktop.browse(url);
   });
   let last = Number.NEGATIVE_INFINITY;
   const reload = () => {

@@ -12,6 +12,17 @@ import { dayText, joined, lastDayText, moneyText } from "./parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
 
+const currencies = new Intl.DisplayNames("zh-CN", { type: "currency", fallback: "none" });
+
+/** Many currencies share a sign, and differ by a factor of twenty. */
+function currencyName(code: string): string | undefined {
+  try {
+    return code === "CNY" ? undefined : currencies.of(code);
+  } catch {
+    return undefined;
+  }
+}
+
 const capOf = ({ maxTotal, currency }: Buy): string => moneyText(maxTotal, currency);
 
 function allowText(card: Buy, grant: { id: string; cardLabel: string }): string {
@@ -44,7 +55,7 @@ export function BuyCard({ card, place }: CardProps<"buy">) {
           </>
         )}
         <dt>最多</dt>
-        <dd>{capOf(card)}（含税费和运费）</dd>
+        <dd>{joined(`${capOf(card)}（含税费和运费）`, currencyName(card.currency))}</dd>
         <dt>截至</dt>
         <dd>{lastDayText(card.until)}</dd>
         {card.routineName && (

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { draftKey, draftMessage, draftSenders, mailAddress } from "../../app/model/mail-drafts.ts";
 import { kept } from "../../app/surroundings/kept.ts";
 import { write } from "../../app/surroundings/surroundings.ts";
 import { Button } from "../kit/Button.tsx";
@@ -7,19 +8,19 @@ import { Field, TextArea, useWritten } from "../kit/Field.tsx";
 import { usePage } from "../kit/page.ts";
 import type { CardProps } from "./card-place.ts";
 import styles from "./Draft.module.css";
-import { draftKey, draftMessage, draftSenders, mailAddress } from "./draft.ts";
 import { useKept } from "./kept.ts";
 import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
 
 /** A message that the Bot wrote for the person to send, or to let the Bot send. */
-export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
+export function DraftCard({ card, place: { live, send, told, answer } }: CardProps<"draft">) {
   const { host } = usePage();
   const { to, via } = card;
   const sender = card.send && draftSenders[card.send];
   const [{ subject, text }, edit] = useKept(card, { subject: card.subject, text: card.text });
-  const [sent, setSent] = useState(() => kept.getItem(draftKey(card)) !== null);
+  const [handed, setHanded] = useState(() => !told && kept.getItem(draftKey(card)) !== null);
+  const sent = handed || answer !== undefined;
   const [busy, setBusy] = useState(false);
   const settled = useSettled(live);
   const open = sender !== undefined && live && !sent;
@@ -33,7 +34,7 @@ export function DraftCard({ card, place: { live, send } }: CardProps<"draft">) {
     // Without the permission the Bot asks once more before it sends.
     await host.call("halvex.draft.approve", { to, subject, text }).catch(() => {});
     write(kept, draftKey(card), "1");
-    setSent(true);
+    setHanded(true);
     setBusy(false);
     send(draftMessage(sender, to, subject, text));
   }

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
-import { loadDirectory } from "../../app/connectors.ts";
+import { connected, loadDirectory } from "../../app/connectors.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
@@ -17,7 +17,8 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
   const { host } = usePage();
   const member = useMember();
   const { data } = useRemote("connectors", () => loadDirectory(host));
-  const known = data?.connections.some(({ id }) => id === `secret-${name}`);
+  // One that has run out is what the Bot asks to replace.
+  const known = data?.connections.some((one) => one.id === `secret-${name}` && connected(one));
   const [value, setValue] = useState("");
   const [busy, setBusy] = useState(false);
   const [done, setDone] = useState("");

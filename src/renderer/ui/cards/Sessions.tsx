@@ -8,6 +8,7 @@ import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head } from "./parts/Frame.tsx";
 import { Mark } from "./SessionMark.tsx";
 import styles from "./Sessions.module.css";
+import { useSettled } from "./settled.ts";
 
 export interface SessionsCardProps {
   board: Board;
@@ -131,6 +132,7 @@ interface RowProps {
 
 function Row({ item, runs, onQuote, onSend, onMenu }: RowProps) {
   const { tag, project, ago, line, approve } = item;
+  const settled = useSettled(item);
   return (
     <li
       className={styles.row}
@@ -161,10 +163,10 @@ function Row({ item, runs, onQuote, onSend, onMenu }: RowProps) {
       />
       {approve && (
         <div className={styles.decide}>
-          <Button size={28} onClick={() => onSend(`${tag} 拒绝`)}>
+          <Button size={28} early={!settled} onClick={() => onSend(`${tag} 拒绝`)}>
             拒绝
           </Button>
-          <Button size={28} tone="main" onClick={() => onSend(`${tag} 批准`)}>
+          <Button size={28} tone="main" early={!settled} onClick={() => onSend(`${tag} 批准`)}>
             批准
           </Button>
         </div>

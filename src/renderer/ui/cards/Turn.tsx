@@ -6,6 +6,7 @@ import { Markdown } from "../message/Markdown.tsx";
 import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame } from "./parts/Frame.tsx";
 import { Mark } from "./SessionMark.tsx";
+import { useSettled } from "./settled.ts";
 import styles from "./Turn.module.css";
 
 export interface TurnCardProps {
@@ -27,6 +28,7 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
   const { kind, tag, project, title, summary, question, options, body } = note;
   const [expanded, setExpanded] = useState(false);
   const tone = toneOf(note);
+  const settled = useSettled(note);
   return (
     <Frame label={title || project || tag}>
       <button
@@ -52,14 +54,21 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
       {(options.length > 0 || kind === "perm") && (
         <Actions className={styles.rest}>
           {options.map((option) => (
-            <Button key={option} className={styles.option} onClick={() => onSend(`${tag} ${option}`)}>
+            <Button
+              key={option}
+              className={styles.option}
+              early={!settled}
+              onClick={() => onSend(`${tag} ${option}`)}
+            >
               {option}
             </Button>
           ))}
           {kind === "perm" && (
             <>
-              <Button onClick={() => onSend(`${tag} 拒绝`)}>拒绝</Button>
-              <Button tone="main" onClick={() => onSend(`${tag} 批准`)}>
+              <Button early={!settled} onClick={() => onSend(`${tag} 拒绝`)}>
+                拒绝
+              </Button>
+              <Button tone="main" early={!settled} onClick={() => onSend(`${tag} 批准`)}>
                 批准
               </Button>
             </>

@@ -10,6 +10,8 @@ export interface CardPlace {
   live: boolean;
   /** The text with which the person has answered the card since it came. */
   answer?: string;
+  /** The chat tells of every card whether it was answered. */
+  told?: boolean;
   /** Sends as the person, to the Bot that shows the card. */
   send(text: string): void;
   /** Shows one entry of a listing beside the chat; -1 for all. */

@@ -72,6 +72,7 @@ function Body({ row }: { row: Row }) {
               bot: speaker,
               live: open,
               answer: row.answer,
+              told: true,
               send,
               openEntry: (index) => view.set({ page: { line: line.id, index } }),
               openBot: view.openChat,
@@ -91,7 +92,14 @@ function Body({ row }: { row: Row }) {
     case "ask":
       return <AskCard ask={line.ask} answer={row.answer} open={open} onAnswer={send} />;
     case "form":
-      return <FormCard form={line.form} answered={line.answered} open={open} onSubmit={send} />;
+      return (
+        <FormCard
+          form={line.form}
+          answered={line.answered || row.answer !== undefined}
+          open={open}
+          onSubmit={send}
+        />
+      );
     case "turn":
       return <TurnCard note={line.note} onQuote={quote} onSend={send} />;
     case "sessions":

@@ -105,7 +105,7 @@ export function List({ bot, left, onGone }: ListProps) {
             <Gestures scroller={scroller} />
             <DayLabel scroller={scroller} book={book} />
             <OnTheWay />
-            {beside && <SidePage {...beside} busy={busy} />}
+            {beside && <SidePage {...beside} bot={bot} busy={busy} />}
             {beside && <WaitingAbove />}
             <LiveRegion rows={rows} />
           </>

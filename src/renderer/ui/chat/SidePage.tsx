@@ -1,7 +1,9 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import type { Bot } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
 import { composing } from "../kit/keyboard.ts";
 import { opened } from "../kit/opened.tsx";
+import { lastSaid, useAnswer } from "./Answer.tsx";
 import styles from "./List.module.css";
 import { useView, useViewState } from "./view.ts";
 
@@ -19,14 +21,17 @@ export function useSidePage() {
 }
 
 export interface SidePageProps extends NonNullable<ReturnType<typeof useSidePage>> {
+  bot: Bot;
   busy: boolean;
 }
 
 /** What a listing card opens in place of the list: one of its hotels, or all of them. */
-export function SidePage({ page, line, listing, busy }: SidePageProps) {
+export function SidePage({ bot, page, line, listing, busy }: SidePageProps) {
   const view = useView();
   const { index, from } = page;
   const box = useFocus();
+  const [since] = useState(() => lastSaid(view.store.snapshot().lines[view.chat])?.id);
+  const answer = useAnswer(bot, { since });
   const back = () =>
     view.set({ page: index >= 0 && from === -1 ? { line: page.line, index: -1 } : undefined });
   const onKeyDown = (event: KeyboardEvent) => {
@@ -46,6 +51,11 @@ export function SidePage({ page, line, listing, busy }: SidePageProps) {
         onPick={(next) => view.set({ page: { line: page.line, index: next, from: index } })}
         onSend={(text) => view.send(text, line)}
       />
+      {answer && (
+        <div className={styles.said} role="status">
+          {answer}
+        </div>
+      )}
     </div>
   );
 }

@@ -1,8 +1,10 @@
 import type { TrailEntry } from "../../../shared/records.ts";
 import { answerTo } from "../../app/model/answers.ts";
 import type { BotLine, ChatLine } from "../../app/model/lines.ts";
+import { draftKey, sentDrafts } from "../../app/model/mail-drafts.ts";
 import { isDrawn, isNews } from "../../app/model/roles.ts";
 import { equal, sameList } from "../../app/model/same.ts";
+import { kept } from "../../app/surroundings/kept.ts";
 import type { ReplyPart } from "./running-words.ts";
 
 /** A line with what its place in the chat adds; never changed, only replaced. */
@@ -23,7 +25,7 @@ export interface Row {
   trails?: readonly TrailEntry[];
   /** The person may act on it now: answer a question, use a card, take a change back. */
   open?: true;
-  /** The text that answered a question or a card. */
+  /** The text that answered a question, a form or a card. */
   answer?: string;
   /** Threads began with this message. */
   threaded?: true;
@@ -112,7 +114,7 @@ function openIn(lines: readonly ChatLine[]): Set<ChatLine | undefined> {
 }
 
 function answersIn(lines: readonly ChatLine[]): Map<ChatLine, string> {
-  const answers = new Map<ChatLine, string>();
+  const answers = sentDrafts(lines, (card) => kept.getItem(draftKey(card)) !== null);
   /** Since the line at hand, the latest first; what did not get through answers nothing. */
   const said = new Set<string>();
   let next: string | undefined;
@@ -125,9 +127,11 @@ function answersIn(lines: readonly ChatLine[]): Map<ChatLine, string> {
     const answer =
       line.role === "ask"
         ? (line.answer ?? next)
-        : line.role === "card"
-          ? answerTo(line.card, said)
-          : undefined;
+        : line.role === "form"
+          ? next
+          : line.role === "card"
+            ? answerTo(line.card, said)
+            : undefined;
     if (answer !== undefined) answers.set(line, answer);
   }
   return answers;

@@ -15,7 +15,7 @@ type Holding<E> = Pick<
 >;
 
 /** Nobody takes a field from under the hands of whoever writes in it: that one is only read until they leave it. */
-function useHeld<E>({ disabled, readOnly, onFocus, onBlur }: Holding<E>): Holding<E> {
+export function useHeld<E>({ disabled, readOnly, onFocus, onBlur }: Holding<E>): Holding<E> {
   const [held, hold] = useState(false);
   return {
     disabled: disabled && !held,

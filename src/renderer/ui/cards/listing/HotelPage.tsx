@@ -24,6 +24,7 @@ export interface HotelPageProps {
 export function HotelPage({ listing, index, live, onBack, onPick, onSend }: HotelPageProps) {
   // For as long as the page is open: the Bot looks up the prices of all.
   const [asked, setAsked] = useState(false);
+  const [booked, setBooked] = useState<number>();
   const hotel = listing.items[index];
   if (!hotel) return <AllHotels listing={listing} onBack={onBack} onPick={onPick} />;
 
@@ -121,9 +122,12 @@ export function HotelPage({ listing, index, live, onBack, onPick, onSend }: Hote
           <Button
             tone="main"
             disabled={!live}
-            onClick={() => onSend(`帮我预订 ${name}${subtitle && `（${subtitle}）`}`)}
+            onClick={() => {
+              setBooked(index);
+              onSend(`帮我预订 ${name}${subtitle && `（${subtitle}）`}`);
+            }}
           >
-            预订
+            {booked === index && !live ? "Bot 正在预订…" : "预订"}
           </Button>
           {url && (
             <Button tone="bare" size={28} onClick={() => open(url)}>

@@ -2,6 +2,7 @@ import { type CSSProperties, type ReactNode, useState } from "react";
 import type { ListingItem } from "../../../app/model/listings.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { classes } from "../../kit/classes.ts";
+import { useHeld } from "../../kit/Field.tsx";
 import { Icon } from "../../kit/Icon.tsx";
 import { composing } from "../../kit/keyboard.ts";
 import { Peek } from "../../kit/Peek.tsx";
@@ -97,6 +98,7 @@ export interface AskAboutProps extends Pick<CardPlace, "live" | "send"> {
 export function AskAbout({ item, placeholder, live, send }: AskAboutProps) {
   const [text, setText] = useKept(item, "");
   const [asked, setAsked] = useState(false);
+  const held = useHeld<HTMLInputElement>({ disabled: !live });
   const question = text.trim();
   const ask = () => {
     if (!question || !live) return;
@@ -112,7 +114,7 @@ export function AskAbout({ item, placeholder, live, send }: AskAboutProps) {
         placeholder={words}
         aria-label={words}
         autoComplete="off"
-        disabled={!live}
+        {...held}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {
           if (event.key === "Enter" && !composing(event)) ask();

@@ -145,6 +145,7 @@ function HotelMap({ listing, pins, onOpen }: HotelMapProps) {
         center(row.current, id);
       }}
       height={330}
+      covered={86}
       count={`${countOf(listing)} 家酒店`}
       onExpand={() => onOpen(-1)}
     >

@@ -27,8 +27,9 @@ export interface PriceMapProps {
   /** Shows the map larger, or as it was. */
   onExpand?(): void;
   expanded?: boolean;
-  /** What the owner lays over the map. */
+  /** What the owner lays over the map, and how much of its lower edge that covers. */
   children?: ReactNode;
+  covered?: number;
 }
 
 /** Where hotels are, and what a night costs. */
@@ -41,26 +42,30 @@ export function PriceMap({
   onExpand,
   expanded = false,
   children,
+  covered = 0,
 }: PriceMapProps) {
   const box = useRef<HTMLDivElement>(null);
   const measured = useSize(box);
   const size: Size = { width: measured?.width || 520, height: measured?.height || 260 };
   const { width: boxWidth, height: boxHeight } = size;
   const fitting = useMemo(
-    () => fit(pins, { width: boxWidth, height: boxHeight }),
-    [pins, boxWidth, boxHeight],
+    () => fit(pins, { width: boxWidth, height: boxHeight - covered }),
+    [pins, boxWidth, boxHeight, covered],
   );
   const [fixed, fix] = useState<MapView>();
   const view = fixed ?? fitting;
   const groups = useMemo(() => groupsOf(pins, view.zoom, selected), [pins, view.zoom, selected]);
-  const corner = cornerOf(view, size);
+  const { x, y } = project(view, view.zoom);
+  /** In the middle of what is to be seen of the map. */
+  const centred: MapView = { zoom: view.zoom, ...unproject({ x, y: y + covered / 2 }, view.zoom) };
+  const corner = cornerOf(centred, size);
 
   const zoomTo = (zoom: number, point: Point = project(view, view.zoom)) =>
     fix({ zoom: Math.min(deepest, Math.max(widest, zoom)), ...unproject(point, view.zoom) });
 
   return (
     <div className={styles.map} ref={box} style={{ height }}>
-      <Tiles view={view} size={size} />
+      <Tiles view={centred} size={size} />
       {groups.map((group) => {
         const at = { x: group.x - corner.x, y: group.y - corner.y };
         if (group.ids.length > 1) {
@@ -69,7 +74,7 @@ export function PriceMap({
               key={group.ids.join()}
               group={group}
               at={at}
-              size={size}
+              size={{ width: size.width, height: size.height - covered }}
               onClick={() => zoomTo(view.zoom + 2, group)}
             />
           );
