@@ -13,7 +13,7 @@ import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { build, bundle } from "./build.mjs";
 import { ensurePackages } from "./packages.mjs";
-import { nameProgram } from "./program-id.mjs";
+import { closeDoors, nameProgram } from "./program.mjs";
 import { give, root, say } from "./run.mjs";
 
 const { values } = parseArgs({ options: { arch: { type: "string", default: process.arch } } });
@@ -106,6 +106,13 @@ const reasons = {
   NSDownloadsFolderUsageDescription: folders,
 };
 
+function change(file, how) {
+  if (!existsSync(file)) return;
+  const bytes = readFileSync(file);
+  how(bytes);
+  writeFileSync(file, bytes);
+}
+
 const part = (folder) => parts && existsSync(join(parts, folder)) && join(parts, folder);
 
 const { packager } = await import("@electron/packager");
@@ -139,9 +146,8 @@ const [folder] = await packager({
       const contents = join(template, `${productName}.app/Contents`);
       const helpers = part("Helpers");
       if (helpers) cpSync(helpers, join(contents, "Helpers"), { recursive: true, verbatimSymlinks: true });
-      const program = join(contents, "MacOS", productName);
-      const bytes = readFileSync(program);
-      if (nameProgram(bytes, bundleId)) writeFileSync(program, bytes);
+      change(join(contents, "MacOS", productName), (bytes) => nameProgram(bytes, bundleId));
+      change(join(contents, "Frameworks/Electron Framework.framework/Electron Framework"), closeDoors);
       done();
     },
   ],

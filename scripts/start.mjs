@@ -72,7 +72,9 @@ async function windowProgram() {
     if (whole()) {
       const app = join(folder, "dist/Electron.app");
       registerScheme(app);
-      return { path: join(app, "Contents/MacOS/Electron"), env: { HALVEX_TOOLKIT: "electron" } };
+      // Editors that are made with Electron leave the second one behind in their terminals: it would run without windows.
+      const env = { HALVEX_TOOLKIT: "electron", ELECTRON_RUN_AS_NODE: undefined };
+      return { path: join(app, "Contents/MacOS/Electron"), env };
     }
   }
   const browser = await ensureBrowser();

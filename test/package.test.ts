@@ -27,6 +27,10 @@ function program(): Buffer {
 const list = (name: string) =>
   `<?xml version="1.0" encoding="UTF-8"?><plist version="1.0"><dict><key>CFBundleExecutable</key><string>${name}</string><key>CFBundleIconFile</key><string>electron.icns</string></dict></plist>`;
 
+const framework = "Electron.app/Contents/Frameworks/Electron Framework.framework/Electron Framework";
+/** Which of the toolkit's own abilities are on, as it keeps them within its program. */
+const switches = (each: string) => `…dL7pKGdnNz796PbbjQWNKmHXBZaB9tsX\x01\x09${each}…`;
+
 /** The toolkit's application as it is fetched, with nothing that runs. */
 function toolkit(): Buffer {
   const helpers = ["", " (GPU)", " (Plugin)", " (Renderer)"].map((kind) => `Electron Helper${kind}`);
@@ -36,6 +40,7 @@ function toolkit(): Buffer {
       ["Electron.app/Contents/MacOS/Electron", program()],
       ["Electron.app/Contents/Resources/electron.icns", "x"],
       ["Electron.app/Contents/Resources/default_app.asar", "x"],
+      [framework, switches("111111111")],
       ...helpers.flatMap((name) => [
         [`Electron.app/Contents/Frameworks/${name}.app/Contents/Info.plist`, list(name)],
         [`Electron.app/Contents/Frameworks/${name}.app/Contents/MacOS/${name}`, "x"],
@@ -117,6 +122,9 @@ test("a Mac's application is whole, says who it is, and brings all that its shel
   const made = readFileSync(join(bundle, "Contents/MacOS/Halvex Bot"));
   expect(made.subarray(40).equals(program().subarray(40))).toBe(false);
   expect(made.subarray(0, 40).equals(program().subarray(0, 40))).toBe(true);
+  // No other program runs its scripts with what the person has allowed this one.
+  const changed = join(bundle, framework.slice(framework.indexOf("/")));
+  expect(readFileSync(changed, "utf8")).toBe(switches("010011111"));
   expect(description).toMatch(/<key>CFBundleURLSchemes<\/key>\s*<array>\s*<string>halvexbot</);
   const resources = join(bundle, "Contents/Resources");
   for (const file of [
