@@ -21,7 +21,8 @@ export default defineConfig({
   build: {
     outDir: "../../.build/pages",
     emptyOutDir: true,
-    target: "chrome120",
+    // Older targets settle `light-dark()` at the root, whatever scheme a part of the page has.
+    target: "chrome123",
     modulePreload: { polyfill: false },
     assetsInlineLimit: 2048,
     chunkSizeWarningLimit: 2000,
@@ -32,7 +33,10 @@ export default defineConfig({
       output: {
         codeSplitting: {
           groups: [
-            { name: early, test: /src.(renderer.app.page.(kept|database|page)|shared.(clock|read))\.ts$/ },
+            {
+              name: early,
+              test: /src.(renderer.app.surroundings.(kept|database|surroundings)|shared.(clock|read))\.ts$/,
+            },
             { name: "packages", tags: ["$initial"], test: /node_modules/ },
             { name: "start", tags: ["$initial"] },
           ],

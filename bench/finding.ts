@@ -15,7 +15,7 @@ async function crowd<T>(measure: (page: Page) => Promise<T>): Promise<T> {
     `<!doctype html><div id="root"></div><script type="module" src="${script}"></script>`,
   );
   const shared = { root: folder, configFile: false, logLevel: "error" } as const;
-  await build({ ...shared, build: { target: "chrome120", chunkSizeWarningLimit: 9999 } });
+  await build({ ...shared, build: { target: "chrome123", chunkSizeWarningLimit: 9999 } });
   const server = await preview({ ...shared, preview: { host: "127.0.0.1", port: 0 } });
   const browser = await chromium.launch({
     executablePath: process.env.HALVEX_BROWSER,

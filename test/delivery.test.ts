@@ -32,7 +32,7 @@ beforeAll(async () => {
     root: new URL("./fixtures/bare", import.meta.url).pathname,
     base: "./",
     logLevel: "error",
-    build: { outDir: pages, emptyOutDir: true, target: "chrome120" },
+    build: { outDir: pages, emptyOutDir: true, target: "chrome123" },
   });
 });
 

@@ -22,7 +22,7 @@ export async function built(name: string): Promise<string> {
     root: `bench/${name}`,
     base: "./",
     logLevel: "error",
-    build: { outDir, emptyOutDir: true, target: "chrome120", chunkSizeWarningLimit: 9999 },
+    build: { outDir, emptyOutDir: true, target: "chrome123", chunkSizeWarningLimit: 9999 },
   });
   return outDir;
 }

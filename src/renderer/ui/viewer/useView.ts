@@ -24,8 +24,8 @@ export interface View {
   /** The picture's size before any zoom, once it is known. */
   size?: Size;
   active: boolean;
-  /** Zooms about a point of the window. */
-  zoomAt(scale: number, x: number, y: number, phase?: ViewState["phase"]): void;
+  /** Zooms about a point of the window; a large picture up to its own size. */
+  zoomAt(scale: number, x: number, y: number, phase?: ViewState["phase"], most?: number): void;
   zoomCenter(factor: number): void;
   pan(x: number, y: number, phase?: ViewState["phase"]): void;
   reset(): void;
@@ -58,16 +58,18 @@ export function useView({ stage, room, active, moved }: Setting): View {
     natural && fits > 0 ? { width: natural.width * fits, height: natural.height * fits } : undefined;
   const box = size && room && { picture: size, stage: room };
 
-  const zoomAt: View["zoomAt"] = (scale, x, y, phase = "idle") => {
+  const largest = fits > 0 ? Math.max(MAX, 1 / fits) : MAX;
+
+  const zoomAt: View["zoomAt"] = (scale, x, y, phase = "idle", most = largest) => {
     if (!active || !box || !stage.current) return;
     const { left, top, width, height } = stage.current.getBoundingClientRect();
     const from = { x: x - left - width / 2, y: y - top - height / 2 };
-    setState((before) => ({ ...zoomTo(before, scale, from, box), phase }));
+    setState((before) => ({ ...zoomTo(before, scale, from, box, most), phase }));
   };
   const zoomCenter = (factor: number) => {
     if (!active || !box) return;
     setState((before) => ({
-      ...zoomTo(before, before.scale * factor, { x: 0, y: 0 }, box),
+      ...zoomTo(before, before.scale * factor, { x: 0, y: 0 }, box, largest),
       phase: "animated",
     }));
   };
@@ -99,7 +101,7 @@ export function useView({ stage, room, active, moved }: Setting): View {
         if (button !== 0 || moved.current) return;
         if (altKey) zoomAt(state.scale / clickZoom, clientX, clientY, "animated");
         else if (state.scale >= MAX) reset();
-        else zoomAt(state.scale * clickZoom, clientX, clientY, "animated");
+        else zoomAt(state.scale * clickZoom, clientX, clientY, "animated", MAX);
       },
       onPointerDown(event) {
         if (event.button !== 0) return;

@@ -44,8 +44,14 @@ export function bound(
 }
 
 /** Enlarges to a scale and keeps what lies at that distance from the stage's middle in its place. */
-export function zoomTo(view: ViewState, target: number, from: { x: number; y: number }, box: Box): ViewState {
-  const scale = clampTo(target, MIN, MAX);
+export function zoomTo(
+  view: ViewState,
+  target: number,
+  from: { x: number; y: number },
+  box: Box,
+  most = MAX,
+): ViewState {
+  const scale = clampTo(target, MIN, most);
   if (scale === MIN) return still;
   const ratio = scale / view.scale;
   const at = bound(from.x - ratio * (from.x - view.x), from.y - ratio * (from.y - view.y), scale, box);
