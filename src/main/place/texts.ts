@@ -37,6 +37,7 @@ export function runnerScript(
           PUBLIC_URL: origin,
         }),
     VEZUZIDO_VERSION: gatewayVersion,
+    LC_CTYPE: "UTF-8", // the system's agents get no language, and their programs would spoil Chinese
     USER_TIMEZONE: Intl.DateTimeFormat().resolvedOptions().timeZone || "Asia/Tokyo",
     PATH: [
       join(host.app, "bin"),
