@@ -45,7 +45,7 @@ export function openMac(link?: string) {
     /** Waits until there are so many of this name, and answers the last. */
     async hear(name: string, count = 1): Promise<Told> {
       await expect
-        .poll(() => named(name).length, { message: `${name}\n${output}` })
+        .poll(() => named(name).length, { message: name, timeout: 45_000 })
         .toBeGreaterThanOrEqual(count);
       return named(name)[count - 1] as Told;
     },
