@@ -61,7 +61,7 @@ export interface GatewayEvents {
   /** The cloud computer goes to rest. */
   "halvex.sleep": undefined;
   /** The application's own: a card of this Mac was answered elsewhere. */
-  "host.approval.settled": { id: string };
+  "host.approval.settled": { id: string; lapsed?: true };
   /** The application's own: the main window became a small panel while this Bot holds the screen, or was put back. */
   "host.compact": { on: boolean; agentId: string };
 }

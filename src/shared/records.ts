@@ -214,6 +214,8 @@ export interface Approval {
   systemOnly?: true;
   access?: { apps: { id: string; name: string }[]; reason?: string; history: boolean };
   expiresAt: number;
+  /** Nobody waits for an answer any more; it stands there for the sake of what the person typed into it. */
+  lapsed?: true;
   exec?: boolean;
   plugin?: { server: string; tool: string };
   always?: boolean;

@@ -86,7 +86,7 @@ export function createDevice(setting: DeviceSetting): Device {
       },
       settled(id, decision) {
         board.drop(id);
-        tell({ event: "host.approval.settled", payload: { id } });
+        tell({ event: "host.approval.settled", payload: { id, ...(!decision && { lapsed: true }) } });
         mirrors.settle(id, decision);
         if (bridge.pendingIds.length === 0) modes.rest();
       },

@@ -46,6 +46,18 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       store.patch(({ approvals }) => ({ approvals: approvals.filter((card) => !gone(card)) }));
   }
 
+  /** What the person types into a card's form is not lost with the call that asked for it. */
+  function keepForms(id: string): void {
+    if (store.snapshot().approvals.some((card) => card.id === id && card.form))
+      store.patch(({ approvals }) => ({
+        approvals: approvals.map((card) =>
+          card.id === id
+            ? { ...card, expiresAt: Math.min(card.expiresAt, store.clock.now()), lapsed: true }
+            : card,
+        ),
+      }));
+  }
+
   /** Who stops a reply says no to all that it asked: none of it can be allowed later, or on another device. */
   function refuseAll(key: string): void {
     for (const card of store.snapshot().approvals)
@@ -107,7 +119,8 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       const prefix = settledIds[event];
       if (prefix !== undefined) {
         const id = `${prefix}${data.id}`;
-        return dropCards((card) => card.id === id);
+        if (data.lapsed === true) keepForms(id);
+        return dropCards((card) => card.id === id && !card.lapsed);
       }
       if (event === "agent.identity.changed") return store.relist();
 

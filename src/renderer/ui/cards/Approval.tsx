@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import type { Approval, Decision } from "../../../shared/records.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { turnable } from "../../app/model/approvals.ts";
 import { Button, IconButton, WordButton } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
@@ -17,6 +18,7 @@ import {
   sends,
   wholeApp,
 } from "./approvals.ts";
+import { type Kept, useKept } from "./kept.ts";
 import { Exact } from "./parts/Exact.tsx";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
@@ -61,7 +63,9 @@ function useLeft(expiresAt: number): number {
   return Math.max(0, expiresAt - now);
 }
 
-const noLogin = { label: "", username: "", password: "" };
+type Login = NonNullable<Decision["values"]>;
+
+const noLogin: Login = { label: "", username: "", password: "" };
 
 function PlainApproval({ approval, bot, left, settled, ...props }: ApprovalCardProps & Timing) {
   const onDecide = (decision: Decision) => {
@@ -70,7 +74,9 @@ function PlainApproval({ approval, bot, left, settled, ...props }: ApprovalCardP
   const { category, system = [], systemOnly, candidates, form, mustAsk, code, detail, reason } = approval;
   const [granted, setGranted] = useState(system.length === 0);
   const [choice, setChoice] = useState(candidates?.[0]?.id);
-  const [login, setLogin] = useState(noLogin);
+  const typed = useKept(form ?? approval, noLogin);
+  const [login, setLogin] = typed;
+  const late = useLate(approval, typed, () => props.onDecide({ decision: "deny" }));
   const group = useId();
   const open = left > 0;
   const ready = granted && (form ? login.password.trim() !== "" : !candidates || choice !== undefined);
@@ -84,12 +90,13 @@ function PlainApproval({ approval, bot, left, settled, ...props }: ApprovalCardP
   useEffect(() => {
     if (itself) answer.current({ decision: "once" });
   }, [itself]);
-  const allow = () =>
+  const agree = () =>
     onDecide(
       whole
         ? { decision: "turn" }
         : { decision: "once", ...(choice !== undefined && { choice }), ...(form && { values: login }) },
     );
+  const allow = late.save ?? agree;
 
   return (
     <Frame label="等你批准">
@@ -129,7 +136,7 @@ function PlainApproval({ approval, bot, left, settled, ...props }: ApprovalCardP
           onKeyDown={toNextEmpty}
           onSubmit={(event) => {
             event.preventDefault();
-            if (ready && open && settled) allow();
+            if (ready && (open || late.save) && settled) allow();
           }}
         >
           <Field
@@ -157,7 +164,9 @@ function PlainApproval({ approval, bot, left, settled, ...props }: ApprovalCardP
         </form>
       )}
       <footer className={styles.actions}>
-        <span className={styles.left}>{leftText(left)}</span>
+        <span className={styles.left} role={late.told && "status"}>
+          {late.told ?? leftText(left)}
+        </span>
         {lasting && (
           <Button
             size={28}
@@ -184,13 +193,45 @@ function PlainApproval({ approval, bot, left, settled, ...props }: ApprovalCardP
             这一轮都允许
           </Button>
         )}
-        <Button size={28} tone="main" disabled={!ready || !open} early={!settled} onClick={allow}>
+        <Button
+          size={28}
+          tone="main"
+          disabled={!ready || !(open || late.save)}
+          early={!settled}
+          onClick={allow}
+        >
           {form ? "存进保险库" : candidates ? "填入一次" : whole ? "允许" : "允许一次"}
         </Button>
       </footer>
       {mustAsk && !form && <p className={styles.small}>这类操作每次都会问你，不能设成免问。</p>}
     </Frame>
   );
+}
+
+/** After its time, a login that the person has begun to type can still be kept by themselves; an empty form goes. */
+function useLate({ lapsed, form }: Approval, [login, setLogin]: Kept<Login>, leave: () => void) {
+  const { host } = usePage();
+  const [told, setTold] = useState("Bot 已经不等了，你照样可以存");
+  const now = useRef({ login, leave });
+  now.current = { login, leave };
+  useEffect(() => {
+    const { login, leave } = now.current;
+    if (lapsed && !Object.values(login).some(Boolean)) leave();
+  }, [lapsed]);
+  if (!lapsed || !form) return {};
+  return {
+    told,
+    async save() {
+      const { label, ...values } = login;
+      try {
+        await host.vaultPut({ kind: "login", label: label || form.site, site: form.site, values });
+        setLogin(noLogin);
+        setTold("已经存进保险库");
+      } catch (error) {
+        setTold(`没存成：${messageOf(error)}`);
+      }
+    },
+  };
 }
 
 /** Why it asks, with the ways to change that, and what exactly it wants to do. */

@@ -106,12 +106,17 @@ function Body({ row }: { row: Row }) {
       return <SessionsCard board={line.board} onQuote={quote} onDraft={view.addToDraft} onSend={send} />;
     case "device":
       return (
-        <DeviceCard use={line.use} onSettings={() => onPanel({ kind: "settings", focus: "permissions" })} />
+        <DeviceCard
+          use={row.over ? { ...line.use, ...unheard } : line.use}
+          onSettings={() => onPanel({ kind: "settings", focus: "permissions" })}
+        />
       );
     default:
       return null;
   }
 }
+
+const unheard = { state: "failed", note: "停下来了，没有等到结果" } as const;
 
 const undoSkills = "撤销刚才自动记下的技能改动";
 

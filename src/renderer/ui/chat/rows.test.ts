@@ -112,3 +112,11 @@ test("a row stays the same while it says the same, also once the gateway has nam
   expect(after[2]!.key).toBe(before[2]!.key);
   expect(rows([...first, held], {})).toBe(after);
 });
+
+test("a command of a reply that was stopped is over, also while the next reply is in progress", () => {
+  const use = { command: "shell.run", node: "", params: {}, state: "running" };
+  const [line] = lines("device1").map((one) => ({ ...one, role: "device", use }) as ChatLine);
+  const rows = createRows();
+  const over = [true, false, true].map((busy) => rows([line!], { busy })[0]?.over ?? false);
+  expect(over).toEqual([false, true, true]);
+});

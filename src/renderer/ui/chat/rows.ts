@@ -25,6 +25,8 @@ export interface Row {
   trails?: readonly TrailEntry[];
   /** The person may act on it now: answer a question, use a card, take a change back. */
   open?: true;
+  /** The reply that used a device here has ended, and nothing tells any more what came of it. */
+  over?: true;
   /** The text that answered a question, a form or a card. */
   answer?: string;
   /** Threads began with this message. */
@@ -152,6 +154,8 @@ function sameRow(one: Row, other: Row): boolean {
 /** Turns a chat's lines into rows, time and again; a row that says what it said before keeps its identity. */
 export function createRows(): (lines: readonly ChatLine[], setting: Setting) => Row[] {
   let rows: Row[] = [];
+  /** Device lines whose reply has ended: the next one changes nothing about them. */
+  const over = new Set<string>();
 
   return (lines, { hidden, seen, trails = [], threaded, busy, looking, keys }) => {
     const away = new Set(hidden);
@@ -180,6 +184,10 @@ export function createRows(): (lines: readonly ChatLine[], setting: Setting) => 
       if (line === news) row.news = true;
       if (trailsOf.has(line)) row.trails = trailsOf.get(line);
       if (open.has(line) || (line.role === "card" && !busy)) row.open = true;
+      if (line.role === "device" && line.use.state === "running") {
+        if (!busy) over.add(line.id);
+        if (over.has(line.id)) row.over = true;
+      }
       if (answers.has(line)) row.answer = answers.get(line);
       if (threaded?.has(line.id)) row.threaded = true;
       if (line === asked) row.looking = true;
