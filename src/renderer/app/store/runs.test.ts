@@ -27,7 +27,7 @@ async function begin() {
 }
 
 test("a reply that another device asked for shows as it grows, and ends in the chat", async () => {
-  const { store, live, send, pass, seat, notices } = await begin();
+  const { store, live, send, pass, seat, notices, openNotice, asked } = await begin();
   seat.focused = false;
   await send("你好");
   await pass(2500);
@@ -40,6 +40,8 @@ test("a reply that another device asked for shows as it grows, and ends in the c
   await send("[halvex-event]");
   await pass(15_000);
   expect(notices).toHaveLength(1);
+  openNotice();
+  expect(asked("quick-open")).toEqual([{ args: ["main"] }]); // its window may be minimised
 });
 
 test("a reply that ended while the link was down shows all that it did", async () => {

@@ -121,6 +121,7 @@ export function simulate<S = ReturnType<typeof createStore>>({
       });
       const calls: { name: string; params: Params }[] = [];
       const notices: { title: string; body: string }[] = [];
+      let openNotice = () => {};
 
       const ask = async (name: string, params: Params, world: (params: Params) => Promise<unknown>) => {
         const real = (changed = params) => world(changed);
@@ -163,7 +164,10 @@ export function simulate<S = ReturnType<typeof createStore>>({
         onStored: (listener) => gotStored.push(listener),
         mayNotify: () => "granted",
         askToNotify() {},
-        notify: (title, body) => notices.push({ title, body }),
+        notify(title, body, open) {
+          notices.push({ title, body });
+          openNotice = open;
+        },
       };
       const held = holders.get(storage) ?? new Map();
       holders.set(storage, held);
@@ -191,6 +195,8 @@ export function simulate<S = ReturnType<typeof createStore>>({
         calls,
         asked: (name: string) => calls.filter((call) => call.name === name).map(({ params }) => params),
         notices,
+        /** The person clicks the last notice. */
+        openNotice: () => openNotice(),
         answers,
         focus() {
           seat.focused = true;
