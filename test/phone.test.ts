@@ -53,7 +53,10 @@ test("a person joins with a code, talks by touch, sends a photo from a tunnel, m
     const field = page.getByRole("textbox", { name: /小满/ });
     await field.fill("问我");
     const tapTwice = async (name: string) => {
-      const { x, y, width, height } = (await page.getByRole("button", { name }).boundingBox())!;
+      const button = page.getByRole("button", { name });
+      // The chat may still be sliding in.
+      await button.tap({ trial: true });
+      const { x, y, width, height } = (await button.boundingBox())!;
       for (const pause of [80, 0]) {
         await page.touchscreen.tap(x + width / 2, y + height / 2);
         await page.waitForTimeout(pause);

@@ -1,13 +1,11 @@
-import { useCallback, useState } from "react";
-import { brandLook } from "../../../src/renderer/app/model/looks.ts";
+import { useState } from "react";
 import { primaryOf } from "../../../src/renderer/ui/entry/first-run.ts";
 import { Connectors } from "../../../src/renderer/ui/guide/Connectors.tsx";
-import styles from "../../../src/renderer/ui/guide/Onboarding.module.css";
+import { GuidePage, GuideRoom } from "../../../src/renderer/ui/guide/GuidePage.tsx";
 import { Computer, Crew, Meet } from "../../../src/renderer/ui/guide/Pictures.tsx";
-import { workAreas } from "../../../src/renderer/ui/guide/steps.ts";
 import { Wake } from "../../../src/renderer/ui/guide/Wake.tsx";
-import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
-import { Button, WordButton } from "../../../src/renderer/ui/kit/Button.tsx";
+import { WorkAreas, type WorkAreasProps } from "../../../src/renderer/ui/guide/WorkAreas.tsx";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { useStore } from "../../store/store.ts";
 
@@ -58,10 +56,8 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
     allSteps.filter(({ id }) => id !== "notify" || (!phone && "Notification" in globalThis)),
   );
   const [at, setAt] = useState(0);
-  const [area, setArea] = useState<string>();
+  const [work, setWork] = useState<WorkAreasProps["picked"]>();
   const [linked, setLinked] = useState<readonly string[]>([]);
-  const work = workAreas.find(({ id }) => id === area);
-  const hear = useCallback((names: readonly string[]) => setLinked(names), []);
   const step = steps[at];
 
   if (!step) {
@@ -72,68 +68,28 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
       store.select(primary);
     };
     return (
-      <main className={styles.guide}>
+      <GuideRoom>
         <Wake waking="正在唤醒你的电脑…" failed="没能叫醒你的电脑" run={wake} onDone={onDone} />
-      </main>
+      </GuideRoom>
     );
   }
   const next = () => setAt(at + 1);
   const onwards = { role: work ? "继续" : "跳过", connect: linked.length > 0 ? "继续" : "暂时跳过" };
   return (
-    <main className={styles.guide}>
-      {"picture" in step && (
-        <div className={styles.stage} aria-hidden="true">
-          {step.picture}
-        </div>
-      )}
-      <section className={styles.copy} key={step.id}>
-        {step.id === "notify" && (
-          <span className={styles.badge} aria-hidden="true">
-            <Avatar look={brandLook} size={112} />
-            <i>1</i>
-          </span>
-        )}
-        <h1>{step.title}</h1>
-        {"text" in step && <p>{step.text}</p>}
-        {step.id === "role" && (
-          <div className={styles.areas}>
-            {workAreas.map(({ id, label }) => (
-              <button
-                key={id}
-                type="button"
-                aria-pressed={id === area}
-                onClick={() => setArea(id === area ? undefined : id)}
-              >
-                {label}
-              </button>
-            ))}
-          </div>
-        )}
-        {step.id === "connect" && <Connectors wanted={work?.apps} onLinked={hear} />}
-      </section>
-      <footer className={styles.foot}>
-        <span className={styles.side}>
-          {at === 0 ? (
-            <WordButton onClick={onDone}>跳过引导</WordButton>
-          ) : (
-            <Button size={36} value={step.id} onClick={() => setAt(at - 1)}>
-              返回
-            </Button>
-          )}
-        </span>
-        <span className={styles.dots} aria-hidden="true">
-          {steps.map(({ id }) => (
-            <i key={id} data-now={id === step.id || undefined} />
-          ))}
-        </span>
-        <span className={styles.side}>
-          {step.id === "notify" ? (
+    <GuideRoom>
+      <GuidePage
+        at={at}
+        count={steps.length}
+        title={step.title}
+        text={"text" in step ? step.text : undefined}
+        stage={"picture" in step && step.picture}
+        onSkip={onDone}
+        onBack={() => setAt(at - 1)}
+        onwards={
+          step.id === "notify" ? (
             <>
-              <Button size={36} onClick={next}>
-                稍后
-              </Button>
+              <Button onClick={next}>稍后</Button>
               <Button
-                size={36}
                 tone="main"
                 onClick={() => {
                   store.setPrefs({ notify: true });
@@ -144,12 +100,15 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
               </Button>
             </>
           ) : (
-            <Button size={36} tone="main" value={step.id} onClick={next}>
+            <Button tone="main" value={step.id} onClick={next}>
               {step.id === "role" || step.id === "connect" ? onwards[step.id] : "下一步"}
             </Button>
-          )}
-        </span>
-      </footer>
-    </main>
+          )
+        }
+      >
+        {step.id === "role" && <WorkAreas picked={work} onPick={setWork} />}
+        {step.id === "connect" && <Connectors wanted={work?.apps} onLinked={setLinked} />}
+      </GuidePage>
+    </GuideRoom>
   );
 }

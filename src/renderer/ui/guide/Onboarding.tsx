@@ -1,14 +1,13 @@
 import { useCallback, useRef, useState } from "react";
-import { brandLook } from "../../app/model/looks.ts";
 import { useStore } from "../../app/store/store.ts";
 import { markOnboarded, primaryOf } from "../entry/first-run.ts";
-import { Avatar } from "../kit/Avatar.tsx";
-import { Button, WordButton } from "../kit/Button.tsx";
+import { Button } from "../kit/Button.tsx";
 import { Connectors } from "./Connectors.tsx";
-import styles from "./Onboarding.module.css";
+import { GuidePage, GuideRoom } from "./GuidePage.tsx";
 import { Computer, Crew, Meet } from "./Pictures.tsx";
-import { allSteps, type Step, workAreas } from "./steps.ts";
+import { allSteps, type Step, type WorkArea } from "./steps.ts";
 import { Wake } from "./Wake.tsx";
+import { WorkAreas } from "./WorkAreas.tsx";
 
 export interface OnboardingProps {
   /** Nobody has talked to the primary Bot yet. */
@@ -39,11 +38,10 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
     allSteps.filter((step) => step !== "notify" || "Notification" in globalThis),
   );
   const [at, setAt] = useState(0);
-  const [area, setArea] = useState<string>();
+  const [work, setWork] = useState<WorkArea>();
   const [linked, setLinked] = useState<readonly string[]>([]);
   const done = useRef(false);
   const step = steps[at]!;
-  const work = workAreas.find(({ id }) => id === area);
 
   const finish = useCallback(() => {
     if (done.current) return;
@@ -79,83 +77,41 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
     ? "开网页、查资料、用你连上的应用。它就住在这台 Mac 上，Mac 开着它就在做。"
     : "开网页、查资料、用你连上的应用。云电脑一直开着，你合上电脑它也在做。";
 
-  return (
-    <main className={styles.guide}>
-      <div className={styles.strip} data-drag />
-      {stage && (
-        <div className={styles.stage} aria-hidden="true">
-          {stage}
-        </div>
-      )}
-      {step === "wake" ? (
+  if (step === "wake")
+    return (
+      <GuideRoom>
         <Wake waking="正在叫醒 Bot…" failed="没能叫醒 Bot" run={wake} onDone={finish} />
-      ) : (
-        <>
-          <section className={styles.copy} key={step}>
-            {step === "notify" && (
-              <span className={styles.badge}>
-                <Avatar look={brandLook} size={112} />
-                <i>1</i>
-              </span>
-            )}
-            <h1>{headings[step]}</h1>
-            {(texts[step] ?? (step === "computer" && computerText)) && <p>{texts[step] ?? computerText}</p>}
-            {step === "role" && (
-              <div className={styles.areas}>
-                {workAreas.map(({ id, label }) => (
-                  <button
-                    key={id}
-                    type="button"
-                    aria-pressed={id === area}
-                    onClick={() => setArea(id === area ? undefined : id)}
-                  >
-                    {label}
-                  </button>
-                ))}
-              </div>
-            )}
-            {step === "connect" && <Connectors wanted={work?.apps} onLinked={setLinked} />}
-          </section>
-          <footer className={styles.foot}>
-            <span className={styles.side}>
-              {at === 0 ? (
-                <WordButton onClick={finish}>跳过引导</WordButton>
-              ) : (
-                <Button value={step} onClick={() => setAt(at - 1)}>
-                  返回
-                </Button>
-              )}
-            </span>
-            <span className={styles.dots} aria-hidden="true">
-              {steps.slice(0, -1).map((one) => (
-                <i key={one} data-now={one === step || undefined} />
-              ))}
-            </span>
-            <span className={styles.side}>
-              {step === "notify" ? (
-                <>
-                  <Button onClick={next}>稍后</Button>
-                  <Button tone="main" onClick={notify}>
-                    开启通知
-                  </Button>
-                </>
-              ) : (
-                <Button tone="main" value={step} onClick={next}>
-                  {step === "role"
-                    ? work
-                      ? "继续"
-                      : "跳过"
-                    : step === "connect"
-                      ? linked.length > 0
-                        ? "继续"
-                        : "暂时跳过"
-                      : "下一步"}
-                </Button>
-              )}
-            </span>
-          </footer>
-        </>
-      )}
-    </main>
+      </GuideRoom>
+    );
+  const onwards = { role: work ? "继续" : "跳过", connect: linked.length > 0 ? "继续" : "暂时跳过" };
+  return (
+    <GuideRoom>
+      <GuidePage
+        at={at}
+        count={steps.length - 1}
+        title={headings[step]}
+        text={step === "computer" ? computerText : texts[step]}
+        stage={stage}
+        onSkip={finish}
+        onBack={() => setAt(at - 1)}
+        onwards={
+          step === "notify" ? (
+            <>
+              <Button onClick={next}>稍后</Button>
+              <Button tone="main" onClick={notify}>
+                开启通知
+              </Button>
+            </>
+          ) : (
+            <Button tone="main" value={step} onClick={next}>
+              {step === "role" || step === "connect" ? onwards[step] : "下一步"}
+            </Button>
+          )
+        }
+      >
+        {step === "role" && <WorkAreas picked={work} onPick={setWork} />}
+        {step === "connect" && <Connectors wanted={work?.apps} onLinked={setLinked} />}
+      </GuidePage>
+    </GuideRoom>
   );
 }

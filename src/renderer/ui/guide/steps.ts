@@ -5,8 +5,15 @@ export const allSteps = ["meet", "computer", "jobs", "role", "connect", "notify"
 
 export type Step = (typeof allSteps)[number];
 
-/** What people mainly do, with the apps that go with it. */
-export const workAreas = [
+export interface WorkArea {
+  id: string;
+  label: string;
+  /** The apps that go with it. */
+  apps: readonly string[];
+}
+
+/** What people mainly do. */
+export const workAreas: readonly WorkArea[] = [
   { id: "code", label: "写代码", apps: ["github", "cloudflare", "linear", "supabase"] },
   { id: "design", label: "设计", apps: ["notion", "linear", "github"] },
   { id: "content", label: "市场与内容", apps: ["notion", "linear"] },
