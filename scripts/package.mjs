@@ -87,6 +87,13 @@ const entitlements = [
   "com.apple.security.personal-information.calendars",
 ];
 
+/** The gateway's own runtime also loads what Bots install later, which nobody has signed. */
+const hostEntitlements = [
+  "com.apple.security.cs.allow-jit",
+  "com.apple.security.cs.allow-unsigned-executable-memory",
+  "com.apple.security.cs.disable-library-validation",
+];
+
 /** Why it asks; the system shows each with its own question. */
 const calendars = "你允许后，Bot 用它看日程和新建日程。";
 const reminders = "你允许后，Bot 用它看提醒事项和新建提醒事项。";
@@ -157,7 +164,10 @@ const [folder] = await packager({
       continueOnError: false,
       // Fonts and pictures are sealed with the whole; signing each asks Apple's clock every time.
       ignore: (path) => /\/Resources\/app\/|\.(?:png|icns)$/.test(path),
-      optionsForFile: () => ({ hardenedRuntime: true, entitlements }),
+      optionsForFile: (path) => ({
+        hardenedRuntime: true,
+        entitlements: path.includes("/Resources/host/") ? hostEntitlements : entitlements,
+      }),
     },
   }),
   ...(notary && { osxNotarize: { keychainProfile: notary } }),

@@ -54,7 +54,14 @@ const signer = "Developer ID Application: Somebody (AAAAAAAAAA)";
 /** Apple's own tools, as far as they are asked here; each writes down what it was called with. */
 const tools = {
   security: `echo '  1) 0123456789ABCDEF0123456789ABCDEF01234567 "${signer}"'`,
-  codesign: `echo "$@" >> "$NOTED"; while [ $# -gt 0 ]; do [ "$1" != --entitlements ] || cat "$2" >> "$NOTED.leave"; shift; done 2>/dev/null; true`,
+  codesign: `
+    for last; do :; done
+    echo "$@" >> "$NOTED"
+    while [ $# -gt 0 ]; do
+      [ "$1" = --entitlements ] && [ -f "$2" ] && cp "$2" "$NOTED.leave-$(basename "$last")"
+      shift
+    done
+    true`,
   ditto: `for last; do :; done; : > "$last"`,
   xcrun: `echo "$@" >> "$NOTED"; case "$2" in submit) echo '{"id":"1","status":"Accepted"}';; esac`,
 };
@@ -83,7 +90,7 @@ async function make(name: string, played: Record<string, string>, more: NodeJS.P
   for (const stream of [run.stdout, run.stderr]) stream.on("data", (text) => (said += text));
   const code = await new Promise((done) => run.once("close", done));
   const read = (file: string) => (existsSync(file) ? readFileSync(file, "utf8") : "");
-  return { code, said, noted: read(noted), leave: read(`${noted}.leave`) };
+  return { code, said, noted: read(noted), leave: (file: string) => read(`${noted}.leave-${file}`) };
 }
 
 test("an application that could not be signed is not reported as made", async () => {
@@ -94,13 +101,21 @@ test("an application that could not be signed is not reported as made", async ()
 }, 120_000);
 
 test("a Mac's application is whole, says who it is, and brings all that its shell needs", async () => {
-  const { code, said, noted, leave } = await make("signed", tools, { HALVEX_NOTARY_PROFILE: "profile" });
+  const parts = join(folder, "parts");
+  mkdirSync(join(parts, "host"), { recursive: true });
+  writeFileSync(join(parts, "host/node"), program());
+  const { code, said, noted, leave } = await make("signed", tools, {
+    HALVEX_NOTARY_PROFILE: "profile",
+    HALVEX_PARTS: parts,
+  });
   expect(code, said).toBe(0);
   expect(noted).toMatch(/^--sign .*\/Halvex Bot\.app$/m);
   expect(noted).not.toMatch(/\.(?:png|woff2?)$/m);
   expect(noted).toMatch(/^notarytool submit .*--keychain-profile profile/m);
   expect(noted).toMatch(/^stapler staple/m);
-  expect(leave).toContain("com.apple.security.personal-information.calendars");
+  expect(leave("Halvex Bot.app")).toContain("com.apple.security.personal-information.calendars");
+  expect(leave("Halvex Bot.app")).not.toContain("disable-library-validation");
+  expect(leave("node")).toContain("com.apple.security.cs.disable-library-validation");
 
   const [, bundle = ""] = /^Made (.*\.app)/m.exec(said) ?? [];
   expect(identify(bundle)).toEqual({
