@@ -20,19 +20,22 @@ export interface Limits {
 }
 
 const manySheets = 12;
-const whole: Limits = { lastRow: 5000, most: 64 * 1024 * 1024 };
+export const whole: Limits = { lastRow: 5000, most: 64 * 1024 * 1024 };
 
-/** The first sheets of an Excel workbook with the texts of their cells, as the file holds them. */
-export async function readWorkbook(
-  bytes: Uint8Array,
-  inflate: Inflate,
-  { lastRow, most, sheets: wanted = manySheets }: Limits = whole,
-): Promise<WorkbookSheet[]> {
+export interface Book {
+  /** The first sheets in their order; one whose part is missing has no member. */
+  sheets: { name: string; member?: Member }[];
+  /** The part with the texts that cells name by their number. */
+  strings?: Member;
+}
+
+/** What an Excel workbook consists of. */
+export async function openBook(bytes: Uint8Array, inflate: Inflate, most = whole.most): Promise<Book> {
   const members = membersOf(bytes);
-  const read = async <P extends Part>(name: string, part: P): Promise<P> => {
-    const member = members.get(name.toLowerCase()); // not all programs name the parts alike
+  const find = (name: string) => members.get(name.toLowerCase()); // not all programs name the parts alike
+  const read = async (name: string, part: Part) => {
+    const member = find(name);
     if (member) await parse(member, inflate, part, most);
-    return part;
   };
 
   const listed: { name: string; relation: string }[] = [];
@@ -53,16 +56,32 @@ export async function readWorkbook(
     },
   });
 
+  const sheets = listed.slice(0, manySheets).map(({ name, relation }) => {
+    const target = targets.get(relation) ?? "";
+    const member = find(target.startsWith("/") ? target.slice(1) : `xl/${target.replace(/^\.\//, "")}`);
+    return { name, ...(member && { member }) };
+  });
+  const strings = find("xl/sharedStrings.xml");
+  return { sheets, ...(strings && { strings }) };
+}
+
+/** The first sheets of an Excel workbook with the texts of their cells, as the file holds them. */
+export async function readWorkbook(
+  bytes: Uint8Array,
+  inflate: Inflate,
+  { lastRow, most, sheets: wanted = manySheets }: Limits = whole,
+): Promise<WorkbookSheet[]> {
+  const book = await openBook(bytes, inflate, most);
   const room = { left: most };
   const sheets: { name: string; rows: CellValue[][] }[] = [];
-  for (const { name, relation } of listed.slice(0, manySheets)) {
-    const target = targets.get(relation) ?? "";
-    const member = target.startsWith("/") ? target.slice(1) : `xl/${target.replace(/^\.\//, "")}`;
-    const { rows } = sheets.length < wanted ? await read(member, new SheetRows(lastRow, room)) : { rows: [] };
-    sheets.push({ name, rows });
+  for (const { name, member } of book.sheets) {
+    const part = new SheetRows(lastRow, room);
+    if (member && sheets.length < wanted) await parse(member, inflate, part, most);
+    sheets.push({ name, rows: part.rows });
   }
-  const { texts } = await read("xl/sharedStrings.xml", new SharedTexts(lastNumber(sheets)));
-  return sheets.map(({ name, rows }) => ({ name, rows: filled(rows, texts, room) }));
+  const shared = new SharedTexts(lastNumber(sheets));
+  if (book.strings) await parse(book.strings, inflate, shared, most);
+  return sheets.map(({ name, rows }) => ({ name, rows: filled(rows, shared.texts, room) }));
 }
 
 /** The highest number of a shared text that a cell shows, or -1. */
@@ -87,7 +106,7 @@ function filled(rows: readonly CellValue[][], texts: readonly string[], room: { 
 }
 
 /** Leads a part through its member, until it ends or the part has enough. */
-async function parse(
+export async function parse(
   { packed, deflated }: Member,
   inflate: Inflate,
   part: Part,

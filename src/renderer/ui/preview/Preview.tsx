@@ -10,7 +10,8 @@ import { Tabs } from "../kit/Tabs.tsx";
 import { Markdown } from "../message/Markdown.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { AskBar } from "./AskBar.tsx";
-import { type Body, givenBody, readBody } from "./body.ts";
+import { type Body, givenBody, readBody, type SheetBody } from "./body.ts";
+import { steady, type Table } from "./columns.ts";
 import { Lines } from "./Lines.tsx";
 import styles from "./Preview.module.css";
 import { paper } from "./paper.ts";
@@ -75,11 +76,10 @@ function OpenFile({ source, look, onClose, ask, answer, waiting }: PreviewProps)
     let gone = false;
     let address: string | undefined;
     const open = async (from: NonNullable<typeof load>) => {
-      for await (const read of readBody(name, await fetchOnce(from), host)) {
-        if (read.kind === "pdf") address = read.address;
-        if (gone) return address && URL.revokeObjectURL(address);
-        setBody(read);
-      }
+      const read = await readBody(name, await fetchOnce(from), host);
+      if (read.kind === "pdf") address = read.address;
+      if (!gone) setBody(read);
+      else if (address) URL.revokeObjectURL(address);
     };
     if (!body && load) open(load).catch((error) => !gone && setProblem(wordsOf(error, "没取到这个文件")));
     if (!ask) root.current?.focus({ preventScroll: true });
@@ -122,7 +122,7 @@ function OpenFile({ source, look, onClose, ask, answer, waiting }: PreviewProps)
   }, []);
 
   const sheets = !problem && body?.kind === "sheets" ? body.sheets : [];
-  const table = sheets[sheet]?.table;
+  const table = useWhole(sheets[sheet], () => setBody({ kind: "none" }));
   return (
     <section
       ref={root}
@@ -159,7 +159,7 @@ function OpenFile({ source, look, onClose, ask, answer, waiting }: PreviewProps)
           {problem || "正在打开…"}
         </p>
       ) : (
-        <Shown body={body} name={name} sheet={sheet}>
+        <Shown body={body} name={name} table={table}>
           这种文件在这里看不了。
           {canLook && (
             <Button disabled={looking} onClick={() => void quickLook()}>
@@ -187,16 +187,43 @@ function OpenFile({ source, look, onClose, ask, answer, waiting }: PreviewProps)
   );
 }
 
+/** The first rows of a sheet, and soon all of them; its columns stay as wide as they were. */
+function useWhole(sheet: SheetBody | undefined, onFailure: () => void): Table | undefined {
+  const [whole, setWhole] = useState<{ of: SheetBody; table: Table }>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for a sheet
+  useEffect(() => {
+    if (!sheet?.whole) return;
+    const { table: first } = sheet;
+    let gone = false;
+    const idle = requestIdleCallback(
+      () =>
+        sheet.whole!().then(
+          (table) => {
+            if (!gone)
+              setWhole({ of: sheet, table: { ...table, widths: steady(first.widths, table.widths) } });
+          },
+          () => !gone && onFailure(),
+        ),
+      { timeout: 500 },
+    );
+    return () => {
+      gone = true;
+      cancelIdleCallback(idle);
+    };
+  }, [sheet]);
+  return whole && whole.of === sheet ? whole.table : sheet?.table;
+}
+
 interface ShownProps {
   body: Body;
   name: string;
-  /** The sheet that is chosen. */
-  sheet: number;
+  /** Of the sheet that is chosen. */
+  table?: Table;
   /** What stands here when nothing of the file can be shown. */
   children: ReactNode;
 }
 
-function Shown({ body, name, sheet, children }: ShownProps) {
+function Shown({ body, name, table, children }: ShownProps) {
   switch (body.kind) {
     case "pdf":
       return <iframe className={styles.document} title={name} src={`${body.address}#navpanes=0&view=FitH`} />;
@@ -207,7 +234,7 @@ function Shown({ body, name, sheet, children }: ShownProps) {
         </div>
       );
     case "sheets":
-      return <Sheet table={body.sheets[sheet]!.table} />;
+      return table && <Sheet table={table} />;
     case "markdown":
       return (
         <div className={styles.scroller}>

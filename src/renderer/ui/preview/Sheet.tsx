@@ -15,7 +15,7 @@ import styles from "./Sheet.module.css";
 import { groundHeight, paceOf, rowHeight, useInView } from "./useInView.ts";
 
 const copiedMs = 1200;
-/** So long a large range is added up before the page may go on. */
+/** So long a large range is added up or copied before the page may go on. */
 const stepMs = 6;
 /** A longer text shows whole as the cell's tip. */
 const short = 30;
@@ -56,7 +56,7 @@ export function Sheet({ table }: { table: Table }) {
   }, [chosen, count, widths]);
   /** Nothing has come yet, or rows are chosen that are still to come. */
   const unread = expected !== undefined && (count === 0 || chosen?.end.row === Infinity);
-  const [copied, setCopied] = useState(false);
+  const [copied, setCopied] = useState<"copied" | "failed">();
 
   const view = useInView(place, count, starts);
   const shown = Array.from({ length: view.bottom - view.top }, (_, at) => view.top + at);
@@ -92,10 +92,15 @@ export function Sheet({ table }: { table: Table }) {
     if (command && key === "a") {
       setRange({ anchor: { row: 0, column: 0 }, end: { row: Infinity, column: Infinity } });
     } else if (command && key === "c" && range && !unread) {
-      navigator.clipboard.writeText(copiedText(table, cornersOf(range))).then(
-        () => setCopied(true),
-        () => {},
+      const text = new Promise<string>((done, fail) =>
+        inSteps(copiedText(table, cornersOf(range)), done, fail),
       );
+      text
+        .then((text) => navigator.clipboard.writeText(text))
+        .then(
+          () => setCopied("copied"),
+          () => setCopied("failed"),
+        );
     } else if (arrow && range && !command && !event.altKey) {
       const [down, right] = arrow;
       const from = event.shiftKey ? range.end : range.anchor;
@@ -114,7 +119,7 @@ export function Sheet({ table }: { table: Table }) {
   }, []);
   useEffect(() => {
     if (!copied) return;
-    const timer = setTimeout(() => setCopied(false), copiedMs);
+    const timer = setTimeout(() => setCopied(undefined), copiedMs);
     return () => clearTimeout(timer);
   }, [copied]);
 
@@ -130,7 +135,13 @@ export function Sheet({ table }: { table: Table }) {
         <About table={table} range={range} />
         {(range || unread) && (
           <span className={styles.copy}>
-            {copied ? "已复制" : unread ? "正在读其余的行…" : systemKeys("⌘C 复制")}
+            {copied === "copied"
+              ? "已复制"
+              : copied
+                ? "没复制成"
+                : unread
+                  ? "正在读其余的行…"
+                  : systemKeys("⌘C 复制")}
           </span>
         )}
       </div>
@@ -277,22 +288,34 @@ const About = memo(function About({ table, range }: { table: Table; range?: Rang
   );
 });
 
-/** What a range adds up to, as soon as that is known: a large one is added up between the frames. */
+/** Does what may be long between the frames; answers how to call it off. */
+function inSteps<T>(
+  work: Generator<void, T>,
+  done: (result: T) => void,
+  fail?: (error: unknown) => void,
+): () => void {
+  let timer: ReturnType<typeof setTimeout>;
+  const goOn = () => {
+    const until = performance.now() + stepMs;
+    try {
+      let step = work.next();
+      while (!step.done && performance.now() < until) step = work.next();
+      if (step.done) done(step.value);
+      else timer = setTimeout(goOn);
+    } catch (error) {
+      fail?.(error);
+    }
+  };
+  goOn();
+  return () => clearTimeout(timer);
+}
+
+/** What a range adds up to, as soon as that is known. */
 function useSum(table: Table, corners: Corners | undefined): string {
   const [known, setKnown] = useState<{ of: Corners; sum: string }>();
   useLayoutEffect(() => {
     if (!corners) return;
-    const adding = sumUp(table, corners);
-    let timer: ReturnType<typeof setTimeout>;
-    const goOn = () => {
-      const until = performance.now() + stepMs;
-      let step = adding.next();
-      while (!step.done && performance.now() < until) step = adding.next();
-      if (step.done) setKnown({ of: corners, sum: step.value });
-      else timer = setTimeout(goOn);
-    };
-    goOn();
-    return () => clearTimeout(timer);
+    return inSteps(sumUp(table, corners), (sum) => setKnown({ of: corners, sum }));
   }, [table, corners]);
   return corners && known?.of === corners ? known.sum : "";
 }

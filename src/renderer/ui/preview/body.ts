@@ -6,13 +6,18 @@ import { decodeText } from "../../app/surroundings/decode.ts";
 import { ends } from "../message/names.ts";
 import { type Table, tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
-import { firstOfSheets, firstOfText } from "./first.ts";
+import { firstOfText, openSheets } from "./first.ts";
 
-type Sheets = readonly { name: string; table: Table }[];
+export interface SheetBody {
+  name: string;
+  table: Table;
+  /** Brings all rows, where the table has only the first ones. */
+  whole?(): Promise<Table>;
+}
 
 /** What of a file can be drawn. */
 export type Body =
-  | { kind: "sheets"; sheets: Sheets }
+  | { kind: "sheets"; sheets: readonly SheetBody[] }
   | { kind: "markdown" | "lines"; text: string }
   | { kind: "pdf"; address: string }
   | { kind: "html"; html: string }
@@ -44,37 +49,22 @@ function textBody(name: string, text: string): Body {
   return { kind: markdown(name) && text.length <= mostMarkdown ? "markdown" : "lines", text };
 }
 
-/** The body of a file that was fetched; before that of a large table its first rows, so that they stand at once. */
-export async function* readBody(
-  name: string,
-  base64: string,
-  host: Pick<Host, "convert">,
-): AsyncGenerator<Body> {
-  const first = await firstSheets(name, base64).catch(() => undefined); // the whole file tells what is wrong
-  if (first?.length) {
-    yield { kind: "sheets", sheets: first };
-    await painted();
+/** The body of a file that was fetched: of a large table its first rows, so that they stand at once. */
+export async function readBody(name: string, base64: string, host: Pick<Host, "convert">): Promise<Body> {
+  if (workbook(name)) {
+    const sheets = await openSheets(base64).catch(() => []);
+    return sheets.length > 0 ? { kind: "sheets", sheets } : none;
   }
-  yield await wholeBody(name, base64, host);
-}
-
-async function firstSheets(name: string, base64: string): Promise<Sheets | undefined> {
-  if (workbook(name)) return firstOfSheets(base64);
-  const rows = table(name) && firstOfText(base64, separatorOf(name));
-  return rows ? [{ name, table: rows }] : undefined;
-}
-
-const painted = () => new Promise((done) => requestIdleCallback(done, { timeout: 500 }));
-
-async function wholeBody(name: string, base64: string, host: Pick<Host, "convert">): Promise<Body> {
+  const first = table(name) && firstOfText(base64, separatorOf(name));
+  if (first) {
+    const whole = async () => parseCsv(decodeText(fromBase64(base64)), separatorOf(name));
+    return { kind: "sheets", sheets: [{ name, table: first, whole }] };
+  }
   if (pdf(name)) return pdfBody(fromBase64(base64));
   if (looked(name)) return none;
   if (!office(name)) return textBody(name, decodeText(fromBase64(base64)));
   const converted = await host.convert(name, base64).catch((): Conversion => ({ kind: "none" }));
-  if (converted.kind === "picture") return none; // none of these is one
-  if (converted.kind !== "sheets") return converted;
-  const sheets = converted.sheets.map(({ name, csv }) => ({ name, table: parseCsv(csv, ",", true) }));
-  return sheets.length === 0 ? none : { kind: "sheets", sheets };
+  return converted.kind === "html" ? converted : none;
 }
 
 /** The browser's viewer knows no better help for what is no PDF document than to load the whole page again. */

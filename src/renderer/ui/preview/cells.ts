@@ -38,12 +38,20 @@ export function referenceOf({ top, left, bottom, right }: Corners): string {
   return top === bottom && left === right ? first : `${first}:${columnName(right)}${bottom + 1}`;
 }
 
-/** The range as other table programs take it from the clipboard. */
-export function copiedText(table: Table, { top, left, bottom, right }: Corners): string {
+/** In letters; the cells of a workbook may repeat one long text. */
+const mostCopied = 2 ** 27;
+
+/** The range as other table programs take it from the clipboard. It stops after each row, as `sumUp` does. */
+export function* copiedText(table: Table, { top, left, bottom, right }: Corners): Generator<void, string> {
   const lines: string[] = [];
+  let length = 0;
   for (let index = top; index <= bottom; index++) {
     const row = table.row(index, right + 1);
-    lines.push(Array.from({ length: right - left + 1 }, (_, at) => row[left + at] ?? "").join("\t"));
+    const line = Array.from({ length: right - left + 1 }, (_, at) => row[left + at] ?? "").join("\t");
+    length += line.length;
+    if (length > mostCopied) throw new Error("选的内容太多，复制不了");
+    lines.push(line);
+    yield;
   }
   return lines.join("\n");
 }

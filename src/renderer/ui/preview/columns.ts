@@ -32,6 +32,12 @@ export function widened(known: number, text: string, from = 0, to = text.length)
   return Math.max(known, Math.min(widest, Math.ceil(width)));
 }
 
+/** The widths of a table whose first columns have been seen already. */
+export const steady = (seen: readonly number[], all: readonly number[]): readonly number[] => [
+  ...seen,
+  ...all.slice(seen.length),
+];
+
 /** The text is longer than any column, so its end must be cut off: that costs too much for every cell. */
 export const tooWide = (text: string): boolean => widened(widest - 1, text) === widest;
 

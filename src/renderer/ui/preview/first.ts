@@ -1,9 +1,11 @@
-import { readWorkbook } from "../../../shared/workbook/workbook.ts";
+import { openBook, readWorkbook } from "../../../shared/workbook/workbook.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import { decodeText } from "../../app/surroundings/decode.ts";
 import { inflate } from "../../app/surroundings/inflate.ts";
+import type { SheetBody } from "./body.ts";
 import { type Table, tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
+import { largeSheet, sharedTexts } from "./large-sheet.ts";
 
 /** More rows than a screen has. */
 const few = 100;
@@ -11,19 +13,25 @@ const few = 100;
 const little = 2 ** 20;
 const mostRows = 5000;
 
-/**
- * The first rows of a workbook's sheets, or of the first one alone when what the others say stands far behind. Fails
- * when that isn't near the beginning either.
- */
-export async function firstOfSheets(base64: string): Promise<{ name: string; table: Table }[]> {
+/** The sheets of a workbook with their first rows, as far as these stand near the beginning of the file. */
+export async function openSheets(base64: string): Promise<SheetBody[]> {
   const bytes = fromBase64(base64);
+  const book = await openBook(bytes, inflate);
   const limits = { lastRow: few - 1, most: little };
-  const sheets = await readWorkbook(bytes, inflate, limits).catch(() =>
-    readWorkbook(bytes, inflate, { ...limits, sheets: 1 }),
-  );
-  return sheets.map(({ name, rows }) => {
-    const table = tableOf(rows);
-    return { name, table: { ...table, expected: rows.length < few ? rows.length : mostRows } };
+  const first = await readWorkbook(bytes, inflate, limits)
+    .catch(() => readWorkbook(bytes, inflate, { ...limits, sheets: 1 }))
+    .catch(() => []);
+  let texts: Promise<readonly string[]> | undefined;
+  return book.sheets.map(({ name, member }, index) => {
+    const rows = first[index]?.rows ?? [];
+    return {
+      name,
+      table: { ...tableOf(rows), expected: rows.length > 0 && rows.length < few ? rows.length : mostRows },
+      async whole() {
+        texts ??= sharedTexts(book);
+        return largeSheet(member, await texts);
+      },
+    };
   });
 }
 

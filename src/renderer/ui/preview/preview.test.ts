@@ -6,7 +6,7 @@ import { readBody } from "./body.ts";
 import { type Corners, columnName, copiedText, cornersOf, referenceOf, sizeOf, sumUp } from "./cells.ts";
 import { tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
-import { firstOfSheets, firstOfText } from "./first.ts";
+import { firstOfText, openSheets } from "./first.ts";
 import { paper } from "./paper.ts";
 import { partsOf, piecesOf } from "./parts.ts";
 import { groundHeight, paceOf, rowHeight } from "./useInView.ts";
@@ -39,16 +39,16 @@ test("a range tells its place, its numbers and what is copied of it", () => {
     ["3%", "abc"],
     ["0x10", "", " 1e2 "],
   ]);
-  const summed = (corners: Corners) => {
-    const adding = sumUp(table, corners);
-    for (let step = adding.next(); ; step = adding.next()) if (step.done) return sizeOf(corners) + step.value;
+  const all = (work: Generator<void, string>) => {
+    for (let step = work.next(); ; step = work.next()) if (step.done) return step.value;
   };
+  const summed = (corners: Corners) => sizeOf(corners) + all(sumUp(table, corners));
   const range = (anchor: number[], end: number[]) =>
     cornersOf({ anchor: { row: anchor[0]!, column: anchor[1]! }, end: { row: end[0]!, column: end[1]! } });
   const few = range([1, 1], [0, 0]);
   expect(referenceOf(few)).toBe("A1:B2");
   expect(summed(few)).toBe("4 格 · 合计 5.5 · 平均 2.75");
-  expect(copiedText(table, range([0, 1], [1, 2]))).toBe("¥2.5\t1,000\nabc\t");
+  expect(all(copiedText(table, range([0, 1], [1, 2])))).toBe("¥2.5\t1,000\nabc\t");
   expect(summed(range([2, 0], [2, 2]))).toBe("3 格 · 合计 116 · 平均 58");
   expect(summed(range([0, 0], [0, 0]))).toBe("1 格");
   expect([0, 25, 26, 701, 702].map(columnName)).toEqual(["A", "Z", "AA", "ZZ", "AAA"]);
@@ -76,7 +76,7 @@ test("the first rows of a large table are those that the whole one has", async (
     "xl/b.xml": `<worksheet><row><c t="s"><v>${3000 * 12 - 1}</v></c></row></worksheet>`,
     "xl/a.xml": `<worksheet>${cells.map((row) => `<row>${row}</row>`).join("")}</worksheet>`,
   });
-  const [sheet, later] = await firstOfSheets(book.toString("base64"));
+  const [sheet, later] = await openSheets(book.toString("base64"));
   expect(later?.table.count).toBe(0); // its text stands too far behind
   for (const [table, count] of [
     [text, 400],
@@ -86,12 +86,35 @@ test("the first rows of a large table are those that the whole one has", async (
     expect(table.expected).toBeGreaterThan(1000);
   }
   expect(firstOfText(Buffer.from("a,b\n").toString("base64"), ",")).toBeUndefined();
+  const whole = await sheet!.whole!();
+  expect([whole.count, whole.row(2999, 2), whole.widths.length]).toEqual([3000, rows[2999]!.slice(0, 2), 12]);
+  expect((await later!.whole!()).row(0)).toEqual([rows[2999]![11]]);
+});
+
+test("all rows of a sheet are those that its file has, however it is written", async () => {
+  const rows = `<x:row r="2" spans="1:3"><x:c r="B2"><x:v>borrow a row</x:v></x:c></x:row><x:row r="3"/>
+    <x:row><x:c t="s"><x:v>0</x:v></x:c><x:c/></x:row><x:row r="9"><x:c/></x:row>`;
+  const book = zip({
+    "xl/workbook.xml": '<workbook><sheets><sheet r:id="a"/><sheet/></sheets></workbook>',
+    "xl/_rels/workbook.xml.rels": '<Relationships><Relationship Id="a" Target="a.xml"/></Relationships>',
+    "xl/sharedStrings.xml": "<sst><si><t>共</t></si></sst>",
+    "xl/a.xml": `<x:worksheet><x:sheetData>${rows}</x:sheetData><x:c><x:v>no cell</x:v></x:c></x:worksheet>`,
+  });
+  const [sheet, empty] = await openSheets(book.toString("base64"));
+  const { count, row } = await sheet!.whole!();
+  expect(Array.from({ length: count }, (_, at) => row(at))).toEqual([
+    [],
+    ["", "borrow a row"],
+    [],
+    ["共", ""],
+  ]);
+  expect((await empty!.whole!()).count).toBe(0);
 });
 
 test("an archive without sheets can't be shown", async () => {
   const convert = async () => ({ kind: "sheets" as const, sheets: [] });
-  const bodies = readBody("a.xlsx", zip({ "a.txt": "" }).toString("base64"), { convert });
-  expect(await bodies.next()).toEqual({ done: false, value: { kind: "none" } });
+  const body = await readBody("a.xlsx", zip({ "a.txt": "" }).toString("base64"), { convert });
+  expect(body).toEqual({ kind: "none" });
 });
 
 test("a text is read in the encoding that it was written in", () => {
@@ -135,6 +158,6 @@ test.each([
   ["%PDF-1.7", "pdf"],
 ])("a document of %j is shown as %s", async (text, kind) => {
   const convert = async () => ({ kind: "none" }) as const;
-  const { value } = await readBody("合同.pdf", Buffer.from(text).toString("base64"), { convert }).next();
-  expect(value).toMatchObject({ kind });
+  const body = await readBody("合同.pdf", Buffer.from(text).toString("base64"), { convert });
+  expect(body).toMatchObject({ kind });
 });
