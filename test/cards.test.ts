@@ -183,7 +183,7 @@ const cases: [
 
 const main = { sessionKey: "agent:main:main", agentId: "main" };
 
-test("what the person answers on a card reaches the Bot word for word", async () => {
+test("what the person answers on a card reaches the Bot word for word, and a password nobody", async () => {
   const shows = new Map(cases.map(([word, messages]) => [word, messages]));
   const template = "https://bots.example/t/weekly";
   shows.set("模板", shown("pub", { kind: "publish", title: "周报助手", published: true, url: template }));
@@ -194,10 +194,16 @@ test("what the person answers on a card reaches the Bot word for word", async ()
     ...(index === 0 && { deal: "直降" }),
   }));
   shows.set("酒店", found("stay", { kind: "hotels", items: hotels }));
+  const login = { site: "shop.example", kind: "login" };
+  shows.set(
+    "账号",
+    shown("form1", { ...login, refs: { username: "e1", password: "e2" } }, "ui__secure_form"),
+  );
+  shows.set("再来", shown("form2", { ...login, refs: { password: "e2" } }, "ui__secure_form"));
   gateway = await startServer({
     answer: (message) => (reply) => {
       reply.write(...(shows.get(message) ?? [said("好")]));
-      reply.end(0);
+      reply.end(message === "早报" ? 2000 : 0);
     },
   });
   const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
@@ -257,5 +263,38 @@ test("what the person answers on a card reaches the Bot word for word", async ()
   await question.press("Escape");
   await row.click();
   expect(await question.inputValue()).toBe("几点能入住");
+  await page.getByRole("button", { name: "返回" }).click();
+  await page.getByRole("heading", { name: "6 家酒店" }).waitFor();
+  await page.getByRole("button", { name: "返回" }).click();
+
+  // What is typed into a card is for nobody else, whatever happens meanwhile.
+  const say = async (word: string) => {
+    await field.click();
+    await page.keyboard.type(word);
+    await page.keyboard.press("Enter");
+  };
+  await say("账号");
+  await card.getByLabel("用户名").click();
+  for (const words of ["linxia", "horse-staple"]) {
+    await page.keyboard.type(words);
+    await page.keyboard.press("Enter");
+  }
+  await card.getByText("已填进 shop.example").waitFor();
+  await say("再来");
+  const password = card.getByLabel("密码");
+  await password.click();
+  await page.keyboard.type("horse");
+  const later = { ...main, message: "早报", idempotencyKey: "1" };
+  await page.evaluate((message) => halvex.call("chat.send", message), later);
+  await page.getByRole("button", { name: "停下" }).waitFor();
+  await page.keyboard.type("horse");
+  await page.getByRole("button", { name: "停下" }).waitFor({ state: "detached" });
+  const box = (await page.getByLabel("密码").boundingBox())!;
+  await page.mouse.click(box.x + 20, box.y + box.height + 4);
+  await page.keyboard.type("horse");
+  await page.keyboard.press("Enter");
+  expect(await field.innerText()).not.toContain("horse");
+  const told = await page.evaluate((where) => halvex.call("chat.history", where), main);
+  expect(JSON.stringify(told)).not.toContain("horse");
   expect([errors, shell.output]).toEqual([[], ""]);
 }, 240_000);

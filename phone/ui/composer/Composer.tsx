@@ -7,6 +7,7 @@ import { Editor, type EditorHandle } from "../../../src/renderer/ui/editor/Edito
 import { messageKeys } from "../../../src/renderer/ui/editor/message-keys.ts";
 import { Options } from "../../../src/renderer/ui/editor/Options.tsx";
 import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
+import { mayTurnToDraft } from "../../../src/renderer/ui/kit/writing.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useDraft, useStore } from "../../store/store.ts";
 import { readFiles, together } from "./attach.ts";
@@ -39,8 +40,11 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   const names = useNames(bot, editor, draft);
   const empty = draft.trim() === "" && files.length === 0;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is to be written has changed
+  const shown = useRef<string>(undefined);
   useLayoutEffect(() => {
+    const came = shown.current !== chat;
+    shown.current = chat;
+    if (!mayTurnToDraft(came)) return;
     // A phone's keyboard does not come by itself.
     if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
   }, [chat, quote]);

@@ -3,7 +3,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { addWithToken, holdsPassword, passwordElsewhere, serverId, writeServer } from "../../app/servers.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field } from "../kit/Field.tsx";
+import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { firstField } from "../kit/into-view.ts";
 import { Group, Row } from "../kit/Settings.tsx";
@@ -61,6 +61,7 @@ export function Custom({ onBack, onDone }: CustomProps) {
       ref={form}
       className={styles.detail}
       data-sent={busy || (note.text && !note.wrong) ? "" : undefined}
+      onKeyDown={toNextEmpty}
       onSubmit={(event) => {
         event.preventDefault();
         if (valid && !busy) void add();

@@ -4,7 +4,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { type CatalogEntry, MAX_ACCOUNTS, reasonText, singleAccount, whoOf } from "../../app/connectors.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field } from "../kit/Field.tsx";
+import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { firstField } from "../kit/into-view.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import { Accounts, useNotes } from "./Accounts.tsx";
@@ -86,6 +86,7 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
   return (
     <form
       className={styles.detail}
+      onKeyDown={toNextEmpty}
       onSubmit={(event) => {
         event.preventDefault();
         void connect();

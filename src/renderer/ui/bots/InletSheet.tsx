@@ -2,7 +2,7 @@ import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field } from "../kit/Field.tsx";
+import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { firstField } from "../kit/into-view.ts";
 import { open } from "../kit/outside.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
@@ -51,6 +51,7 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
       <SheetFrame width={480}>
         <form
           className={styles.form}
+          onKeyDown={toNextEmpty}
           onSubmit={(event) => {
             event.preventDefault();
             if (whole && !busy) void connect();

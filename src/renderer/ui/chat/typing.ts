@@ -26,7 +26,7 @@ export function useTyping(view: View | undefined) {
   useEffect(() => {
     const write = () => {
       if (!meansDraft() || !idle(document.activeElement)) return;
-      const field = screen.current?.querySelector<HTMLElement>("[data-composer] [role=textbox]");
+      const field = screen.current?.querySelector<HTMLElement>("[role=textbox]");
       if (!field || !inSight(field)) return;
       field.focus({ preventScroll: true });
       getSelection()?.modify("move", "forward", "documentboundary");
@@ -44,7 +44,7 @@ export function useTyping(view: View | undefined) {
       if (writes(event)) return write();
       if (event.key !== "PageUp" && event.key !== "PageDown") return;
       const field = event.target as Element;
-      if (!field.matches("[data-composer] [role=textbox]") || field.scrollHeight > field.clientHeight) return;
+      if (!field.matches("[role=textbox]") || field.scrollHeight > field.clientHeight) return;
       event.preventDefault();
       view?.list?.turn(event.key === "PageDown");
     };

@@ -37,7 +37,7 @@ export const isWriting = (): boolean => document.activeElement?.matches(textFiel
 let meant: "draft" | "field" | "card" | "left" = "draft";
 
 const meantIn = (field: Element): typeof meant =>
-  field.closest("[data-composer]") ? "draft" : field.closest("article") ? "card" : "field";
+  field.role === "textbox" ? "draft" : field.closest("article") ? "card" : "field";
 
 /** The person has turned to something else: what changes now may be what they asked for. */
 export const turnAway = (): void => {
