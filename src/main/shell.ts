@@ -194,7 +194,13 @@ handle(
     ...meetings.handlers,
     ...dictation.handlers,
   },
-  { watch: (from, on) => watch.show(from, on) },
+  {
+    watch: (from, on) => watch.show(from, on),
+    state(from) {
+      device.listens(from);
+      return link.state;
+    },
+  },
 );
 
 const trial = demoBuild && readTrial(process.argv);

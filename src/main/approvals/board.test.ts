@@ -1,9 +1,40 @@
 import { expect, test } from "vitest";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
+import { channels } from "../../shared/channels.ts";
 import type { Approval } from "../../shared/records.ts";
-import type { Desktop } from "../desktop/desktop.ts";
+import type { Desktop, Window } from "../desktop/desktop.ts";
 import type { MainWindow } from "../windows/main.ts";
 import { Board } from "./board.ts";
+
+const card = (id: string): Approval => ({
+  id,
+  sessionKey: "agent:digest:main",
+  command: "shell.run",
+  category: "shell",
+  title: "",
+  code: id,
+  expiresAt: 60_000,
+});
+
+test("a page that begins to listen late is told all the same, and no other twice", () => {
+  const clock = heldClock(0);
+  const told: unknown[] = [];
+  const opened: ((window: Window) => void)[] = [];
+  const windows = ["late", "soon"].map((name) => ({
+    on: (_: string, loaded: () => void) => loaded(),
+    push: (channel: string) => channel === channels.approval && told.push(name),
+  })) as unknown as Window[];
+  const desktop = { windows, on: (_: string, hear: (window: Window) => void) => opened.push(hear) };
+  const board = new Board(desktop as unknown as Desktop, { window: null } as MainWindow, clock);
+  board.announce(card("a"));
+  told.length = 0;
+  const [late, soon] = windows as [Window, Window];
+  for (const window of windows) opened[0]?.(window);
+  board.listens(soon);
+  clock.pass(300);
+  for (let time = 0; time < 2; time++) for (const window of [soon, late]) board.listens(window);
+  expect(told).toEqual(["late", "soon", "late"]);
+});
 
 test("a person elsewhere is called only for what no window answered, and led to it", () => {
   const clock = heldClock(0);
@@ -16,15 +47,6 @@ test("a person elsewhere is called only for what no window answered, and led to 
   };
   const main: Partial<MainWindow> = { window: null, reveal: (link) => led.push(link) };
   const board = new Board(desktop as Desktop, main as MainWindow, clock);
-  const card = (id: string): Approval => ({
-    id,
-    sessionKey: "agent:digest:main",
-    command: "shell.run",
-    category: "shell",
-    title: "",
-    code: id,
-    expiresAt: 60_000,
-  });
   for (const id of ["answered", "waits"]) board.announce(card(id));
   clock.pass(100);
   board.drop("answered");

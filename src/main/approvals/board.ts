@@ -24,6 +24,9 @@ export class Board {
   readonly #clock: Clock;
   readonly #cards = new Map<string, Approval>();
   readonly #announced = new Set<string>();
+  /** Windows that have heard all this, and those whose page listens for certain. */
+  readonly #told = new WeakSet<Window>();
+  readonly #listening = new WeakSet<Window>();
   #trail: TrailEntry[] = [];
   #node: NodeStatus = "off";
 
@@ -91,8 +94,16 @@ export class Board {
     );
   }
 
+  /** The page of that window has asked something, and so listens: on a busy computer it may have begun late. */
+  listens(window: Window): void {
+    if (this.#listening.has(window)) return;
+    this.#listening.add(window);
+    if (this.#told.has(window)) this.#tell(window);
+  }
+
   #tell(window: Window): void {
     if (!this.#desktop.windows.includes(window)) return;
+    this.#told.add(window);
     window.push(channels.node, this.#node);
     for (const entry of this.#trail) window.push(channels.trail, entry);
     for (const card of this.#cards.values())

@@ -6,7 +6,7 @@ import type { GatewayEvent, LinkState } from "../../shared/records.ts";
 import { Board } from "../approvals/board.ts";
 import { Mirrors } from "../approvals/mirror.ts";
 import { decideAtGateway, execApproval, newlyAsked, pluginApproval } from "../approvals/questions.ts";
-import type { Desktop } from "../desktop/desktop.ts";
+import type { Desktop, Window } from "../desktop/desktop.ts";
 import { NodeLink } from "../device-node/device-node.ts";
 import { broadcast } from "../handle.ts";
 import type { Connection } from "../link/connection.ts";
@@ -43,6 +43,8 @@ export interface Device {
   /** What the link says of itself, and what the gateway tells. */
   hearState(state: LinkState): void;
   hearEvent(event: GatewayEvent): void;
+  /** A window's page listens from now on. */
+  listens(window: Window): void;
   /** Takes this computer out of the Bots' hands. */
   detach(): Promise<void>;
 }
@@ -190,6 +192,7 @@ export function createDevice(setting: DeviceSetting): Device {
       board.drop(`plugin:${string(record(payload).id)}`);
       mirrors.resolved(payload);
     },
+    listens: (window) => board.listens(window),
     detach: () => node.detach(),
   };
 }
