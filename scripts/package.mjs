@@ -171,11 +171,15 @@ const [folder] = await packager({
     },
   }),
   ...(notary && { osxNotarize: { keychainProfile: notary } }),
-}).catch(({ message }) => {
+}).catch(({ name, message }) => {
   const [, missing] = /spawn (\S+) ENOENT/.exec(message) ?? [];
-  give(
-    `The application could not be made: ${missing ? `only a Mac has ${missing}, which signs it` : message}`,
-  );
+  const unfetched = /^(Request|Read|Timeout|HTTP)Error$/.test(name);
+  const reason = missing
+    ? `only a Mac has ${missing}, which signs it`
+    : unfetched
+      ? `Electron could not be fetched (${message}). HALVEX_ELECTRON_ZIPS may name a folder with its archive`
+      : message;
+  give(`The application could not be made: ${reason}`);
 });
 
 const made = join(folder, `${productName}.app`);
