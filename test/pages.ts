@@ -3,6 +3,7 @@ import {
   type BrowserContext,
   type BrowserContextOptions,
   chromium,
+  type Locator,
   type Page,
 } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
@@ -64,6 +65,25 @@ export function pagesOf(entry: `${string}.html` | `${string}.tsx`): Pages {
     },
     address: (query = "") => `${server.resolvedUrls?.local[0]}${fixture ? "blank" : entry}${query}`,
   };
+}
+
+/** Where a part stands once nothing in its page moves any more. */
+export function restingPlace(part: Locator): Promise<Pick<DOMRect, "x" | "y" | "width" | "height">> {
+  return part.evaluate(async (element) => {
+    const moving = () =>
+      document
+        .getAnimations()
+        .some(
+          ({ effect, playState }) =>
+            playState === "running" && effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY,
+        );
+    const place = () => JSON.stringify(element.getBoundingClientRect());
+    for (let before = ""; moving() || place() !== before; ) {
+      before = place();
+      await new Promise(requestAnimationFrame);
+    }
+    return JSON.parse(place());
+  });
 }
 
 /** Types through an input method; without a choice it stays open, and an empty one calls it off. */
