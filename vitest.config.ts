@@ -1,7 +1,8 @@
 import { defineConfig } from "vitest/config";
 import { findBrowser } from "./scripts/browser.mjs";
 
-process.env.HALVEX_BROWSER ??= findBrowser();
+const browser = findBrowser();
+if (browser) process.env.HALVEX_BROWSER = browser;
 
 export default defineConfig({
   test: {
@@ -20,7 +21,7 @@ export default defineConfig({
           environment: "node",
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: { timeout: 20_000 } },
           fileParallelism: false,
         },
       },

@@ -8,7 +8,8 @@ import { ensurePackages } from "../scripts/packages.mjs";
 import { root, say } from "../scripts/run.mjs";
 
 await ensurePackages();
-process.env.HALVEX_BROWSER ??= await ensureBrowser();
+const browser = await ensureBrowser();
+if (browser) process.env.HALVEX_BROWSER = browser;
 await build();
 
 const wanted = process.argv.slice(2);

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
-import { pagesOf } from "./pages.ts";
+import { pagesOf, restingPlace } from "./pages.ts";
 
 // The chat view in a real browser: what the reader looks at stays where it is.
 const pages = pagesOf("chat.tsx");
@@ -102,7 +102,7 @@ test("the reader stays where they are when earlier lines come, pictures load and
   await page.evaluate(() => chat.store.patch({ link: { phase: "connecting" } }));
   await expect.poll(() => page.getByText("正在连接").isVisible()).toBe(true);
   await frames();
-  const { y } = (await page.locator(`[data-line=${read}]`).boundingBox())!;
+  const { y } = await restingPlace(page.locator(`[data-line=${read}]`));
   expect(Math.abs(y - stood)).toBeLessThanOrEqual(1);
   await page.evaluate(() => chat.store.patch({ link: { phase: "ready" } }));
   await page.setViewportSize({ width: 900, height: 700 });
@@ -256,7 +256,7 @@ test("files fall into the draft, however many, and Enter sends them", async () =
   await page.getByRole("button", { name: "更多" }).last().focus();
   for (const type of ["dragEnter", "dragOver", "drop"] as const) await drag(type, 450);
   await expect.poll(() => page.getByRole("button", { name: /^去掉/ }).count()).toBe(40);
-  const { y, height } = (await page.getByRole("button", { name: "发送", exact: true }).boundingBox())!;
+  const { y, height } = await restingPlace(page.getByRole("button", { name: "发送", exact: true }));
   expect(y + height).toBeLessThan(700);
   await page.keyboard.press("Enter");
   await expect.poll(() => page.getByRole("button", { name: /^去掉/ }).count()).toBe(0);
@@ -324,7 +324,7 @@ test("no press allows what has just come, or moved to where the press was meant 
 
   await ask("rm -r ~", "ls");
   await settled();
-  const { x, y } = (await button("允许一次").boundingBox())!;
+  const { x, y } = await restingPlace(button("允许一次"));
   await ask("rm -r ~");
   await frames();
   await page.mouse.click(x + 20, y + 10);

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import type {} from "../src/renderer/ui/composer/specimen.tsx";
 import type { DictationEvent } from "../src/shared/records.ts";
-import { inputMethod, pagesOf } from "./pages.ts";
+import { inputMethod, pagesOf, restingPlace } from "./pages.ts";
 
 // The composer with real keys, an input method and the clipboard.
 const pages = pagesOf("composer.html");
@@ -282,8 +282,8 @@ test("the field has the focus when a message comes back to be written anew, and 
 test("a draft gets a row of its own before it would wrap beside the buttons", async () => {
   await page.setViewportSize({ width: 400, height: 600 });
   const row = page.getByRole("textbox");
-  const first = (await row.boundingBox())!;
-  for (let now = first; now.width === first.width; now = (await row.boundingBox())!) {
+  const first = await restingPlace(row);
+  for (let now = first; now.width === first.width; now = await restingPlace(row)) {
     expect(now.height).toBe(first.height);
     await type("中");
   }

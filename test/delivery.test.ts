@@ -4,18 +4,19 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { build } from "vite";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import type { Host } from "../src/shared/channels.ts";
 import type {} from "./fixtures/bare/page.ts";
 import { startShell, stopShells } from "./shell.ts";
+import { until } from "./until.ts";
 
 // Three windows write to their Bots while everything that can break does. MESSAGES asks for a longer run, SEED for
-// other faults.
+// other faults: 0 plays new ones each time, and the name of the test says which.
 declare const halvex: Host;
 
 const count = Number(process.env.MESSAGES ?? 300);
-const seed = Number(process.env.SEED ?? 1);
+const seed = Number(process.env.SEED ?? 1) || Date.now() % 1_000_000;
 
 const pages = mkdtempSync(join(tmpdir(), "halvex-pages-"));
 const queries = ["", "?solo=analyst", "?quick=1"] as const;
@@ -73,7 +74,7 @@ const windows = new Map<Query, { page: Page; life: symbol }>();
 
 const isReady = (page: Page) => page.evaluate(() => bare.store.snapshot().link.phase === "ready");
 const allReady = () =>
-  vi.waitFor(async () => {
+  until(async () => {
     for (const { page } of windows.values()) expect(await isReady(page)).toBe(true);
   }, 30_000);
 
@@ -204,12 +205,11 @@ async function left() {
 }
 
 const settled = () =>
-  vi.waitFor(async () => expect((await left()).filter(({ state }) => state !== "failed")).toEqual([]), {
-    timeout: 40_000,
-    interval: 200,
-  });
+  until(async () => expect((await left()).filter(({ state }) => state !== "failed")).toEqual([]), 40_000);
 
-test(`${count} messages arrive once each, or stay with their text`, { timeout: 600_000 }, async () => {
+test(`${count} messages arrive once each, or stay with their text (SEED=${seed})`, {
+  timeout: 600_000,
+}, async () => {
   const began = Date.now();
   await start();
   await allReady();
@@ -238,7 +238,7 @@ test(`${count} messages arrive once each, or stay with their text`, { timeout: 6
   const first = await arrivals();
   console.log(
     `${count} messages, ${total} faults (${list.join(", ")}), ${failed.length} left as failed, ` +
-      `seed ${seed}, ${Math.round((Date.now() - began) / 1000)} s`,
+      `${Math.round((Date.now() - began) / 1000)} s`,
   );
   const stays = ({ chat, text }: Written) => failed.some((line) => line.chat === chat && line.text === text);
   expect(written.filter((one) => copies(one, first).length + Number(stays(one)) !== 1)).toEqual([]);

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import type { DeviceCall } from "../dev/server/devices.ts";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
@@ -10,6 +10,7 @@ import type { Host } from "../src/shared/channels.ts";
 import type { PluginQuestion } from "../src/shared/methods/permissions.ts";
 import type { Approval, Decision, LocalChange, TrailEntry } from "../src/shared/records.ts";
 import { startShell, stopShells } from "./shell.ts";
+import { until } from "./until.ts";
 
 declare const halvex: Host;
 
@@ -45,7 +46,7 @@ async function joined(local: LocalChange = {}, more = {}) {
     });
     return heard;
   });
-  await vi.waitFor(async () => expect((await heard.jsonValue()).node).toBe("online"), 20_000);
+  await until(async () => expect((await heard.jsonValue()).node).toBe("online"));
   await page.evaluate((change) => halvex.setLocal(change), local);
   let seen = 0;
   return {
@@ -55,12 +56,12 @@ async function joined(local: LocalChange = {}, more = {}) {
     trail: async () => (await heard.jsonValue()).trail.map(({ command, outcome }) => `${command} ${outcome}`),
     /** The next card, once it is there. */
     card: () =>
-      vi.waitFor(async () => {
+      until(async () => {
         const card = (await heard.jsonValue()).cards[seen];
         if (!card) throw new Error("no card");
         seen += 1;
         return card;
-      }, 20_000),
+      }),
     cards: async () => (await heard.jsonValue()).cards.length,
   };
 }
@@ -139,7 +140,7 @@ test("a question outlives a lost link, and its answer reaches the Bot", async ()
   const answer = call("shell.run", { command: "touch made.txt" });
   const asked = await card();
   gateway.switches.restart({ downFor: 1000 });
-  await vi.waitFor(async () =>
+  await until(async () =>
     expect(await page.evaluate(async () => (await halvex.state()).phase)).toBe("connecting"),
   );
   await decide(page, asked.id, "once");
@@ -157,11 +158,11 @@ test("what another device answers counts here, as long as it could show the whol
   const here = [await card(), await card()];
   const answer = call("shell.run", { command: "touch made.txt" });
   await card();
-  const questions = await vi.waitFor(async () => {
+  const questions = await until(async () => {
     const questions = (await mirrored()) as PluginQuestion[];
     expect(questions).toHaveLength(1);
     return questions;
-  }, 10_000);
+  });
   expect(questions[0]?.request.description).toContain("touch made.txt");
   await page.evaluate(
     (id) => halvex.call("plugin.approval.resolve", { id, decision: "allow-once" }),
@@ -173,7 +174,7 @@ test("what another device answers counts here, as long as it could show the whol
 });
 
 test("a Bot reads and operates the applications that were allowed to it, and no other", async () => {
-  const { page, card, cards, trail, shell, tools } = await joined();
+  const { page, card, cards, trail, tools } = await joined();
   tools.play("halvex-screen", { picture: 34_000_000 });
   const notes = { app: "备忘录" };
   /** Answers the card that a call must raise, and says which applications it named. */
@@ -225,24 +226,25 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
   expect(await call("screen.input", { action: "click" })).toEqual(refused("LEASE_REQUIRED"));
   expect(await cards()).toBe(before);
   expect((await trail()).filter((line) => line === "screen.access denied")).toHaveLength(8);
+});
 
-  // While a Bot holds the screen the window is a small panel that clicks go through.
-  const control = call("screen.control", { action: "start", minutes: 5 });
-  await asked("once");
-  expect(await control).toMatchObject({ ok: true });
+test("while a Bot holds the screen the window is a small panel that clicks go through", async () => {
+  const { page, card, shell } = await joined();
   const main = async () => (await shell.look()).windows.find(({ query }) => !query.solo);
-  await vi.waitFor(
-    async () => expect(await main()).toMatchObject({ floating: true, passing: true, bounds: { width: 380 } }),
-    20_000,
-  );
+  const isPanel = () =>
+    until(async () =>
+      expect(await main()).toMatchObject({ floating: true, passing: true, bounds: { width: 380 } }),
+    );
+  const control = call("screen.control", { action: "start", minutes: 5 });
+  await decide(page, (await card()).id, "once");
+  expect(await control).toMatchObject({ ok: true });
+  await isPanel();
+  // The click must not bring the window back.
   expect(await call("screen.input", { action: "click" })).toMatchObject({ ok: true });
-  // The click must not bring the window back; a busy browser may still tell its size of before.
-  await vi.waitFor(async () => expect(await main()).toMatchObject({ bounds: { width: 380 } }), 5000);
+  await isPanel();
   await call("screen.control", { action: "release" });
-  await vi.waitFor(
-    async () =>
-      expect(await main()).toMatchObject({ floating: false, passing: false, minimum: { width: 720 } }),
-    20_000,
+  await until(async () =>
+    expect(await main()).toMatchObject({ floating: false, passing: false, minimum: { width: 720 } }),
   );
 });
 
@@ -258,9 +260,9 @@ test("what one gateway's Bots were allowed is nothing to another's", async () =>
   const other = await startServer();
   try {
     await page.evaluate((code) => halvex.pair(code), other.switches.code());
-    await vi.waitFor(async () => expect((await shell.look()).dialogs).toHaveLength(1), 5000);
+    await until(async () => expect((await shell.look()).dialogs).toHaveLength(1));
     await (await shell.look()).dialogs[0]?.answer(true);
-    await vi.waitFor(() => expect(other.devices.connected()).toBe(true), 20_000);
+    await until(() => expect(other.devices.connected()).toBe(true));
     await expect(decide(page, id, "once")).rejects.toThrow("这个请求已经过期了");
     const answer = other.devices.call({
       command: "screen.observe",
@@ -294,7 +296,7 @@ test.each([
   ],
 ])("the self-check %s tells the developer what it saw", async (name, end, told) => {
   const { shell } = await joined({}, { HALVEX_SELFTEST: name });
-  await vi.waitFor(() => expect(shell.output).toMatch(end), 50_000);
+  await until(() => expect(shell.output).toMatch(end), 50_000);
   for (const line of told) expect(shell.output).toContain(line);
   expect(shell.output).not.toContain("failed");
 });

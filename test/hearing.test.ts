@@ -1,10 +1,11 @@
 import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { standIns } from "../dev/tools/tools.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "./shell.ts";
+import { until } from "./until.ts";
 
 declare const halvex: Host;
 
@@ -33,7 +34,7 @@ test("on a Mac the person speaks, frames the screen and records a meeting, which
 
   const { id } = await page.evaluate(() => halvex.meetingStart({ title: "周会", bot: "main" }));
   const lines = () => page.evaluate(async () => (await halvex.meeting())?.lines.length);
-  await vi.waitFor(async () => expect(await lines()).toBe(1), 20_000);
+  await until(async () => expect(await lines()).toBe(1));
   await shell.stop();
   expect(readdirSync(join(data, "meetings"))).toEqual([`${id}.json`]);
   const record = JSON.parse(readFileSync(join(data, "meetings", `${id}.json`), "utf8"));
@@ -43,9 +44,8 @@ test("on a Mac the person speaks, frames the screen and records a meeting, which
   const later = await again.page();
   expect(await later.evaluate(() => halvex.meetings())).toMatchObject([{ id, count: 1 }]);
   await later.evaluate(() => halvex.meetingStart({ title: "月会" }));
-  await vi.waitFor(
-    async () => expect(await later.evaluate(async () => (await halvex.meeting())?.lines.length)).toBe(1),
-    20_000,
+  await until(async () =>
+    expect(await later.evaluate(async () => (await halvex.meeting())?.lines.length)).toBe(1),
   );
   process.kill(again.pid, "SIGKILL");
   await again.exited;
@@ -54,5 +54,5 @@ test("on a Mac the person speaks, frames the screen and records a meeting, which
 
   await last.evaluate(() => halvex.meetingStart({ title: "年会" }));
   await last.evaluate(() => halvex.unpair());
-  await vi.waitFor(async () => expect(await last.evaluate(() => halvex.meeting())).toBeNull(), 5000);
+  await until(async () => expect(await last.evaluate(() => halvex.meeting())).toBeNull());
 }, 120_000);

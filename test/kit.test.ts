@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
-import { pagesOf } from "./pages.ts";
+import { pagesOf, restingPlace } from "./pages.ts";
 
 // The kit's pieces as the specimen page shows them.
 const pages = pagesOf("specimen.html");
@@ -98,7 +98,7 @@ test("a side pane is as wide as it is dragged, within what the window allows", a
   const width = () => handle.getAttribute("aria-valuenow").then(Number);
   const drag = async (by: number) => {
     await handle.scrollIntoViewIfNeeded();
-    const box = (await handle.boundingBox())!;
+    const box = await restingPlace(handle);
     await page.mouse.move(box.x + 5, box.y + 10);
     await page.mouse.down();
     await page.mouse.move(box.x + 5 + by, box.y + 10, { steps: 3 });

@@ -212,7 +212,8 @@ test("a key store that opens late brings the gateway back", async () => {
 
 test("every call is answered or fails with its sentence, whenever the link is cut", async () => {
   await serve();
-  const { link, phase } = await connect(50);
+  // The link is patient for seconds: on a faster clock a busy computer would seem to be a dead gateway.
+  const { link, phase } = await connect(10);
   await link.pair(server.switches.code());
   let seed = 7;
   const random = (below: number) => {

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
-import { pagesOf } from "./pages.ts";
+import { pagesOf, restingPlace } from "./pages.ts";
 
 // Messages as their specimen page shows them.
 const pages = pagesOf("message.html");
@@ -70,9 +70,7 @@ test("a message's tray stands right beside it, and where there is no room above 
     await page.mouse.move(0, 0);
     await part.hover();
     const [bubble, tray] = await Promise.all(
-      [part.locator("[data-quotable]"), part.getByRole("button", { name: "加个表情" })].map((one) =>
-        one.boundingBox(),
-      ),
+      [part.locator("[data-quotable]"), part.getByRole("button", { name: "加个表情" })].map(restingPlace),
     );
     return { beside: tray!.x - bubble!.x - bubble!.width, into: tray!.y + tray!.height - bubble!.y };
   };

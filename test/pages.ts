@@ -67,18 +67,16 @@ export function pagesOf(entry: `${string}.html` | `${string}.tsx`): Pages {
   };
 }
 
-/** Where a part stands once nothing in its page moves any more. */
+/** Where a part stands once neither it nor anything around it moves. */
 export function restingPlace(part: Locator): Promise<Pick<DOMRect, "x" | "y" | "width" | "height">> {
   return part.evaluate(async (element) => {
-    const moving = () =>
-      document
-        .getAnimations()
-        .some(
-          ({ effect, playState }) =>
-            playState === "running" && effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY,
-        );
     const place = () => JSON.stringify(element.getBoundingClientRect());
-    for (let before = ""; moving() || place() !== before; ) {
+    const moves = ({ effect, playState }: Animation) =>
+      playState === "running" &&
+      effect instanceof KeyframeEffect &&
+      effect.target?.contains(element) &&
+      effect.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
+    for (let before = ""; place() !== before || document.getAnimations().some(moves); ) {
       before = place();
       await new Promise(requestAnimationFrame);
     }

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { rolldown } from "rolldown";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { hurried } from "../dev/server/probe.ts";
 import { startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
@@ -14,6 +14,7 @@ import { hostLayout } from "../src/main/place/layout.ts";
 import { LocalGateway } from "../src/main/place/local-gateway.ts";
 import { Places } from "../src/main/place/places.ts";
 import type { Place } from "../src/shared/records.ts";
+import { until } from "./until.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "halvex-place-"));
 const script = join(folder, "place.mjs");
@@ -91,7 +92,7 @@ test("a gateway is installed and refreshed, and a new one that doesn't run gives
   expect(await answer()).toBe("2/2");
   expect(readFileSync(layout.token, "utf8")).toBe(token);
   await start(broken);
-  await vi.waitFor(async () => expect(await answer()).toBe("2/2"), 5000);
+  await until(async () => expect(await answer()).toBe("2/2"));
 });
 
 test("without a bundle the program comes from its folder and its packages from the registry", async () => {
@@ -154,8 +155,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
     detachDevice: async () => void did.push("detached"),
     openFolder: (path) => did.push(path),
   });
-  const ready = (place: Place) =>
-    vi.waitFor(() => expect(link.state).toMatchObject({ phase: "ready", place }), 10_000);
+  const ready = (place: Place) => until(() => expect(link.state).toMatchObject({ phase: "ready", place }));
 
   await places.pairThenSettle(cloud.switches.code());
   await ready("local");
@@ -182,7 +182,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   await node.attach();
   const message = { sessionKey: "agent:main:main", message: "calendar.events {}", idempotencyKey: "1" };
   await link.call("chat.send", message);
-  await vi.waitFor(() => expect(called).toEqual(["calendar.events"]), 5000);
+  await until(() => expect(called).toEqual(["calendar.events"]));
   await node.detach();
   expect(await link.request("/session/status")).toMatchObject({ place: "local", runState: "running" });
   expect(await link.request("/session/bots")).toBeInstanceOf(Array);
@@ -192,7 +192,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   await ready("local");
   const awake = () =>
     spawnSync("ps", ["-axo", "command="]).stdout.toString().split(tools.caffeinate).length - 1;
-  await vi.waitFor(() => expect(awake()).toBe(1));
+  await until(() => expect(awake()).toBe(1));
   expect(await places.handlers.hostAction("sleep")).toMatchObject({ awake: false, running: true });
   expect(awake()).toBe(0);
 
@@ -212,9 +212,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   expect((await fetch(`${layout.control}/ready`)).status).toBe(401);
 
   await places.handlers.unpair();
-  await vi.waitFor(() =>
-    expect(spawnSync(tools.launchctl, ["print", `gui/7/${layout.label}`]).status).toBe(113),
-  );
+  await until(() => expect(spawnSync(tools.launchctl, ["print", `gui/7/${layout.label}`]).status).toBe(113));
   // What the system would start at the next login is gone; the chats stay.
   expect([layout.plist, layout.runner, layout.state].map(existsSync)).toEqual([false, false, true]);
   await cloud.stop();
@@ -233,7 +231,7 @@ test("the next start works after a kill before any step of a refresh, without th
       if (!killed) last = Math.min(last, step);
       await start(bundle, { offline: true });
       const whole = async () => expect(["1/1", "2/2"], `killed at ${step}`).toContain(await answer());
-      await vi.waitFor(whole, 5000);
+      await until(whole);
       await start(bundle);
       expect(await answer(), `killed at ${step}`).toBe(`${version}/${version}`);
     }

@@ -2,11 +2,12 @@ import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { startServer } from "../dev/server/server.ts";
 import type { MenuItem } from "../src/main/desktop/desktop.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { type Shell, startShell, stopShells } from "./shell.ts";
+import { until } from "./until.ts";
 
 declare const halvex: Host;
 
@@ -45,7 +46,7 @@ test("the shortcut brings the panel up and away, and a Bot opens from there in t
   await press(shell, "Alt+Space");
   const page = await shell.page("?quick=1");
   const bounds = { x: 480, y: 220, width: 640, height: 120 };
-  await vi.waitFor(async () => expect(await panel(shell)).toMatchObject({ visible: true, bounds }));
+  await until(async () => expect(await panel(shell)).toMatchObject({ visible: true, bounds }));
 
   for (const [asked, height] of [
     [1000, 440],
@@ -53,19 +54,19 @@ test("the shortcut brings the panel up and away, and a Bot opens from there in t
     [10, 64],
   ] as const) {
     await page.evaluate((wanted) => halvex.quickSize(wanted), asked);
-    await vi.waitFor(async () => expect((await panel(shell))?.bounds.height).toBe(height));
+    await until(async () => expect((await panel(shell))?.bounds.height).toBe(height));
   }
   const shown = await hear(page, "onQuickShown");
   await press(shell, "Alt+Space");
   expect((await panel(shell))?.visible).toBe(false);
   await page.evaluate(() => halvex.quickSize(150));
   await press(shell, "Alt+Space");
-  await vi.waitFor(async () => expect(await shown.jsonValue()).toEqual([null]));
-  await vi.waitFor(() => expect(page.evaluate(() => innerHeight)).resolves.toBe(150));
+  await until(async () => expect(await shown.jsonValue()).toEqual([null]));
+  await until(() => expect(page.evaluate(() => innerHeight)).resolves.toBe(150));
 
   await page.evaluate(() => halvex.quickOpen("a b"));
   expect((await panel(shell))?.visible).toBe(false);
-  await vi.waitFor(async () => expect(await opened.jsonValue()).toEqual(["halvexbot://bot?id=a%20b"]));
+  await until(async () => expect(await opened.jsonValue()).toEqual(["halvexbot://bot?id=a%20b"]));
 });
 
 test("a message that is refused comes back into the panel, and then goes out", async () => {
@@ -83,7 +84,7 @@ test("a message that is refused comes back into the panel, and then goes out", a
     expect(await field.inputValue()).toBe("周四有空吗");
     await page.keyboard.press("Enter");
     await page.getByText("已发给 知夏，回复会出现在对话里").waitFor();
-    await vi.waitFor(async () => expect(await panel(shell)).toMatchObject({ visible: false }));
+    await until(async () => expect(await panel(shell)).toMatchObject({ visible: false }));
   } finally {
     await gateway.stop();
   }
@@ -122,7 +123,7 @@ test("the tray names the Bots that wait and those with news, and counts them", a
     dock: { badge: "2" },
   });
   await choose(await menu(), "小安");
-  await vi.waitFor(async () => expect(await opened.jsonValue()).toEqual(["halvexbot://bot?id=a"]));
+  await until(async () => expect(await opened.jsonValue()).toEqual(["halvexbot://bot?id=a"]));
 
   await page.evaluate(() =>
     halvex.reportTray(Array.from({ length: 40 }, (_, n) => ({ id: `${n}`, name: "x", unread: 1 }))),
@@ -164,7 +165,7 @@ test("the right button stores a picture of the page where the person wants it", 
   const { popUp } = await shell.look();
   expect(lines(popUp)).toEqual(["打开链接", "复制链接地址", "-", "复制图片", "存储图片…"]);
   await choose(popUp, "存储图片…");
-  const [dialog] = await vi.waitFor(async () => {
+  const [dialog] = await until(async () => {
     const { dialogs } = await shell.look();
     expect(dialogs).toHaveLength(1);
     return dialogs;
@@ -172,9 +173,7 @@ test("the right button stores a picture of the page where the person wants it", 
   expect(dialog?.options).toMatchObject({ path: expect.stringMatching(/\/图\.gif$/) });
   const path = join(shell.data, "stored.gif");
   await dialog?.answer(path);
-  await vi.waitFor(() => expect(readFileSync(path, "latin1")).toBe("GIF89a"));
+  await until(() => expect(readFileSync(path, "latin1")).toBe("GIF89a"));
   await choose(popUp, "复制链接地址");
-  await vi.waitFor(async () =>
-    expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("a@b.c"),
-  );
+  await until(async () => expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("a@b.c"));
 });

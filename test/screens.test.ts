@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import type { Host } from "../src/shared/channels.ts";
+import { restingPlace } from "./pages.ts";
 import { startShell, stopShells } from "./shell.ts";
 
 declare const halvex: Host;
@@ -65,7 +66,7 @@ test("a person takes over a Bot's browser, signs in, and the Bot learns the step
   await watch.getByText("正在记步骤").waitFor();
   await picture.waitFor();
   // The mail field, in the middle of a picture of 1280 by 800.
-  const { x, y, width, height } = (await picture.boundingBox())!;
+  const { x, y, width, height } = await restingPlace(picture);
   const scale = Math.min(width / 1280, height / 800);
   await page.mouse.click(x + width / 2 + (200 - 640) * scale, y + height / 2 + (216 - 400) * scale);
   const field = watch.getByLabel("在页面上输入");

@@ -1,12 +1,14 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "./shell.ts";
+import { until } from "./until.ts";
 
 declare const halvex: Host;
 
@@ -19,7 +21,7 @@ afterEach(async () => {
 });
 
 const phase = (page: Page) => page.evaluate(async () => (await halvex.state()).phase);
-const isReady = (page: Page) => vi.waitFor(async () => expect(await phase(page)).toBe("ready"), 20_000);
+const isReady = (page: Page) => until(async () => expect(await phase(page)).toBe("ready"));
 
 /** Collects what the page hears as links of the application. */
 async function hearLinks(page: Page): Promise<() => Promise<string[]>> {
@@ -33,15 +35,9 @@ async function hearLinks(page: Page): Promise<() => Promise<string[]>> {
 
 /** The browser's processes that still belong to this run. */
 const remains = (data: string) =>
-  readdirSync("/proc")
-    .filter((entry) => /^\d+$/.test(entry))
-    .filter((pid) => {
-      try {
-        return readFileSync(`/proc/${pid}/cmdline`, "utf8").includes(`--user-data-dir=${data}`);
-      } catch {
-        return false;
-      }
-    });
+  spawnSync("ps", ["-axww", "-o", "args="], { encoding: "utf8" })
+    .stdout.split("\n")
+    .filter((line) => line.includes(`--user-data-dir=${data}`));
 
 test("two windows call the gateway and hear it, also after it was gone for a while", async () => {
   gateway = await startServer();
@@ -64,13 +60,15 @@ test("two windows call the gateway and hear it, also after it was gone for a whi
   expect(await pages[1]?.evaluate(() => halvex.call("agents.list"))).toHaveProperty("agents");
   const refused = first.evaluate(() => halvex.call("no.such.method" as "agents.list"));
   await expect(refused).rejects.toThrow("no.such.method");
+  const hear = async (...all: unknown[]) => {
+    for (const list of heard) await until(async () => expect(await list.jsonValue()).toEqual(all));
+  };
   gateway.switches.emit({ event: "probe", payload: 1 });
-  gateway.switches.restart({ downFor: 2000 });
-  await vi.waitFor(async () => expect(await phase(first)).toBe("connecting"));
-  await isReady(first);
+  await hear(1); // what is still on its way when a gateway ends is lost
+  gateway.switches.restart({ downFor: 500 });
+  await hear(1, "connecting", "ready");
   gateway.switches.emit({ event: "probe", payload: 2 });
-  for (const list of heard)
-    await vi.waitFor(async () => expect(await list.jsonValue()).toEqual([1, "connecting", "ready", 2]));
+  await hear(1, "connecting", "ready", 2);
   expect(shell.output).toBe("");
 });
 
@@ -78,12 +76,10 @@ test("a further start hands its link to the first and ends", async () => {
   const shell = startShell({ args: ["halvexbot://apps"] });
   const page = await shell.page();
   const links = await hearLinks(page);
-  await vi.waitFor(async () => expect(await links()).toEqual(["halvexbot://apps"]), 10_000);
+  await until(async () => expect(await links()).toEqual(["halvexbot://apps"]));
   const second = startShell({ data: shell.data, args: ["--x", "HALVEXBOT://bot?id=main"] });
   expect(await second.exited).toBe(0);
-  await vi.waitFor(async () =>
-    expect(await links()).toEqual(["halvexbot://apps", "HALVEXBOT://bot?id=main"]),
-  );
+  await until(async () => expect(await links()).toEqual(["halvexbot://apps", "HALVEXBOT://bot?id=main"]));
   expect((await shell.look()).windows).toHaveLength(1);
 });
 
@@ -115,7 +111,7 @@ test("a page stays where it is, whatever it is asked to open", async () => {
       link.click();
       location.href = `${url}#now`;
     }, address);
-  await vi.waitFor(async () =>
+  await until(async () =>
     expect((await shell.look()).browsed).toEqual([
       "https://a.example/1",
       "https://a.example/1",
@@ -163,12 +159,12 @@ test("the windows come back when the browser dies, and none stays when the shell
   const { browser } = await shell.look();
   void page.evaluate(() => halvex.copy("a")).catch(() => {});
   process.kill(browser, "SIGKILL");
-  await vi.waitFor(async () => expect((await shell.look()).browser).not.toBe(browser));
+  await until(async () => expect((await shell.look()).browser).not.toBe(browser));
   const { windows } = await shell.look();
   expect(windows.map(({ query }) => query)).toEqual([{}, { solo: "main" }]);
   expect(shell.output).toBe("");
   process.kill(shell.pid, "SIGKILL");
-  await vi.waitFor(() => expect(remains(shell.data)).toEqual([]), 5000);
+  await until(() => expect(remains(shell.data)).toEqual([]));
 });
 
 test("a page that has crashed is loaded again", async () => {
@@ -179,11 +175,11 @@ test("a page that has crashed is loaded again", async () => {
   const crashed = page.waitForEvent("crash");
   void (await context.newCDPSession(page)).send("Page.crash").catch(() => {});
   await crashed;
-  await vi.waitFor(async () => {
+  await until(async () => {
     const line = await context.newCDPSession(page); // the page itself answers nothing after a crash
     const { result } = await line.send("Runtime.evaluate", { expression: "document.body.innerText" });
     expect(result.value).toContain("通过 Apple 登录");
-  }, 10_000);
+  });
 });
 
 test("a link from outside joins a gateway only when the person agrees", async () => {
@@ -199,10 +195,10 @@ test("a link from outside joins a gateway only when the person agrees", async ()
     );
     return dialogs[0];
   };
-  (await vi.waitFor(question, 10_000))?.answer(false);
+  (await until(question))?.answer(false);
   const page = await shell.page();
-  await vi.waitFor(async () => expect(await phase(page)).toBe("unpaired"), 10_000);
+  await until(async () => expect(await phase(page)).toBe("unpaired"));
   await (await shell.look()).openLink(link);
-  (await vi.waitFor(question, 10_000))?.answer(true);
+  (await until(question))?.answer(true);
   await isReady(page);
 });

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import type {} from "./fixtures/sidebar.tsx";
-import { pagesOf } from "./pages.ts";
+import { pagesOf, restingPlace } from "./pages.ts";
 
 // The sidebar and the palette with a real pointer and real keys.
 const pages = pagesOf("sidebar.tsx");
@@ -44,7 +44,7 @@ const shown = () =>
   );
 
 const middle = async (place: string) => {
-  const box = (await page.locator(place).boundingBox())!;
+  const box = await restingPlace(page.locator(place));
   return [box.x + box.width / 2, box.y + box.height / 2] as const;
 };
 const entry = (id: string) => `[data-entry="${id}"]`;

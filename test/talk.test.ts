@@ -1,8 +1,9 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, expect, test, vi } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { startShell, stopShells } from "./shell.ts";
+import { until } from "./until.ts";
 
 // The whole application with the practice gateway: what a person does with what was said.
 let gateway: GatewayServer | undefined;
@@ -43,11 +44,11 @@ test("a question is written anew and the former version comes back, the chat is 
   const path = join(shell.data, "对话.md");
   await page.getByRole("button", { name: "更多" }).first().click();
   await choose("导出对话…");
-  const dialog = await vi.waitFor(async () => {
+  const dialog = await until(async () => {
     const [asked] = (await shell.look()).dialogs;
     expect(asked?.kind).toBe("save");
     return asked!;
-  }, patience);
+  });
   await dialog.answer(path);
   await page.getByText("已导出").waitFor(patience);
   expect(readFileSync(path, "utf8")).toContain("谢谢，帮大忙了。");

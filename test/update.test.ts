@@ -3,12 +3,13 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, wri
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { rolldown } from "rolldown";
-import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { bundleFiles } from "../dev/server/releases.ts";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import { identify } from "../src/main/update/bundle.ts";
 import type { UpdateSetting } from "../src/main/update/updates.ts";
+import { until } from "./until.ts";
 
 const app = "example.halvex.test";
 const [before, after] = ["261201.0900", "261202.0900"];
@@ -81,10 +82,10 @@ describe.each([
     const { run, installed, opened, tools } = mac(JSON.stringify(killer).replace(/\W+/g, "-"), volume);
     if ("tool" in killer) tools.play(killer.tool, { kill: true, run: killer.run });
     const killed = await run("step" in killer ? killer.step : undefined);
-    await vi.waitFor(() => expect([before, after]).toContain(installed()), 10_000);
+    await until(() => expect([before, after]).toContain(installed()));
     if (installed() === before) expect(await run()).toBe(false);
     expect(installed()).toBe(after);
-    if (!killed) await vi.waitFor(() => expect(opened()).toBe(1), 10_000);
+    if (!killed) await until(() => expect(opened()).toBe(1));
     return killed;
   }
 

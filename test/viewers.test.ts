@@ -1,9 +1,10 @@
 import type { Page } from "playwright-core";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { zip } from "../dev/server/zip.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "./shell.ts";
+import { until } from "./until.ts";
 
 declare const halvex: Host;
 
@@ -70,7 +71,7 @@ test("what is marked on a picture goes to the Bot as a picture with numbers, and
   await page.keyboard.type("换成蓝色");
   await page.keyboard.press("Enter");
   for (const _ of ["marks", "viewer"]) await page.keyboard.press("Escape");
-  await vi.waitFor(async () => expect(await page.getByRole("dialog").count()).toBe(0));
+  await until(async () => expect(await page.getByRole("dialog").count()).toBe(0));
 
   await open();
   await page.getByRole("button", { name: "评论 1：换成蓝色" }).waitFor();
@@ -116,11 +117,11 @@ trailer<</Root 1 0 R>>`;
     window.document.body.append(frame);
   }, document);
   const viewer = () => page.frames().find((frame) => frame.url().startsWith("chrome-extension:"));
-  await vi.waitFor(async () => expect(await viewer()?.evaluate(() => innerWidth)).toBe(700), 5000);
-  await vi.waitFor(async () => {
+  await until(async () => expect(await viewer()?.evaluate(() => innerWidth)).toBe(700));
+  await until(async () => {
     await page.mouse.click(350, 300);
     expect((await shell.look()).browsed).toContain("https://a.example/");
-  }, 5000);
+  });
   expect(page.url()).toBe(address);
 });
 
@@ -133,7 +134,7 @@ test("a PDF can't ask for anything in the application's name", async () => {
     frame.src = URL.createObjectURL(new Blob([pdf], { type: "application/pdf" }));
     document.body.append(frame);
   }, pdfThatRuns('app.response("password?"); app.alert("closed");'));
-  await vi.waitFor(() => expect(asked).toEqual(["password?", "closed"]), 10_000);
+  await until(() => expect(asked).toEqual(["password?", "closed"]));
 });
 
 const pdfThatRuns = (script: string) => `%PDF-1.7

@@ -1,8 +1,9 @@
 import type { Page } from "playwright-core";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { type Shell, startShell, stopShells } from "./shell.ts";
+import { until } from "./until.ts";
 
 declare const halvex: Host;
 
@@ -30,7 +31,7 @@ test("a copied code leads from the first screen to the Bots", async () => {
   await page.evaluate((code) => halvex.copy(code), gateway.switches.code());
   await comeBack(page);
   await page.getByText("用刚复制的连接码继续").click();
-  const question = await vi.waitFor(async () => {
+  const question = await until(async () => {
     const { dialogs } = await shell.look();
     expect(dialogs).toHaveLength(1);
     return dialogs[0];
@@ -57,7 +58,7 @@ test("signed out, the menu still opens the settings of this computer, but no app
   expect(await settings.locator("nav button").allInnerTexts()).toEqual(["通用", "关于"]);
 
   await page.evaluate((code) => halvex.pair(code), gateway.switches.code());
-  (await vi.waitFor(async () => (await shell.look()).dialogs[0] ?? expect.fail()))?.answer(true);
+  (await until(async () => (await shell.look()).dialogs[0] ?? expect.fail()))?.answer(true);
   await entry(page, "知夏").waitFor();
   expect(await settings.count()).toBe(0);
   expect(await item("连接应用…")).toMatchObject({ enabled: true });
@@ -85,13 +86,13 @@ test("links, keys and a window of its own show what they name", async () => {
   await page.getByRole("dialog", { name: "搜索" }).waitFor();
   expect(await page.getByRole("dialog").count()).toBe(1);
   await page.keyboard.press("Control+k");
-  await vi.waitFor(async () => expect(await page.getByRole("dialog").count()).toBe(0));
+  await until(async () => expect(await page.getByRole("dialog").count()).toBe(0));
   await page.getByTitle("查看详情").hover();
   await page.getByTitle("查看详情").locator("[data-follow]").waitFor();
 
   await page.evaluate(() => halvex.popOut("digest"));
   const own = await shell.page("?solo=digest");
-  await vi.waitFor(async () => expect(await own.title()).toBe("小满"), 20_000);
+  await until(async () => expect(await own.title()).toBe("小满"));
   expect(await own.locator("nav").count()).toBe(0);
   await page.evaluate(() => halvex.unpair());
   await own.getByText("现在没有登录").waitFor();
@@ -145,7 +146,7 @@ test("a question from the quick panel stands in the Bot's chat", async () => {
   await (await shell.look()).shortcuts["Alt+Space"]?.();
   const quick = await shell.page("?quick=1");
   await quick.getByPlaceholder("问 知夏").waitFor();
-  await vi.waitFor(async () => expect((await panel(shell))?.bounds.height).toBeLessThan(110));
+  await until(async () => expect((await panel(shell))?.bounds.height).toBeLessThan(110));
 
   await quick.keyboard.press("Tab");
   const field = quick.getByPlaceholder("问 阿衡");
@@ -154,7 +155,7 @@ test("a question from the quick panel stands in the Bot's chat", async () => {
   expect(await field.inputValue()).toBe("今天有什么新闻？");
   await field.press("Enter");
   await quick.getByText("已发给 阿衡").waitFor();
-  await vi.waitFor(async () => expect((await panel(shell))?.visible).toBe(false), 5000);
+  await until(async () => expect((await panel(shell))?.visible).toBe(false));
   await entry(page, "阿衡").click();
   await page.locator("main").getByText("今天有什么新闻？", { exact: true }).waitFor();
 
@@ -167,5 +168,5 @@ test("a question from the quick panel stands in the Bot's chat", async () => {
   await (await shell.look()).shortcuts["Alt+Space"]?.();
   await field.blur();
   await quick.keyboard.press("Escape");
-  await vi.waitFor(async () => expect((await panel(shell))?.visible).toBe(false));
+  await until(async () => expect((await panel(shell))?.visible).toBe(false));
 });

@@ -41,6 +41,8 @@ export class ChromiumWindow implements Window {
   started: () => void = () => {};
   #listeners = new Listeners<WindowEvents>();
   #stowed = false;
+  /** Where the application put it last, also while it is still coming back into sight. */
+  #place: Bounds;
   /** By request and name, as far as they have come. */
   #texts = new Map<number, Map<string, string>>();
   /** Parts of long answers that the page has yet to fetch, by their paths. */
@@ -53,6 +55,7 @@ export class ChromiumWindow implements Window {
   ) {
     this.wanted = options.bounds;
     this.bounds = { x: 0, y: 0, width: 0, height: 0, ...(options.bounds === "full" ? {} : options.bounds) };
+    this.#place = this.bounds;
     this.minimum = options.minimum ?? { width: 0, height: 0 };
     this.#show = show;
   }
@@ -172,7 +175,8 @@ export class ChromiumWindow implements Window {
     this.minimized = false;
     if (!this.#stowed) return;
     this.#stowed = false;
-    this.#unstow(this.bounds);
+    this.#place = this.bounds;
+    this.#unstow();
   }
 
   close(): void {
@@ -192,6 +196,7 @@ export class ChromiumWindow implements Window {
   move(bounds: Partial<Bounds>): void {
     this.bounds = { ...this.bounds, ...bounds };
     this.wanted = this.bounds;
+    this.#place = this.bounds;
     this.place(bounds);
   }
 
@@ -220,13 +225,13 @@ export class ChromiumWindow implements Window {
     this.#arrange({ windowState: "minimized" });
   }
 
-  async #unstow(wanted: Bounds): Promise<void> {
+  async #unstow(): Promise<void> {
     await this.#arrange({ windowState: "normal" });
-    await this.place(wanted);
+    await this.place(this.#place);
     // The system takes a moment to bring it back, and refuses a size until then.
-    for (let tries = 0; tries < 10 && this.bounds.height !== wanted.height; tries++) {
+    for (let tries = 0; tries < 10 && this.bounds.height !== this.#place.height; tries++) {
       await new Promise((done) => setTimeout(done, 30));
-      await this.place(wanted);
+      await this.place(this.#place);
     }
   }
 
