@@ -52,7 +52,7 @@ test("a workbook opens as a table that can be added up, and its Bot answers abou
   await allow.click();
   await file.getByText("还有 51 行").waitFor({ state: "detached" });
   await allow.waitFor();
-  await vi.waitFor(async () => {
+  await until(async () => {
     await allow.click({ timeout: 500 });
     await allow.waitFor({ state: "detached", timeout: 500 });
   }, 10_000);
