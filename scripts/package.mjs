@@ -137,7 +137,11 @@ const [folder] = await packager({
   darwinDarkModeSupport: true,
   icon: writeIcon(join(out, "icon.icns")),
   protocols: [{ name: productName, schemes: ["halvexbot"] }],
-  extendInfo: { CFBundleDevelopmentRegion: "zh_CN", ...reasons },
+  extendInfo: {
+    CFBundleDevelopmentRegion: "zh_CN",
+    LSAppNapIsDisabled: true, // without a window in sight it still serves the Bots
+    ...reasons,
+  },
   // The shell reads its pages and removes old versions as plain files.
   asar: false,
   prune: false,
