@@ -99,7 +99,7 @@ test("the page gets a workbook of a million cells whole", async () => {
   expect(last).toEqual(words);
 });
 
-test("a PDF document fills its frame, and its links leave the page where it is", async () => {
+test("a PDF document fills its frame, its links leave the page where it is, and Escape is heard by the page", async () => {
   const shell = startShell();
   const page = await shell.page();
   const address = page.url();
@@ -123,6 +123,11 @@ trailer<</Root 1 0 R>>`;
     expect((await shell.look()).browsed).toContain("https://a.example/");
   });
   expect(page.url()).toBe(address);
+  const escaped = page.evaluate(
+    () => new Promise((done) => addEventListener("keydown", ({ key }) => done(key), { once: true })),
+  );
+  await page.keyboard.press("Escape");
+  expect(await escaped).toBe("Escape");
 });
 
 test("a PDF can't ask for anything in the application's name", async () => {

@@ -30,3 +30,8 @@ export async function readPage(folder: string, url: URL): Promise<Resource | nul
     return null;
   }
 }
+
+/** Has the page take an Escape that was pressed in a document that it shows. */
+export const escapeScript = `
+document.activeElement?.blur();
+document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }));`;

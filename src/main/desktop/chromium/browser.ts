@@ -5,9 +5,10 @@ import type { ChannelReply } from "../../../shared/channels.ts";
 import { writeStored } from "../../disk.ts";
 import type { Bounds, Size } from "../desktop.ts";
 import { dropForeignLock } from "../lock.ts";
+import { escapeScript } from "../pages.ts";
 import { dropTornWrites } from "../torn.ts";
 import { type Message, Pipe } from "./pipe.ts";
-import { binding, guardScript, hostScript, longText, type Told } from "./scripts.ts";
+import { binding, frameScript, guardScript, hostScript, longText, type Told } from "./scripts.ts";
 import type { ChromiumWindow, Target } from "./window.ts";
 
 export interface BrowserOptions {
@@ -117,6 +118,8 @@ export class Browser {
   #options: BrowserOptions;
   #pipe: Pipe | null = null;
   #windows = new Map<string, ChromiumWindow>();
+  /** By session: the window in which a document of a process of its own is shown. */
+  #frames = new Map<string, ChromiumWindow>();
   #due: Due[] = [];
   #blank: Promise<string> | null = null;
   #turn: Promise<unknown> = Promise.resolve();
@@ -286,6 +289,7 @@ export class Browser {
     this.#pipe = null;
     this.#blank = null;
     this.#windows.clear();
+    this.#frames.clear();
     for (const due of this.#due.splice(0)) due.fail(reason);
     for (const window of lost) {
       window.target = null;
@@ -369,7 +373,28 @@ export class Browser {
       source: guardScript(this.#secret, origin),
       worldName: this.#secret,
     });
+    this.#followFrames(session);
     return target.send("Page.addScriptToEvaluateOnNewDocument", { source: hostScript(this.#secret, origin) });
+  }
+
+  /** Documents within the page may run in processes of their own, as PDF documents do. */
+  #followFrames(session: string): void {
+    const filter = [{ type: "iframe" }];
+    this.#send(
+      "Target.setAutoAttach",
+      { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter },
+      session,
+    );
+  }
+
+  #adoptFrame(session: string, window: ChromiumWindow): void {
+    this.#frames.set(session, window);
+    this.#send("Runtime.enable", {}, session);
+    this.#send("Runtime.addBinding", { name: binding, executionContextName: this.#secret }, session);
+    const script = { source: frameScript, worldName: this.#secret, runImmediately: true };
+    this.#send("Page.enable", {}, session);
+    this.#send("Page.addScriptToEvaluateOnNewDocument", script, session);
+    this.#followFrames(session);
   }
 
   #hear(message: Message): void {
@@ -380,6 +405,14 @@ export class Browser {
     if (!sessionId) {
       if (is("Target.attachedToTarget", params)) this.#attached(params);
       if (is("Target.detachedFromTarget", params)) this.#detached(params.sessionId);
+      return;
+    }
+    const around = this.#windows.get(sessionId) ?? this.#frames.get(sessionId);
+    if (around && is("Target.attachedToTarget", params)) this.#adoptFrame(params.sessionId, around);
+    if (is("Target.detachedFromTarget", params)) this.#frames.delete(params.sessionId);
+    if (this.#frames.has(sessionId)) {
+      if (is("Runtime.bindingCalled", params))
+        around?.target?.send("Runtime.evaluate", { expression: escapeScript });
       return;
     }
     const window = this.#windows.get(sessionId);

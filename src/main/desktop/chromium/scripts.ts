@@ -29,6 +29,10 @@ export const longText = 2 ** 18;
 
 export const binding = "__tell";
 
+/** Runs in the isolated world of a document that the page shows: the page hears nothing of the keys there. */
+export const frameScript = `
+addEventListener("keydown", ({ key }) => key === "Escape" && ${binding}("Escape"), true);`;
+
 /** Runs in the isolated world: passes on what the page asks and keeps the page where it is. */
 export const guardScript = (secret: string, origin: string) => `
 if (top === self && location.origin === ${JSON.stringify(origin)}) {

@@ -3,6 +3,7 @@ import { fileURLToPath } from "node:url";
 import type { BrowserWindow, ContextMenuParams, Menu } from "electron";
 import type { Bounds, MenuItem, Size, Spot, Window, WindowEvents, WindowOptions } from "../desktop.ts";
 import { Listeners } from "../listeners.ts";
+import { escapeScript } from "../pages.ts";
 
 type Toolkit = typeof import("electron");
 
@@ -89,6 +90,12 @@ export class ElectronWindow implements Window {
       if (event.url === contents.getURL()) return;
       event.preventDefault();
       this.#listeners.tell("away", event.url);
+    });
+    // A document that the page shows keeps its keys to itself.
+    contents.on("before-input-event", (_, { type, key }) => {
+      const { focusedFrame, mainFrame } = contents;
+      if (type === "keyDown" && key === "Escape" && focusedFrame && focusedFrame !== mainFrame)
+        void mainFrame.executeJavaScript(escapeScript);
     });
     contents.on("context-menu", (_, clicked) =>
       this.#listeners.tell("contextMenu", this.#spot(clicked, menu)),

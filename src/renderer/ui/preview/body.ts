@@ -33,6 +33,8 @@ const office = ends("doc docx rtf odt xlsx xlsm");
 const workbook = ends("xlsx xlsm");
 /** So many letters of Markdown can be laid out while the person waits; a longer text shows as it is written. */
 const mostMarkdown = 250_000;
+/** At the head of a Markdown file, as skills have them: Markdown would take the last for a heading. */
+const settings = /^---[^\S\n]*\r?\n([\s\S]{0,20000}?)\r?\n---[^\S\n]*(?:\r?\n|$)/;
 /** Only the system's own preview knows them. */
 const looked = ends("ppt pptx key pages numbers xls odp ods mp4 mov m4a mp3 wav heic tif tiff zip");
 
@@ -46,7 +48,8 @@ export function givenBody({ name, rows, text }: PreviewSource): Body | undefined
 
 function textBody(name: string, text: string): Body {
   if (table(name)) return { kind: "sheets", sheets: [{ name, table: parseCsv(text, separatorOf(name)) }] };
-  return { kind: markdown(name) && text.length <= mostMarkdown ? "markdown" : "lines", text };
+  if (!markdown(name) || text.length > mostMarkdown) return { kind: "lines", text };
+  return { kind: "markdown", text: text.replace(settings, "```yaml\n$1\n```\n") };
 }
 
 /** The body of a file that was fetched: of a large table its first rows, so that they stand at once. */

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { zip } from "../../../../dev/server/zip.ts";
 import { csvOf } from "../../../shared/workbook/csv.ts";
 import { decodeText } from "../../app/surroundings/decode.ts";
-import { readBody } from "./body.ts";
+import { givenBody, readBody } from "./body.ts";
 import { type Corners, columnName, copiedText, cornersOf, referenceOf, sizeOf, sumUp } from "./cells.ts";
 import { tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
@@ -109,6 +109,14 @@ test("all rows of a sheet are those that its file has, however it is written", a
     ["共", ""],
   ]);
   expect((await empty!.whole!()).count).toBe(0);
+});
+
+test("the settings at the head of a Markdown file are no heading", () => {
+  const text = "---\nname: 周报\ndescription: 写周报\n---\n# 怎么写";
+  expect(givenBody({ name: "SKILL.md", text })).toEqual({
+    kind: "markdown",
+    text: "```yaml\nname: 周报\ndescription: 写周报\n```\n# 怎么写",
+  });
 });
 
 test("an archive without sheets can't be shown", async () => {
