@@ -2,7 +2,7 @@ import { type ChildProcess, fork } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { expect } from "vitest";
+import { until } from "./until.ts";
 
 /** One thing that the shell asked of the toolkit. */
 export type Told = { name: string } & Record<string, unknown>;
@@ -42,13 +42,13 @@ export function openMac(link?: string) {
     told: named,
     /** What the shell has written; nothing, unless something went wrong. */
     output: () => output,
-    /** Waits until there are so many of this name, and answers the last. */
-    async hear(name: string, count = 1): Promise<Told> {
-      await expect
-        .poll(() => named(name).length, { message: name, timeout: 45_000 })
-        .toBeGreaterThanOrEqual(count);
-      return named(name)[count - 1] as Told;
-    },
+    /** The one of this name and number, once the shell has asked for it. */
+    hear: (name: string, number = 1): Promise<Told> =>
+      until(() => {
+        const one = named(name)[number - 1];
+        if (!one) throw new Error(`The shell has not come to this: ${name}\n${output}`);
+        return one;
+      }, 45_000),
     /** What whoever sits before the Mac does; see `person` of the toolkit. */
     person: call("person"),
     /** What the main window's page asks for. */
