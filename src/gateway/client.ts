@@ -1,4 +1,5 @@
 import type { Clock } from "../shared/clock.ts";
+import { unheard } from "../shared/unheard.ts";
 import type { ConnectOptions, DeviceAuthToken } from "./connect.ts";
 import { type Hello, type Introduction, introduce, readChallenge, readHello } from "./handshake.ts";
 import {
@@ -115,7 +116,7 @@ export class GatewayClient {
     this.#running = false;
     this.#cancelRetry();
     const connection = this.#connection;
-    if (connection) this.#release(connection, 1000, "stopped", "连接已经关掉，没有等到回答");
+    if (connection) this.#release(connection, 1000, "stopped", `连接已经关掉，${unheard}`);
   }
 
   /** As `stop`, and settles when the socket is closed. Never fails. */
@@ -335,7 +336,7 @@ export class GatewayClient {
   }
 
   /** Lets go of the connection; whatever its socket still says is not heard. */
-  #release(connection: Connection, code: number, reason: string, failure = "连接断了，没有等到回答"): void {
+  #release(connection: Connection, code: number, reason: string, failure = `连接断了，${unheard}`): void {
     this.#connection = null;
     connection.unwatch();
     connection.socket?.close(code, reason);

@@ -3,6 +3,7 @@ import type { Clock } from "../../../shared/clock.ts";
 import { cut } from "../../../shared/read.ts";
 import { newGid, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
+import { seeThrough } from "../see-through.ts";
 
 const longestName = 40;
 const fewest = 2;
@@ -34,12 +35,13 @@ export function createMembership(store: Surroundings): Membership {
 
   async function seat(room: Room, members: readonly string[]): Promise<void> {
     for (const member of members) {
-      await host.call("sessions.create", {
+      const seated = {
         key: roomKey(member, room.gid),
         agentId: member,
         label: roomLabel(room),
         displayName: room.name,
-      });
+      };
+      await seeThrough(store, () => host.call("sessions.create", seated));
     }
   }
 
@@ -48,9 +50,10 @@ export function createMembership(store: Surroundings): Membership {
 
   const relabel = (room: Room, members: readonly string[]) =>
     Promise.all(
-      members.map((member) =>
-        host.call("sessions.patch", { key: roomKey(member, room.gid), label: roomLabel(room) }),
-      ),
+      members.map((member) => {
+        const relabelled = { key: roomKey(member, room.gid), label: roomLabel(room) };
+        return seeThrough(store, () => host.call("sessions.patch", relabelled));
+      }),
     );
 
   let last: Promise<void> = Promise.resolve();

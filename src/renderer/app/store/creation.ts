@@ -1,10 +1,11 @@
-import { record, text } from "../../../shared/read.ts";
+import { record, records, text } from "../../../shared/read.ts";
 import { readFile, setFile } from "../bot-files.ts";
 import { makeBot } from "../chats/making.ts";
 import { lookToAvatar } from "../model/looks.ts";
 import { type Profile, profileIn, writeAbout } from "../model/profile.ts";
 import { isRoom } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
+import { seeThrough } from "../see-through.ts";
 import type { Creation, Listing, Navigation } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { applyBlueprint, buildBlueprint, parseBlueprint } from "./templates.ts";
@@ -33,12 +34,16 @@ export function createCreation(store: Core & Listing & Navigation & Creation): C
 
     async update(agentId, { name, look }) {
       const change = { ...(name !== undefined && { name }), ...(look && { avatar: lookToAvatar(look) }) };
-      await host.call("agents.update", { agentId, ...change });
+      await seeThrough(store, () => host.call("agents.update", { agentId, ...change }));
       await store.refresh();
     },
 
     async remove(agentId) {
-      await host.call("agents.delete", { agentId, deleteFiles: true });
+      const remove = () => host.call("agents.delete", { agentId, deleteFiles: true });
+      await seeThrough<unknown>(store, remove, async () => {
+        const { agents } = record(await host.call("agents.list"));
+        return records(agents).some(({ id }) => id === agentId) && remove();
+      });
       await store.refresh();
     },
 

@@ -1,6 +1,7 @@
-import { number, type Raw, record } from "../../../shared/read.ts";
+import { number, type Raw, record, records } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import {
+  type CheckIn,
   checkInExpr,
   checkInKey,
   checkInName,
@@ -10,6 +11,7 @@ import {
   runsOf,
 } from "../model/routines.ts";
 import { keyOf } from "../model/session-keys.ts";
+import { seeThrough } from "../see-through.ts";
 import { remember } from "../surroundings/remote.ts";
 import type { Routines } from "./concerns.ts";
 import type { Core } from "./core.ts";
@@ -31,6 +33,33 @@ export function createRoutines(store: Core & Routines): Routines {
   const { host, clock } = store;
   const begin = createNewest();
 
+  async function changeCheckIn(bot: string, cadence: CheckIn["cadence"]): Promise<void> {
+    const listing = await host.call("cron.list", all);
+    const known = checkInOf(listing, bot);
+    const { hour, minute } = known ?? { hour: 9, minute: 0 };
+    const schedule = cadence !== "off" && {
+      kind: "cron",
+      expr: checkInExpr(cadence, hour, minute),
+      tz: Intl.DateTimeFormat().resolvedOptions().timeZone,
+      ...(minute % 30 === 0 && { staggerMs }),
+    };
+    if (known) {
+      const patch = { enabled: cadence !== "off", ...(schedule && { schedule }) };
+      await host.call("cron.update", { id: known.id, patch, ...asListed(listing) });
+    } else if (schedule) {
+      await host.call("cron.add", {
+        name: checkInName,
+        agentId: bot,
+        schedule,
+        sessionTarget: `session:${keyOf(bot)}`,
+        wakeMode: "now",
+        payload: { kind: "agentTurn", message: checkInPrompt },
+        delivery: { mode: "none" },
+        declarationKey: checkInKey + store.uuid(),
+      });
+    }
+  }
+
   return {
     async loadRoutines(bot) {
       const newest = begin(bot);
@@ -47,36 +76,15 @@ export function createRoutines(store: Core & Routines): Routines {
     },
 
     async setCheckIn(bot, cadence) {
-      const listing = await host.call("cron.list", all);
-      const known = checkInOf(listing, bot);
-      const { hour, minute } = known ?? { hour: 9, minute: 0 };
-      const schedule = cadence !== "off" && {
-        kind: "cron",
-        expr: checkInExpr(cadence, hour, minute),
-        tz: Intl.DateTimeFormat().resolvedOptions().timeZone,
-        ...(minute % 30 === 0 && { staggerMs }),
-      };
-      if (known) {
-        const patch = { enabled: cadence !== "off", ...(schedule && { schedule }) };
-        await host.call("cron.update", { id: known.id, patch, ...asListed(listing) });
-      } else if (schedule) {
-        await host.call("cron.add", {
-          name: checkInName,
-          agentId: bot,
-          schedule,
-          sessionTarget: `session:${keyOf(bot)}`,
-          wakeMode: "now",
-          payload: { kind: "agentTurn", message: checkInPrompt },
-          delivery: { mode: "none" },
-          declarationKey: checkInKey + store.uuid(),
-        });
-      }
+      await seeThrough(store, () => changeCheckIn(bot, cadence));
       await store.loadRoutines(bot);
     },
 
     async toggleRoutine(bot, id, enabled) {
-      const listing = await ask(store, "cron.list", all);
-      await host.call("cron.update", { id, patch: { enabled }, ...asListed(listing) });
+      await seeThrough(store, async () => {
+        const listing = await ask(store, "cron.list", all);
+        await host.call("cron.update", { id, patch: { enabled }, ...asListed(listing) });
+      });
       await store.loadRoutines(bot);
     },
 
@@ -86,7 +94,10 @@ export function createRoutines(store: Core & Routines): Routines {
     },
 
     async removeRoutine(bot, id) {
-      await host.call("cron.remove", { id });
+      const remove = () => host.call("cron.remove", { id });
+      const isThere = async () =>
+        records(record(await host.call("cron.list", all)).jobs).some((job) => job.id === id);
+      await seeThrough<unknown>(store, remove, async () => (await isThere()) && remove());
       await store.loadRoutines(bot);
     },
 

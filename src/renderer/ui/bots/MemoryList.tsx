@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { record, records, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { seeThrough } from "../../app/see-through.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { IconButton } from "../kit/Button.tsx";
@@ -34,10 +35,10 @@ const readItems = (answer: unknown): MemoryItem[] =>
 
 /** What a Bot remembers, and a way to make it forget. */
 export function MemoryList({ id, member }: { id: string; member: boolean }) {
-  const [, { host }] = useStore(() => undefined);
-  const { data, error, update } = useRemote(`memory:${id}`, async () =>
-    readItems(await host.call("halvex.memory.list", { agentId: id })),
-  );
+  const [, store] = useStore(() => undefined);
+  const { host } = store;
+  const list = async () => readItems(await host.call("halvex.memory.list", { agentId: id }));
+  const { data, error, update } = useRemote(`memory:${id}`, list);
   const [busy, setBusy] = useState("");
   const [failed, setFailed] = useState("");
   const problem =
@@ -47,7 +48,13 @@ export function MemoryList({ id, member }: { id: string; member: boolean }) {
     setBusy(item.id);
     setFailed("");
     try {
-      update(readItems(await host.call("halvex.memory.forget", { agentId: id, id: item.id })));
+      const drop = async () =>
+        readItems(await host.call("halvex.memory.forget", { agentId: id, id: item.id }));
+      const left = await seeThrough(store, drop, async () => {
+        const now = await list();
+        return now.some((one) => one.id === item.id) ? drop() : now;
+      });
+      update(left);
     } catch (reason) {
       setFailed(messageOf(reason));
     }

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { record, records } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { seeThrough } from "../../app/see-through.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
@@ -40,7 +41,8 @@ const origins: Record<SkillKind, string> = {
 
 /** Shows a skill, and lets the person write it. */
 export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetProps) {
-  const [, { host }] = useStore(() => undefined);
+  const [, store] = useStore(() => undefined);
+  const { host } = store;
   const parts = splitSkill(opened?.content ?? "");
   const [editing, setEditing] = useState(!opened);
   const [name, setName] = useState(opened?.name ?? "");
@@ -71,17 +73,16 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
     act(async () => {
       const content = joinSkill(name, parts.meta, description.trim(), body);
       const version = opened ? { base: opened.hash } : { create: true as const };
-      await host
-        .call("halvex.skills.save", { agentId: id, name, content, ...version })
-        .catch(async (error) => {
-          const stands = await host.call("halvex.skills.read", { agentId: id, name }).catch(() => undefined);
-          if (record(stands).content !== content) throw error;
-        });
+      const saved = { agentId: id, name, content, ...version };
+      await seeThrough(store, () => host.call("halvex.skills.save", saved)).catch(async (error) => {
+        const stands = await host.call("halvex.skills.read", { agentId: id, name }).catch(() => undefined);
+        if (record(stands).content !== content) throw error;
+      });
     });
   const archive = () =>
     act(async () => {
       const archived = { agentId: id, name, reason: "removed in the App" };
-      await host.call("skills.workshop.archive", archived).catch(async (error) => {
+      await seeThrough(store, () => host.call("skills.workshop.archive", archived)).catch(async (error) => {
         const { skills } = record(await host.call("skills.status", { agentId: id }).catch(() => undefined));
         if (!Array.isArray(skills) || records(skills).some((one) => one.name === name)) throw error;
       });
