@@ -104,6 +104,8 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
   function discard(id: string, nonce: string): void {
     remove(id, (item) => item.nonce === nonce);
     redraw(store, id, nonce);
+    // Why the reply before it failed is the last word again.
+    store.show(id);
   }
 
   const dropAccepted = (id: string, until: number): void =>

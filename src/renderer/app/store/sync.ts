@@ -1,7 +1,7 @@
 import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import { draftChat, keepDraft, loadDraft, loadDrafts } from "../chats/drafts.ts";
-import { isRoom } from "../model/rooms.ts";
+import { isRoom, messageIdOf } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { lineAt, seenLine } from "../model/status.ts";
 import { presenceDevice } from "../surroundings/device.ts";
@@ -159,17 +159,27 @@ export function createSync(store: Core & Sync): Sync {
 
   /** What was marked while it was on its way stays marked. */
   function carryMarks(chat: string): void {
-    for (const [subject, { change }] of [...(untold.get(chat) ?? [])]) {
-      const line = lineOf(change);
-      const id = line && arrivedAs(chat, line);
-      if (!line || id === line || id === undefined) continue;
-      settle(chat, subject);
-      store.patch(({ hiddenLines, pinned }) => ({
-        hiddenLines: { ...hiddenLines, [chat]: hiddenLines[chat]?.filter((one) => one !== line) ?? [] },
-        pinned: { ...pinned, [chat]: pinned[chat]?.filter((pin) => pin.id !== line) ?? [] },
+    const { lines, hiddenLines, pinned } = store.snapshot();
+    const hidden = hiddenLines[chat] ?? [];
+    const pins = pinned[chat] ?? [];
+    const marked = new Set([...hidden, ...pins.map(({ id }) => id)]);
+    if (marked.size === 0) return;
+    for (const line of lines[chat] ?? []) {
+      const sent = line.role === "user" && (messageIdOf(line) ?? line.nonce);
+      if (!sent || sent === line.id || !marked.has(sent)) continue;
+      const pin = pins.find(({ id }) => id === sent);
+      store.patch((now) => ({
+        hiddenLines: { ...now.hiddenLines, [chat]: now.hiddenLines[chat]?.filter((id) => id !== sent) ?? [] },
+        pinned: { ...now.pinned, [chat]: now.pinned[chat]?.filter(({ id }) => id !== sent) ?? [] },
       }));
-      if ("hide" in change) store.hideLine(chat, id, change.on);
-      if ("pin" in change) store.pinLine(chat, { id, text: change.text, t: 0 }, change.text, change.on);
+      if (hidden.includes(sent)) {
+        store.tellChat(chat, { hide: sent, on: false });
+        store.hideLine(chat, line.id);
+      }
+      if (pin) {
+        store.tellChat(chat, { pin: sent, on: false, text: "" });
+        store.pinLine(chat, line, pin.text);
+      }
     }
   }
 

@@ -129,10 +129,15 @@ export function createKept({ table, clock, local, onLocal, locks, page }: Around
     }
   }
 
-  /** Takes over what was read, but for what this page has changed meanwhile. */
+  /** Takes over what was read, but for what is newer here than in the table. */
   async function adopt(reading: Promise<ReadonlyMap<string, string | undefined>>): Promise<void> {
     const since = handedOver;
-    show(await reading, since);
+    const read = [...(await reading)];
+    const newer = [...left.values()];
+    show(
+      read.filter(([key]) => !newer.some(({ entries }) => entries.has(key))),
+      since,
+    );
   }
 
   /** Shows what another page has not saved; once that has ended, nobody else does. */
