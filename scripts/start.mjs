@@ -6,6 +6,7 @@ import { createInterface } from "node:readline";
 import { ensureBrowser, missingBrowser } from "./browser.mjs";
 import { build } from "./build.mjs";
 import { ensurePackages } from "./packages.mjs";
+import { startGateway } from "./practice.mjs";
 import { give, root, say, tool } from "./run.mjs";
 import { registerScheme } from "./scheme.mjs";
 
@@ -23,7 +24,7 @@ const program = await windowProgram();
 
 const joined = await joinedGateway();
 if (joined === "running") say("Halvex Bot runs already and comes forward.");
-const gateway = joined ? null : await startGateway();
+const gateway = joined ? null : await startGateway(...(fresh ? ["--fresh"] : []));
 if (gateway) say(`A practice gateway answers at ${gateway.url}; it runs as long as the application does.`);
 
 // Everybody on this computer may read the arguments of a program, but not its environment.
@@ -104,18 +105,5 @@ function joinedGateway() {
       const [, found = null] = /^gateway (\S+)$/m.exec(answer) ?? [];
       done(practice.test(found) ? null : found);
     });
-  });
-}
-
-function startGateway() {
-  return new Promise((done) => {
-    const options = ["--with-parent", ...(fresh ? ["--fresh"] : [])];
-    const server = spawn(process.execPath, [join(root, ".build/dev/server.js"), ...options], {
-      stdio: ["pipe", "pipe", "inherit"],
-    });
-    createInterface({ input: server.stdout }).once("line", (line) =>
-      done({ ...JSON.parse(line), stop: () => server.stdin.end() }),
-    );
-    server.on("close", () => done(null));
   });
 }

@@ -3,6 +3,7 @@ import { parseHistory } from "../../renderer/app/model/history.ts";
 import type { BotLine, ChatLine } from "../../renderer/app/model/lines.ts";
 import { list, record } from "../../shared/read.ts";
 import { messageOf } from "../net/error-texts.ts";
+import { ownLabel } from "./leftovers.ts";
 import { defaultBot, logger, type Tools } from "./selfcheck.ts";
 
 export interface Turn {
@@ -56,7 +57,7 @@ export async function withOwnChat(
   const agentId = await defaultBot(call);
   const key = `agent:${agentId}:group-${mark}${clock.now().toString(36)}`;
   await cleaned(tools, say, [key], async () => {
-    await call("sessions.create", { key, agentId, label: "halvex-selftest", displayName: "自检" });
+    await call("sessions.create", { key, agentId, label: ownLabel, displayName: "自检" });
     await work((message) => askBot(tools, { sessionKey: key, agentId, message }), say);
   });
 }

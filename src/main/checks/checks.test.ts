@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { roomLabel } from "../../renderer/app/model/rooms.ts";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import { createWorld } from "../../renderer/demo/world/world.ts";
 import { createSelfCheck } from "./selfcheck.ts";
@@ -23,6 +24,10 @@ async function run(name: string, last: RegExp, { refuse = "", room = undefined a
     checks: () => import("./checks.ts"),
   });
   const before = await sessions();
+  // An earlier check was interrupted.
+  const left = { key: "agent:main:group-left", agentId: "main" };
+  const label = name === "group" ? roomLabel({ name: "自检群2", members: ["main"] }) : "halvex-selftest";
+  if (/^(group|room|react|card)$/.test(name)) await world.request("sessions.create", { ...left, label });
   async function sessions() {
     const { sessions } = (await world.request("sessions.list", {})) as { sessions: unknown[] };
     return sessions.length;

@@ -3,6 +3,7 @@ import { roomKey, roomLabel } from "../../renderer/app/model/rooms.ts";
 import { wait } from "../../shared/clock.ts";
 import { list, record, records, string } from "../../shared/read.ts";
 import { messageOf } from "../net/error-texts.ts";
+import { ownRooms } from "./leftovers.ts";
 import { defaultBot, json, logger, type Tools } from "./selfcheck.ts";
 
 /** What the gateway keeps of a room's session: each step goes on where the one before failed. */
@@ -12,7 +13,7 @@ export async function groupcheck({ call, clock, log }: Tools): Promise<void> {
   const gid = `t${clock.now().toString(36)}`;
   const key = roomKey(agentId, gid);
   const chat = { sessionKey: key, agentId };
-  const displayName = "自检群";
+  const displayName = ownRooms.session;
   const label = roomLabel({ name: displayName, members: [agentId] });
 
   async function step(name: string, asked: Promise<unknown>) {
@@ -45,7 +46,7 @@ export async function groupcheck({ call, clock, log }: Tools): Promise<void> {
   );
   await step("list label", call("sessions.list", { label, limit: 5 }));
   await step("history", call("chat.history", { ...chat, limit: 5 }));
-  await step("patch", call("sessions.patch", { key, label: label.replace(displayName, "自检群2") }));
+  await step("patch", call("sessions.patch", { key, label: label.replace(displayName, ownRooms.renamed) }));
   const message = `自检：请只回复「收到」两个字。\n[group: ${displayName} | you: 小助手]`;
   await step("send", call("chat.send", { ...chat, message, idempotencyKey: randomUUID() }));
   await wait(clock, 25_000);

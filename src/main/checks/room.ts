@@ -2,9 +2,10 @@ import { envelope, mergeRoom, newGid, roomKey, roomLabel } from "../../renderer/
 import { pass } from "../../renderer/app/model/text.ts";
 import { cut, record, records, string } from "../../shared/read.ts";
 import { askBot, cleaned, lastAnswer, readChat } from "./chat.ts";
+import { ownRooms } from "./leftovers.ts";
 import { logger, type Tools } from "./selfcheck.ts";
 
-const displayName = "自检小组";
+const displayName = ownRooms.talk;
 const limit = 20;
 
 /** How two Bots share a room: who answers what, after how long, and what the person would read. */

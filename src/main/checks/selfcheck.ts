@@ -74,8 +74,11 @@ export function createSelfCheck({ checks, showQuick, ...given }: SelfCheckSettin
     if (!wanted || begun) return;
     begun = true;
     if (wanted === "quick") return showQuick();
-    if (/^(watch|group|room|react|card)$/.test(wanted))
-      return (await checks())[wanted as "watch" | "group" | "room" | "react" | "card"](tools);
+    if (/^(watch|group|room|react|card)$/.test(wanted)) {
+      const all = await checks();
+      await all.clearLeftovers(call);
+      return all[wanted as "watch" | "group" | "room" | "react" | "card"](tools);
+    }
     const agentId = await defaultBot(call);
     say("send to", agentId);
     await call("chat.send", {
@@ -92,13 +95,14 @@ export function createSelfCheck({ checks, showQuick, ...given }: SelfCheckSettin
     },
     hear({ event, payload }) {
       if (!wanted) return;
-      const { state, sessionKey, stream, data } = record(payload);
+      const { state, sessionKey, stream, data, errorMessage } = record(payload);
       if (event === "agent" && stream === "tool") {
         const { phase, name, args, result } = record(data);
         say("tool", phase, name, json(args ?? result ?? "", 300));
       }
       if (event !== "chat") return;
       if (state === "final") say("final");
+      if (state === "error") say("error", errorMessage);
       if (state !== "final" && state !== "error" && state !== "aborted") return;
       waiting.get(string(sessionKey))?.();
       waiting.delete(string(sessionKey));

@@ -46,6 +46,7 @@ export function sessionMethods(realm: Realm): Methods {
         .filter(({ key, label, displayName }) =>
           [key, label, displayName].some((text) => text?.toLowerCase().includes(wanted)),
         )
+        .filter(({ label }) => params.label === undefined || label === params.label)
         .sort((a, b) => b.updatedAt - a.updatedAt);
       return { sessions: found.slice(0, numeric(params.limit)).map((session) => rowOf(session, params)) };
     },
