@@ -1,6 +1,7 @@
 // The objects of Calendar, Reminders and Notes as the system's scripting shows them: each a record of its properties,
 // a list holding objects. An event with `days` comes again after so many, which only the system's own library knows;
-// Calendar's `leave` says whether the person lets that be read, "none" that nobody was asked, "absent" that there is none.
+// Calendar's `leave` says whether the person lets that be read: "none" that nobody was asked, "absent" that there is no
+// library; `answer` is what becomes of the question.
 import { createContext, runInContext } from "node:vm";
 
 /** What stands on a new Mac. */
@@ -59,7 +60,8 @@ const made = (properties) => properties;
 const day = 24 * 3_600_000;
 
 /** The system's library of events, as far as a script reaches it: every day of a series is an event of its own. */
-function eventKit({ calendars, leave = "granted" }) {
+function eventKit(calendar) {
+  const { calendars } = calendar;
   const states = { none: 0, refused: 2, granted: 3 };
   const time = (date) => ({ timeIntervalSince1970: date.getTime() / 1000 });
   const occurrences = ({ startDate, endDate = startDate, days, ...rest }, { name }, [from, to]) => {
@@ -74,7 +76,10 @@ function eventKit({ calendars, leave = "granted" }) {
     return found;
   };
   const store = {
-    requestFullAccessToEventsWithCompletion: () => {},
+    requestFullAccessToEventsWithCompletion() {
+      if (calendar.answer === "crash") throw new Error("Segmentation fault");
+      calendar.leave = calendar.answer ?? "granted";
+    },
     predicateForEventsWithStartDateEndDateCalendars: (...span) =>
       span.slice(0, 2).map(({ timeIntervalSince1970 }) => timeIntervalSince1970 * 1000),
     eventsMatchingPredicate: (span) =>
@@ -83,7 +88,10 @@ function eventKit({ calendars, leave = "granted" }) {
       ),
   };
   return Object.assign(() => null, {
-    EKEventStore: { authorizationStatusForEntityType: () => states[leave], alloc: { init: store } },
+    EKEventStore: {
+      authorizationStatusForEntityType: () => states[calendar.leave ?? "granted"],
+      alloc: { init: store },
+    },
     NSDate: { dateWithTimeIntervalSince1970: (seconds) => time(new Date(seconds * 1000)) },
   });
 }

@@ -30,9 +30,9 @@ function mac(described: object) {
 }
 
 /** The application itself is asked where the system's library of events can't be had. */
-test.each(["granted", "absent"])(
-  "the events of the days ahead are listed by their start: %s",
-  async (leave) => {
+test.each([{ leave: "none" }, { leave: "none", answer: "crash" }, { leave: "absent" }])(
+  "the events of the days ahead are listed by their start: %j",
+  async (library) => {
     const event = (summary: string, startDate: string) => ({
       summary,
       startDate,
@@ -41,7 +41,7 @@ test.each(["granted", "absent"])(
     });
     const { ask } = mac({
       Calendar: {
-        leave,
+        ...library,
         calendars: [
           {
             name: "工作",
@@ -79,7 +79,8 @@ test("an event that comes every week is there each time", async () => {
 });
 
 test.each([
-  ["the person refuses", { leave: "refused", calendars: [] }, /not authorized/],
+  ["the person refuses", { leave: "none", answer: "refused", calendars: [] }, /not authorized/],
+  ["nobody answers", { leave: "none", answer: "none", calendars: [] }, /not authorized/],
   ["no calendar answers", { leave: "absent", calendars: [{ name: "a", events: { locked: true } }] }, /-1728/],
 ])("no events are reported where %s", async (_, calendar, failure) => {
   await expect(mac({ Calendar: calendar }).ask("calendar.events")).rejects.toThrow(failure);

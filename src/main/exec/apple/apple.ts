@@ -50,9 +50,17 @@ type Command =
 /** Calendar, Reminders and Notes, through the system's scripting. */
 export function appleCommands(jxa: Jxa, now: () => number): Record<Command, Executor> {
   return {
-    "calendar.events"({ startISO, endISO, limit }) {
+    async "calendar.events"({ startISO, endISO, limit }) {
       const [start, end] = [iso(startISO, now()), iso(endISO, now() + week)];
-      return jxa(scripts.calendarEvents, { start, end, limit: most(limit, 500, 50) });
+      const wanted = { start, end, limit: most(limit, 500, 50) };
+      const found = await jxa(scripts.calendarEvents, wanted);
+      if (!record(found).unasked) return found;
+      // By itself, for a runner that can't ask may end with it.
+      const asked = await jxa(scripts.askForCalendars, {}).then(
+        () => true,
+        () => false,
+      );
+      return jxa(scripts.calendarEvents, { ...wanted, asked });
     },
     "calendar.add"(params) {
       const title = titleOf(params);

@@ -36,22 +36,29 @@ export const placeNames = {
   folder: nameOf(into.folder),
 };
 
+/** 0 while the person was never asked, 3 once they have agreed. */
+const mayRead = `const mayRead = () => Number($.EKEventStore.authorizationStatusForEntityType(0));`;
+
+/** Has the system ask for the calendars, and waits for the answer. */
+export const askForCalendars = script(`
+  ObjC.import("EventKit");
+  ${mayRead}
+  const store = $.EKEventStore.alloc.init;
+  if (store.requestFullAccessToEventsWithCompletion) store.requestFullAccessToEventsWithCompletion($());
+  else store.requestAccessToEntityTypeCompletion(0, $());
+  for (let tenths = 0; tenths < 500 && mayRead() === 0; tenths++) delay(0.1);
+  return {};`);
+
 /**
  * The system's own library of events knows each day of a series. The application's scripting, for where the library
- * can't be had, knows only the first, and answers late.
+ * can't be had, knows only the first, and answers late. `asked` says whether the person was asked; without it the
+ * answer may be that they must be.
  */
 export const calendarEvents = script(`
   const [from, to] = [new Date(input.start), new Date(input.end)];
   const text = (value) => ObjC.unwrap(value) || "";
   const dayOf = (date) => new Date(date.timeIntervalSince1970 * 1000);
 
-  const mayRead = () => Number($.EKEventStore.authorizationStatusForEntityType(0));
-  function ask() {
-    const store = $.EKEventStore.alloc.init;
-    if (store.requestFullAccessToEventsWithCompletion) store.requestFullAccessToEventsWithCompletion($());
-    else store.requestAccessToEntityTypeCompletion(0, $());
-    for (let tenths = 0; tenths < 500 && mayRead() === 0; tenths++) delay(0.1);
-  }
   function ofLibrary() {
     const store = $.EKEventStore.alloc.init;
     const [start, end] = [from, to].map((day) => $.NSDate.dateWithTimeIntervalSince1970(day.getTime() / 1000));
@@ -91,13 +98,15 @@ export const calendarEvents = script(`
     return read.flat();
   }
 
-  const asked = tried(() => {
+  ${mayRead}
+  const leave = tried(() => {
     ObjC.import("EventKit");
-    if (mayRead() === 0) ask();
     return mayRead();
-  }, 3);
-  if (asked !== 3) throw new Error("not authorized");
-  const events = (tried(ofLibrary, null) || ofApplication())
+  }, null);
+  if (leave === 0 && input.asked === undefined) return { unasked: true };
+  const open = leave === 3;
+  if (leave === 0 ? input.asked : leave !== null && !open) throw new Error("not authorized");
+  const events = ((open && tried(ofLibrary, null)) || ofApplication())
     .filter(({ start }) => start > from && start < to)
     .sort((a, b) => a.start - b.start)
     .slice(0, input.limit);
