@@ -30,7 +30,7 @@ const app = join(out, "app");
 
 await ensurePackages();
 await build();
-const { name, productName, version, description } = JSON.parse(
+const { name, productName, version, description, halvexDemo } = JSON.parse(
   readFileSync(join(root, "package.json"), "utf8"),
 );
 const bundleId = "example.halvex.bot";
@@ -46,7 +46,7 @@ for (const [input, file, begins] of [
   await bundle({ input, file: `mac/app/.build/shell/${file}`, external: ["electron"], begins });
 cpSync(join(root, ".build/shell/preload.cjs"), join(app, ".build/shell/preload.cjs"));
 cpSync(join(root, ".build/pages"), join(app, ".build/pages"), { recursive: true });
-const own = { halvexBundleId: bundleId, ...(updateKey && { halvexUpdateKey: updateKey }) };
+const own = { halvexBundleId: bundleId, halvexDemo, ...(updateKey && { halvexUpdateKey: updateKey }) };
 const about = {
   name,
   productName,

@@ -85,7 +85,7 @@ test("a further start hands its link to the first and ends", async () => {
 
 test("a practice gateway that has forgotten everything is joined anew at the next start", async () => {
   gateway = await startServer();
-  const environment = () => ({ HALVEX_JOIN: gateway?.switches.code() });
+  const environment = () => ({ HALVEX_JOIN: gateway?.switches.code(), HALVEX_PLACE: "cloud" });
   const before = startShell({ environment: environment() });
   await isReady(await before.page());
   await before.stop();

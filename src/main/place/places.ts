@@ -102,12 +102,23 @@ export class Places {
     host.shortenLog();
     const forced = environment.HALVEX_PLACE;
     if (forced === "local" || forced === "cloud")
-      await this.movePlace(forced).then(
+      await (this.#nothingIn(forced) ? this.#choose(forced) : this.movePlace(forced)).then(
         (status) => console.log("[place]", JSON.stringify(status)),
         (error) => console.error("[place] failed", messageOf(error)),
       );
     else if (link.place === "local" && (await host.outdated()))
       await this.movePlace("local").catch((error) => console.error("[host] update failed", messageOf(error)));
+  }
+
+  /** Then nothing has to move, and a gateway that is just being joined must not be disturbed. */
+  #nothingIn(place: Place): boolean {
+    const { link } = this.#setting;
+    return place === "cloud" && link.place === place && !link.session;
+  }
+
+  async #choose(place: Place): Promise<PlaceStatus> {
+    this.#setting.vault.write((keys) => ({ ...keys, place }));
+    return this.#status();
   }
 
   async #act(action: HostAction): Promise<void> {

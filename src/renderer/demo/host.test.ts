@@ -40,7 +40,7 @@ interface Listing {
 
 test.each(scenes)("in scene %s a store finds all that it asks for at its start", async (scene) => {
   const { host, settle } = open(scene);
-  expect((await host.state()).place).toBe("local");
+  expect((await host.state()).place).toBe(scene === "update" ? "cloud" : "local");
   const call = <T>(method: Method, params?: object) =>
     settle((host.call as (...asked: unknown[]) => Promise<unknown>)(method, params)) as Promise<T>;
   const { agents } = await call<Listing>("agents.list");

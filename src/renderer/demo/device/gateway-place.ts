@@ -2,10 +2,12 @@ import type { PlaceStatus } from "../../../shared/records.ts";
 import type { Desk, Members } from "../desk.ts";
 
 /** Where the gateway runs: this Mac or the cloud computer. */
-export function createPlace({ flags, clock, push }: Desk, moved: () => void) {
+export function createPlace({ scene, flags, clock, push }: Desk, moved: () => void) {
   const moving = flags.has("moving");
+  // Only a computer in the cloud has updates of its own.
+  const start = flags.get("place") ?? (scene === "update" ? "cloud" : "local");
   let status: PlaceStatus = {
-    place: flags.get("place") === "cloud" ? "cloud" : "local",
+    place: start === "cloud" ? "cloud" : "local",
     installed: true,
     running: !moving,
     awake: false,

@@ -82,7 +82,8 @@ export function About() {
 function Updates() {
   const [, { host }] = useStore(() => undefined);
   const state = useUpdate(host);
-  if (!state || state.phase === "unsupported") return null;
+  // A demo build has no updates, and its state says nothing.
+  if (!state?.phase || state.phase === "unsupported") return null;
   const { phase, next, auto, channel, checkedAt } = state;
   const busy = ["checking", "downloading", "verifying"].includes(phase);
   // What comes of it arrives as a new state.

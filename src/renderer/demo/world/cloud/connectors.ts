@@ -51,7 +51,7 @@ export function connectorRoutes(realm: Realm): Routes {
       const place = placeOf(asked, another);
       const account = another ? "linxia-studio" : "linxia@mail.example";
       realm.later(3000, () => keep({ ...place, account, kind: "oauth" }));
-      return { url: `https://${place.app}.example/authorize`, id: place.id };
+      return { url: realm.samplePage("signedin"), id: place.id };
     },
 
     /** A token that is the name of a fault, such as "expired", has it. */
