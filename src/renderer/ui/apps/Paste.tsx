@@ -1,7 +1,15 @@
 import { useState } from "react";
 import { record, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { type CatalogEntry, MAX_ACCOUNTS, reasonText, singleAccount, whoOf } from "../../app/connectors.ts";
+import {
+  appOf,
+  type CatalogEntry,
+  loadDirectory,
+  MAX_ACCOUNTS,
+  reasonText,
+  singleAccount,
+  whoOf,
+} from "../../app/connectors.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
@@ -48,6 +56,11 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
     setTarget(account);
     setAdding(another);
   };
+  const arrived = async () => {
+    const known = new Set(accounts.map(({ id }) => id));
+    const { connections } = await loadDirectory(host).catch(() => ({ connections: [] }));
+    return connections.find((one) => appOf(one) === entry.id && !known.has(one.id));
+  };
   const connect = async () => {
     setBusy(true);
     setNote("");
@@ -56,8 +69,14 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
       if (another && single)
         throw new Error("云端还要更新一次才能连第二个账号，现在填的话会把原来的令牌换掉");
       const path = `/session/connectors/${encodeURIComponent(target ?? entry.id)}` as const;
+      const body = { values, ...(another && { another: true as const }) };
       const reply = record(
-        await host.session(path, { method: "POST", body: { values, ...(another && { another: true }) } }),
+        await host.session(path, { method: "POST", body }).catch(async (error) => {
+          // Only the answer may have been lost: another try would connect the account twice.
+          const made = target === undefined && (await arrived());
+          if (!made) throw error;
+          return made;
+        }),
       );
       const account = string(reply.account);
       setNote(
