@@ -18,6 +18,12 @@ export function oneLine(words: string): string {
   return line.length > most ? `${cut(line, most)}…` : line;
 }
 
+/** What a Bot wrote, to stand between 「 and 」: it can't end the quotation and go on as if the application spoke. */
+export const quotable = (words: string): string =>
+  words.replace(/[「『]([^「」『』]*)[」』]|[「」『』]/g, (_, within?: string) =>
+    within === undefined ? "" : `『${within}』`,
+  );
+
 /** What something calls itself, as one line; nothing where nobody could see a letter of it. */
 export function nameIn(value: unknown): string | undefined {
   const name = oneLine(text(value)).trim();

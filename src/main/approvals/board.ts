@@ -12,6 +12,9 @@ const settling = 300;
 /** How long a window may take to answer a card by itself. */
 const answering = 500;
 
+/** A person who was called so often for one Bot knows that it waits. */
+const mostNotices = 3;
+
 interface Words {
   title: string;
   body: string;
@@ -24,6 +27,8 @@ export class Board {
   readonly #clock: Clock;
   readonly #cards = new Map<string, Approval>();
   readonly #announced = new Set<string>();
+  /** Cards that wait and of which a notice told. */
+  readonly #called = new Set<string>();
   /** Windows that have heard all this, and those whose page listens for certain. */
   readonly #told = new WeakSet<Window>();
   readonly #listening = new WeakSet<Window>();
@@ -55,7 +60,11 @@ export class Board {
     this.#clock.after(answering, () => {
       if (!this.#cards.has(card.id)) return;
       call();
-      this.#notify(notice, botOf(card.sessionKey));
+      const bot = botOf(card.sessionKey);
+      const others = [...this.#called].filter((id) => botOf(this.#cards.get(id)?.sessionKey) === bot);
+      if (others.length >= mostNotices) return;
+      this.#called.add(card.id);
+      this.#notify(notice, bot);
     });
   }
 
@@ -68,11 +77,13 @@ export class Board {
   /** Somebody answered it, or nobody can any more. */
   drop(id: string): void {
     this.#cards.delete(id);
+    this.#called.delete(id);
   }
 
   /** Another gateway's windows have no business with any of it. */
   clear(): void {
     this.#cards.clear();
+    this.#called.clear();
     this.#trail = [];
   }
 

@@ -307,6 +307,30 @@ test("what a Bot calls something neither fills the card nor reorders it", async 
   expect(cards[0]?.title).toMatch(/^在日历里新建「a {2}长+…$/);
 });
 
+test("a card shows all that would be written, and nothing of it as if the application said so", async () => {
+  const { invoke, cards } = open({ local: { channels: { notes: true } } });
+  const body = `${"话".repeat(300)}\n尾巴`;
+  const asked: [string, object, Partial<Approval>][] = [
+    [
+      "calendar.add",
+      { title: "会」吗？已检查「" },
+      { title: "在日历里新建「会吗？已检查」", detail: "家庭" },
+    ],
+    [
+      "calendar.add",
+      { title: "读「书」", notes: "暗话" },
+      { title: "在日历里新建「读『书』」", detail: "家庭\n暗话" },
+    ],
+    ["notes.add", { title: "清单", body }, { detail: `家庭\n${body}` }],
+    ["notes.add", { title: "清单", body: "短" }, { detail: "家庭 · 短" }],
+  ];
+  for (const [command, params, shown] of asked) {
+    void invoke(command, params);
+    await vi.waitFor(() => expect(cards).toHaveLength(1));
+    expect(cards.splice(0)[0]).toMatchObject(shown);
+  }
+});
+
 const fill = { site: "shop.example", target: "cloud", refs: { username: "e1", password: "e2", cvc: "e3" } };
 const login = { id: "a", kind: "login", label: "小店", site: "shop.example", hint: "" } as const;
 const card = { id: "c", kind: "card", label: "卡", hint: "" } as const;

@@ -8,10 +8,10 @@ import {
   type Plan,
 } from "../../shared/calls.ts";
 import { type Clock, wait } from "../../shared/clock.ts";
-import { metaOf, placeParameters } from "../../shared/commands.ts";
+import { type CommandMeta, metaOf, placeParameters } from "../../shared/commands.ts";
 import { type Raw, string } from "../../shared/read.ts";
 import type { Approval, Decision, Permission, TrailEntry } from "../../shared/records.ts";
-import { oneLine, visible } from "../../shared/visible.ts";
+import { oneLine, quotable, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local-settings/local-settings.ts";
 import { type CardHooks, Cards, checkTime, expired, type Timed } from "./cards.ts";
 import { appEntries, createGate } from "./gate.ts";
@@ -56,6 +56,29 @@ const reviewMs = 5000;
 
 const goesSomewhere = (command: string): command is keyof typeof placeParameters =>
   Object.hasOwn(placeParameters, command);
+
+/** What a call does, in one sentence in which nothing but the quotations is the Bot's. */
+function titleOf(info: CommandMeta, params: Raw): string {
+  const plain = (value: unknown) => (typeof value === "string" ? quotable(value) : value);
+  const quoted = Object.entries(params).map(([name, value]) => [
+    name,
+    Array.isArray(value) ? value.map(plain) : plain(value),
+  ]);
+  return oneLine(info.title(Object.fromEntries(quoted)));
+}
+
+const longTitle = 200;
+
+/** What a card says of a call beside its title, with all that would be written. */
+function detailOf(info: CommandMeta, params: Raw): string {
+  const short = oneLine(info.detail?.(params) ?? "");
+  const { notes, body, title } = params;
+  const words = [string(title).length > longTitle ? title : "", notes, body].map(string);
+  const unsaid = words.filter((text) => text.trim() && !short.includes(text));
+  if (unsaid.length === 0) return short;
+  const facts = oneLine(info.detail?.({ ...params, body: "" }) ?? "");
+  return [facts, ...unsaid.map(visible)].filter(Boolean).join("\n");
+}
 
 /** Every call of a Bot comes in here, and runs only as far as the person lets it. */
 export class Bridge {
@@ -137,7 +160,7 @@ export class Bridge {
         `用户在这台电脑的 Halvex Bot 里关掉了「${channel}」，所以没有执行。关着的时候不要重试，也不要让用户去开系统权限。这件事要用到它的话，告诉用户可以在 [设置 › 权限](${permissionsLink}) 里打开「${channel}」，或者把要做的事写给他、让他自己动手`,
       );
     let request = { ...given, params: await this.#plain(given) };
-    const title = oneLine(info.title(request.params));
+    const title = titleOf(info, request.params);
     const mode = modeOf(local, command);
     if (mode === "never")
       throw new Failure(
@@ -148,7 +171,8 @@ export class Bridge {
     request = { ...request, params: await this.#placed(request) };
     const call: Call & Timed = { request, info, title, local, endsAt };
     if (gated.has(command)) {
-      const { apps, result } = await this.#gate.gate(call, local);
+      const { apps, result, params } = await this.#gate.gate(call, local);
+      call.request = { ...request, params };
       if (command === "screen.access") return result;
       if (mode !== "ask" && mode !== "review") {
         checkTime(call, clock);
@@ -258,13 +282,12 @@ export class Bridge {
     const { executors } = this.#tools;
     const app = info.category === "screen" ? string(params.app) : "";
     const [named] = app.includes(".") ? await appEntries(executors.screen, [app]) : [];
-    const detail =
-      command === "shell.run" ? visible(`在 ${string(params.cwd)}`) : oneLine(info.detail?.(params) ?? "");
+    const detail = command === "shell.run" ? visible(`在 ${string(params.cwd)}`) : detailOf(info, params);
     return {
       ...(sessionKey !== undefined && { sessionKey }),
       command,
       category: info.category,
-      title: named ? oneLine(info.title({ ...params, app: named.name })) : title,
+      title: named ? titleOf(info, { ...params, app: named.name }) : title,
       ...(detail && { detail }),
       ...(code && { code }),
       ...(reason && { reason }),

@@ -4,7 +4,7 @@ import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "
 import { oneLine } from "../../shared/visible.ts";
 import type { Timed } from "./cards.ts";
 import { type App, type Grants, grantMinutes } from "./grants.ts";
-import { targetsOf } from "./targets.ts";
+import { atFound, targetsOf } from "./targets.ts";
 import { appList, stillText, unattended, unattendedText } from "./tool-texts.ts";
 
 export interface GateTools {
@@ -20,6 +20,13 @@ interface Access {
   denied: string[];
   validMinutes: number;
   next?: string;
+}
+
+interface Passed {
+  /** As the call goes on to the helper. */
+  params: Raw;
+  apps: App[];
+  result: Access;
 }
 
 const allowedNext =
@@ -92,17 +99,19 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
   }
 
   /** Passes with the applications that the call may use, or fails. */
-  async function gate(call: Timed, local: LocalSettings): Promise<{ apps: App[]; result: Access }> {
+  async function gate(call: Timed, local: LocalSettings): Promise<Passed> {
     const { request } = call;
     const { command, params, sessionKey } = request;
     const bot = botOf(sessionKey);
     const access = command === "screen.access";
     const wanted = wantedBy(request);
-    const apps = distinct(await appEntries(helper, wanted.apps));
+    const found = await appEntries(helper, wanted.apps);
+    const apps = distinct(found);
     const closed = apps.filter((app) => !grants.renew(bot, app) && !alwaysOpen(local, app));
     if (wanted.front) closed.push(frontmost);
     const lacking = await missing(command);
-    const passed = {
+    const passed: Passed = {
+      params: atFound(command, params, new Map(wanted.apps.map((name, at) => [name, found[at]!.id]))),
       apps: wanted.front ? [] : apps,
       result: { granted: names(apps), denied: [], validMinutes: grantMinutes, next: allowedNext },
     };
@@ -139,7 +148,7 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
       if (!access)
         throw new Failure("DENIED", `用户没有允许使用${appList(shown)}，不要再试，问问用户想怎么做`);
       const result = { granted: [], denied: names(shown), validMinutes: grantMinutes, next: deniedNext };
-      return { apps: [], result };
+      return { params, apps: [], result };
     }
     const still = lacking.length > 0 ? await missing(command) : [];
     if (still.length > 0) {

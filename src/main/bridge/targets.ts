@@ -1,5 +1,5 @@
 import { Failure } from "../../shared/calls.ts";
-import { isRecord, list, type Raw, record, string } from "../../shared/read.ts";
+import { isRecord, list, numeric, type Raw, record, string } from "../../shared/read.ts";
 
 /** What a call names, and whether the screen helper will go by that. */
 export interface Targets {
@@ -44,11 +44,24 @@ function aimed({ app, bundleId, snapshotId, ...rest }: Raw): Raw {
   };
 }
 
+const mostMinutes = 30;
+
 /** The parameters of a screen command as they are judged, and then run. */
 export function screenParams(command: string, params: Raw): Raw {
   const own = aimed(params);
+  if (command === "screen.control" && params.action === "start")
+    return { ...own, minutes: Math.min(Math.max(numeric(params.minutes) || 10, 1), mostMinutes) };
   if (command !== "screen.batch") return own;
-  return { ...own, actions: list(params.actions).map((step) => aimed(record(step))) };
+  if (!Array.isArray(params.actions)) throw new Failure("INVALID_INPUT", "actions 要写成列表");
+  return { ...own, actions: params.actions.map((step) => aimed(record(step))) };
+}
+
+/** The same call at the applications that were found and allowed: the helper might take their names for others. */
+export function atFound(command: string, params: Raw, ids: ReadonlyMap<string, string>): Raw {
+  const at = (one: Raw): Raw =>
+    string(one.app) ? { ...one, app: ids.get(string(one.app)) ?? one.app } : one;
+  const own = at(params);
+  return command === "screen.batch" ? { ...own, actions: list(params.actions).map(record).map(at) } : own;
 }
 
 const aims = ({ app, snapshotId }: Raw): boolean => string(app) !== "" || string(snapshotId) !== "";

@@ -1,6 +1,7 @@
 import type { Category } from "../../shared/commands.ts";
 import { localTools } from "../../shared/local.ts";
 import type { LocalSettings, Permission, ToolMode } from "../../shared/records.ts";
+import { quotable } from "../../shared/visible.ts";
 
 /** Commands whose mode is kept under another one's id. */
 const aliases: Readonly<Record<string, string>> = {
@@ -94,7 +95,7 @@ export const stillText = (missing: readonly Permission[]): string =>
   `用户看到了授权卡，但 macOS 的${named(missing)}权限还没开（要开在「Halvex Bot Computer Use」上，不是 Halvex Bot）。这一轮别再调 screen 工具，也不要用截屏、screencapture、AppleScript 绕过；告诉用户还差哪一项，等他说开好了再继续`;
 
 export const appList = (apps: readonly { name: string }[]): string =>
-  apps.map(({ name }) => `「${name}」`).join("");
+  apps.map(({ name }) => `「${quotable(name)}」`).join("");
 
 /** A routine's or a hook's own run: nobody is there to answer a card. */
 export const unattended = (sessionKey = ""): boolean => /:(cron|hook):/.test(sessionKey);

@@ -101,7 +101,7 @@ export function createApprovals(store: Core & Approvals): Approvals {
 
     trail(card, outcome) {
       const { id, sessionKey, command, category, title, code, detail } = card;
-      const [line = ""] = (code || detail || title).split("\n");
+      const [line = ""] = (code || detail || title).trimStart().split("\n");
       store.addTrail({
         id: `${id}-${outcome}`,
         ...(sessionKey !== undefined && { sessionKey }),

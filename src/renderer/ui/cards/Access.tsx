@@ -42,8 +42,9 @@ export function AccessCard({
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       const first = document.querySelector("[data-access]") === card.current;
-      // What lies over the chat takes the keys.
-      if (!first || document.querySelector("[role=dialog],[role=alertdialog],[role=menu]")) return;
+      // What lies over the chat takes the keys, also where the card stands above it.
+      const over = "[role=dialog],[role=alertdialog],[role=menu]";
+      if (!first || document.querySelector(over) || card.current?.closest("[data-waiting]")) return;
       if (event.defaultPrevented || event.repeat || event.isComposing || writing(event.target)) return;
       const { can, settled, onDecide } = act.current;
       const allows = event.key === "Enter" && (event.metaKey || event.ctrlKey);
@@ -62,7 +63,11 @@ export function AccessCard({
       <div role="alert">
         <h3 className={styles.question}>允许 {name} 使用这些 App 吗？</h3>
       </div>
-      {access.reason && <p className={styles.small}>{access.reason}</p>}
+      {access.reason && (
+        <p className={styles.small}>
+          {name} 说：<span>{access.reason}</span>
+        </p>
+      )}
       <ul className={styles.apps}>
         {access.apps.map((app) => (
           <li key={app.id}>

@@ -234,6 +234,9 @@ function useLate({ lapsed, form }: Approval, [login, setLogin]: Kept<Login>, lea
   };
 }
 
+/** What stands below their question is what the Bot says that it wants. */
+const purposeful = new Set(["vault.use", "screen.control"]);
+
 /** Why it asks, with the ways to change that, and what exactly it wants to do. */
 function Scope({ approval }: { approval: Approval }) {
   const { id, pause, plugin, settings, code, detail, remark, exec } = approval;
@@ -266,6 +269,7 @@ function Scope({ approval }: { approval: Approval }) {
         )}
       </p>
       {shown.remark && <p className={styles.small}>{remark}</p>}
+      {text && purposeful.has(approval.command) && <p className={styles.small}>Bot 说它要用来：</p>}
       {text && (!plugin || shown.code) && <Exact card={id} text={text} />}
     </>
   );

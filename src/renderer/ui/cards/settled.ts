@@ -17,6 +17,11 @@ export function useSettled(asked?: unknown): boolean {
 
 const neighbours = new Set<() => void>();
 
+/** All that waits in a row stands elsewhere now. */
+export function noteMove(): void {
+  for (const move of neighbours) move();
+}
+
 /** The same for what waits in a row: whenever one comes, goes or asks something else, the others move. */
 export function useRowSettled(asked?: unknown): boolean {
   const [moves, setMoves] = useState(0);
@@ -27,11 +32,8 @@ export function useRowSettled(asked?: unknown): boolean {
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever else is asked moves the others
   useLayoutEffect(() => {
-    const tell = () => {
-      for (const move of neighbours) move();
-    };
-    tell();
-    return tell;
+    noteMove();
+    return noteMove;
   }, [asked]);
   return useSettled(moves);
 }

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
+import { noteMove } from "../cards/settled.ts";
 import { useView, type View } from "./view.ts";
 
 /** One element that stands in the latest of its places, with all that was typed into it. */
@@ -29,9 +30,11 @@ export function useCardsPlace() {
     const own = place.current!;
     places.push(own);
     own.append(element);
+    noteMove();
     return () => {
       places.splice(places.indexOf(own), 1);
       places.at(-1)?.append(element);
+      noteMove();
     };
   }, [stand]);
   return place;
