@@ -104,6 +104,9 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   await keyboard.type("好");
   expect(await pane.getByRole("textbox").inputValue()).toBe("好");
   await pane.getByRole("button", { name: "关闭线程" }).click();
-  await expect.poll(() => card.count()).toBe(0);
-  expect(await page.getByRole("button", { name: /^异步任务/ }).isDisabled()).toBe(true);
+  await expect.poll(() => pane.count()).toBe(0);
+  // It is no longer listed, but what was made there can still be had.
+  await card.press("Enter");
+  await pane.getByText("任务说明").waitFor();
+  expect(await pane.getByRole("button", { name: "关闭线程" }).count()).toBe(0);
 }, 120_000);

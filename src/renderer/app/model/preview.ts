@@ -7,4 +7,6 @@ export interface PreviewSource {
   load?(): Promise<string>;
   save?(): Promise<unknown>;
   reveal?(): Promise<boolean>;
+  /** Of another conversation: no question about it belongs into the chat. */
+  aside?: true;
 }

@@ -53,6 +53,25 @@ test("a reply thread begins with its own question, whatever the main chat had qu
   expect(other.store.snapshot().threads[key]).toBeUndefined();
 });
 
+test("a thread that was made although its answer got lost is not made twice, and one that was called off not at all", async () => {
+  const { store, state, answers, world, pass } = await begin();
+  const source = { id: "1", text: "行程" };
+  const opening = { id: crypto.randomUUID(), signal: new AbortController().signal };
+  answers["sessions.create"] = async (params) => {
+    await world.request("sessions.create", params);
+    throw new Error("断了");
+  };
+  await store.replyInThread("main", source, "那签证呢", opening);
+  delete answers["sessions.create"];
+  await pass(60_000);
+  expect(Object.values(state().threads).map(({ title, status }) => [title, status])).toEqual([
+    ["那签证呢", "done"],
+  ]);
+  await store.replyInThread("main", source, "算了", { signal: AbortSignal.abort() });
+  await pass(2000);
+  expect(Object.keys(state().threads)).toHaveLength(1);
+});
+
 test("a thread says why its reply failed, until the next one", async () => {
   const { store, state, push, pass } = await begin();
   await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");

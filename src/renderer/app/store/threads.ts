@@ -374,10 +374,9 @@ export function createThreads(store: Core & Runs & Threads): Threads {
 
     discardInThread: dropLine,
 
-    async replyInThread(bot, source, typed) {
+    async replyInThread(bot, source, typed, { id = store.uuid(), signal } = {}) {
       const message = typed.trim();
       if (!message || isRoom(bot)) return;
-      const id = store.uuid();
       const key = `agent:${bot}:dashboard:${id}`;
       const title = titleOf(message);
       const create = (label: string) =>
@@ -390,13 +389,16 @@ export function createThreads(store: Core & Runs & Threads): Threads {
           label,
         });
       await wakeLink(store);
+      if (signal?.aborted) return;
       const now = clock.now();
       try {
         await create(title);
       } catch (error) {
-        if (!/label/i.test(messageOf(error))) throw error;
+        // The answer to an earlier try may have got lost.
+        const there = (await latestSessions(store, latest))?.some((session) => session.key === key);
+        if (!there && !/label/i.test(messageOf(error))) throw error;
         const seconds = String(new Date(now).getSeconds()).padStart(2, "0");
-        await create(`${title} · ${clockText(now)}:${seconds}`);
+        if (!there) await create(`${title} · ${clockText(now)}:${seconds}`);
       }
       // A listing that is under way does not know of it.
       listing("");

@@ -1,8 +1,8 @@
-import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
+import type { BotLine, UserLine } from "../../app/model/lines.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { said } from "../../app/model/text.ts";
 import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/surroundings/reactions.ts";
-import { accessOf } from "../message/access.ts";
+import { accessOf, assetsOf, textOf } from "../message/access.ts";
 import { BotBody, type BotBodyProps } from "../message/BotBody.tsx";
 import { chipsWidth, looking as eyes } from "../message/chips.ts";
 import { QuotePill } from "../message/QuotePill.tsx";
@@ -16,12 +16,6 @@ import { useLive } from "./Running.tsx";
 import type { Row } from "./rows.ts";
 import { followed } from "./running-words.ts";
 import { useView } from "./view.ts";
-
-/** A text that only names one of the line's files says nothing. */
-const textOf = ({ text, files }: BotLine): string => (files.includes(text.trim()) ? "" : text);
-
-export const assetsOf = ({ assets, files }: BotLine): readonly Asset[] =>
-  assets ?? files.map((name) => ({ name, image: false }));
 
 /** What a Bot said, or still says in this session: further words draw nothing else again. */
 function Written({ session, ...body }: BotBodyProps & { session?: string }) {

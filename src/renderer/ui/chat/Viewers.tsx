@@ -32,6 +32,7 @@ function Opened({ bot, media, file }: { bot: Bot } & Pick<ViewState, "media" | "
   const view = useView();
   const page = usePage();
   const { answer, ask, annotate } = useAsking(bot, media ?? file);
+  const asks = !view.room && !file?.aside;
   const gallery = useMemo(() => galleryOf(page, view, { media, file }), [page, view, media, file]);
   const shared = {
     look: bot.look,
@@ -40,15 +41,15 @@ function Opened({ bot, media, file }: { bot: Bot } & Pick<ViewState, "media" | "
     onClose: () => view.set({ media: undefined, file: undefined }),
   };
   if (gallery) {
-    const asking = !view.room && {
+    const asking = asks && {
       annotate,
       ask: (text: string, { name }: { name: string }) => ask(text, quoteOf(file ?? { name })),
     };
     return <MediaViewer key={gallery.items[0]?.key} {...shared} {...gallery} {...asking} scope={view.chat} />;
   }
   if (!file) return null;
-  const asking = !view.room && { ask: (text: string) => ask(text, quoteOf(file)) };
-  return <Preview {...shared} {...asking} source={file} />;
+  const asking = asks && { ask: (text: string) => ask(text, quoteOf(file)) };
+  return <Preview {...shared} {...asking} scope={view.chat} source={file} />;
 }
 
 /** Asks the Bot from a viewer, and shows there what it says to that. */

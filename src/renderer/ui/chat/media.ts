@@ -1,11 +1,10 @@
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { reactionKey } from "../../app/surroundings/reactions.ts";
 import type { PageAccess } from "../kit/page.ts";
-import { accessOf } from "../message/access.ts";
+import { accessOf, assetsOf } from "../message/access.ts";
 import { assetUrl } from "../message/media.ts";
 import { mimeOf, pictureName } from "../message/names.ts";
 import { type MediaItem, visualsOf } from "../message/visuals.ts";
-import { assetsOf } from "./Message.tsx";
 import type { View, ViewState } from "./view.ts";
 
 interface Gallery {

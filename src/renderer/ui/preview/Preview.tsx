@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Look } from "../../app/model/looks.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
+import { gatewayTable } from "../../app/surroundings/gateway.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { useCovered } from "../kit/covered.ts";
 import { composing, systemKeys } from "../kit/keyboard.ts";
@@ -21,6 +22,8 @@ export interface PreviewProps {
   source: PreviewSource;
   /** Of the chat's Bot or room. */
   look: Look;
+  /** Where the file belongs: what one began to ask about it is there when one comes back. */
+  scope?: string;
   onClose(): void;
   ask?(text: string): void;
   /** What the Bot says to it. */
@@ -48,7 +51,10 @@ function behind(file: Element): Element[] {
 const wordsOf = (error: unknown, otherwise: string): string =>
   (error instanceof Error && error.message) || otherwise;
 
-function OpenFile({ source, look, onClose, ask, answer, waiting }: PreviewProps) {
+/** Questions about files that were not sent yet. */
+const begun = gatewayTable<string>();
+
+function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: PreviewProps) {
   const { host } = usePage();
   const { name, label = name, load, save, reveal } = source;
   const [body, setBody] = useState(() => givenBody(source));
@@ -56,6 +62,8 @@ function OpenFile({ source, look, onClose, ask, answer, waiting }: PreviewProps)
   const [sheet, setSheet] = useState(0);
   const [looking, setLooking] = useState(false);
   const [saving, setSaving] = useState(false);
+  const place = `${scope}|${label}`;
+  const [question, setQuestion] = useState(() => begun.get(place) ?? "");
   const bytes = useRef<Promise<string>>(undefined);
   const root = useRef<HTMLElement>(null);
   const takes = useLayer("file");
@@ -180,7 +188,16 @@ function OpenFile({ source, look, onClose, ask, answer, waiting }: PreviewProps)
       {waiting}
       {ask && (
         <div className={styles.ask}>
-          <AskBar placeholder={`关于「${label}」的消息`} answer={answer} onSubmit={ask} />
+          <AskBar
+            placeholder={`关于「${label}」的消息`}
+            answer={answer}
+            value={question}
+            onChange={(text) => {
+              begun.set(place, text);
+              setQuestion(text);
+            }}
+            onSubmit={ask}
+          />
         </div>
       )}
     </section>

@@ -32,10 +32,10 @@ export function ThreadCard({ line, bot }: ThreadCardProps) {
       ref={card}
       type="button"
       className={styles.card}
-      disabled={!thread}
+      disabled={key === undefined}
       data-open={open || undefined}
-      aria-label={thread && state && `打开任务 ${title}，${stateWords[state]}`}
-      aria-expanded={thread && open}
+      aria-label={key && joined(`打开任务 ${title}`, state && stateWords[state])}
+      aria-expanded={key === undefined ? undefined : open}
       onClick={() => store.openThread(open ? undefined : key)}
     >
       <span className={styles.head}>
@@ -45,12 +45,14 @@ export function ThreadCard({ line, bot }: ThreadCardProps) {
       </span>
       <b>{title}</b>
       {preview && <span className={styles.preview}>{preview}</span>}
-      {state && <span className={styles.foot}>{footOf(state, open)}</span>}
+      {key !== undefined && <span className={styles.foot}>{footOf(state, open)}</span>}
     </button>
   );
 }
 
-function footOf(state: ThreadState, open: boolean): string {
+const joined = (...words: (string | undefined)[]): string => words.filter(Boolean).join("，");
+
+function footOf(state: ThreadState | undefined, open: boolean): string {
   if (open) return "已在右侧打开";
   return state === "running" ? "在单独的线程里做，你可以接着聊别的" : "打开线程 ›";
 }

@@ -1,7 +1,12 @@
 import { memo, type ReactNode, type RefObject, useState } from "react";
-import type { ChatLine, UserLine } from "../../app/model/lines.ts";
+import { record, text } from "../../../shared/read.ts";
+import type { Asset, BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
 import { useStore } from "../../app/store/store.ts";
+import { reactionKey } from "../../app/surroundings/reactions.ts";
+import { AskCard } from "../cards/lines.tsx";
 import { WordButton } from "../kit/Button.tsx";
+import { usePage } from "../kit/page.ts";
+import { accessIn, assetsOf, textOf } from "../message/access.ts";
 import { BotBody } from "../message/BotBody.tsx";
 import { SendNote } from "../message/SendNote.tsx";
 import { UserText } from "../message/UserText.tsx";
@@ -13,6 +18,8 @@ export interface ThreadLinesProps {
   lines: readonly ChatLine[];
   /** The Bot began it; the first message is what it was told to do. */
   task: boolean;
+  /** The Bot is at work there. */
+  busy: boolean;
   /** Around all but that. */
   content: RefObject<HTMLDivElement | null>;
   /** What is still coming. */
@@ -23,7 +30,7 @@ export interface ThreadLinesProps {
 export const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
 
 /** What was said in a thread. */
-export function ThreadLines({ threadKey, lines, task, content, children }: ThreadLinesProps) {
+export function ThreadLines({ threadKey, lines, task, busy, content, children }: ThreadLinesProps) {
   const [first] = lines;
   const brief = task && first?.role === "user" ? first : undefined;
   return (
@@ -39,7 +46,7 @@ export function ThreadLines({ threadKey, lines, task, content, children }: Threa
               aria-label={line.role === "user" ? "你" : "Bot"}
               style={{ marginTop: index === 0 ? 0 : lines[index - 1]!.role === line.role ? 4 : 14 }}
             >
-              <Line threadKey={threadKey} line={line} />
+              <Line threadKey={threadKey} line={line} answer={answerIn(lines, index)} busy={busy} />
             </article>
           ),
         )}
@@ -49,13 +56,71 @@ export function ThreadLines({ threadKey, lines, task, content, children }: Threa
   );
 }
 
-const Line = memo(function Line({ threadKey, line }: { threadKey: string; line: ChatLine }) {
-  if (line.role === "user") return <Mine threadKey={threadKey} line={line} />;
-  if (line.role === "bot") return <ThreadText text={line.text} />;
-  return <p className={styles.elsewhere}>（这里有一张卡片，去主对话里看）</p>;
+/** What the person said to a question, if they did. */
+function answerIn(lines: readonly ChatLine[], index: number): string | undefined {
+  const line = lines[index]!;
+  if (line.role !== "ask") return undefined;
+  const next = lines.slice(index).find((one) => one.role === "user" && one.send?.state !== "failed");
+  return line.answer ?? (next?.role === "user" ? next.text : undefined);
+}
+
+interface LineProps {
+  threadKey: string;
+  line: ChatLine;
+  answer?: string;
+  busy: boolean;
+}
+
+const Line = memo(function Line({ threadKey, line, answer, busy }: LineProps) {
+  const [, store] = useStore(() => undefined);
+  switch (line.role) {
+    case "user":
+      return <Mine threadKey={threadKey} line={line} />;
+    case "bot":
+      return <Said threadKey={threadKey} line={line} />;
+    case "ask":
+      return (
+        <AskCard
+          ask={line.ask}
+          answer={answer}
+          open={!busy}
+          onAnswer={(text) => void store.sendThread(threadKey, text)}
+        />
+      );
+    default:
+      return <p className={styles.elsewhere}>{`（${cardName(line)}，线程里看不了）`}</p>;
+  }
 });
 
-const ThreadText = ({ text }: { text: string }) => <BotBody text={text} home="" />;
+/** What a card is, by the name that it has. */
+function cardName(line: ChatLine): string {
+  const { title, name } = record(line.role === "card" && line.card);
+  const own = text(title) || text(name);
+  return own ? `卡片「${own}」` : "一张卡片";
+}
+
+/** What the Bot said or sent in the thread; its files belong to the thread's own session. */
+function Said({ threadKey, line }: { threadKey: string; line: BotLine }) {
+  const page = usePage();
+  const access = accessIn(page, threadKey, line);
+  const open = (asset: Asset) =>
+    page.preview?.({
+      name: asset.name,
+      load: () => access.read(asset),
+      save: () => access.onSave(asset),
+      aside: true,
+    });
+  return (
+    <BotBody
+      text={textOf(line)}
+      assets={assetsOf(line)}
+      home={reactionKey(threadKey, line.id)}
+      {...access}
+      onOpen={open}
+      onMedia={open}
+    />
+  );
+}
 
 function Mine({ threadKey, line }: { threadKey: string; line: UserLine }) {
   const [, store] = useStore(() => undefined);

@@ -1,7 +1,9 @@
 import { type CSSProperties, type KeyboardEvent, type MouseEvent, useMemo } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
 import { classifyFault } from "../../app/model/faults.ts";
+import type { ChatLine } from "../../app/model/lines.ts";
 import { newTurn } from "../../app/model/live.ts";
+import { idOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Activity } from "../chat/Activity.tsx";
 import { Running } from "../chat/Running.tsx";
@@ -21,10 +23,16 @@ import styles from "./ThreadPane.module.css";
 
 const spoken = new Set(["user", "bot", "card", "ask"]);
 
+/** What the chat calls a task that is no longer listed. */
+function titleIn(lines: readonly ChatLine[] = [], key: string): string | undefined {
+  const line = lines.find((line) => line.role === "thread" && line.key === key);
+  return line?.role === "thread" ? line.title : undefined;
+}
+
 /** An open thread, beside the chat. */
 export function ThreadPane({ threadKey }: { threadKey: string }) {
-  const [{ title, stored, sidebar }, store] = useStore(({ threads, prefs }) => ({
-    title: threads[threadKey]?.title ?? "任务",
+  const [{ title, stored, sidebar }, store] = useStore(({ threads, lines, prefs }) => ({
+    title: threads[threadKey]?.title ?? titleIn(lines[idOf(threadKey) ?? ""], threadKey) ?? "任务",
     stored: prefs.threadWidth,
     sidebar: prefs.compact ? 94 : (prefs.sideWidth ?? 264),
   }));
@@ -92,7 +100,7 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
           </p>
           <h2 title={title}>{title}</h2>
         </div>
-        {state === "running" ? (
+        {state === undefined ? null : state === "running" ? (
           <Button size={28} onClick={() => store.stopThread(key)}>
             停下
           </Button>
@@ -122,7 +130,13 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
       >
         {lines ? (
           <div className={styles.lines} style={look && toneStyle(look)}>
-            <ThreadLines threadKey={key} lines={lines} task={!reply} content={content}>
+            <ThreadLines
+              threadKey={key}
+              lines={lines}
+              task={!reply}
+              busy={live || state === "running"}
+              content={content}
+            >
               {look && (
                 <Running
                   session={key}

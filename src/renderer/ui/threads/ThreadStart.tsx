@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { plain } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -23,13 +23,16 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
   const [problem, setProblem] = useState("");
   const [busy, setBusy] = useState(false);
   const running = useRef(false);
+  const [opening] = useState(() => ({ id: crypto.randomUUID(), off: new AbortController() }));
   const start = async () => {
     if (running.current || text.trim() === "") return;
     running.current = true;
     setBusy(true);
     setProblem("");
     try {
-      await store.replyInThread(bot, source, text);
+      const { id, off } = opening;
+      await store.replyInThread(bot, source, text, { id, signal: off.signal });
+      if (off.signal.aborted) return;
       write("");
       onClose();
     } catch (error) {
@@ -38,6 +41,7 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
       running.current = false;
     }
   };
+  useEffect(() => () => opening.off.abort(), [opening]);
   return (
     <Sheet label="在线程里回复" onClose={onClose}>
       <SheetFrame width={480} className={styles.sheet}>
