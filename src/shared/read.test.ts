@@ -1,5 +1,18 @@
 import { expect, test } from "vitest";
-import { cut, jsonRecord, numeric, secureAddress, text, webAddress } from "./read.ts";
+import {
+  amount,
+  cut,
+  given,
+  jsonRecord,
+  many,
+  number,
+  numeric,
+  secureAddress,
+  shape,
+  string,
+  text,
+  webAddress,
+} from "./read.ts";
 
 test("a cut leaves no half character", () => {
   expect(cut("ab😀", 3)).toBe("ab");
@@ -35,4 +48,14 @@ test.each([
 
 test.each([' {"a":1}', "[1]", '{"a":', "plain", 7])("only a JSON record is read: %j", (value) => {
   expect(jsonRecord(value)).toEqual(value === ' {"a":1}' ? { a: 1 } : undefined);
+});
+
+test("a record is read member by member, and what is missing or wrong stays away", () => {
+  const read = shape({ id: string, at: number, note: given(string), parts: many(shape({ size: amount })) });
+  expect(read({ id: 7, at: "now", note: "", parts: [{ size: 2 }, null], more: 1 })).toEqual({
+    id: "",
+    parts: [{ size: 2 }, { size: 0 }],
+  });
+  expect(Object.keys(read(null))).toEqual(["id", "parts"]);
+  expect(read({ id: "a", at: 0, note: "b" })).toEqual({ id: "a", at: 0, note: "b", parts: [] });
 });

@@ -70,6 +70,11 @@ export const worded = (value: unknown): string =>
 export const number = (value: unknown): number | undefined =>
   typeof value === "number" && Number.isFinite(value) ? value : undefined;
 
+/** The same; anything else is none. */
+export const amount = (value: unknown): number => number(value) ?? 0;
+
+export const flag = (value: unknown): boolean => value === true;
+
 /** Milliseconds since 1970 that a calendar can show. */
 export const moment = (value: unknown): number | undefined =>
   Math.abs(number(value) ?? Number.NaN) <= 8.64e15 ? number(value) : undefined;
@@ -100,6 +105,40 @@ export function jsonRecord(value: unknown): Raw | undefined {
     return undefined;
   }
 }
+
+type Readers = Readonly<Record<string, (value: unknown) => unknown>>;
+
+/** What readers make of a record, one for each member. A member whose reader answers undefined stays away. */
+type Shaped<S extends Readers> = {
+  [K in keyof S as undefined extends ReturnType<S[K]> ? never : K]: ReturnType<S[K]>;
+} & {
+  [K in keyof S as undefined extends ReturnType<S[K]> ? K : never]?: Exclude<ReturnType<S[K]>, undefined>;
+};
+
+/**
+ * The reader of a record, written once: `const readApp = shape({ id: string, slot: number })`. Its type is
+ * `ReturnType<typeof readApp>`.
+ */
+export function shape<S extends Readers>(members: S): (value: unknown) => Shaped<S> {
+  const readers = Object.entries(members);
+  return (value) => {
+    const from = record(value);
+    const read = readers.map(([name, reader]) => [name, reader(from[name])] as const);
+    return Object.fromEntries(read.filter(([, member]) => member !== undefined)) as Shaped<S>;
+  };
+}
+
+/** For a member that stays away when it is missing or empty. */
+export const given =
+  <T>(read: (value: unknown) => T) =>
+  (value: unknown): T | undefined =>
+    (value ? read(value) : undefined) || undefined;
+
+/** For a list of records. */
+export const many =
+  <T>(read: (value: unknown) => T) =>
+  (value: unknown): T[] =>
+    records(value).map((one) => read(one));
 
 const deepest = 500;
 

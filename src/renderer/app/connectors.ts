@@ -1,110 +1,72 @@
 import type { Host } from "../../shared/channels.ts";
-import { number, type Raw, record, records, string, webAddress } from "../../shared/read.ts";
+import { amount, flag, given, many, number, record, shape, string, webAddress } from "../../shared/read.ts";
 import { withoutKeys } from "../../shared/scrub.ts";
 import { shownAddress } from "./shown-address.ts";
 import { signedOut } from "./signed-out.ts";
 
 /** An outside app that the Bots can be connected to. */
-export interface CatalogEntry {
-  id: string;
-  name: string;
-  summary: string;
-  category: string;
+const readEntry = shape({
+  id: string,
+  name: string,
+  summary: string,
+  category: string,
   /** Signed in to in the browser; any other takes values that the person pastes. */
-  kind?: "oauth";
-  scopes: { id: string; text: string }[];
-  fields: { key: string; label: string; required: boolean; secret: boolean }[];
-  createUrl: string;
+  kind: (value) => (value === "oauth" ? value : undefined),
+  scopes: many(shape({ id: string, text: string })),
+  fields: (value) =>
+    many(shape({ key: string, label: string, required: flag, secret: flag }))(value)
+      // What is typed is kept in a record by these keys.
+      .filter(({ key }) => !(key in {})),
+  createUrl: webAddress,
   /** Why it can't be connected now. */
-  unavailable: string;
+  unavailable: (value) => string(value) || (value ? "现在连不了" : ""),
   /** What the Bots use it through. */
-  via: string;
+  via: string,
   /** The entry that this one stands in for. */
-  alternateOf?: string;
-}
+  alternateOf: given(string),
+});
+
+export type CatalogEntry = ReturnType<typeof readEntry>;
+
+/** An address as it may be shown. */
+const shown = (value: unknown): string => shownAddress(string(value));
 
 /** One connection that the cloud service holds. */
-export interface ConnectorAccount {
-  id: string;
-  app?: string;
-  name: string;
-  state: string;
-  reason: string;
-  account: string;
-  label: string;
-  slot: number;
-  kind: string;
-  env: string;
-  checkedAt: number;
-  /** As it may be shown. */
-  url: string;
-}
+const readAccount = shape({
+  id: string,
+  app: given(string),
+  name: string,
+  state: string,
+  reason: string,
+  account: string,
+  label: string,
+  slot: (value) => number(value) ?? 1,
+  kind: string,
+  env: string,
+  checkedAt: amount,
+  url: shown,
+});
 
-export interface ConnectorDirectory {
-  catalog: CatalogEntry[];
-  connections: ConnectorAccount[];
-}
+export type ConnectorAccount = ReturnType<typeof readAccount>;
 
-export interface McpServer {
-  id: string;
-  name: string;
-  /** As it may be shown. */
-  url: string;
-  transport: string;
-  state: string;
-  reason: string;
-  toolCount?: number;
-}
+const readServer = shape({
+  id: string,
+  name: string,
+  url: shown,
+  transport: string,
+  state: string,
+  reason: (value) => withoutKeys(string(value)),
+  toolCount: number,
+});
+
+export type McpServer = ReturnType<typeof readServer>;
 
 /** Most accounts of one app. */
 export const MAX_ACCOUNTS = 5;
 
-function readEntry(entry: Raw): CatalogEntry {
-  const { unavailable, alternateOf } = entry;
-  return {
-    id: string(entry.id),
-    name: string(entry.name),
-    summary: string(entry.summary),
-    category: string(entry.category),
-    ...(entry.kind === "oauth" && { kind: "oauth" }),
-    scopes: records(entry.scopes).map(({ id, text }) => ({ id: string(id), text: string(text) })),
-    fields: records(entry.fields)
-      .map(({ key, label, required, secret }) => ({
-        key: string(key),
-        label: string(label),
-        required: required === true,
-        secret: secret === true,
-      }))
-      // What is typed is kept in a record by these keys.
-      .filter(({ key }) => !(key in {})),
-    createUrl: webAddress(entry.createUrl),
-    unavailable: string(unavailable) || (unavailable ? "现在连不了" : ""),
-    via: string(entry.via),
-    ...(string(alternateOf) && { alternateOf: string(alternateOf) }),
-  };
-}
+export const readDirectory = shape({ catalog: many(readEntry), connections: many(readAccount) });
 
-function readAccount(account: Raw): ConnectorAccount {
-  return {
-    id: string(account.id),
-    ...(string(account.app) && { app: string(account.app) }),
-    name: string(account.name),
-    state: string(account.state),
-    reason: string(account.reason),
-    account: string(account.account),
-    label: string(account.label),
-    slot: number(account.slot) ?? 1,
-    kind: string(account.kind),
-    env: string(account.env),
-    checkedAt: number(account.checkedAt) ?? 0,
-    url: shownAddress(string(account.url)),
-  };
-}
-
-export function readDirectory(answer: unknown): ConnectorDirectory {
-  const { catalog, connections } = record(answer);
-  return { catalog: records(catalog).map(readEntry), connections: records(connections).map(readAccount) };
-}
+export type ConnectorDirectory = ReturnType<typeof readDirectory>;
 
 /** What screens keep under "connectors", all in this one shape. */
 export async function loadDirectory(host: Pick<Host, "session">): Promise<ConnectorDirectory> {
@@ -114,15 +76,7 @@ export async function loadDirectory(host: Pick<Host, "session">): Promise<Connec
 }
 
 export const readServers = (answer: unknown): McpServer[] =>
-  records(Array.isArray(answer) ? answer : record(answer).servers).map((server) => ({
-    id: string(server.id),
-    name: string(server.name),
-    url: shownAddress(string(server.url)),
-    transport: string(server.transport),
-    state: string(server.state),
-    reason: withoutKeys(string(server.reason)),
-    toolCount: number(server.toolCount),
-  }));
+  many(readServer)(Array.isArray(answer) ? answer : record(answer).servers);
 
 const reasons: Record<string, string> = {
   rejected: "令牌不对，或者已经失效了",

@@ -1,5 +1,7 @@
 // Signing in, the cloud computer, the person's devices and plan.
 
+import { amount, flag, given, number, shape, string } from "../read.ts";
+
 /** What a session with the cloud service stands on. */
 export interface SessionDescriptor {
   baseUrl: string;
@@ -18,19 +20,46 @@ export interface SessionDescriptor {
 
 export type RunState = "running" | "asleep" | "preparing";
 
-export interface AccountPlan {
-  plan: { id: "owner" | "trial" | (string & {}); name: string; priceUsd: number };
-  managed: boolean;
-  status: string;
-  periodEnd: number;
-  cancelAt?: number;
-  credits?: { used: number; weekly: number; extra: number; extraExpiresAt?: number; useExtra: boolean };
-  percent: number;
-  resetsAt: number;
-  blocked?: boolean;
-  billingUrl: string;
-  usage: { requests: number; computeHours: number };
-}
+export const readAccountPlan = shape({
+  /** Of the ids "owner" and "trial" are known. */
+  plan: shape({ id: string, name: string, priceUsd: amount }),
+  managed: flag,
+  status: string,
+  periodEnd: amount,
+  cancelAt: number,
+  credits: given(
+    shape({ used: amount, weekly: amount, extra: amount, extraExpiresAt: number, useExtra: flag }),
+  ),
+  percent: amount,
+  resetsAt: amount,
+  blocked: Boolean,
+  billingUrl: (value) => (/^https?:\/\//i.test(string(value)) ? string(value) : ""),
+  usage: shape({ requests: amount, computeHours: amount }),
+});
+
+export type AccountPlan = ReturnType<typeof readAccountPlan>;
+
+export const readMachine = shape({
+  machineId: string,
+  label: string,
+  /** "ios" for a phone. */
+  kind: string,
+  connected: flag,
+  lastHeartbeatAt: amount,
+});
+
+export type Machine = ReturnType<typeof readMachine>;
+
+export const readBackup = shape({
+  id: string,
+  /** "latest", "previous" or "undo", the state before the last return. */
+  kind: string,
+  savedAt: amount,
+  /** In bytes. */
+  size: amount,
+});
+
+export type Backup = ReturnType<typeof readBackup>;
 
 export interface AccountPaths {
   "POST /session": (body: { grant: string } | { refresh: string }) => SessionDescriptor;
@@ -60,25 +89,10 @@ export interface AccountPaths {
   "POST /session/restart?mode=reset": () => void;
   "POST /session/restart?mode=reset&backup=:id": () => void;
 
-  "GET /session/machines": () => {
-    machines: readonly {
-      machineId: string;
-      label: string;
-      kind: "ios" | (string & {});
-      connected: boolean;
-      lastHeartbeatAt: number;
-    }[];
-  };
+  "GET /session/machines": () => { machines: readonly Machine[] };
   "PATCH /session/machines/:id": (body: { label: string }) => void;
   "DELETE /session/machines/:id": () => void;
-  "GET /session/backups": () => {
-    backups: readonly {
-      id: string;
-      kind: "latest" | "previous" | "undo" | (string & {});
-      savedAt: number;
-      size?: number;
-    }[];
-  };
+  "GET /session/backups": () => { backups: readonly Backup[] };
   "GET /session/plan": () => AccountPlan;
   "POST /session/plan": (body: { useExtra: boolean }) => AccountPlan;
 }

@@ -1,41 +1,15 @@
-import { number, record, records, string } from "../../../shared/read.ts";
+import { type Backup, type Machine, readBackup, readMachine } from "../../../shared/cloud/account.ts";
+import { many, record } from "../../../shared/read.ts";
 
-export interface Machine {
-  machineId: string;
-  label: string;
-  kind: string;
-  connected: boolean;
-  lastHeartbeatAt: number;
-}
+export type { Backup, Machine };
 
-export const readMachines = (answer: unknown): Machine[] =>
-  records(record(answer).machines).map((one) => ({
-    machineId: string(one.machineId),
-    label: string(one.label),
-    kind: string(one.kind),
-    connected: one.connected === true,
-    lastHeartbeatAt: number(one.lastHeartbeatAt) ?? 0,
-  }));
-
-export interface Backup {
-  id: string;
-  kind: string;
-  savedAt: number;
-  /** In bytes. */
-  size: number;
-}
+export const readMachines = (answer: unknown): Machine[] => many(readMachine)(record(answer).machines);
 
 /** The last moment that a date can hold. */
 const lastDay = 8.64e15;
 
 export const readBackups = (answer: unknown): Backup[] =>
-  records(record(answer).backups)
-    .map((one) => ({
-      id: string(one.id),
-      kind: string(one.kind),
-      savedAt: number(one.savedAt) ?? 0,
-      size: number(one.size) ?? 0,
-    }))
+  many(readBackup)(record(answer).backups)
     // Going back to one without an id would go back to the latest; one without a day can't be told from others.
     .filter(({ id, savedAt }) => id && savedAt > 0 && savedAt < lastDay);
 

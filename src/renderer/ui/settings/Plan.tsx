@@ -1,10 +1,11 @@
 import { useEffect, useState } from "react";
+import type { AccountPlan } from "../../../shared/cloud/account.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Group, Row, Switch } from "../kit/Settings.tsx";
 import { Meter } from "./Meter.tsx";
 import styles from "./Pages.module.css";
-import { type AccountPlan, day, describePlan, readPlan } from "./plan.ts";
+import { day, describePlan, readPlan } from "./plan.ts";
 
 const clock = (at: number) =>
   new Date(at).toLocaleString("zh-CN", {

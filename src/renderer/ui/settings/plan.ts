@@ -1,52 +1,9 @@
-import { number, record, string } from "../../../shared/read.ts";
-
-/** The account's plan, as the cloud service tells it. */
-export interface AccountPlan {
-  plan: { id: string; name: string; priceUsd: number };
-  managed: boolean;
-  status: string;
-  periodEnd: number;
-  cancelAt?: number;
-  credits?: { used: number; weekly: number; extra: number; extraExpiresAt?: number; useExtra: boolean };
-  percent: number;
-  resetsAt: number;
-  blocked: boolean;
-  billingUrl: string;
-  usage: { requests: number; computeHours: number };
-}
+import { type AccountPlan, readAccountPlan } from "../../../shared/cloud/account.ts";
+import { record } from "../../../shared/read.ts";
 
 /** Nothing when the answer holds no plan. */
-export function readPlan(answer: unknown): AccountPlan | undefined {
-  const { plan, credits, usage, ...rest } = record(answer);
-  const { id, name, priceUsd } = record(plan);
-  if (typeof id !== "string") return undefined;
-  const { used, weekly, extra, extraExpiresAt, useExtra } = record(credits);
-  const { requests, computeHours } = record(usage);
-  const billingUrl = string(rest.billingUrl);
-  return {
-    plan: { id, name: string(name), priceUsd: number(priceUsd) ?? 0 },
-    managed: rest.managed === true,
-    status: string(rest.status),
-    periodEnd: number(rest.periodEnd) ?? 0,
-    cancelAt: number(rest.cancelAt),
-    ...(credits
-      ? {
-          credits: {
-            used: number(used) ?? 0,
-            weekly: number(weekly) ?? 0,
-            extra: number(extra) ?? 0,
-            extraExpiresAt: number(extraExpiresAt),
-            useExtra: useExtra === true,
-          },
-        }
-      : {}),
-    percent: number(rest.percent) ?? 0,
-    resetsAt: number(rest.resetsAt) ?? 0,
-    blocked: Boolean(rest.blocked),
-    billingUrl: /^https?:\/\//i.test(billingUrl) ? billingUrl : "",
-    usage: { requests: number(requests) ?? 0, computeHours: number(computeHours) ?? 0 },
-  };
-}
+export const readPlan = (answer: unknown): AccountPlan | undefined =>
+  typeof record(record(answer).plan).id === "string" ? readAccountPlan(answer) : undefined;
 
 export const day = (at: number): string =>
   new Date(at).toLocaleDateString("zh-CN", { month: "long", day: "numeric" });
