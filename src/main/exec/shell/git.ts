@@ -64,9 +64,20 @@ function areHarmless(settings: string, isOwnFolder: (path: string) => boolean): 
 /** How an index marks a repository within the repository, whose own settings count when git looks for changes. */
 const nested = Buffer.from("\0\0\xe0\0", "latin1");
 
-async function holdsOthers(own: string, disk: Disk): Promise<boolean> {
-  for (const { name } of await disk.entries(own))
-    if (/^(shared)?index/.test(name) && (await disk.content(join(own, name))).includes(nested)) return true;
+/** Where git keeps what it never quotes in a complaint. */
+const unquoted = /^([\da-f]{2}|pack|hooks|modules|lfs)$/;
+
+/** Git quotes what it can't read of its own files, and a link would make any file one of them. */
+async function strays(own: string, disk: Disk): Promise<boolean> {
+  const folders = [own];
+  for (const folder of folders)
+    for (const entry of await disk.entries(folder)) {
+      const path = join(folder, entry.name);
+      if (entry.isSymbolicLink()) return true;
+      if (entry.isDirectory() && !unquoted.test(entry.name)) folders.push(path);
+      if (folder === own && /^(shared)?index/.test(entry.name) && (await disk.content(path)).includes(nested))
+        return true;
+    }
   return false;
 }
 
@@ -82,7 +93,7 @@ async function isPlain(folder: string, disk: Disk): Promise<boolean> {
     const isOwnFolder = (worktree: string) => resolve(own, worktree) === folder;
     if (!areHarmless(await textOf(path, disk), isOwnFolder)) return false;
   }
-  return !(await holdsOthers(own, disk));
+  return !(await strays(own, disk)) && (shared === own || !(await strays(shared, disk)));
 }
 
 /**

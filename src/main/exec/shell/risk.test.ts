@@ -142,8 +142,32 @@ test("a repository that brings its own programs is not only read", async () => {
   git("init", "-q");
   git("add", "a.md");
   expect(await risk("git status", "notes")).toBeUndefined();
+  const quoted = join(home, "notes/.git/packed-refs");
+  symlinkSync(join(home, "work/.env"), quoted);
+  expect(await risk("git status", "notes")).toBe(unlisted);
+  rmSync(quoted);
   git("update-index", "--add", "--cacheinfo", `160000,${"1".repeat(40)},other`);
   expect(await risk("git status", "notes")).toBe(unlisted);
+});
+
+test.each<[settings: string, reason?: string]>([
+  [
+    '[remote "origin"]\n\turl = https://a.example/b.git # ours\n\tfetch = +refs/heads/*:refs/remotes/origin/*',
+  ],
+  ['[branch "main"]\n\tremote = origin\n\tmerge = refs/heads/main\n[submodule "a b"]\n\tactive = true'],
+  ["; mine\n[core] hooksPath = .husky\n\tfsmonitor\n[user]\n\tname = 林"],
+  ["[core]\n\tworktree = .."],
+  ["[core]\n\tworktree = ../../work", unlisted],
+  ["[diff]\n\texternal = x", unlisted],
+  ["[core]\n\tbare = false \\\n\n[diff]\n\texternal = x", unlisted],
+  ["[user] name = a\n[core] attributesFile = x", unlisted],
+  ['[includeIf "gitdir:/"]\n\tpath = x', unlisted],
+  ['[remote "origin"]\n\tuploadpack = x', unlisted],
+])("a repository that says %j is judged by it", async (settings, reason) => {
+  const folder = join(home, "settings");
+  mkdirSync(join(folder, ".git"), { recursive: true });
+  writeFileSync(join(folder, ".git/config"), `${settings}\n`);
+  expect(await risk("git diff", "settings")).toBe(reason);
 });
 
 test("a line that was made to be slow to judge is judged at once", async () => {
@@ -190,6 +214,8 @@ test.each<[string, string?]>([
   ["cat /proc/self/environ"],
   ["cat harmless/*", "notes"],
   ["ps auxE"],
+  ["ps -auxeww"],
+  ["ps -eo environ"],
   ["cat 'Library/Halvex Bot/vault.bin'", "."],
   ["cat 'halvex bot/x'"],
   ["cat vault.bin", "Volumes/Data/Halvex Bot"],

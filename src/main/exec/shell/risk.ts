@@ -57,7 +57,7 @@ const environment: Readonly<Record<string, (args: string[]) => boolean>> = {
   env: () => true,
   printenv: () => true,
   jq: some(/\benv\b/i),
-  ps: some(/^-\w*E|^[a-zA-Z]*[eE]/),
+  ps: some(/^-\w*E|^-(?=\w*x)\w*e|^[a-zA-Z]*[eE]|environ/),
 };
 
 /** What the words of a command may be paths to, also where one stands at the end of an option. */

@@ -63,13 +63,14 @@ export async function holdSecrets(
   for (const folder of folders) {
     if (inside(folder, data)) return true;
     for (const entry of await disk.entries(folder)) {
+      const path = join(folder, entry.name);
+      // What says which files to leave out is read in any case, and quoted when it makes no sense.
+      if (entry.isSymbolicLink() && (await isSecret(await disk.real(path), around, disk))) return true;
       if ((!hidden && entry.name.startsWith(".")) || skipped.has(entry.name)) continue;
       if (namesSecret(entry.name, around)) return true;
-      const path = join(folder, entry.name);
       if (entry.isDirectory()) folders.add(path);
       if (!entry.isSymbolicLink()) continue;
       const target = await disk.real(path);
-      if (await isSecret(target, around, disk)) return true;
       if (await disk.isFolder(target)) folders.add(target);
     }
   }
