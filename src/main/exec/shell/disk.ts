@@ -30,8 +30,7 @@ const once = <T>(read: (path: string) => Promise<T>): ((path: string) => Promise
   };
 };
 
-function openDisk(ms: number): Disk {
-  const end = performance.now() + ms;
+function openDisk(end: number): Disk {
   let seen = 0;
 
   const look = async <T>(read: () => Promise<T>, otherwise: T): Promise<T> => {
@@ -83,7 +82,8 @@ const endAnyway = () => process.kill(process.pid, "SIGKILL");
 export function openLook(ms = 1000): Look {
   let last: Promise<unknown> = Promise.resolve();
   return async (see) => {
-    const seen = last.then(() => see(openDisk(ms)));
+    const disk = openDisk(performance.now() + ms);
+    const seen = last.then(() => see(disk));
     const over = seen.catch(() => {});
     last = over;
     let timer: NodeJS.Timeout | undefined;

@@ -43,21 +43,26 @@ const harmless = new Set([
 ]);
 const harmlessSections = new Set(["branch", "submodule", "user", "pull", "push"]);
 
-/** A line of settings: a section, a setting, both or neither, and perhaps a remark. */
-const line =
-  /^\s*(?:\[\s*([\w-]+)\s*(?:"[^"\\]*")?\s*\])?\s*(?:([a-z][a-z\d-]*)\s*(?:=([^\\]*?))?)?\s*(?:[#;].*)?$/i;
+const sectionHead = /^\[([\w-]+)(?: +"[^"\\]*")?\]/;
+const setting = /^([a-z][a-z\d-]*)(?: *=([^\\]*))?$/i;
+
+/** No repository has that much to say. */
+const mostSettings = 1_000_000;
 
 /** Whether settings hold only what is harmless. The files that they speak of have to be those around them. */
 function areHarmless(settings: string, isOwnFolder: (path: string) => boolean): boolean {
   let section = "";
-  return settings.split("\n").every((text) => {
-    const found = line.exec(text);
-    if (!found) return false;
-    section = found[1]?.toLowerCase() ?? section;
-    const name = found[2]?.toLowerCase();
-    if (name === undefined || harmlessSections.has(section)) return true;
-    const key = `${section}.${name}`;
-    return key === "core.worktree" ? isOwnFolder((found[3] ?? "").trim()) : harmless.has(key);
+  return settings.split("\n").every((line) => {
+    const text = line.trim();
+    const head = sectionHead.exec(text);
+    section = head?.[1]?.toLowerCase() ?? section;
+    const rest = text.slice(head?.[0].length).trim();
+    if (!rest || /^[#;]/.test(rest)) return true;
+    const [, name, value = ""] = setting.exec(rest) ?? [];
+    if (name === undefined) return false;
+    const key = `${section}.${name.toLowerCase()}`;
+    if (key === "core.worktree") return isOwnFolder(value.trim());
+    return harmlessSections.has(section) || harmless.has(key);
   });
 }
 
@@ -91,7 +96,8 @@ async function isPlain(folder: string, disk: Disk): Promise<boolean> {
   const shared = resolve(own, (await textOf(join(own, "commondir"), disk)).trim());
   for (const path of [join(shared, "config"), join(own, "config.worktree")]) {
     const isOwnFolder = (worktree: string) => resolve(own, worktree) === folder;
-    if (!areHarmless(await textOf(path, disk), isOwnFolder)) return false;
+    const settings = await textOf(path, disk);
+    if (settings.length > mostSettings || !areHarmless(settings, isOwnFolder)) return false;
   }
   return !(await strays(own, disk)) && (shared === own || !(await strays(shared, disk)));
 }

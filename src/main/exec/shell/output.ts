@@ -41,8 +41,8 @@ export class Output {
   page(offset?: number): OutputPage {
     const first = offset ?? this.#to - pageBytes;
     const start = Math.min(this.#to, Math.max(this.#from, Math.trunc(first)));
-    const kept = Buffer.concat(this.#chunks);
-    this.#chunks = kept.length > 0 ? [kept] : [];
+    if (this.#chunks.length > 1) this.#chunks = [Buffer.concat(this.#chunks)];
+    const [kept = Buffer.alloc(0)] = this.#chunks;
     const bytes = kept.subarray(start - this.#from, start - this.#from + pageBytes);
     const nextOffset = start + bytes.length;
     return {

@@ -24,6 +24,9 @@ export function isLike(name: string, pattern: string): boolean {
   return wanted.slice(want).every((letter) => letter === any);
 }
 
+/** With more, each name takes long to compare. */
+const mostStars = 8;
+
 /** A system hands on no longer line to a program. */
 const mostBytes = 100_000;
 
@@ -33,7 +36,7 @@ const mostBytes = 100_000;
  */
 export async function namesLike(word: string, folder: string, disk: Disk): Promise<string[] | null> {
   if (!isPattern(word)) return [word];
-  if (word.includes(any + any)) return null;
+  if (word.includes(any + any) || word.split(any).length > mostStars) return null;
   const parts = word.split("/");
   const first = parts.findIndex(isPattern);
   let found = [

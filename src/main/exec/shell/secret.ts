@@ -19,7 +19,7 @@ const secretName = new RegExp(
   [
     "\\.(ssh|aws|azure|gnupg|netrc|npmrc|pypirc|kube|docker|pgpass|my\\.cnf|s3cfg|vault-token|kdbx|pfx|ovpn)",
     "keychains|id_(rsa|dsa|ecdsa|ed25519)|_history|cookies|credentials|login data|logins\\.json|key[34]\\.db",
-    "gateway\\.token|gh/hosts\\.yml|rclone\\.conf|/\\.vol/|/proc/.*/environ",
+    "gateway\\.token|gh/hosts\\.yml|rclone\\.conf|/\\.vol/|/environ(?![\\w.])",
     "\\.(env|envrc|pem|p12)(?![a-z\\d_])",
     // Where people tell their shell the keys of their programs.
     "(?<![^\\s/=:])\\.(z(profile|shrc|shenv|login|logout)|bash(rc|_profile|_login|_logout)|kshrc|profile)(?![\\w.-])",
