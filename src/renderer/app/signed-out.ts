@@ -1,5 +1,5 @@
 import type { Host } from "../../shared/channels.ts";
-import { record, records, string } from "../../shared/read.ts";
+import { many, record, records, shape, string } from "../../shared/read.ts";
 import type { ConnectorAccount } from "./connectors.ts";
 import { isCut, shownAddress } from "./shown-address.ts";
 import { ofGateway } from "./surroundings/gateway.ts";
@@ -23,11 +23,7 @@ ofGateway(() => {
  * them until that is done.
  */
 export const signedOut = (): Server[] =>
-  records(readJson(kept, key)).map(({ id, name, url }) => ({
-    id: string(id),
-    name: string(name),
-    url: string(url),
-  }));
+  many(shape({ id: string, name: string, url: string }))(readJson(kept, key));
 
 const others = (id: string) => signedOut().filter((one) => one.id !== id);
 

@@ -1,5 +1,5 @@
 import { channelInfo } from "../../../shared/local.ts";
-import { records, string } from "../../../shared/read.ts";
+import { many, shape, string } from "../../../shared/read.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
 import {
   appOf,
@@ -89,13 +89,9 @@ function Skills() {
   const { data } = useRemote(`private-skills:${bot}`, async () => {
     if (bot === undefined) return [];
     const { skills } = (await host.call("skills.status", { agentId: bot })) as { skills?: unknown };
-    return records(skills)
-      .map(({ name, description, source }) => ({
-        name: string(name),
-        summary: string(description),
-        source: string(source),
-      }))
-      .filter(({ name, source }) => name && ownSources.test(source));
+    return many(shape({ name: string, description: string, source: string }))(skills).filter(
+      ({ name, source }) => name && ownSources.test(source),
+    );
   });
   return (
     <Section title="私有技能">
@@ -105,12 +101,12 @@ function Skills() {
           Bot 自己学会的、你教给它的技能会出现在这里。在对话里说「教你一件事」就能开始。
         </p>
       )}
-      {data?.map(({ name, summary }) => (
+      {data?.map(({ name, description }) => (
         <div key={name} className={styles.entry}>
           <span className={styles.plus}>
             <Icon name="note" size={18} />
           </span>
-          <Words name={name} note={summary} />
+          <Words name={name} note={description} />
         </div>
       ))}
     </Section>

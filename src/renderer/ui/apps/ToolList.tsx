@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { type Raw, record, records, string } from "../../../shared/read.ts";
+import { flag, many, shape, string } from "../../../shared/read.ts";
 import type { ToolMode } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { matches } from "../../app/connectors.ts";
@@ -12,35 +12,20 @@ import styles from "./Detail.module.css";
 import { Back } from "./Head.tsx";
 import { modeOptions } from "./ToolRights.tsx";
 
-interface Tool {
-  name: string;
-  title: string;
-  description: string;
+const readTool = shape({
+  name: string,
+  title: string,
+  description: string,
   /** It has a tier of its own. */
-  own: boolean;
-  tier: string;
-}
+  own: flag,
+  tier: string,
+});
 
-interface ServerTools {
-  server: string;
-  name: string;
-  tools: Tool[];
-}
-
-const readTools = (answer: unknown): ServerTools => {
-  const { server, name, tools } = record(answer);
-  return {
-    server: string(server),
-    name: string(name),
-    tools: records(tools).map((tool: Raw) => ({
-      name: string(tool.name),
-      title: string(tool.title) || string(tool.name),
-      description: string(tool.description),
-      own: tool.own === true,
-      tier: string(tool.tier),
-    })),
-  };
-};
+const readTools = shape({
+  server: string,
+  name: string,
+  tools: (value) => many(readTool)(value).map((tool) => ({ ...tool, title: tool.title || tool.name })),
+});
 
 interface ToolListProps {
   servers: readonly string[];

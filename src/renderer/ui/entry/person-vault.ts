@@ -1,5 +1,5 @@
 import type { Host } from "../../../shared/channels.ts";
-import { moment, number, record, records, string } from "../../../shared/read.ts";
+import { given, many, moment, number, record, shape, string } from "../../../shared/read.ts";
 import type { VaultInput, VaultItem, VaultKind } from "../../../shared/records.ts";
 import type { IconName } from "../kit/Icon.tsx";
 
@@ -92,7 +92,7 @@ export function sourceOf(place: VaultPlace, host: Host): VaultSource {
   /** A new entry that nobody has confirmed, and what was there before it. */
   let unsure: { text: string; before?: readonly VaultEntry[] } | undefined;
   const list = async () => {
-    known = records(record(await host.session("/session/vault")).items).map(readItem);
+    known = many(readItem)(record(await host.session("/session/vault")).items);
     return known;
   };
   /** Whether the same entry got through at the last try, of which only the answer was lost. */
@@ -128,18 +128,22 @@ export function sourceOf(place: VaultPlace, host: Host): VaultSource {
   };
 }
 
-function readItem(item: Readonly<Record<string, unknown>>): VaultEntry {
-  const hint = [string(item.summary), string(item.hint)].filter(Boolean).join(" · ");
-  const kind = item.kind === "contact" ? "address" : item.kind;
-  return {
-    id: string(item.id),
-    kind: typeof kind === "string" && Object.hasOwn(fields, kind) ? (kind as VaultKind) : "secret",
-    label: string(item.label),
-    createdAt: moment(item.createdAt) ?? 0,
-    ...(string(item.site) && { site: string(item.site) }),
-    ...(hint && { hint }),
-    ...(number(item.usedAt) !== undefined && { usedAt: number(item.usedAt) }),
-  };
+const readEntry = shape({
+  id: string,
+  kind: (value): VaultKind => {
+    const kind = value === "contact" ? "address" : string(value);
+    return Object.hasOwn(fields, kind) ? (kind as VaultKind) : "secret";
+  },
+  label: string,
+  createdAt: (value) => moment(value) ?? 0,
+  site: given(string),
+  usedAt: number,
+});
+
+function readItem(item: unknown): VaultEntry {
+  const { summary, hint } = record(item);
+  const shown = [string(summary), string(hint)].filter(Boolean).join(" · ");
+  return { ...readEntry(item), ...(shown && { hint: shown }) };
 }
 
 /** Of a kind, and with these words in what is shown of them. */

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import { number, record, records, string } from "../../../shared/read.ts";
+import { amount, many, number, record, shape, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { lastDayText, moneyText } from "../cards/parts/card-texts.ts";
@@ -11,37 +11,25 @@ import { Problem } from "./Problem.tsx";
 
 const states = { active: "生效中", used: "已用掉", revoked: "已收回", expired: "已过期" };
 
-interface Grant {
-  id: string;
-  item: string;
-  site: string;
-  price: string;
-  maxTotal: number;
-  total?: number;
-  currency: string;
-  cardLabel: string;
-  status: keyof typeof states;
-  usedAt?: number;
-  until: number;
-}
+const readGrant = shape({
+  id: string,
+  item: string,
+  site: string,
+  price: string,
+  maxTotal: amount,
+  total: number,
+  currency: string,
+  cardLabel: string,
+  status: (value) =>
+    Object.hasOwn(states, string(value)) ? (value as keyof typeof states) : ("expired" as const),
+  usedAt: number,
+  until: amount,
+});
+
+type Grant = ReturnType<typeof readGrant>;
 
 export function readGrants(answer: unknown): Grant[] {
-  const grants = records(record(answer).grants).map((one): Grant => {
-    const status = string(one.status);
-    return {
-      id: string(one.id),
-      item: string(one.item),
-      site: string(one.site),
-      price: string(one.price),
-      maxTotal: number(one.maxTotal) ?? 0,
-      total: number(one.total),
-      currency: string(one.currency),
-      cardLabel: string(one.cardLabel),
-      status: Object.hasOwn(states, status) ? (status as Grant["status"]) : "expired",
-      usedAt: number(one.usedAt),
-      until: number(one.until) ?? 0,
-    };
-  });
+  const grants = many(readGrant)(record(answer).grants);
   const rank = ({ status }: Grant) => (status === "active" ? 0 : 1);
   return grants.sort((one, other) => rank(one) - rank(other) || other.until - one.until);
 }
