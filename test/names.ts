@@ -16,4 +16,6 @@ export async function mistakes(host: Host, id: string) {
   await host.session("/session/bts");
   // @ts-expect-error: no such member of the body
   await host.session(`/session/pages/${id}/share`, { method: "POST", body: { no: true } });
+  // @ts-expect-error: no such event
+  host.onEvent(({ event }) => event === "sesion.message");
 }

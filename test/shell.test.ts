@@ -50,7 +50,7 @@ test("two windows call the gateway and hear it, also after it was gone for a whi
     pages.map((page) =>
       page.evaluateHandle(() => {
         const heard: unknown[] = [];
-        halvex.onEvent(({ event, payload }) => event === "probe" && heard.push(payload));
+        halvex.onEvent(({ event, payload }) => event === "agent.identity.changed" && heard.push(payload));
         halvex.onState(({ phase }) => heard.push(phase));
         return heard;
       }),
@@ -63,11 +63,11 @@ test("two windows call the gateway and hear it, also after it was gone for a whi
   const hear = async (...all: unknown[]) => {
     for (const list of heard) await until(async () => expect(await list.jsonValue()).toEqual(all));
   };
-  gateway.switches.emit({ event: "probe", payload: 1 });
+  gateway.switches.emit({ event: "agent.identity.changed", payload: 1 });
   await hear(1); // what is still on its way when a gateway ends is lost
   gateway.switches.restart({ downFor: 500 });
   await hear(1, "connecting", "ready");
-  gateway.switches.emit({ event: "probe", payload: 2 });
+  gateway.switches.emit({ event: "agent.identity.changed", payload: 2 });
   await hear(1, "connecting", "ready", 2);
   expect(shell.output).toBe("");
 });

@@ -4,7 +4,7 @@ import { createDeltas } from "./deltas.ts";
 
 const texts = ["我先", "我先查一下", "", "查完", "查完了。"];
 const events = texts.map((content) => ({
-  event: "chat",
+  event: "chat" as const,
   payload: { runId: "r", state: "delta", message: { role: "assistant", content } },
 }));
 

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { liveText } from "./live.ts";
 
 const delta = (runId: string, content: string, more = {}) => ({
-  event: "chat",
+  event: "chat" as const,
   payload: { runId, state: "delta", message: { id: "m", role: "assistant", content }, ...more },
 });
 
@@ -25,8 +25,8 @@ test("deltas become the message so far, until the run ends or too many run at on
     "你好",
   ]);
   expect(said(delta("a", "别处", { sessionKey: "s" }))).toBe("别处");
-  expect(merge({ event: "chat", payload: { runId: "a", state: "delta" } })).toBeNull();
-  const end = { event: "chat", payload: { runId: "a", state: "final" } };
+  expect(merge({ event: "chat" as const, payload: { runId: "a", state: "delta" } })).toBeNull();
+  const end = { event: "chat" as const, payload: { runId: "a", state: "final" } };
   expect(merge(end)?.payload).toBe(end.payload);
   expect(said(delta("a", "新"))).toBe("新");
   for (let run = 0; run < 62; run++) said(delta(`${run}`, "…"));

@@ -1,4 +1,5 @@
 import { isTooDeep } from "../shared/read.ts";
+import type { GatewayEvent } from "../shared/records.ts";
 
 export const PROTOCOL_VERSION = 4;
 
@@ -7,9 +8,9 @@ export type Frame =
   | { id: string; method: string; params?: unknown }
   | { id: string; result: unknown }
   | { id: string; error: { message: string; details?: unknown } }
-  | { event: string; payload?: unknown; seq?: number };
+  | (GatewayEvent & { seq?: number });
 
-export type EventFrame = Extract<Frame, { event: string }>;
+export type EventFrame = Extract<Frame, { event: unknown }>;
 
 /** The reasons of a refused connection that the client itself tells apart. */
 export const refusal = {
@@ -57,7 +58,11 @@ export function readFrame(text: string): Frame | null {
   const { id, method, event, seq, error } = frame;
   const unfit = isTooDeep(frame);
   if (typeof event === "string")
-    return { event, ...(!unfit && { payload: frame.payload }), ...(typeof seq === "number" && { seq }) };
+    return {
+      event: event as GatewayEvent["event"],
+      ...(!unfit && { payload: frame.payload }),
+      ...(typeof seq === "number" && { seq }),
+    };
   if (typeof id !== "string") return null;
   if (unfit) return { id, error: { message: "网关的回答读不懂" } };
   if (typeof method === "string") return { id, method, params: frame.params };

@@ -1,5 +1,7 @@
 // The records that cross the boundary between the shell and its windows. Times are milliseconds since the epoch.
 
+import type { GatewayEvents } from "./events.ts";
+
 export type Place = "local" | "cloud";
 
 export interface LinkState {
@@ -19,8 +21,9 @@ export interface LinkState {
   cloud?: unknown;
 }
 
+/** What a gateway tells unasked. It may also tell what is in no table: nobody listens for that. */
 export interface GatewayEvent {
-  event: string;
+  event: keyof GatewayEvents;
   payload?: unknown;
 }
 

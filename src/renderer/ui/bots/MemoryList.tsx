@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { record, records, string } from "../../../shared/read.ts";
+import { many, record, shape, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { seeThrough } from "../../app/see-through.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -10,13 +10,9 @@ import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
 
 /** Something that a Bot remembers. */
-interface MemoryItem {
-  id: string;
-  kind: string;
-  text: string;
-  about: string;
-  saved: string;
-}
+const readItem = shape({ id: string, kind: string, text: string, about: string, saved: string });
+
+type MemoryItem = ReturnType<typeof readItem>;
 
 const groups = [
   { title: "关于你", kinds: ["shared", "user"], empty: "还没记下关于你的事。" },
@@ -24,14 +20,7 @@ const groups = [
   { title: "参考资料", kinds: ["reference"], empty: "说「保留这个链接作为参考」就会存在这里。" },
 ];
 
-const readItems = (answer: unknown): MemoryItem[] =>
-  records(record(answer).items).map(({ id, kind, text, about, saved }) => ({
-    id: string(id),
-    kind: string(kind),
-    text: string(text),
-    about: string(about),
-    saved: string(saved),
-  }));
+const readItems = (answer: unknown): MemoryItem[] => many(readItem)(record(answer).items);
 
 /** What a Bot remembers, and a way to make it forget. */
 export function MemoryList({ id, member }: { id: string; member: boolean }) {

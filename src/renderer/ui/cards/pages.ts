@@ -1,43 +1,32 @@
 import { useMemo } from "react";
-import { moment, record, records, text, webAddress } from "../../../shared/read.ts";
+import { flag, given, many, moment, record, shape, text, webAddress } from "../../../shared/read.ts";
 import { ofGateway } from "../../app/surroundings/gateway.ts";
 import { fetchAnew, useRemote } from "../../app/surroundings/remote.ts";
 import { open } from "../kit/outside.ts";
 import { usePage, useReady } from "../kit/page.ts";
 import type { Cloud } from "./cloud.ts";
 
-/** A web page that a Bot made, and the cloud service keeps. */
-export interface Page {
-  id: string;
-  title: string;
-  /** Its private address, which ends with time. */
-  url: string;
-  updatedAt: number;
-  shared: boolean;
-  /** Where anybody can open it. */
-  shareUrl?: string;
-  /** The Bot that made it. */
-  bot?: string;
-}
+const address = (value: unknown): string => webAddress(value, 4000);
 
-function pageOf(raw: unknown): Page {
-  const { id, title, url, updatedAt, shared, shareUrl, bot } = record(raw);
-  return {
-    id: text(id),
-    title: text(title),
-    url: webAddress(url, 4000),
-    updatedAt: moment(updatedAt) ?? 0,
-    shared: shared === true,
-    shareUrl: webAddress(shareUrl, 4000) || undefined,
-    bot: text(bot) || undefined,
-  };
-}
+/** A web page that a Bot made, and the cloud service keeps. */
+const readPage = shape({
+  id: (value) => text(value),
+  title: (value) => text(value),
+  /** Its private address, which ends with time. */
+  url: address,
+  updatedAt: (value) => moment(value) ?? 0,
+  shared: flag,
+  /** Where anybody can open it. */
+  shareUrl: given(address),
+  /** The Bot that made it. */
+  bot: given((value) => text(value)),
+});
+
+export type Page = ReturnType<typeof readPage>;
 
 export async function loadPages(host: Cloud): Promise<Page[]> {
   const { pages } = record(await host.session("/session/pages"));
-  return records(pages)
-    .map(pageOf)
-    .filter(({ id }) => id !== "");
+  return many(readPage)(pages).filter(({ id }) => id !== "");
 }
 
 /** Gives a page an address that anybody can open, or takes that back; fails with the reason. */
@@ -45,7 +34,7 @@ export async function share(host: Cloud, id: string, on: boolean): Promise<Page>
   const path = `/session/pages/${encodeURIComponent(id)}/share` as const;
   const { page, reason } = record(await host.session(path, { method: "POST", body: { on } }));
   if (!page) throw new Error(text(reason) || "没改成");
-  return pageOf(page);
+  return readPage(page);
 }
 
 const key = "pages";
