@@ -4,6 +4,7 @@ import { type Executor, Failure } from "../../../shared/calls.ts";
 import { cut, type Raw, string } from "../../../shared/read.ts";
 import { within } from "../../files/within.ts";
 import { bounded } from "../bounded.ts";
+import { openLook } from "../look.ts";
 import { obsidianConfig, obsidianVaults, pick, type Vault, walk } from "./vaults.ts";
 
 interface Note {
@@ -104,9 +105,12 @@ async function read(vaults: Vault[], { path, vault: name }: Raw) {
 }
 
 /** Finds and reads the notes of the person's Obsidian vaults; changes nothing. */
-export const obsidianCommands = (
+export function obsidianCommands(
   config = obsidianConfig,
-): Record<"obsidian.search" | "obsidian.read", Executor> => ({
-  "obsidian.search": (params) => search(obsidianVaults(config), params),
-  "obsidian.read": (params) => read(obsidianVaults(config), params),
-});
+): Record<"obsidian.search" | "obsidian.read", Executor> {
+  const look = openLook(20_000);
+  return {
+    "obsidian.search": (params) => look(() => search(obsidianVaults(config), params)),
+    "obsidian.read": (params) => look(() => read(obsidianVaults(config), params)),
+  };
+}

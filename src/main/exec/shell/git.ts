@@ -1,5 +1,5 @@
 import { dirname, join, resolve } from "node:path";
-import type { Disk } from "./disk.ts";
+import type { Disk } from "../look.ts";
 
 /**
  * A repository may name programs that git runs while it only reads. What nobody was asked about runs with these settings

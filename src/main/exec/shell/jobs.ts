@@ -8,7 +8,7 @@ import { botOf, type Executor, Failure, type ShellRules } from "../../../shared/
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
-import { openLook } from "./disk.ts";
+import { openLook } from "../look.ts";
 import { readingGit } from "./git.ts";
 import { membersOf } from "./group.ts";
 import { Output, type OutputPage } from "./output.ts";

@@ -1,6 +1,5 @@
-import { resolve } from "node:path";
+import { type Disk, pathFrom, tooMuch, Unseen } from "../look.ts";
 import { any, one } from "./command-line.ts";
-import { type Disk, tooMuch, Unseen } from "./disk.ts";
 
 const isPattern = (text: string): boolean => text.includes(any) || text.includes(one);
 const asWritten = (text: string): string => text.replaceAll(any, "*").replaceAll(one, "?");
@@ -51,12 +50,12 @@ export async function namesLike(word: string, folder: string, disk: Disk): Promi
     const next: string[] = [];
     let bytes = 0;
     for (const before of found) {
-      const names = (await disk.entries(resolve(folder, before))).map(({ name }) => name);
+      const names = (await disk.entries(pathFrom(folder, before))).map(({ name }) => name);
       const fits = isPattern(part)
         ? (name: string) => (part.startsWith(".") || !name.startsWith(".")) && isLike(name, part)
         : (name: string) => name === part;
       for (const name of part ? names.filter(fits) : [""]) {
-        if (slash && !(await disk.isFolder(resolve(folder, before + name)))) continue;
+        if (slash && !(await disk.isFolder(pathFrom(folder, before + name)))) continue;
         bytes += Buffer.byteLength(before + name) + 4;
         if (bytes > mostBytes) throw new Unseen(tooMuch);
         next.push(before + name + slash);

@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { openLook } from "./disk.ts";
+import { openLook } from "../look.ts";
 import { shellRisk } from "./risk.ts";
 
 let home: string;
@@ -30,6 +30,7 @@ beforeAll(() => {
     '[core]\n\tbare = false\n[gc] [Filter "x"]\n\tclean = x\n',
   );
   symlinkSync(join(home, ".ssh"), join(home, "notes/harmless"));
+  symlinkSync(join(home, "work"), join(home, "unpacked/sub/up"));
 });
 afterAll(() => rmSync(home, { recursive: true }));
 
@@ -235,6 +236,8 @@ test.each<[string, string?]>([
   ["rg -uu x"],
   ["rg x -g '*nv'"],
   ["diff -r a ~"],
+  ["grep -r x up/..", "unpacked/sub"],
+  ["grep -r x ..", "unpacked/sub/up"],
   ["diff src ."],
 ])("%s in %s reaches secrets", async (command, folder) =>
   expect(await risk(command, folder)).toBe("会读密钥、凭据或历史记录"),

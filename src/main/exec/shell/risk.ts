@@ -1,6 +1,6 @@
 import type { ShellRisk } from "../../../shared/calls.ts";
+import { type Disk, type Look, Unseen } from "../look.ts";
 import { type Command, commandsOf, lineOf } from "./command-line.ts";
-import { type Disk, type Look, Unseen } from "./disk.ts";
 import { isHijacked } from "./git.ts";
 import { reachesFurther } from "./jq.ts";
 import { namesLike } from "./patterns.ts";

@@ -1,5 +1,5 @@
-import { basename, join, relative, resolve, sep } from "node:path";
-import type { Disk } from "./disk.ts";
+import { basename, join, relative, sep } from "node:path";
+import { type Disk, pathFrom } from "../look.ts";
 
 /** Where a command runs, and whose secrets it could reach. */
 export interface Surroundings {
@@ -37,7 +37,7 @@ const inside = (folder: string, path: string): boolean => {
 
 /** A word of a command as the path that it may be, links followed. */
 export const pathOf = (word: string, { folder }: Surroundings, disk: Disk): Promise<string> =>
-  disk.real(resolve(folder, word));
+  disk.real(pathFrom(folder, word));
 
 /** The text speaks of keys, credentials or histories, however it is quoted. */
 export const namesSecret = (text: string, { data }: Surroundings): boolean => {

@@ -1,12 +1,13 @@
 import type { Dirent } from "node:fs";
 import { opendir, readFile, realpath, stat } from "node:fs/promises";
+import { resolve } from "node:path";
 
 /** It can't be seen whole what a command would reach. The message says why. */
 export class Unseen extends Error {}
 
 /** The disk for one command: what it asks for twice is read once. */
 export interface Disk {
-  /** The path with its links followed; as it stands when nothing is there. */
+  /** The path with its links followed; as it reads when nothing is there. */
   real(path: string): Promise<string>;
   /** What lies in a folder; nothing when it is none. */
   entries(folder: string): Promise<readonly Dirent[]>;
@@ -20,6 +21,13 @@ const mostBytes = 64 * 1024 * 1024;
 
 export const tooMuch = "文件太多，看不全";
 const noAnswer = "文件夹一直没打开，看不了里面";
+
+/**
+ * A word of a command as the path that the system takes it for. Before ".." a link counts as the folder that it leads to,
+ * so nothing is folded here.
+ */
+export const pathFrom = (folder: string, word: string): string =>
+  word.startsWith("/") ? word : `${folder}/${word}`;
 
 const once = <T>(read: (path: string) => Promise<T>): ((path: string) => Promise<T>) => {
   const known = new Map<string, Promise<T>>();
@@ -44,7 +52,7 @@ function openDisk(end: number): Disk {
   };
 
   return {
-    real: once((path) => look(() => realpath(path), path)),
+    real: once((path) => look(() => realpath(path), resolve(path))),
     entries: once((folder) =>
       look<Dirent[]>(async () => {
         const entries: Dirent[] = [];
@@ -69,7 +77,7 @@ function openDisk(end: number): Disk {
   };
 }
 
-/** Looks at the disk for a command. Fails with `Unseen` when that takes too long. */
+/** Looks at the disk for a Bot's call. Fails with `Unseen` when that takes too long. */
 export type Look = <T>(see: (disk: Disk) => Promise<T>) => Promise<T>;
 
 /** Node.js waits for its files even at the end. */
