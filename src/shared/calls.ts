@@ -1,6 +1,6 @@
 // What a Bot's call of this computer is made of, from the gateway's request to the answer.
 
-import type { placeParameters } from "./commands.ts";
+import type { destinationParameters } from "./commands.ts";
 import type { Raw } from "./read.ts";
 import type { ScreenPermissions } from "./records.ts";
 
@@ -89,7 +89,7 @@ export interface Executors {
   /** By command; those of the categories screen and vault are the bridge's own. */
   commands: Readonly<Record<string, Executor>>;
   /** The calendar, list or folder that a new entry will really go into, when the Bot names this one or none. */
-  placeOf(command: keyof typeof placeParameters, named: string): Promise<string>;
+  destinationOf(command: keyof typeof destinationParameters, named: string): Promise<string>;
   /** The recording of a meeting that runs was begun by somebody else than this Bot. */
   othersMeeting(sessionKey: string): boolean;
   shell: ShellRules;

@@ -212,7 +212,7 @@ const table = {
 export type Command = keyof typeof table;
 
 /** Where a call says which calendar, list or folder a new entry goes into. */
-export const placeParameters = {
+export const destinationParameters = {
   "calendar.add": "calendarTitle",
   "reminders.add": "listName",
   "notes.add": "folder",

@@ -79,7 +79,7 @@ function open(around: Around = {}) {
           (name) => [name, run(name)],
         ),
       ),
-      placeOf: async (_, named) => (named === "工作" ? "工作" : "家庭"),
+      destinationOf: async (_, named) => (named === "工作" ? "工作" : "家庭"),
       othersMeeting: () => others,
       shell: {
         shellCall: async ({ command }) => ({ command: String(command), cwd: "/home/lin" }),

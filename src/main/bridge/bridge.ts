@@ -8,12 +8,13 @@ import {
   type Plan,
 } from "../../shared/calls.ts";
 import { type Clock, wait } from "../../shared/clock.ts";
-import { type CommandMeta, metaOf, placeParameters } from "../../shared/commands.ts";
+import { type CommandMeta, metaOf } from "../../shared/commands.ts";
 import { type Raw, string } from "../../shared/read.ts";
 import type { Approval, Decision, Permission, TrailEntry } from "../../shared/records.ts";
 import { oneLine, quotable, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local-settings/local-settings.ts";
 import { type CardHooks, Cards, checkTime, expired, type Timed } from "./cards.ts";
+import { createDestinations } from "./destinations.ts";
 import { appEntries, createGate } from "./gate.ts";
 import { Grants } from "./grants.ts";
 import { type Call, endsOthersMeeting, isQuiet, planOf, type Review } from "./plan.ts";
@@ -54,9 +55,6 @@ type Ask = Extract<Plan, { kind: "ask" }>;
 /** A call that may run unasked doesn't wait longer for a second opinion. */
 const reviewMs = 5000;
 
-const goesSomewhere = (command: string): command is keyof typeof placeParameters =>
-  Object.hasOwn(placeParameters, command);
-
 /** What a call does, in one sentence in which nothing but the quotations is the Bot's. */
 function titleOf(info: CommandMeta, params: Raw): string {
   const plain = (value: unknown) => (typeof value === "string" ? quotable(value) : value);
@@ -87,6 +85,7 @@ export class Bridge {
   readonly #newId: () => string;
   readonly #cards: Cards;
   readonly #gate: ReturnType<typeof createGate>;
+  readonly #settled: ReturnType<typeof createDestinations>;
   readonly #screen: ScreenRunner;
   /** A Bot runs one command at a time: those that were allowed together start one after the other. */
   #commands = new Turns();
@@ -97,6 +96,7 @@ export class Bridge {
     this.#newId = newId;
     this.grants = new Grants(clock.now);
     this.#cards = new Cards(hooks, clock, newId);
+    this.#settled = createDestinations(executors.destinationOf, clock, (bot) => this.#cards.checkRoom(bot));
     this.#screen = new ScreenRunner(executors.screen, hooks, clock, newId);
     this.#gate = createGate({
       helper: executors.screen,
@@ -168,7 +168,7 @@ export class Bridge {
         `用户在这台电脑的 Halvex Bot 里把「${title}」设成了禁止，所以没有执行。不要重试；这件事要用到它的话，告诉用户可以在 [设置 › 权限](${toolsLink}) 里改，或者把要做的事写给他、让他自己动手`,
       );
 
-    request = { ...request, params: await this.#placed(request) };
+    request = { ...request, params: await this.#settled(request) };
     const call: Call & Timed = { request, info, title, local, endsAt };
     if (gated.has(command)) {
       const { apps, result, params } = await this.#gate.gate(call, local);
@@ -211,14 +211,6 @@ export class Bridge {
     if (command === "vault.use") return vaultParams(params);
     if (command === "shell.run") return this.#tools.executors.shell.shellCall(params, sessionKey);
     return command.startsWith("screen.") ? screenParams(command, params) : params;
-  }
-
-  /** With the calendar, list or folder that an entry will really go into: the Bot may name none, or one that isn't there. */
-  async #placed({ command, params }: InvokeRequest): Promise<Raw> {
-    if (!goesSomewhere(command)) return params;
-    const parameter = placeParameters[command];
-    const place = await this.#tools.executors.placeOf(command, string(params[parameter]));
-    return place ? { ...params, [parameter]: place } : params;
   }
 
   /** Runs what the person allows. */

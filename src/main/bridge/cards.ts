@@ -52,12 +52,17 @@ export class Cards {
     return [...this.#waiting.keys()];
   }
 
+  /** Fails for a Bot that has asked for so much already. */
+  checkRoom(bot: string): void {
+    if ([...this.#waiting.values()].filter((card) => card.bot === bot).length >= mostOfBot)
+      throw new Failure("BUSY", `已经有 ${mostOfBot} 项在等用户批准。\n下一步：重试——等有了答复再调`);
+  }
+
   /** Shows a card and waits for the person. */
   async ask({ request, endsAt }: Timed, about: Omit<Approval, "id" | "expiresAt">): Promise<Decision> {
     checkTime({ endsAt }, this.#clock);
     const bot = botOf(request.sessionKey);
-    if ([...this.#waiting.values()].filter((card) => card.bot === bot).length >= mostOfBot)
-      throw new Failure("BUSY", `已经有 ${mostOfBot} 项在等用户批准。\n下一步：重试——等有了答复再调`);
+    this.checkRoom(bot);
     const id = this.#newId();
     const now = this.#clock.now();
     const lasts = Math.min(Math.max(endsAt - now - budget.margin, budget.least), budget.most);

@@ -1,4 +1,4 @@
-import { type Category, placeParameters } from "../../shared/commands.ts";
+import { type Category, destinationParameters } from "../../shared/commands.ts";
 import { type Raw, string } from "../../shared/read.ts";
 
 /** The words by which a rule speaks of a category; no rule speaks of the screen. */
@@ -49,7 +49,7 @@ export function allows(rule: string, command: string, category: Category, params
   const words: string[] = [];
   for (const { index, 1: target = "" } of rule.matchAll(quotes))
     (ofWords.test(rule.slice(0, index)) ? words : places).push(target);
-  const place = Object.entries(placeParameters).find(([one]) => one === command)?.[1];
+  const place = Object.entries(destinationParameters).find(([one]) => one === command)?.[1];
   const content = written.map((name) => string(params[name])).join("\n");
   return (
     (places.length === 0 || (place !== undefined && places.includes(string(params[place])))) &&

@@ -5,7 +5,7 @@ import { meetingCommands } from "../meeting/commands.ts";
 import type { Meetings } from "../meeting/meeting.ts";
 import type { Programs } from "../programs.ts";
 import { createScreen } from "../screen/screen.ts";
-import { appleCommands, applePlaces } from "./apple/apple.ts";
+import { appleCommands, appleDestinations } from "./apple/apple.ts";
 import { jxaRunner } from "./apple/jxa.ts";
 import { obsidianCommands } from "./obsidian/notes.ts";
 import { createShell } from "./shell/jobs.ts";
@@ -41,7 +41,7 @@ export function createExecutors({ data, clock, platform, programs, meetings, vau
   };
   return {
     commands,
-    placeOf: applePlaces(jxa),
+    destinationOf: appleDestinations(jxa),
     othersMeeting: (sessionKey) => {
       const running = meetings.meetingState();
       return running !== null && !meetings.isBotsOwn(botOf(sessionKey));

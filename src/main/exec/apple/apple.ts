@@ -1,5 +1,5 @@
 import { type Executor, Failure } from "../../../shared/calls.ts";
-import type { placeParameters } from "../../../shared/commands.ts";
+import type { destinationParameters } from "../../../shared/commands.ts";
 import { cut, type Raw, record, string, text } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
 import type { Jxa } from "./jxa.ts";
@@ -107,14 +107,14 @@ export function appleCommands(jxa: Jxa, now: () => number): Record<Command, Exec
   };
 }
 
-const placeNames: Readonly<Record<keyof typeof placeParameters, string>> = {
-  "calendar.add": scripts.placeNames.calendar,
-  "reminders.add": scripts.placeNames.list,
-  "notes.add": scripts.placeNames.folder,
+const destinationNames: Readonly<Record<keyof typeof destinationParameters, string>> = {
+  "calendar.add": scripts.destinationNames.calendar,
+  "reminders.add": scripts.destinationNames.list,
+  "notes.add": scripts.destinationNames.folder,
 };
 
 /** Answers how the calendar, list or folder is called that a new entry really goes into; nothing where there is none. */
-export const applePlaces =
+export const appleDestinations =
   (jxa: Jxa) =>
-  async (command: keyof typeof placeParameters, named: string): Promise<string> =>
-    string(record(await jxa(placeNames[command], { place: named })).place);
+  async (command: keyof typeof destinationParameters, named: string): Promise<string> =>
+    string(record(await jxa(destinationNames[command], { place: named })).place);

@@ -30,7 +30,7 @@ const nameOf = (place: string) =>
   return { place: place ? place.name() : "" };`);
 
 /** What the place is called that an entry will go into. */
-export const placeNames = {
+export const destinationNames = {
   calendar: nameOf(into.calendar),
   list: nameOf(into.list),
   folder: nameOf(into.folder),
