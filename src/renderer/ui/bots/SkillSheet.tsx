@@ -74,7 +74,7 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
       const content = joinSkill(name, parts.meta, description.trim(), body);
       const version = opened ? { base: opened.hash } : { create: true as const };
       const saved = { agentId: id, name, content, ...version };
-      await seeThrough(store, () => host.call("halvex.skills.save", saved)).catch(async (error) => {
+      await host.call("halvex.skills.save", saved).catch(async (error) => {
         const stands = await host.call("halvex.skills.read", { agentId: id, name }).catch(() => undefined);
         if (record(stands).content !== content) throw error;
       });
