@@ -67,22 +67,26 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
   const { host, clock } = store;
   /** What the person was writing when an older message came back into the composer. */
   const aside = new Map<string, Aside>();
+  /** By chat: the names of the files that went with that, and ended with their window. */
+  const lost = new Map<string, readonly string[]>();
   /** By chat: the version that it has until a cut is made. */
   const uncut = new Map<string, string>();
   for (const [chat, rewrite] of loadRewrites(store.storage)) {
     const { uncut: before, leaf = before } = rewrite;
     adopt(chat, { ...rewrite, leaf });
+    if (rewrite.aside && !store.quiet) lost.set(chat, rewrite.aside.files);
     if (before !== undefined) dropUnlessCut(chat, before).catch(() => {});
   }
   let marked = store.snapshot().rewriting;
 
   function keep(chat: string): void {
     const { leaf } = store.snapshot().rewriting[chat] ?? {};
-    const { text, reply } = aside.get(chat) ?? {};
+    const { text, reply, files = [] } = aside.get(chat) ?? {};
+    const names = lost.get(chat) ?? files.map(({ name }) => name);
     keepRewrite(store.storage, chat, {
       leaf,
       uncut: uncut.get(chat),
-      aside: text === undefined ? undefined : { text, reply },
+      aside: text === undefined ? undefined : { text, reply, files: [...names] },
     });
   }
 
@@ -116,6 +120,8 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
       aside.delete(chat);
       write(chat, text, reply);
       if (files.length > 0) store.attach(chat, () => ({ files }));
+      if (lost.get(chat)?.length) store.loseFiles(chat, lost.get(chat)!);
+      lost.delete(chat);
       keep(chat);
     }
   });

@@ -117,8 +117,8 @@ export interface Rewrite {
   leaf?: string;
   /** The version that the chat had before a cut of which nobody has heard yet whether it was made. */
   uncut?: string;
-  /** What the person was writing before. */
-  aside?: Pick<SavedDraft, "text" | "reply">;
+  /** What the person was writing before, and the names of the files that were to go with it. */
+  aside?: Pick<SavedDraft, "text" | "reply"> & { files: string[] };
 }
 
 /** The chat whose rewriting that key holds. */
@@ -127,11 +127,13 @@ export const rewriteChat = (key: string): string | undefined =>
 
 export function loadRewrite(storage: Readable, chat: string): Rewrite {
   const { leaf, uncut, aside } = record(readJson(storage, rewriteKey + chat));
-  const { text: words, reply } = record(aside);
+  const { text: words, reply, files } = record(aside);
   return {
     ...(typeof leaf === "string" && { leaf }),
     ...(typeof uncut === "string" && { uncut }),
-    ...(typeof words === "string" && { aside: { text: words, reply: quoteFrom(reply) } }),
+    ...(typeof words === "string" && {
+      aside: { text: words, reply: quoteFrom(reply), files: list(files).map(String) },
+    }),
   };
 }
 
