@@ -6,6 +6,7 @@ import { ofGateway } from "../../src/renderer/app/surroundings/gateway.ts";
 import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { list, number, record, string } from "../../src/shared/read.ts";
+import type { GatewayEvent } from "../../src/shared/records.ts";
 import type { Chats } from "./chats.ts";
 import { type Core, isBusy, isLinked } from "./core.ts";
 import type { Listing } from "./listing.ts";
@@ -75,7 +76,7 @@ export function createOthers(core: Core & Chats & Listing) {
       lookNow();
     },
 
-    hear(event: string, payload: unknown): void {
+    hear(event: GatewayEvent["event"], payload: unknown): void {
       if (event === "agent.identity.changed") relist();
       if (event !== "sessions.changed") return;
       const { sessionKey, agentId, reason, phase } = record(payload);

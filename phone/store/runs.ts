@@ -3,6 +3,7 @@ import { parseRoomKey, roomId } from "../../src/renderer/app/model/rooms.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { plain } from "../../src/renderer/app/model/text.ts";
 import { cut, record, text } from "../../src/shared/read.ts";
+import type { GatewayEvent } from "../../src/shared/records.ts";
 import { follow } from "../model/turn.ts";
 import type { Chats } from "./chats.ts";
 import { type Core, fault, freshTurn, isBusy, setTurn } from "./core.ts";
@@ -97,7 +98,7 @@ export function createRuns(core: Core & Chats & Listing) {
       });
     },
 
-    handle(event: string, payload: unknown): void {
+    handle(event: GatewayEvent["event"], payload: unknown): void {
       const data = record(payload);
       const runId = text(data.runId);
       const key = text(data.sessionKey) || runs.get(runId);

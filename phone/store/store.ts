@@ -154,20 +154,25 @@ export function setStore(store: Store): void {
   page = store;
 }
 
+/** The store for a component that only acts: no change draws it again. */
+export function useOps(): Store {
+  if (!page) throw new Error("store missing");
+  return page;
+}
+
 const whole = (state: State): State => state;
 
 /** What `select` takes from the state, and the store; draws again only when that changes. */
 export function useStore(): [State, Store];
 export function useStore<T>(select: (state: State, store: Store) => T): [T, Store];
 export function useStore(select: (state: State, store: Store) => unknown = whole): [unknown, Store] {
-  const store = page;
-  if (!store) throw new Error("store missing");
+  const store = useOps();
   return [useTaken(store.subscribe, () => select(store.snapshot(), store)), store];
 }
 
 /** What stands in the composer of a chat. */
 export function useDraft(chat: string): string {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const hear = useCallback((listener: () => void) => store.subscribe(listener, true), [store]);
   return useTaken(hear, () => store.snapshot().drafts[chat] ?? "");
 }
@@ -177,7 +182,7 @@ const paceMs = 60;
 
 /** The reply in progress in a session, drawn anew at that pace, however many words have come. */
 export function useLive(key: string): Turn | undefined {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [turn, setTurn] = useState(store.snapshot().live[key]);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;

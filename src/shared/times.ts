@@ -1,7 +1,16 @@
 export const two = (value: number): string => String(value).padStart(2, "0");
 
+/** The local day, as in 3月5日. */
+export function dayText(time: number | Date): string {
+  const date = new Date(time);
+  return `${date.getMonth() + 1}月${date.getDate()}日`;
+}
+
+/** The local day of the week, as in 周四. */
+export const weekdayText = (time: number | Date): string => `周${"日一二三四五六"[new Date(time).getDay()]}`;
+
 /** A day and minute in local time, as in 3月5日 09:07. */
 export function when(time: number): string {
   const date = new Date(time);
-  return `${date.getMonth() + 1}月${date.getDate()}日 ${two(date.getHours())}:${two(date.getMinutes())}`;
+  return `${dayText(date)} ${two(date.getHours())}:${two(date.getMinutes())}`;
 }

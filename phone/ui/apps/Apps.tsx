@@ -7,7 +7,7 @@ import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { appLogos } from "../../../src/renderer/ui/kit/logos.ts";
 import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { record, records, string } from "../../../src/shared/read.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps, useStore } from "../../store/store.ts";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
 import styles from "./Apps.module.css";
 import { Authorize } from "./Authorize.tsx";
@@ -26,7 +26,7 @@ type View = "browse" | "custom" | "connected" | { id: string };
 
 /** The apps and servers that the Bots can use. */
 export function Apps({ start, onClose }: AppsProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [view, setView] = useState<View>(!start ? "browse" : start === "connected" ? start : { id: start });
   const [query, setQuery] = useState("");
   const { known, problem, servers, reload } = useDirectory(host);

@@ -6,7 +6,7 @@ import { open } from "../../../src/renderer/ui/kit/outside.ts";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { record, string } from "../../../src/shared/read.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import styles from "./Apps.module.css";
 import { Hero } from "./Hero.tsx";
 
@@ -20,7 +20,7 @@ export interface AuthorizeProps {
 
 /** An app that one connects by signing in to it in the browser. */
 export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const { id, name, scopes, unavailable, via } = entry;
   const [busy, setBusy] = useState(false);
   const [waited, setWaited] = useState<{ id: string; since: number }>();

@@ -10,7 +10,7 @@ import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { secureAddress, webAddress } from "../../../src/shared/read.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import styles from "./Apps.module.css";
 
 const fields = [
@@ -21,7 +21,7 @@ const fields = [
 
 /** Adds a server of the person's own for all Bots. */
 export function Custom({ onDone }: { onDone(): void }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [typed, setTyped] = useState({ name: "", url: "", token: "" });
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");

@@ -11,7 +11,7 @@ import { outside } from "../../../src/renderer/ui/kit/outside.ts";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { record, string } from "../../../src/shared/read.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import styles from "./Apps.module.css";
 import { Hero } from "./Hero.tsx";
 
@@ -23,7 +23,7 @@ export interface PasteProps {
 
 /** An app that is connected by what the person pastes. */
 export function Paste({ entry, link, onChanged }: PasteProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [values, setValues] = useState<Readonly<Record<string, string>>>({});
   const [busy, setBusy] = useState(false);
   const [note, setNote] = useState("");

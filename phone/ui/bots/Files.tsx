@@ -3,7 +3,7 @@ import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useSaving } from "../../../src/renderer/ui/kit/saving.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import styles from "./Profile.module.css";
 
 /** What a Bot has made. */
@@ -20,7 +20,7 @@ export function Files({ bot, files }: { bot: string; files?: readonly Artifact[]
 }
 
 function FileRow({ bot, file }: { bot: string; file: Artifact }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const { state, problem, save } = useSaving(() => store.saveArtifact(bot, file));
   return (
     <Row

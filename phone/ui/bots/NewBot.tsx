@@ -5,7 +5,7 @@ import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
 import styles from "./Making.module.css";
 
@@ -13,7 +13,7 @@ const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list
 
 /** Makes a Bot with a name and a look. */
 export function NewBot({ onMade, onClose }: { onMade(): void; onClose(): void }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [look, setLook] = useState<Look>(() => ({ shape: pick(pickable), color: pick(colorNames) }));
   const form = useId();
   const [typed, setTyped] = useState("");

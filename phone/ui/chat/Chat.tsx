@@ -12,7 +12,7 @@ import { LiveRegion } from "../../../src/renderer/ui/message/LiveRegion.tsx";
 import { VirtualRows } from "../../../src/renderer/ui/message/list/VirtualRows.tsx";
 import { toneStyle } from "../../../src/renderer/ui/message/tone.ts";
 import type { ChromeHost } from "../../native.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps, useStore } from "../../store/store.ts";
 import { useChrome } from "../app/chrome.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { Composer } from "../composer/Composer.tsx";
@@ -252,7 +252,7 @@ function Back({ chat, onBack }: { chat: string; onBack(): void }) {
 }
 
 function LineMenu({ chat, at, line, onClose }: { chat: string; at: Point; line: ChatLine; onClose(): void }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   if (line.role !== "user" && line.role !== "bot") return null;
   const { id, text } = line;
   const copy = (what: string) => () => void navigator.clipboard.writeText(what).catch(() => {});

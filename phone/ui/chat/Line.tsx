@@ -23,7 +23,7 @@ import { ReactionRow } from "../../../src/renderer/ui/message/ReactionRow.tsx";
 import { ReactPicker } from "../../../src/renderer/ui/message/ReactPicker.tsx";
 import { nameColor } from "../../../src/renderer/ui/message/Speaker.tsx";
 import { UserBody } from "../../../src/renderer/ui/message/UserBody.tsx";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import styles from "./Line.module.css";
 import { usePress } from "./press.ts";
 import type { Row } from "./rows.ts";
@@ -104,7 +104,7 @@ function Body({ row }: { row: Row }) {
 
 function Card({ line: { card, speaker = "" }, answer }: { line: CardLine; answer?: string }) {
   const { chat, room, send, openBot } = useChatActs();
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [entry, openEntry] = useState<number>();
   const live = use(Resting);
   const bot = room ? speaker : chat;
@@ -179,7 +179,7 @@ function UserMessage({ line }: { line: UserLine }) {
 
 function BotMessage({ line }: { line: BotLine }) {
   const { chat } = useChatActs();
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const key = reactionKey(chat, line.id);
   useReactions(key);
   const mine = mineOf(key, line.reaction);
@@ -210,7 +210,7 @@ function BotMessage({ line }: { line: BotLine }) {
 
 function Tools({ line, mine, onReact }: { line: BotLine; mine?: string; onReact(emoji: string): void }) {
   const { chat } = useChatActs();
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [picker, setPicker] = useState<Point & { up: boolean }>();
   const [copied, setCopied] = useState(false);
   const copy = async () => {

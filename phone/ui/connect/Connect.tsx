@@ -1,11 +1,11 @@
 import { Connect as Joining } from "../../../src/renderer/ui/connect/Connect.tsx";
 import type { Host } from "../../../src/shared/channels.ts";
 import type { PhoneHost } from "../../host/host.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 
 /** What the phone shows while it has no gateway. */
 export function Connect() {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const { appleSignIn }: Host & Pick<PhoneHost, "appleSignIn"> = store.host;
   return (
     <Joining

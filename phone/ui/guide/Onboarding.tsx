@@ -7,7 +7,7 @@ import { Wake } from "../../../src/renderer/ui/guide/Wake.tsx";
 import { WorkAreas, type WorkAreasProps } from "../../../src/renderer/ui/guide/WorkAreas.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 
 export interface OnboardingProps {
   /** Nobody has talked to the primary Bot yet. */
@@ -50,7 +50,7 @@ const allSteps = [
 
 /** Introduces the Bot to somebody new, and wakes it. */
 export function Onboarding({ fresh, onDone }: OnboardingProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const phone = usePhone();
   const [steps] = useState(() =>
     allSteps.filter(({ id }) => id !== "notify" || (!phone && "Notification" in globalThis)),

@@ -4,7 +4,7 @@ import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import styles from "./entry.module.css";
 import { Face } from "./Face.tsx";
 import { PhoneSheet } from "./PhoneSheet.tsx";
@@ -18,7 +18,7 @@ interface EntryDialogProps {
 
 /** Asks before a Bot or a room is deleted. */
 export function DeleteEntry({ bot, onClose, onProblem }: EntryDialogProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const remove = () => {
     onClose();
     const removed = bot.room ? store.removeRoom(bot.id) : store.remove(bot.id);
@@ -42,7 +42,7 @@ export function DeleteEntry({ bot, onClose, onProblem }: EntryDialogProps) {
 
 /** Gives a Bot or a room another name. */
 export function RenameEntry({ bot, onClose, onProblem }: EntryDialogProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [text, setText] = useState(bot.name);
   const name = text.trim();
   const save = () => {

@@ -14,7 +14,8 @@ import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { ago, Choice, Group, Row, when } from "../../../src/renderer/ui/kit/Settings.tsx";
 import type { LocalSettings } from "../../../src/shared/records.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
-import { useStore } from "../../store/store.ts";
+import { dayText, weekdayText } from "../../../src/shared/times.ts";
+import { useOps, useStore } from "../../store/store.ts";
 import styles from "./Settings.module.css";
 
 type Asking =
@@ -35,9 +36,7 @@ const names: Readonly<Record<string, string>> = {
 
 export function backupName({ kind, savedAt }: Pick<Backup, "kind" | "savedAt">): string {
   if (Object.hasOwn(names, kind)) return names[kind]!;
-  const date = new Date(savedAt);
-  const day = `${date.getMonth() + 1}月${date.getDate()}日`;
-  return `${day} 周${"日一二三四五六"[date.getDay()]} 最后的样子`;
+  return `${dayText(savedAt)} ${weekdayText(savedAt)} 最后的样子`;
 }
 
 /** The devices, the computer that the Bots live on, and the way out. */
@@ -212,7 +211,7 @@ interface AskProps {
 
 /** Asks before what can't be taken back at once. */
 function Ask({ asking, busy, note, act, again, onCancel }: AskProps): ReactNode {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const { host } = store;
   const dialog = (title: string, action: string, onConfirm: () => void, text = "") => (
     <Confirm
@@ -342,7 +341,7 @@ const executions = [
 
 /** What Bots may do on this device. */
 function ThisDevice() {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const phone = usePhone();
   const [local, setLocal] = useState<LocalSettings>();
   useEffect(() => {

@@ -5,12 +5,12 @@ import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { channelInfo } from "../../../src/shared/local.ts";
 import type { LocalSettings } from "../../../src/shared/records.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import styles from "./Settings.module.css";
 
 /** What Bots may do on the computer that runs the page. */
 export function Permissions() {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [local, setLocal] = useState<LocalSettings>();
   useEffect(() => void host.local().then(setLocal, () => {}), [host]);
   if (!local) return <p className={styles.wait}>正在读取…</p>;

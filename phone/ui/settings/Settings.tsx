@@ -6,7 +6,7 @@ import { initials } from "../../../src/renderer/ui/kit/initials.ts";
 import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import type { LinkState } from "../../../src/shared/records.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps, useStore } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { LinkRow } from "../kit/LinkRow.tsx";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
@@ -40,7 +40,7 @@ const markedMs = 1800;
 
 /** The settings, page by page. */
 export function Settings({ focus: first, onPanel, onClose }: SettingsProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [focus, setFocus] = useState(first);
   const page = homeOf(focus) ?? "home";
   useEffect(() => void store.loadCloud(), [store]);

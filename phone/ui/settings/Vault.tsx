@@ -14,7 +14,7 @@ import { type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { Group, Row, when } from "../../../src/renderer/ui/kit/Settings.tsx";
 import type { VaultItem, VaultKind } from "../../../src/shared/records.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import styles from "./Settings.module.css";
 
 const kinds = Object.keys(kindNames) as VaultKind[];
@@ -26,7 +26,7 @@ interface Editing {
 
 /** What Bots may fill in for the person. */
 export function Vault() {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [items, setItems] = useState<VaultItem[]>();
   const [kind, setKind] = useState<VaultKind | "all">("all");
   const [words, setWords] = useState("");
@@ -150,7 +150,7 @@ export function Vault() {
 }
 
 function Editor({ kind, item, onDone }: Editing & { onDone(): void }) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [label, setLabel] = useState(item?.label ?? "");
   const [site, setSite] = useState(item?.site ?? "");
   const [values, setValues] = useState<Readonly<Record<string, string>>>({});

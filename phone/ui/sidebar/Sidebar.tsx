@@ -11,7 +11,7 @@ import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
 import { NameField } from "../../../src/renderer/ui/sidebar/NameField.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import type { ChromeHost } from "../../native.ts";
-import { useStore } from "../../store/store.ts";
+import { useOps, useStore } from "../../store/store.ts";
 import { useDevice } from "../app/device.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { railWidth } from "../app/viewport.ts";
@@ -149,7 +149,7 @@ interface GroupHeadProps {
 }
 
 function GroupHead({ group, count, renaming, onRename, openMenu, target }: GroupHeadProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const { id, name, folded = false } = group;
   const items = () => groupMenu(store, id, onRename);
   if (renaming) {
@@ -258,7 +258,7 @@ const NarrowFoot = ({ ready, onPanel }: BarProps) => (
 );
 
 function WideTop({ compact, ...props }: BarProps & { compact: boolean }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const fold = compact ? "展开侧栏" : "收起侧栏";
   return (
     <header className={styles.bar}>

@@ -1,5 +1,5 @@
 import { createContext, type DragEvent, use, useState } from "react";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 
 interface DropPlace {
   /** "pins", "loose" or a group's id. */
@@ -28,7 +28,7 @@ export function useDragged(): Dragging {
 }
 
 export function useDragging(): Dragging {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [now, set] = useState<{ id?: string; target?: string }>({});
   return {
     ...now,

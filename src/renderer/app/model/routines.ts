@@ -1,5 +1,6 @@
 import { isRecord, list, number, numeric, type Raw, record, worded } from "../../../shared/read.ts";
 import { withoutKeys } from "../../../shared/scrub.ts";
+import { dayText, weekdayText } from "../../../shared/times.ts";
 import { clockText, daysAhead, nearDay } from "./time.ts";
 
 /** A scheduled run of a Bot. */
@@ -192,7 +193,7 @@ export function describeSchedule(schedule: unknown): string {
   const { expr, fields } = cronOf(schedule);
   const [minute = "", hour = "", date = "", month, days = ""] = fields;
   if (fields.length !== 5 || !/^\d+ \d+$/.test(`${minute} ${hour}`) || month !== "*") return expr || "按计划";
-  const runs = dayText(date, days);
+  const runs = runDays(date, days);
   return runs ? `${runs} · ${Number(hour)}:${minute.padStart(2, "0")}左右` : expr;
 }
 
@@ -201,7 +202,7 @@ function everyText(minutes: number): string {
   return minutes % 60 === 0 ? `每 ${minutes / 60} 小时` : `每 ${minutes} 分钟`;
 }
 
-function dayText(date: string, days: string): string | undefined {
+function runDays(date: string, days: string): string | undefined {
   if (days === "*") {
     if (date === "*") return "每天";
     return /^\d+$/.test(date) ? `每月 ${date} 号` : undefined;
@@ -217,12 +218,7 @@ function dayText(date: string, days: string): string | undefined {
 }
 
 export function whenText(ms: number, now = Date.now()): string {
-  const date = new Date(ms);
-  const day =
-    nearDay(ms, now) ??
-    (Math.abs(daysAhead(ms, now)) < 7
-      ? weekdays[date.getDay()]
-      : `${date.getMonth() + 1}月${date.getDate()}日`);
+  const day = nearDay(ms, now) ?? (Math.abs(daysAhead(ms, now)) < 7 ? weekdayText(ms) : dayText(ms));
   return `${day} ${clockText(ms)}`;
 }
 

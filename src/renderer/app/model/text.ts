@@ -1,5 +1,6 @@
 import { cut, isRecord, list, record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
+import { dayText, weekdayText } from "../../../shared/times.ts";
 import { stripForm, stripSessions } from "./fences.ts";
 import type { Mention } from "./lines.ts";
 import { clockOf, daysAhead, localTimes } from "./time.ts";
@@ -188,8 +189,6 @@ export const readable = (text: string): string =>
     .replace(/\n{3,}/g, "\n\n")
     .trim();
 
-const weekdays = ["周日", "周一", "周二", "周三", "周四", "周五", "周六"];
-
 /** The time words that stand between lines. */
 export function stamp(at: number, now = Date.now()): string {
   const then = new Date(at);
@@ -197,7 +196,7 @@ export function stamp(at: number, now = Date.now()): string {
   const days = -daysAhead(at, now);
   if (days === 0) return `今天 ${time}`;
   if (days === 1) return `昨天 ${time}`;
-  if (Math.abs(days) < 7) return `${weekdays[then.getDay()]} ${time}`;
-  const day = `${then.getMonth() + 1}月${then.getDate()}日 ${time}`;
+  if (Math.abs(days) < 7) return `${weekdayText(at)} ${time}`;
+  const day = `${dayText(at)} ${time}`;
   return then.getFullYear() === new Date(now).getFullYear() ? day : `${then.getFullYear()}年${day}`;
 }

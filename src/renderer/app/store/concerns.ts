@@ -1,4 +1,4 @@
-import type { Approval, TrailEntry } from "../../../shared/records.ts";
+import type { Approval, GatewayEvent, TrailEntry } from "../../../shared/records.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, Mention, RunFailure } from "../model/lines.ts";
 import type { LiveTurn } from "../model/live.ts";
@@ -164,7 +164,7 @@ export interface Approvals extends Ops.Approvals {
 
 /** The gateway's events, handed to whom they concern: `events.ts`. */
 export interface Events {
-  handle(event: string, payload: unknown): void;
+  handle(event: GatewayEvent["event"], payload: unknown): void;
 }
 
 /** All of the store. */

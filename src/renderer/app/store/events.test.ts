@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Approval } from "../../../shared/records.ts";
+import type { Approval, GatewayEvent } from "../../../shared/records.ts";
 import { newTurn } from "../model/live.ts";
 import { reactionKey, summaries } from "../surroundings/reactions.ts";
 import { simulate } from "./testing.ts";
@@ -29,7 +29,7 @@ test("an approval goes once it is answered, and is refused when its reply is sto
   expect(asked("decide")).toEqual([{ args: ["3", { decision: "deny" }] }]);
 });
 
-test.each([
+test.each<[GatewayEvent["event"], object | undefined, number]>([
   ["agent.identity.changed", { agentId: "main" }, 1],
   ["sessions.changed", { agentId: "stranger" }, 1],
   ["sessions.changed", { sessionKey: key, reason: "delete" }, 1],

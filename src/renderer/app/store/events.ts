@@ -1,5 +1,5 @@
 import { list, type Raw, record, string } from "../../../shared/read.ts";
-import type { Approval } from "../../../shared/records.ts";
+import type { Approval, GatewayEvent } from "../../../shared/records.ts";
 import type { Bot } from "../model/bots.ts";
 import { faultOf } from "../model/faults.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
@@ -65,7 +65,7 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
   }
 
   /** The gateway says whether a main chat runs. */
-  function report(event: string, bot: string, data: Raw): void {
+  function report(event: GatewayEvent["event"], bot: string, data: Raw): void {
     const active = data.hasActiveRun === true;
     const runs = list(data.activeRunIds).filter((run) => typeof run === "string");
     work.activeRuns.set(keyOf(bot), runs);
@@ -104,7 +104,7 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
     put(at, mergeSummaries(others, next), true);
   }
 
-  function roomEvent(key: string, gid: string, event: string, data: Raw): void {
+  function roomEvent(key: string, gid: string, event: GatewayEvent["event"], data: Raw): void {
     const chat = roomId(gid);
     if (event === "chat" && (data.state === "final" || data.state === "aborted" || data.state === "error")) {
       // Asked from another window or device.

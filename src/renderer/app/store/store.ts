@@ -101,6 +101,9 @@ export function pageStore(): Store {
   return page;
 }
 
+/** The store for a component that only acts: no change draws it again. */
+export const useOps = pageStore;
+
 /** The same for a caller who knows better when to look. */
 export function useSelected<T>(
   subscribe: Store["subscribe"],

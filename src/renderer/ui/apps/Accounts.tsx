@@ -2,7 +2,7 @@ import { useState } from "react";
 import { record, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type ConnectorAccount, connected, reasonText, whoOf } from "../../app/connectors.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
@@ -37,7 +37,7 @@ interface AccountsProps {
 /** The person's accounts of one app. */
 export function Accounts(props: AccountsProps) {
   const { accounts, oauth, busy, onReauth, onReplace, note, onNote, onChanged } = props;
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [menu, setMenu] = useState<{ at: Point; account: ConnectorAccount }>();
   const [naming, setNaming] = useState<{ id: string; text: string }>();
   /** Has the focus back after it was named. */

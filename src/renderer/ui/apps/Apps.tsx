@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "re
 import type { LocalSettings } from "../../../shared/records.ts";
 import { appOf } from "../../app/connectors.ts";
 import { useDirectory } from "../../app/directory.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { macAbilities } from "../kit/mac.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
@@ -24,7 +24,7 @@ type AppsView = "browse" | "custom" | "connected" | { id: string };
 
 /** The apps, servers and parts of this Mac that the Bots can use. */
 export function Apps({ start, onClose }: AppsProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [view, setView] = useState<AppsView>(
     start === undefined ? "browse" : start === "connected" ? start : { id: start },
   );

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { awaitSignIn, beginSignIn } from "../../app/app-sign-in.ts";
 import { type CatalogEntry, MAX_ACCOUNTS, singleAccount } from "../../app/connectors.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { Group, Row } from "../kit/Settings.tsx";
@@ -21,7 +21,7 @@ const otherAccount = (id: string, name: string): string =>
 /** An app that one connects by signing in to it in the browser. */
 export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
   const { entry, accounts, alternate, servers, onTools, onOpen, onBack, onChanged } = props;
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [waited, setWaited] = useState<{ id: string; since: number }>();
   const [busy, setBusy] = useState(false);
   const { note, setNote, ofAccounts } = useNotes();

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { addWithToken, holdsPassword, passwordElsewhere, serverId, writeServer } from "../../app/servers.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -18,7 +18,7 @@ interface CustomProps {
 
 /** Gives the Bots the tools of any server, by its address. */
 export function Custom({ onBack, onDone }: CustomProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const form = useRef<HTMLFormElement>(null);
   const [name, setName] = useState("");
   const [address, setAddress] = useState("");

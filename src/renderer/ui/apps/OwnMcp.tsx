@@ -4,7 +4,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { type ConnectorAccount, connected, reasonText } from "../../app/connectors.ts";
 import { writeServer } from "../../app/servers.ts";
 import { addressOf, forgetServer, rememberServer } from "../../app/signed-out.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
@@ -13,7 +13,7 @@ import { ToolRights } from "./ToolRights.tsx";
 
 /** A server of the person's own that the cloud service is signed in to. */
 export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { link: ConnectorAccount }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const { host } = store;
   const [busy, setBusy] = useState(false);
   const [note, setNote] = useState("");

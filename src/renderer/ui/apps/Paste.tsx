@@ -10,7 +10,7 @@ import {
   singleAccount,
   whoOf,
 } from "../../app/connectors.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { firstField } from "../kit/into-view.ts";
@@ -38,7 +38,7 @@ export function Paste(props: AppViewProps) {
 
 function Form(props: AppViewProps & { entry: CatalogEntry }) {
   const { entry, accounts, servers, onTools, onBack, onChanged } = props;
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [values, setValues] = useState<Record<string, string>>({});
   const [busy, setBusy] = useState(false);
   const { note, setNote, ofAccounts } = useNotes();

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type McpServer, serverText } from "../../app/connectors.ts";
 import { removeServer } from "../../app/servers.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { AppTile } from "../kit/AppTile.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
@@ -16,7 +16,7 @@ interface ServersProps {
 
 /** The servers that the person added and the gateway's configuration holds. */
 export function Servers({ servers, onChanged }: ServersProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [leaving, setLeaving] = useState("");
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");

@@ -3,7 +3,7 @@ import { flag, many, shape, string } from "../../../shared/read.ts";
 import type { ToolMode } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { matches } from "../../app/connectors.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Field } from "../kit/Field.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
@@ -35,7 +35,7 @@ interface ToolListProps {
 
 /** Each tool of an app, with what the Bots may do with it. */
 export function ToolList({ servers, name, onBack }: ToolListProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [words, setWords] = useState("");
   const [failed, setFailed] = useState("");
   const { data, error, update } = useRemote(`tools:${servers.join()}`, () =>

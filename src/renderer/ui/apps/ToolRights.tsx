@@ -3,7 +3,7 @@ import { toolModeNames } from "../../../shared/local.ts";
 import { type Raw, record, string } from "../../../shared/read.ts";
 import type { ToolMode } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -31,7 +31,7 @@ interface ToolRightsProps {
 export const ToolRights = (props: ToolRightsProps) => props.servers.length > 0 && <Rights {...props} />;
 
 function Rights({ servers, onTools }: ToolRightsProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const { data, error, reload } = useRemote(
     "tool-policy",
     async (): Promise<Raw> => record(await host.call("halvex.tools.policy")),

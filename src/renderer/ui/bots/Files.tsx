@@ -1,6 +1,6 @@
 import { useMemo, useState } from "react";
 import { type Artifact, sizeText } from "../../app/model/routines.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps, useStore } from "../../app/store/store.ts";
 import { usePages } from "../cards/pages.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -66,7 +66,7 @@ function Sent({ id }: { id: string }) {
 }
 
 function FileRow({ bot, file }: { bot: string; file: Artifact }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const { state, problem, save } = useSaving(() => store.saveArtifact(bot, file));
   return (
     <div className={styles.row}>

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { many, record, shape, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { seeThrough } from "../../app/see-through.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
@@ -24,7 +24,7 @@ const readItems = (answer: unknown): MemoryItem[] => many(readItem)(record(answe
 
 /** What a Bot remembers, and a way to make it forget. */
 export function MemoryList({ id, member }: { id: string; member: boolean }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const { host } = store;
   const list = async () => readItems(await host.call("halvex.memory.list", { agentId: id }));
   const { data, error, update } = useRemote(`memory:${id}`, list);

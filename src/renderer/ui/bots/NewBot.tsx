@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { type Color, colorNames, pickable, type Shape } from "../../app/model/looks.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
@@ -16,7 +16,7 @@ export const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random()
 
 /** Makes a Bot, from nothing or with a job. */
 export function NewBot({ onClose }: { onClose(): void }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [picking, setPicking] = useState(true);
   const [role, setRole] = useState<Role>();
   const [name, setName] = useState("");

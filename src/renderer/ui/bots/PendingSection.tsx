@@ -11,7 +11,7 @@ import {
   type PendingChange,
   preview,
 } from "../../app/pending-changes.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -46,7 +46,7 @@ function shownOf(item: PendingChange, before: string, after: string): Shown {
 
 /** What the Bot wants to change about itself, until the person has decided. */
 export function PendingSection({ bot, member }: { bot: string; member: boolean }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const { host } = store;
   const { data, reload } = useRemote(`pending:${bot}`, () => loadPending(host, bot));
   const [busy, setBusy] = useState("");

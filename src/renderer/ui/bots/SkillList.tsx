@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { number, record, records, string, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -65,7 +65,7 @@ interface SkillListProps {
 
 /** What a Bot can do: learnt, laid into its workspace, or brought along. */
 export function SkillList({ id, member, onAsk }: SkillListProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const { data, error, reload } = useRemote(`skills:${id}`, async () => {
     const [status, workshop] = await Promise.all([
       host.call("skills.status", { agentId: id }),

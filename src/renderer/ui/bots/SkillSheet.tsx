@@ -2,7 +2,7 @@ import { useState } from "react";
 import { record, records } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { seeThrough } from "../../app/see-through.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Field } from "../kit/Field.tsx";
@@ -41,7 +41,7 @@ const origins: Record<SkillKind, string> = {
 
 /** Shows a skill, and lets the person write it. */
 export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const { host } = store;
   const parts = splitSkill(opened?.content ?? "");
   const [editing, setEditing] = useState(!opened);

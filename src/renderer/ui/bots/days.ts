@@ -1,3 +1,4 @@
+import { dayText } from "../../../shared/times.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import type { Artifact } from "../../app/model/routines.ts";
 import { daysAhead } from "../../app/model/time.ts";
@@ -7,8 +8,7 @@ export function day(at: number, now = Date.now()): string {
   const ago = -daysAhead(at, now);
   if (ago <= 0) return "今天";
   if (ago === 1) return "昨天";
-  const date = new Date(at);
-  return ago < 7 ? `${ago} 天前` : `${date.getMonth() + 1}月${date.getDate()}日`;
+  return ago < 7 ? `${ago} 天前` : dayText(at);
 }
 
 /** A Bot's files under the day on which it sent them, as far as the lines of its chat tell that. */

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
+import { dayText } from "../../../shared/times.ts";
 import type { BuyCard as Buy } from "../../app/model/cards.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
@@ -8,7 +9,7 @@ import { Select } from "../kit/Select.tsx";
 import styles from "./Buy.module.css";
 import type { CardProps } from "./card-place.ts";
 import { allowPurchase, type VaultEntry, vaultOf } from "./cloud.ts";
-import { dayText, joined, lastDayText, moneyText } from "./parts/card-texts.ts";
+import { joined, lastDayText, moneyText } from "./parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
 

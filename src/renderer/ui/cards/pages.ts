@@ -1,5 +1,6 @@
 import { useMemo } from "react";
 import { flag, given, many, moment, record, shape, text, webAddress } from "../../../shared/read.ts";
+import { dayText } from "../../../shared/times.ts";
 import { ofGateway } from "../../app/surroundings/gateway.ts";
 import { fetchAnew, useRemote } from "../../app/surroundings/remote.ts";
 import { open } from "../kit/outside.ts";
@@ -99,6 +100,5 @@ export function ageText(updatedAt: number, now = Date.now()): string {
   if (minutes < 1) return "刚刚更新";
   if (minutes < 60) return `${minutes} 分钟前更新`;
   if (minutes < 1440) return `${Math.round(minutes / 60)} 小时前更新`;
-  const day = new Date(updatedAt);
-  return `${day.getMonth() + 1}月${day.getDate()}日更新`;
+  return `${dayText(updatedAt)}更新`;
 }

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Notes.module.css";
@@ -16,7 +16,7 @@ export const Cutting = () => (
 /** A message that was sent is being written anew. */
 export function Rewriting({ chat, onProblem }: { chat: string; onProblem(problem: string): void }) {
   const [undoing, setUndoing] = useState(false);
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const undo = async () => {
     setUndoing(true);
     onProblem("");

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useId, useMemo, useState } from "react";
 import { record, records, worded } from "../../../shared/read.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps, useStore } from "../../app/store/store.ts";
 import type { EditorHandle } from "../editor/Editor.tsx";
 import { labelOf, matching, mentionOption, targetsOf } from "../editor/mentions.tsx";
 import type { Option, OptionsProps } from "../editor/Options.tsx";
@@ -100,7 +100,7 @@ const noApps: readonly AppTarget[] = [];
 
 function useAppTargets(wanted: boolean): readonly AppTarget[] {
   const [apps, setApps] = useState(noApps);
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   useEffect(() => {
     if (wanted) connectedApps(host).then(setApps);
   }, [wanted, host]);
@@ -112,7 +112,7 @@ const noSkills: readonly string[] = [];
 /** The names of a Bot's skills, asked for each time that a command is begun. */
 function useSkills(bot: string, wanted: boolean): readonly string[] {
   const [known, setKnown] = useState({ bot, names: noSkills });
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   useEffect(() => {
     if (!wanted) return;
     let current = true;

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { type Dictation, useDictation } from "../dictation/Dictation.tsx";
 
 export interface SpeakingOptions {
@@ -12,7 +12,7 @@ export interface SpeakingOptions {
 
 /** Lets what the person says flow into a chat's draft; going to another chat ends it. */
 export function useSpeaking(chat: string, { hidden, onDone, tell }: SpeakingOptions): Dictation {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   /** The last words may come when the person has gone on. */
   const target = useRef(chat);
   const dictation = useDictation(store.host, {

@@ -1,5 +1,6 @@
 import { type Backup, type Machine, readBackup, readMachine } from "../../../shared/cloud/account.ts";
 import { many, record } from "../../../shared/read.ts";
+import { dayText, weekdayText } from "../../../shared/times.ts";
 
 export type { Backup, Machine };
 
@@ -17,6 +18,5 @@ const names: Record<string, string> = { latest: "最新", previous: "上一次�
 
 export function backupLabel({ kind, savedAt }: Pick<Backup, "kind" | "savedAt">): string {
   if (Object.hasOwn(names, kind)) return names[kind]!;
-  const date = new Date(savedAt);
-  return `${date.getMonth() + 1}月${date.getDate()}日（周${"日一二三四五六"[date.getDay()]}）`;
+  return `${dayText(savedAt)}（${weekdayText(savedAt)}）`;
 }

@@ -1,4 +1,5 @@
 import { cut } from "../../../shared/read.ts";
+import { dayText, weekdayText } from "../../../shared/times.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { previewOf } from "../../app/model/roles.ts";
 import { clockOf, daysAhead } from "../../app/model/time.ts";
@@ -46,7 +47,5 @@ export function stamp(at: number, now = Date.now()): string {
   const days = -daysAhead(at, now);
   if (days <= 0) return clockOf(at);
   if (days === 1) return "昨天";
-  const date = new Date(at);
-  if (days < 7) return `周${"日一二三四五六"[date.getDay()]}`;
-  return `${date.getMonth() + 1}月${date.getDate()}日`;
+  return days < 7 ? weekdayText(at) : dayText(at);
 }

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { meetingClock, speakerOf } from "../../../shared/meeting.ts";
 import type { MeetingState } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps, useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { handOff } from "./handoff.ts";
 import styles from "./MeetingBar.module.css";
@@ -15,7 +15,7 @@ export interface MeetingBarProps {
 
 /** Stands above the composer while a meeting is recorded. */
 export function MeetingBar(props: MeetingBarProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const meeting = useMeeting(host);
   return meeting && <Bar meeting={meeting} {...props} />;
 }

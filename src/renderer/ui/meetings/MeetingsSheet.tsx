@@ -3,7 +3,7 @@ import { meetingClock, meetingMarkdown, minutesOf, speakerOf } from "../../../sh
 import type { MeetingRecord, MeetingSummary } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { when } from "../../../shared/times.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps, useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Empty } from "../kit/Empty.tsx";
@@ -21,7 +21,7 @@ export interface MeetingsSheetProps {
 
 /** The meetings that were recorded on this computer. */
 export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [meetings, setMeetings] = useState<MeetingSummary[]>();
   const [record, setRecord] = useState<MeetingRecord | null>(null);
   const [deleting, setDeleting] = useState<MeetingSummary>();

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import type { Blueprint } from "../../app/store/ops.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { brings } from "./brings.ts";
@@ -19,7 +19,7 @@ export interface TemplateOfferProps {
 export const TemplateOffer = (props: TemplateOfferProps) => <Offer key={props.code} {...props} />;
 
 function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [template, setTemplate] = useState<Blueprint>();
   const [problem, setProblem] = useState("");
   const [busy, setBusy] = useState(false);

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { productSite } from "../../../shared/defaults.ts";
 import { isJoined } from "../../../shared/link.ts";
 import { brandLook } from "../../app/model/looks.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps, useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { useUpdate } from "../../app/surroundings/update.ts";
 import { Avatar } from "../kit/Avatar.tsx";
@@ -80,7 +80,7 @@ export function About() {
 }
 
 function Updates() {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const state = useUpdate(host);
   // A demo build has no updates, and its state says nothing.
   if (!state?.phase || state.phase === "unsupported") return null;
@@ -120,7 +120,7 @@ function Updates() {
 }
 
 function CopyVersion({ version }: { version: string }) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [copied, setCopied] = useState(0);
   useEffect(() => {
     if (copied === 0) return;

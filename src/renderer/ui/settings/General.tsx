@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { isJoined } from "../../../shared/link.ts";
 import type { QuickPrefs, QuickStatus } from "../../../shared/records.ts";
 import type { Prefs } from "../../app/store/state.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps, useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { useDevice } from "../entry/device.ts";
 import { Button } from "../kit/Button.tsx";
@@ -153,7 +153,7 @@ function Notices() {
 }
 
 function Quick() {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [quick, setQuick] = useState<QuickStatus>();
   useEffect(() => {
     host.quick().then(setQuick, () => {});

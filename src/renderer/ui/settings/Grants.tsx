@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import { amount, many, number, record, shape, string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { lastDayText, moneyText } from "../cards/parts/card-texts.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
@@ -48,7 +48,7 @@ function grantNote(grant: Grant): string {
 
 /** What routines may buy by themselves, once each. */
 export function Grants() {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [grants, setGrants] = useState<Grant[]>([]);
   const [taking, setTaking] = useState<Grant>();
   const [problem, setProblem] = useState("");

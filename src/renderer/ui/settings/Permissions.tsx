@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { channelInfo, localTools, toolModeNames } from "../../../shared/local.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "../../../shared/records.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { gatewayBack } from "../../app/surroundings/gateway.ts";
 import { Button } from "../kit/Button.tsx";
 import { Choice, Group, LoadingGroup, Row, Switch } from "../kit/Settings.tsx";
@@ -12,7 +12,7 @@ import { AlwaysApps, LiveGrants, SystemAccess } from "./ScreenAccess.tsx";
 
 /** What the Bots may do on this Mac, and what they ask about first. */
 export function Permissions() {
-  const [, { host, storage }] = useStore(() => undefined);
+  const { host, storage } = useOps();
   const [settings, setSettings] = useState<LocalSettings>();
   const [unsent, setUnsent] = useState(false);
 

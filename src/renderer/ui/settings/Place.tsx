@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { record } from "../../../shared/read.ts";
 import type { Place as PlaceName, PlaceStatus } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { macAbilities } from "../kit/mac.ts";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
 
@@ -13,7 +13,7 @@ interface PlaceProps {
 
 /** Where the Bots run: on this Mac, or on a cloud computer. */
 export function Place({ status, onStatus }: PlaceProps) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [cloud, setCloud] = useState({ allowed: true, offered: true });
   const [moving, setMoving] = useState(false);
 

@@ -1,11 +1,12 @@
 import { useEffect, useState } from "react";
 import type { AccountPlan } from "../../../shared/cloud/account.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { dayText } from "../../../shared/times.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Group, Row, Switch } from "../kit/Settings.tsx";
 import { Meter } from "./Meter.tsx";
 import styles from "./Pages.module.css";
-import { day, describePlan, readPlan } from "./plan.ts";
+import { describePlan, readPlan } from "./plan.ts";
 
 const clock = (at: number) =>
   new Date(at).toLocaleString("zh-CN", {
@@ -111,6 +112,6 @@ export function PlanGroup() {
 
 function extraText({ extra, extraExpiresAt }: NonNullable<AccountPlan["credits"]>): string {
   if (extra === 0) return "周额度用完后可以买，$10 = 6,500 积分";
-  const ends = extraExpiresAt ? `，最早 ${day(extraExpiresAt)} 过期` : "";
+  const ends = extraExpiresAt ? `，最早 ${dayText(extraExpiresAt)} 过期` : "";
   return `余额 ${grouped(extra)}，周额度用完后接着扣${ends}`;
 }

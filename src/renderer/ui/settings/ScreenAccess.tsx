@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import type { LocalSettings, ScreenGrant, ScreenPermissions } from "../../../shared/records.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps, useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
@@ -26,7 +26,7 @@ function usePolled<T>(ask: () => Promise<T>, every: number): [T | undefined, () 
 
 /** What macOS lets the screen helper do; not there without the helper. */
 export function SystemAccess() {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const ask = useCallback(() => host.screenAccess().catch(() => null), [host]);
   const [access] = usePolled<ScreenPermissions | null>(ask, 3000);
   if (access === null) return null;
@@ -93,7 +93,7 @@ export function LiveGrants() {
 
 /** The apps that every Bot may always read and use. */
 export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps): void }) {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   /** Null once the person is done. */
   const [running, setRunning] = useState<Apps | null>();
   const offered = running?.filter(({ id }) => !apps.some((app) => app.id === id));

@@ -1,7 +1,7 @@
 import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import type { VaultKind } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { gatewayBack } from "../../app/surroundings/gateway.ts";
 import {
   kindIcons,
@@ -32,7 +32,7 @@ const notOffered = "云端还不支持这个操作";
 
 /** The logins, cards, addresses and secrets that the Bots may fill in but never read. */
 export function Vault() {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const [place, setPlace] = useState<VaultPlace>("cloud");
   const source = useMemo(() => sourceOf(place, host), [place, host]);
   const [entries, setEntries] = useState<VaultEntry[]>();

@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react";
 import type { OnPanel } from "../../app/panel.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps, useStore } from "../../app/store/store.ts";
 import { useUpdate } from "../../app/surroundings/update.ts";
 import { useDevice } from "../entry/device.ts";
 import { AppLogo } from "../kit/AppLogo.tsx";
@@ -47,7 +47,7 @@ function Account({ onAccount }: Pick<BarProps, "onAccount">) {
 
 export function TopBar({ onPanel }: Pick<BarProps, "onPanel">) {
   const may = useMay();
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   return (
     <header className={styles.top} data-drag>
       <IconButton
@@ -103,7 +103,7 @@ export function Foot({ onPanel, onAccount }: BarProps) {
 
 /** Offers the update that stands ready. */
 function Update() {
-  const [, { host }] = useStore(() => undefined);
+  const { host } = useOps();
   const update = useUpdate(host);
   if (update?.phase !== "ready") return null;
   const { version = "", notes } = update.next ?? {};
@@ -162,7 +162,7 @@ export function NarrowFoot({ onPanel }: Pick<BarProps, "onPanel">) {
 
 export function RailFoot({ onPanel, onAccount }: BarProps) {
   const may = useMay();
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   return (
     <footer className={styles.tools}>
       <IconButton

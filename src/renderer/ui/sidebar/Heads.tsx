@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import type { SidebarGroup } from "../../app/store/state.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Heads.module.css";
@@ -31,7 +31,7 @@ export interface GroupHeadProps {
 }
 
 export function GroupHead({ group: { id, name, folded = false }, members, naming, acts }: GroupHeadProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   if (naming) {
     return (
       <header className={classes(styles.head, styles.naming)} data-flip={`head:${id}`}>

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { composing } from "../kit/keyboard.ts";
 import styles from "./Answer.module.css";
@@ -14,7 +14,7 @@ export interface AnswerProps {
 
 /** Where the person goes on in a thread. */
 export function Answer({ threadKey, reply, onSend }: AnswerProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [text, write] = useBegun(threadKey);
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {

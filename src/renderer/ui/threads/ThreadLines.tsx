@@ -1,7 +1,7 @@
 import { memo, type ReactNode, type RefObject, useState } from "react";
 import { record, text } from "../../../shared/read.ts";
 import type { Asset, BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { reactionKey } from "../../app/surroundings/reactions.ts";
 import { AskCard } from "../cards/lines.tsx";
 import { WordButton } from "../kit/Button.tsx";
@@ -72,7 +72,7 @@ interface LineProps {
 }
 
 const Line = memo(function Line({ threadKey, line, answer, busy }: LineProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   switch (line.role) {
     case "user":
       return <Mine threadKey={threadKey} line={line} />;
@@ -123,7 +123,7 @@ function Said({ threadKey, line }: { threadKey: string; line: BotLine }) {
 }
 
 function Mine({ threadKey, line }: { threadKey: string; line: UserLine }) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const { id, quote, text, send } = line;
   return (
     <>

@@ -1,3 +1,5 @@
+import { dayText } from "../../../../shared/times.ts";
+
 /** An amount as people write it; a currency that nobody knows stands before it as it is. */
 export function moneyText(amount: number, currency: string): string {
   if (!currency) return String(amount);
@@ -11,12 +13,6 @@ export function moneyText(amount: number, currency: string): string {
   } catch {
     return `${currency} ${amount}`;
   }
-}
-
-/** The local day, as in 7月3日. */
-export function dayText(ms: number): string {
-  const date = new Date(ms);
-  return `${date.getMonth() + 1}月${date.getDate()}日`;
 }
 
 /** The last day on which something holds: with its year, unless that is this one. */

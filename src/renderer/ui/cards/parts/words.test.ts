@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { dayText, lastDayText, moneyText, tidy } from "./card-texts.ts";
+import { dayText } from "../../../../shared/times.ts";
+import { lastDayText, moneyText, tidy } from "./card-texts.ts";
 
 test.each([
   [7, "", "7"],

@@ -1,4 +1,4 @@
-const weekdays = ["周日", "周一", "周二", "周三", "周四", "周五", "周六"];
+import { dayText, weekdayText } from "../../../../shared/times.ts";
 
 /** A day written as 2026-03-05, as people name it from today. */
 export function dayOf(written: string, now = new Date()): string {
@@ -8,7 +8,7 @@ export function dayOf(written: string, now = new Date()): string {
   const away = Math.round((day.getTime() - today.getTime()) / 86_400_000);
   if (away === 0) return "今天";
   if (away === 1) return "明天";
-  return `${day.getMonth() + 1}月${day.getDate()}日 ${weekdays[day.getDay()]}`;
+  return `${dayText(day)} ${weekdayText(day)}`;
 }
 
 /** The day or days of a ticket; no year stands in it. */

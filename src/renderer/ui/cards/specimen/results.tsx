@@ -1,5 +1,6 @@
+import { dayText } from "../../../../shared/times.ts";
 import { Button } from "../../kit/Button.tsx";
-import { dayText, moneyText, tidy } from "../parts/card-texts.ts";
+import { moneyText, tidy } from "../parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "../parts/Frame.tsx";
 import { hue } from "../parts/hue.ts";
 import styles from "./page.module.css";

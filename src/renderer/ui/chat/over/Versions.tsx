@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { messageOf } from "../../../../shared/scrub.ts";
 import type { Branch } from "../../../app/store/ops.ts";
-import { useStore } from "../../../app/store/store.ts";
+import { useOps } from "../../../app/store/store.ts";
 import { Button } from "../../kit/Button.tsx";
 import { Sheet, SheetFrame } from "../../kit/Sheet.tsx";
 import { SkeletonRows } from "../../kit/Skeleton.tsx";
@@ -30,7 +30,7 @@ const timeWords = (branch: Branch): string =>
 
 /** The versions of a Bot's chat that came of rewriting and answering anew, and the way back to them. */
 export function Versions({ bot, onClose, onProblem }: VersionsProps) {
-  const [, store] = useStore(() => undefined);
+  const store = useOps();
   const [branches, setBranches] = useState<Branch[]>();
   const [switching, setSwitching] = useState<string>();
 
