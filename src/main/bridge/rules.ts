@@ -31,12 +31,19 @@ export function mentions(rule: string, category: Category, params: Raw): boolean
 /** What such a rule quotes is what it does not mean. */
 const excepts = /除了|除去|除「|以外|之外|不包括|不含/;
 
-/** A rule wants the person to be asked about this call. */
-export const asksFor = (rule: string, category: Category, params: Raw): boolean =>
-  mentions(excepts.test(rule) ? rule.replace(/[「『“"」』”]/g, " ") : rule, category, params);
+/** As it is read: nothing between the letters that nobody sees, and no letters that only look like others. */
+const asRead = (content: string): string => content.replace(/[\p{Cf}\p{DI}\s]/gu, "").normalize("NFKC");
 
-/** Before what is quoted of an entry's own words. */
-const ofWords = /(?:带|含|叫|有|写着|提到|关于|标题|题为|名为)[着了是为有]?\s*$/;
+/** A rule wants the person to be asked about this call. */
+export function asksFor(rule: string, category: Category, params: Raw): boolean {
+  const meant = excepts.test(rule) ? rule.replace(/[「『“"」』”]/g, " ") : rule;
+  const read = { text: asRead(JSON.stringify(params)) };
+  return mentions(meant, category, params) || mentions(meant, category, read);
+}
+
+/** What is quoted between these is an entry's own words, and not what it goes into. */
+const beforeWords = /(?:带|含|叫|有|写着|提到|关于|标题|题为|名为|加|新建|添加|建|记)[着了是为有]?\s*$/;
+const afterPlace = /^.[的这个\s]*(?:日历|清单|列表|文件夹|里|中)/;
 const written = ["title", "notes", "location", "body"];
 
 /**
@@ -47,8 +54,10 @@ export function allows(rule: string, command: string, category: Category, params
   if (excepts.test(rule) || !mentions(rule, category, params)) return false;
   const places: string[] = [];
   const words: string[] = [];
-  for (const { index, 1: target = "" } of rule.matchAll(quotes))
-    (ofWords.test(rule.slice(0, index)) ? words : places).push(target);
+  for (const { index, 0: quoted, 1: target = "" } of rule.matchAll(quotes)) {
+    const place = afterPlace.test(rule.slice(index + quoted.length - 1));
+    (!place && beforeWords.test(rule.slice(0, index)) ? words : places).push(target);
+  }
   const place = Object.entries(destinationParameters).find(([one]) => one === command)?.[1];
   const content = written.map((name) => string(params[name])).join("\n");
   return (
