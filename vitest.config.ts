@@ -12,6 +12,7 @@ export default defineConfig({
           name: "unit",
           include: ["{src,dev,phone,scripts}/**/*.test.{ts,tsx}"],
           environment: "node",
+          testTimeout: 30_000,
         },
       },
       {

@@ -1,5 +1,5 @@
 import type { ReactElement } from "react";
-import { Needed, partOf } from "./needed.tsx";
+import { needed } from "./needed.tsx";
 import { useResting, withHandlers } from "./resting.ts";
 
 export type Side = "top" | "right" | "bottom" | "left";
@@ -11,7 +11,7 @@ export interface HintProps {
   side?: Side;
 }
 
-const layer = partOf(async () => (await import("./HintLayer.tsx")).HintLayer);
+const HintLayer = needed(async () => (await import("./HintLayer.tsx")).HintLayer);
 
 const delays = { openMs: 400, closeMs: 0, focusMs: 0 };
 
@@ -21,7 +21,7 @@ export function Hint({ label, children, side = "top" }: HintProps) {
   return (
     <>
       {withHandlers(children, { ...trigger, onPointerDown: close, onClick: close })}
-      {open && <Needed part={layer} props={{ label, side, anchor }} />}
+      {open && <HintLayer label={label} side={side} anchor={anchor} />}
     </>
   );
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { Side } from "./Hint.tsx";
 import type { IconName } from "./Icon.tsx";
-import { Needed, partOf } from "./needed.tsx";
+import { needed } from "./needed.tsx";
 
 export interface MenuRow {
   icon?: IconName;
@@ -39,7 +39,5 @@ export interface PopMenuProps {
   label?: string;
 }
 
-const layer = partOf<PopMenuProps>(async () => (await import("./MenuLayer.tsx")).MenuLayer);
-
 /** A menu at a point, open as long as it is drawn. */
-export const PopMenu = (props: PopMenuProps) => <Needed part={layer} props={props} />;
+export const PopMenu = needed<PopMenuProps>(async () => (await import("./MenuLayer.tsx")).MenuLayer);

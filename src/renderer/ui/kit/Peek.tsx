@@ -1,6 +1,6 @@
 import { type ReactElement, type ReactNode, useEffect } from "react";
 import type { Side } from "./Hint.tsx";
-import { Needed, partOf } from "./needed.tsx";
+import { needed } from "./needed.tsx";
 import { type Resting, useResting, withHandlers } from "./resting.ts";
 
 export interface PeekFrame {
@@ -29,10 +29,8 @@ export interface PeekAtProps extends PeekFrame {
   children: ReactNode;
 }
 
-const layer = partOf<PeekAtProps>(async () => (await import("./PeekLayer.tsx")).PeekLayer);
-
 /** The card beside what the pointer rests on. */
-export const PeekAt = (props: PeekAtProps) => <Needed part={layer} props={props} />;
+export const PeekAt = needed<PeekAtProps>(async () => (await import("./PeekLayer.tsx")).PeekLayer);
 
 /** A card that shows more about what the pointer rests on. */
 export function Peek({ children, content, disabled = false, ...place }: PeekProps) {

@@ -1,11 +1,5 @@
-import { type ComponentType, lazy, Suspense, useState } from "react";
-
-/** A component that a page can begin without. */
-export interface Part<P> {
-  Later: ComponentType<P>;
-  /** Set once its code is here. */
-  ready?: ComponentType<P>;
-}
+import type { ComponentType } from "react";
+import { type Code, useCode } from "./code.ts";
 
 const coming: (() => void)[] = [];
 
@@ -17,20 +11,17 @@ for (const movement of ["pointermove", "keydown"]) {
   globalThis.addEventListener?.(movement, bring, { once: true, capture: true, passive: true });
 }
 
-/** The code comes before the component is first drawn, or then. */
-export function partOf<P extends object>(load: () => Promise<ComponentType<P>>): Part<P> {
-  const part: Part<P> = { Later: lazy(async () => ({ default: await load() })) };
+/**
+ * A small part that a page can begin without, such as a menu. Its code comes before it is first drawn, or then; where
+ * it does not, nothing shows, and the next drawing tries again.
+ */
+export function needed<P extends object>(load: Code<P>["load"]): ComponentType<P> {
+  const code: Code<P> = { load };
   coming.push(async () => {
-    part.ready = await load().catch(() => undefined);
+    code.ready ??= await load().catch(() => undefined);
   });
-  return part;
-}
-
-export function Needed<P extends object>({ part, props }: { part: Part<P>; props: P }) {
-  const [Component] = useState(() => part.ready ?? part.Later);
-  return (
-    <Suspense>
-      <Component {...props} />
-    </Suspense>
-  );
+  return (props) => {
+    const { View } = useCode(code);
+    return View && <View {...props} />;
+  };
 }

@@ -1,12 +1,12 @@
 import type { Bot } from "../../../app/model/bots.ts";
 import { RemoveEntry } from "../../entry/RemoveEntry.tsx";
-import { Needed, partOf } from "../../kit/needed.tsx";
+import { needed } from "../../kit/needed.tsx";
 import { opened } from "../../kit/opened.tsx";
 import { jumpToDay } from "../jumps.ts";
 import { useView, useViewState } from "../view.ts";
 import type { MenusProps } from "./Menus.tsx";
 
-const menus = partOf<MenusProps>(async () => (await import("./Menus.tsx")).Menus);
+const Menus = needed<MenusProps>(async () => (await import("./Menus.tsx")).Menus);
 const DayJump = opened(async () => (await import("./DayJump.tsx")).DayJump);
 const Versions = opened(async () => (await import("./Versions.tsx")).Versions);
 const Rename = opened(async () => (await import("./Rename.tsx")).Rename);
@@ -54,6 +54,6 @@ export function OverChat({ bot }: { bot: Bot }) {
     case "meetings":
       return <Meetings chat={view.chat} onClose={onClose} onProblem={onProblem} />;
     default:
-      return <Needed part={menus} props={{ over, onClose }} />;
+      return <Menus over={over} onClose={onClose} />;
   }
 }
