@@ -349,6 +349,15 @@ test("no press allows what has just come, or moved to where the press was meant 
   await all.click();
   expect(await waiting()).toEqual([]);
 
+  // Of a flood nobody allows more than is there to be seen.
+  const crowd = Array.from({ length: 25 }, (_, at) => `ls ${at}`);
+  await ask(...crowd);
+  await page.getByText("还有 5 项").waitFor();
+  await settled(button("全部允许一次（20 项）"));
+  await button("全部允许一次（20 项）").click();
+  expect(await waiting()).toEqual(crowd.slice(20));
+  await ask();
+
   // A second press for what stood there before meets a mail that could go out.
   await page.evaluate(() => {
     const card = {

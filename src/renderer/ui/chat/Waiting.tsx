@@ -29,6 +29,21 @@ export function useApprovals(chat: string): readonly Approval[] {
 /** Approvals that a list has shown already. */
 const shown = new Set<string>();
 
+/** More than so many nobody looks through: the others follow as these are answered. */
+const mostCards = 20;
+
+/** The cards that are drawn: those that still count first, the oldest before the others. */
+function useDrawn(approvals: readonly Approval[]) {
+  const { chat } = useView();
+  const [open] = useStore((state, { ownerOf }) =>
+    stillOpen(state.approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === chat),
+  );
+  const counts = new Set(open);
+  const over = approvals.filter((card) => !counts.has(card));
+  const first = new Set([...open.slice(0, mostCards), ...over.slice(-mostCards)]);
+  return { open, drawn: approvals.filter((card) => first.has(card)) };
+}
+
 /** What the chat needs from the person, below all that was said. */
 export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
   const view = useView();
@@ -45,13 +60,14 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
   }, [approvals, view]);
   const place = useCardsPlace();
   const cards = useCards();
+  const { open, drawn } = useDrawn(approvals);
   return (
     <>
       <div ref={place} />
       {createPortal(
         <>
-          <Batch approvals={approvals} />
-          {approvals.map((approval) => (
+          <Batch open={open} />
+          {drawn.map((approval) => (
             <div key={approval.id} className={styles.card}>
               <ApprovalCard
                 approval={approval}
@@ -60,6 +76,9 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
               />
             </div>
           ))}
+          {open.length > mostCards && (
+            <p className={styles.fault}>还有 {open.length - mostCards} 项，答完上面的就会出来。</p>
+          )}
         </>,
         cards,
       )}
@@ -87,14 +106,11 @@ const Above = () => (
 );
 
 /** Allows all that are seen here at once. */
-function Batch({ approvals }: { approvals: readonly Approval[] }) {
-  const { chat, store } = useView();
+function Batch({ open }: { open: readonly Approval[] }) {
+  const { store } = useView();
   const settled = useRowSettled();
-  const [open] = useStore((state, { ownerOf }) =>
-    stillOpen(state.approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === chat),
-  );
-  const quick = open.filter(turnable);
-  if (approvals.length < 2 || quick.length < 2) return null;
+  const quick = open.slice(0, mostCards).filter(turnable);
+  if (quick.length < 2) return null;
   return (
     <div className={styles.batch}>
       {open.length} 项操作等你批准
