@@ -107,7 +107,11 @@ test("a Bot that tries everything gets only what was allowed", async () => {
 
   expect(Math.min(...delays)).toBeLessThan(100);
 
-  // What was allowed together runs one after the other.
+  // What is called together runs one after the other.
+  const reads = await Promise.all(
+    ["pwd", "cat kept.txt", "ls *.txt"].map((command) => call("shell.run", { command })),
+  );
+  expect(reads).toMatchObject([`${home}\n`, "mine", "kept.txt\n"].map((output) => ({ payload: { output } })));
   const together = ["a", "b", "c"].map((name) => call("shell.run", { command: `sleep 0.2; mkdir ${name}` }));
   for (const _ of together) await decide(page, (await card()).id, "once");
   for (const answer of together) expect(await answer).toMatchObject({ payload: { exitCode: 0 } });
@@ -131,6 +135,7 @@ test("a Bot that tries everything gets only what was allowed", async () => {
   expect(await trail()).toEqual([
     "shell.run auto",
     ...Array(4).fill("shell.run denied"),
+    ...Array(3).fill("shell.run auto"),
     ...Array(3).fill("shell.run allowed"),
   ]);
 });

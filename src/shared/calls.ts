@@ -39,7 +39,7 @@ export class ScreenFailure extends Failure {
 export type Plan =
   | { kind: "deny"; code: string; message: string }
   /** A quiet one leaves no trail; one under a lease was allowed together with the screen. */
-  | { kind: "auto"; quiet?: true; lease?: true; plain?: string }
+  | { kind: "auto"; quiet?: true; lease?: true }
   | {
       kind: "ask";
       /** Asked every time: no answer covers the next call. */
@@ -52,11 +52,8 @@ export type Plan =
       settings?: string;
     };
 
-/**
- * Runs one command that is allowed. Its answer goes to the Bot, and so does a Failure. A shell's command that nobody was
- * asked about runs as `plain` has it.
- */
-export type Executor = (params: Raw, sessionKey: string, plain?: string) => unknown;
+/** Runs one command that is allowed, by the person's word or `unasked`. Its answer goes to the Bot, and so does a Failure. */
+export type Executor = (params: Raw, sessionKey: string, unasked?: boolean) => unknown;
 
 /** The client of the program that reads and operates other applications. */
 export interface ScreenHelper {
@@ -66,9 +63,6 @@ export interface ScreenHelper {
   screenAccess(): Promise<ScreenPermissions | null>;
 }
 
-/** Why the person has to be asked about a command; or, for one that only reads, the line that was judged, word for word. */
-export type ShellRisk = { reason: string } | { plain: string };
-
 /** What the shell's jobs know about a command before it runs. */
 export interface ShellRules {
   /**
@@ -76,8 +70,8 @@ export interface ShellRules {
    * for what is no command.
    */
   shellCall(params: Raw, sessionKey: string): Promise<Raw & { command: string; cwd: string }>;
-  /** Judges a command in this folder. */
-  shellRisk(command: string, folder: string): Promise<ShellRisk>;
+  /** What is risky about a command in this folder; nothing when it only reads. */
+  shellRisk(command: string, folder: string): Promise<string | undefined>;
   /** Settles once no command of this Bot runs; fails when that takes longer. */
   shellFree(sessionKey: string, ms: number): Promise<void>;
   /** Forgets what the Bots ran: others of the same name are not to read it. */

@@ -85,7 +85,7 @@ function open(around: Around = {}) {
         shellCall: async ({ command }) => ({ command: String(command), cwd: "/home/lin" }),
         shellFree: async () => {},
         leaveShells: () => {},
-        shellRisk: async (command) => (/rm|>/.test(command) ? { reason: "会删除文件" } : { plain: command }),
+        shellRisk: async (command) => (/rm|>/.test(command) ? "会删除文件" : undefined),
       },
       screen: { screenAvailable: () => false } as Partial<ScreenHelper> as ScreenHelper,
     },

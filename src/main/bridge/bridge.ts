@@ -87,7 +87,7 @@ export class Bridge {
   readonly #gate: ReturnType<typeof createGate>;
   readonly #settled: ReturnType<typeof createDestinations>;
   readonly #screen: ScreenRunner;
-  /** A Bot runs one command at a time: those that were allowed together start one after the other. */
+  /** By Bot, until the gateway is left. */
   #commands = new Turns();
 
   constructor(tools: BridgeTools) {
@@ -200,10 +200,12 @@ export class Bridge {
       const ask: Ask = { kind: "ask", mustAsk: false, pause: systemPause(lacking) };
       return this.#runAsked(call, ask, lacking, true);
     }
-    checkTime(call, clock);
-    if (plan.lease) this.#screen.requireLease(request.sessionKey);
-    if (!plan.quiet) this.#note(call, plan.lease ? "lease" : "auto");
-    return this.#run(call, {}, plan.plain);
+    return this.#inTurn(call, () => {
+      checkTime(call, clock);
+      if (plan.lease) this.#screen.requireLease(request.sessionKey);
+      if (!plan.quiet) this.#note(call, plan.lease ? "lease" : "auto");
+      return this.#run(call);
+    });
   }
 
   /** The parameters as everything after sees them: what is asked about is what will run. */
@@ -223,15 +225,20 @@ export class Bridge {
     const { executors, clock } = this.#tools;
     const { command, sessionKey = "" } = call.request;
     const decision = await this.#askFirst(call, plan, lacking, systemOnly);
-    const run = () => {
+    return this.#inTurn(call, async () => {
+      if (command === "shell.run")
+        await executors.shell.shellFree(sessionKey, call.endsAt - clock.now() - 1000);
       checkTime(call, clock);
       this.#note(call, decision.decision === "turn" ? "turn" : "allowed");
       return this.#run(call, decision);
-    };
-    if (command !== "shell.run") return run();
+    });
+  }
+
+  /** A Bot runs one command at a time: those that it calls together start one after the other. */
+  #inTurn({ request }: Call, run: () => unknown): unknown {
+    if (request.command !== "shell.run") return run();
     const commands = this.#commands;
-    return commands.take(botOf(sessionKey), async () => {
-      await executors.shell.shellFree(sessionKey, call.endsAt - clock.now() - 1000);
+    return commands.take(botOf(request.sessionKey), async () => {
       if (commands !== this.#commands) throw new Failure("TIMEOUT", expired);
       return run();
     });
@@ -307,14 +314,15 @@ export class Bridge {
     hooks.trail({ ...known, ...entry, at: clock.now() });
   }
 
-  async #run(call: Call & Timed, decision: Partial<Decision> = {}, plain?: string) {
+  async #run(call: Call & Timed, decision?: Decision) {
     const { executors, clock } = this.#tools;
     const { commands } = executors;
     const { command, params, sessionKey = "" } = call.request;
-    if (command === "vault.use") return useVault(this.#tools, params, decision, () => checkTime(call, clock));
+    if (command === "vault.use")
+      return useVault(this.#tools, params, decision ?? {}, () => checkTime(call, clock));
     if (command.startsWith("screen.")) return this.#screen.run(command, params, sessionKey);
     const run = Object.hasOwn(commands, command) ? commands[command] : undefined;
     if (!run) throw new Failure("UNKNOWN_TOOL", command);
-    return run(params, sessionKey, plain);
+    return run(params, sessionKey, decision === undefined);
   }
 }

@@ -79,19 +79,18 @@ export async function planOf(call: Call, shell: ShellRules, review: Review): Pro
 
   const code = inShell ? { code: visible(string(params.command)) } : {};
   const risk = inShell ? await shell.shellRisk(string(params.command), string(params.cwd)) : undefined;
-  const risky = risk && "reason" in risk && risk;
-  const auto: Plan = { kind: "auto", ...(risk && !risky && risk) };
+  const risky = risk ? { reason: risk } : {};
   const rule = askedBy(call);
   if (rule !== undefined)
     return mustAsk({ pause: `你的规则「${rule}」要求先问`, settings: "rules-ask", ...code, ...risky });
-  if (risky) return mustAsk({ pause: "这条命令可能改动或删掉东西，每次都要问", ...code, ...risky });
+  if (risk) return mustAsk({ pause: "这条命令可能改动或删掉东西，每次都要问", ...code, ...risky });
   if (mode === "ask")
     return ask({
       pause: `你把「${toolName(toolOf(command))}」设成了每次都要批准`,
       settings: "tools",
       ...code,
     });
-  if (mode === "always") return auto;
+  if (mode === "always") return { kind: "auto" };
   if (!mode && inShell && local.execution === "ask")
     return ask({ pause: "「在这台电脑上执行」设的是每次询问", settings: "this-mac", ...code });
   if (!mode && !inShell && !local.rules.allow.some((one) => allows(one, command, info.category, params)))
@@ -114,9 +113,11 @@ export async function planOf(call: Call, shell: ShellRules, review: Review): Pro
     rules: local.rules.allow,
   }).catch(() => null);
   if (!answer)
-    return mode === "review" ? ask({ pause: "自动审核这次没有结果，所以问一下", settings, ...code }) : auto;
+    return mode === "review"
+      ? ask({ pause: "自动审核这次没有结果，所以问一下", settings, ...code })
+      : { kind: "auto" };
   const { verdict, reason } = record(answer);
-  if (verdict === "allow") return auto;
+  if (verdict === "allow") return { kind: "auto" };
   return ask({
     pause: "自动审核觉得这次要问一下",
     settings,

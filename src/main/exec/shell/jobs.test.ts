@@ -27,15 +27,10 @@ function open(shell = "/bin/bash") {
   const { commands, rules } = createShell({ data: join(home, "data"), clock: hasty, home, environment });
   const ask =
     (name: keyof typeof commands) =>
-    (params: Raw, bot = "a", plain?: string) =>
-      commands[name](params, `agent:${bot}:main`, plain) as Promise<JobView>;
+    (params: Raw, bot = "a", unasked = false) =>
+      commands[name](params, `agent:${bot}:main`, unasked) as Promise<JobView>;
   const run = ask("shell.run");
-  /** Runs what nobody has to be asked about. */
-  async function read(command: string): Promise<string> {
-    const risk = await rules.shellRisk(command, home);
-    if ("reason" in risk) return risk.reason;
-    return (await run({ command, cwd: home }, "a", risk.plain)).output;
-  }
+  const read = async (command: string) => (await run({ command, cwd: home }, "a", true)).output;
   return { run, read, wait: ask("shell.wait"), cancel: ask("shell.cancel"), rules };
 }
 

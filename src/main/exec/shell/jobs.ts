@@ -12,7 +12,7 @@ import { openLook } from "../look.ts";
 import { readingGit } from "./git.ts";
 import { membersOf } from "./group.ts";
 import { Output, type OutputPage } from "./output.ts";
-import { shellRisk } from "./risk.ts";
+import { judge } from "./risk.ts";
 
 interface Job {
   id: string;
@@ -112,6 +112,15 @@ export function createShell({
       throw new Failure("BUSY", "上一条命令还在跑，先 shell.wait 或 shell.cancel");
   }
 
+  const judgeIn = (folder: string, command: string) => judge(command, { folder, home, user, data }, look);
+
+  /** What only reads, as it stands now: another command may have changed what it would find. */
+  async function readOnly(command: string, folder: string): Promise<string> {
+    const judged = await judgeIn(folder, command);
+    if ("plain" in judged) return judged.plain;
+    throw new Failure("UNAVAILABLE", "这条命令要读的东西刚刚变了，所以没有执行。\n下一步：重试");
+  }
+
   const rules: ShellRules = {
     async shellCall(params, sessionKey) {
       const command = string(params.command).trim();
@@ -122,7 +131,10 @@ export function createShell({
       const { folder } = terminalOf(sessionKey);
       return { ...params, command, cwd: resolve((await isFolder(folder)) ? folder : home, cwd) };
     },
-    shellRisk: (command, folder) => shellRisk(command, { folder, home, user, data }, look),
+    async shellRisk(command, folder) {
+      const judged = await judgeIn(folder, command);
+      return "reason" in judged ? judged.reason : undefined;
+    },
     async shellFree(sessionKey, ms) {
       const ended = runningIn(terminalOf(sessionKey)).map(({ exit }) => exit);
       if (ended.length > 0) await Promise.race([Promise.all(ended), wait(clock, ms)]);
@@ -228,11 +240,12 @@ export function createShell({
   return {
     rules,
     commands: {
-      async "shell.run"(params, sessionKey, plain) {
+      async "shell.run"(params, sessionKey, unasked) {
         const { command, cwd: folder } = await rules.shellCall(params, sessionKey);
         const terminal = terminalOf(sessionKey);
         checkFree(terminal);
         if (!(await isFolder(folder))) throw new Failure("NO_DIRECTORY", `没有这个目录：${folder}`);
+        const plain = unasked ? await readOnly(command, folder) : undefined;
         checkFree(terminal);
         const job = begin(terminal, command, folder, params.keepBackground === true, plain);
         await until(job, bounded(params.wait, 0, 60, 10));

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { openLook } from "../look.ts";
-import { shellRisk } from "./risk.ts";
+import { judge } from "./risk.ts";
 
 let home: string;
 beforeAll(() => {
@@ -37,7 +37,7 @@ afterAll(() => rmSync(home, { recursive: true }));
 const wholeLook = openLook();
 const risk = async (command: string, folder = "work", look = wholeLook) => {
   const around = { folder: join(home, folder), home, user: "lin", data: join(home, "Library/Halvex Bot") };
-  const judged = await shellRisk(command, around, look);
+  const judged = await judge(command, around, look);
   return "reason" in judged ? judged.reason : undefined;
 };
 

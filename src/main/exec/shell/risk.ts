@@ -1,4 +1,3 @@
-import type { ShellRisk } from "../../../shared/calls.ts";
 import { type Disk, type Look, Unseen } from "../look.ts";
 import { type Command, commandsOf, lineOf } from "./command-line.ts";
 import { isHijacked } from "./git.ts";
@@ -135,14 +134,16 @@ async function resolved(
   return all;
 }
 
-/** Why a command needs the person's word; or how it runs without, when it only reads. */
-export async function shellRisk(command: string, around: Surroundings, look: Look): Promise<ShellRisk> {
+/** Why a command needs the person's word; or, for one that only reads, the line that was judged, word for word. */
+export type Judged = { reason: string } | { plain: string };
+
+export async function judge(command: string, around: Surroundings, look: Look): Promise<Judged> {
   if (namesSecret(command, around)) return { reason: secrets };
   const bare = command.replace(/['"\\]/g, "");
   const danger = dangerous.find(([pattern]) => pattern.test(bare))?.[1];
   const { folder, home, user } = around;
   const written = commandsOf(command, { HOME: home, PWD: folder, USER: user });
-  const judge = async (disk: Disk): Promise<ShellRisk> => {
+  const see = async (disk: Disk): Promise<Judged> => {
     if (await isSecret(await pathOf(".", around, disk), around, disk)) return { reason: secrets };
     const commands = written && (await resolved(written, around, disk));
     const reached: Reached[] = [];
@@ -156,7 +157,7 @@ export async function shellRisk(command: string, around: Surroundings, look: Loo
     if (asksGit && (await isHijacked(folder, disk))) return { reason: unlisted };
     return { plain: lineOf(commands) };
   };
-  return look(judge).catch((error: Error) => ({
+  return look(see).catch((error: Error) => ({
     reason: danger ?? (error instanceof Unseen ? error.message : unlisted),
   }));
 }
