@@ -39,8 +39,10 @@ async function joined(local: LocalChange = {}, more = {}) {
   const page = await shell.page();
   const heard = await page.evaluateHandle(() => {
     const heard = { cards: [] as (Approval & { at: number })[], trail: [] as TrailEntry[], node: "" };
-    halvex.onApproval((card) => heard.cards.push({ ...card, at: Date.now() }));
-    halvex.onTrail((entry) => heard.trail.push(entry));
+    // A page that has just loaded may hear of one twice.
+    const isNew = (known: { id: string }[], { id }: { id: string }) => known.every((one) => one.id !== id);
+    halvex.onApproval((card) => isNew(heard.cards, card) && heard.cards.push({ ...card, at: Date.now() }));
+    halvex.onTrail((entry) => isNew(heard.trail, entry) && heard.trail.push(entry));
     halvex.onNode((status) => {
       heard.node = status;
     });
