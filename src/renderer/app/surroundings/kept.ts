@@ -97,8 +97,9 @@ export function createKept({ table, clock, local, onLocal, locks, page }: Around
   async function saveAll(changed: Map<string, string | undefined>, until: number): Promise<void> {
     for (const [key, { at, entries }] of left) {
       await table.writeOnce([key, String(at)], entries);
-      set(key, String(at));
       left.delete(key);
+      // It may have had later ones already.
+      await adopt(table.read([key, ...entries.keys()]));
     }
     if (changed.size === 0) return;
     handedOver = until;
