@@ -39,8 +39,12 @@ let meant: "draft" | "field" | "card" | "left" = "draft";
 const meantIn = (field: Element): typeof meant =>
   field.role === "textbox" ? "draft" : field.closest("article") ? "card" : "field";
 
+/** Their last key has written something. */
+let midWord = false;
+
 /** The person has turned to something else: what changes now may be what they asked for. */
 export const turnAway = (): void => {
+  midWord = false;
   if (meant === "card") meant = "left";
   if (meant === "field") meant = "draft";
 };
@@ -56,7 +60,11 @@ const listen = <K extends keyof WindowEventMap>(name: K, hear: (event: WindowEve
 listen("focusin", ({ target }) => {
   if (target instanceof Element && target.matches(textFields)) meant = meantIn(target);
 });
+listen("blur", ({ target }) => {
+  if (target === window) midWord = false;
+});
 listen("pointerdown", ({ target }) => {
+  midWord = false;
   if (!(target instanceof Element) || target.closest(textFields)) return;
   turnAway();
   // Beside the field that was meant.
@@ -66,12 +74,18 @@ listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
   const commands = (ctrlKey || metaKey) && !/^[acvxyz]$/i.test(key);
   const ends = (key === "Enter" || key === "Escape") && meant !== "card";
   if (commands || ends) turnAway();
-  else if (target instanceof Element && target.matches(textFields)) meant = meantIn(target);
+  else if (target instanceof Element && target.matches(textFields)) {
+    meant = meantIn(target);
+    midWord = !ctrlKey && !metaKey;
+  }
 });
 
 /** What is typed while nothing has the focus can only be for the draft. */
 export const meansDraft = (): boolean => meant === "draft";
 
 /** Whether the draft may take the focus by itself: another chat has come, or something has changed in this one. */
-export const mayTurnToDraft = (came: boolean): boolean =>
-  (meant === "draft" || meant === "left") && (came || !isWriting());
+export function mayTurnToDraft(came: boolean): boolean {
+  // Nobody asks for another chat in the middle of a word.
+  if (came && midWord) keepFromDraft();
+  return (meant === "draft" || meant === "left") && (came || !isWriting());
+}
