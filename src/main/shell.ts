@@ -1,10 +1,12 @@
 import { join } from "node:path";
+import type { GatewayEvent, LinkState } from "../shared/records.ts";
 import { asked, data, desktop, first, folder, setupCode, variant } from "./begin.ts";
 import { createDevice } from "./bridge/device.ts";
 import { captureRegion } from "./capture/region.ts";
 import { createSelfCheck } from "./checks/selfcheck.ts";
 import { systemClock } from "./clock.ts";
 import { createConvert } from "./convert/convert.ts";
+import { Listeners } from "./desktop/listeners.ts";
 import { createDictation } from "./dictate/dictate.ts";
 import { createExecutors } from "./exec/executors.ts";
 import { serveFavicons } from "./favicon/favicon.ts";
@@ -52,37 +54,19 @@ const host = new LocalGateway({
   source: join(folder, "../cloud/container"),
   proxyFor: (url) => desktop.proxyFor(url),
 });
-let hearForMenu: ReturnType<typeof startMenu> | undefined;
-const practice = new Practice(setupCode, joinGateway);
+/** Each part hears of the connection from the moment that it stands. */
+const told = new Listeners<{ state: [LinkState]; event: [GatewayEvent] }>();
 const connection = openConnection(desktop, {
   data,
   version,
   local: host,
-  state(state) {
-    broadcast(desktop, "stateChanged", state);
-    practice.hear(state);
-    hearForMenu?.(state);
-    device.hearState(state);
-    // Whoever has signed out neither sees that it still records nor could end it.
-    if (state.phase === "unpaired") meetings.stopMeeting().catch(() => {});
-  },
-  event(event) {
-    broadcast(desktop, "event", event);
-    device.hearEvent(event);
-    selfCheck.hear(event);
-  },
+  state: (state) => told.tell("state", state),
+  event: (event) => told.tell("event", event),
 });
 const { link, signIn, vault } = connection;
+told.on("state", (state) => broadcast(desktop, "stateChanged", state));
+told.on("event", (event) => broadcast(desktop, "event", event));
 
-const failed = (error: Error): void => link.fail(error.message);
-const places = new Places({
-  host,
-  link,
-  vault,
-  announce: (status) => broadcast(desktop, "placeChanged", status),
-  detachDevice: () => device.detach(),
-  openFolder: (path) => desktop.openFolder(path),
-});
 const fetch = createFetch(connection.dial);
 installContextMenu(desktop, createFetch(openWeb(connection.dial)));
 const watch = createWatch(connection, host, (event) => broadcast(desktop, "watched", event));
@@ -102,6 +86,10 @@ const secrets = openSecrets(data, desktop);
 
 const meetings = createMeetings({ platform, data, clock: systemClock, ...programs.meeting });
 meetings.onMeetingChange((state) => broadcast(desktop, "meetingChanged", state));
+told.on("state", ({ phase }) => {
+  // Whoever has signed out neither sees that it still records nor could end it.
+  if (phase === "unpaired") meetings.stopMeeting().catch(() => {});
+});
 const dictation = createDictation({
   platform,
   clock: systemClock,
@@ -116,6 +104,17 @@ desktop.on("opened", (window) => {
 });
 /** The window that the person is in: dialogs belong to it. */
 const current = () => desktop.windows.find((window) => window.focused) ?? main.window;
+const quick = createQuick(desktop, main, data);
+const selfCheck = createSelfCheck({
+  environment: process.env,
+  clock: systemClock,
+  call: (method, ...[params]) => link.call(method, { ...params }) as never,
+  log: console.log,
+  watch: (emit) => createWatch(connection, host, emit),
+  showQuick: quick.showQuick,
+  checks: () => import(new URL("checks.js", import.meta.url).href),
+});
+
 const executors = createExecutors({
   data,
   clock: systemClock,
@@ -135,25 +134,28 @@ const device = createDevice({
   clock: systemClock,
   version,
   platform,
-  online: () => selfCheck.online(),
+  online: selfCheck.online,
 });
+told.on("state", device.hearState);
+told.on("event", device.hearEvent);
+told.on("event", selfCheck.hear);
+
+const places = new Places({
+  host,
+  link,
+  vault,
+  announce: (status) => broadcast(desktop, "placeChanged", status),
+  detachDevice: device.detach,
+  openFolder: (path) => desktop.openFolder(path),
+});
+const practice = new Practice(setupCode, joinGateway);
 const links = new DeepLinks(desktop, main, {
   accept: (text) => signIn.accept(text),
   hostOf: connection.hostOf,
   pair: joinGateway,
   note: (reason) => link.note(reason),
 });
-const quick = createQuick(desktop, main, data);
 const hop = hopper(desktop, systemClock);
-const selfCheck = createSelfCheck({
-  environment: process.env,
-  clock: systemClock,
-  call: (method, ...[params]) => link.call(method, { ...params }) as never,
-  log: console.log,
-  watch: (emit) => createWatch(connection, host, emit),
-  showQuick: quick.showQuick,
-  checks: () => import(new URL("checks.js", import.meta.url).href),
-});
 
 handle(
   desktop,
@@ -238,7 +240,9 @@ async function start(): Promise<void> {
   if (!demoBuild) void places.settle();
   if (!desktop.packaged) desktop.dock?.setIcon(dockPicture(desktop.resources, "rest"));
   const reveal = (url: string) => main.reveal(url);
-  hearForMenu = startMenu(desktop, brand, reveal, demoBuild ? null : updates, link.state);
+  told.on("state", startMenu(desktop, brand, reveal, demoBuild ? null : updates, link.state));
+  // The last to hear: it may join anew at once, of which the others hear then.
+  told.on("state", (state) => practice.hear(state));
   if (!demoBuild) quick.startQuick();
   if (!main.window && !quick.startedHidden()) main.open();
   await links.begin(demoBuild ? [] : process.argv, connect);
@@ -252,6 +256,10 @@ function stop(): void {
   executors.stop();
   updates.finishOnQuit();
   desktop.shortcuts.unregisterAll();
+}
+
+function failed(error: Error): void {
+  link.fail(error.message);
 }
 
 function joinGateway(code: string): void {
