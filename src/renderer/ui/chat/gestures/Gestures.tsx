@@ -16,9 +16,9 @@ export function Gestures({ scroller }: { scroller: RefObject<HTMLElement | null>
     const list = scroller.current!;
     const find = (id: string) => messagesIn(view, [id])[0];
     const ends = [
-      hearPresses(list, (at, id) => {
+      hearPresses(list, (at, id, picture) => {
         const line = view.get().selection ? undefined : find(id);
-        if (line) view.set({ over: { kind: "message", at, line } });
+        if (line) view.set({ over: { kind: "message", at, line, picture } });
       }),
       hearSideways({
         scroller: list,

@@ -8,11 +8,21 @@ const slack = 8;
 const apart = (target: Element): boolean =>
   target.closest("a, input, textarea, button:not([data-media], [role=toolbar] *)") !== null;
 
+/** The pressed one of a message's pictures, counted from 0. */
+function pictureAt(target: Element): number | undefined {
+  const picture = target.closest("[data-media]:not(:has(video))");
+  const all = picture?.closest("[data-line]")?.querySelectorAll("[data-media]:not(:has(video))");
+  return all && Array.from(all).indexOf(picture!);
+}
+
 /**
  * Hears where a message's menu is asked for: by a right click, by the menu key on one of its buttons, or by a finger
  * that rests on it.
  */
-export function hearPresses(scroller: HTMLElement, open: (at: Point, line: string) => void): () => void {
+export function hearPresses(
+  scroller: HTMLElement,
+  open: (at: Point, line: string, picture?: number) => void,
+): () => void {
   let resting: { at: Point; timer: ReturnType<typeof setTimeout> } | undefined;
   const lineOf = (target: EventTarget | null): string | undefined =>
     (target as Element).closest<HTMLElement>("[data-line]")?.dataset.line;
@@ -21,7 +31,7 @@ export function hearPresses(scroller: HTMLElement, open: (at: Point, line: strin
     const line = lineOf(event.target);
     if (line === undefined || apart(event.target as Element)) return;
     event.preventDefault();
-    open({ x: event.clientX, y: event.clientY }, line);
+    open({ x: event.clientX, y: event.clientY }, line, pictureAt(event.target as Element));
   };
   const letGo = () => {
     clearTimeout(resting?.timer);
@@ -32,9 +42,10 @@ export function hearPresses(scroller: HTMLElement, open: (at: Point, line: strin
     letGo();
     if (line === undefined) return;
     const at = { x, y };
+    const picture = pictureAt(target as Element);
     const timer = setTimeout(() => {
       resting = undefined;
-      open(at, line);
+      open(at, line, picture);
     }, longMs);
     resting = { at, timer };
   };

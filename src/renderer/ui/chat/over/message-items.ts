@@ -18,7 +18,7 @@ export function messageItems(
   over: Extract<Over, { kind: "message" }>,
 ): MenuItem[][] {
   const { chat, room, store } = view;
-  const { at, line } = over;
+  const { at, line, picture } = over;
   const { id } = line;
   const { pinned } = store.snapshot();
   const bot = line.role === "bot";
@@ -40,7 +40,7 @@ export function messageItems(
       marked && { icon: "copy", label: "复制为 Markdown", run: () => copy(line.text) },
       { icon: "id", label: "复制消息 ID", run: () => copy(id) },
     ],
-    fileItems(view, filesOf(view, page, line)),
+    fileItems(view, filesOf(view, page, line), picture),
     [
       othersOf(view).length > 0 && {
         icon: "forward",
@@ -80,8 +80,9 @@ function againItems(view: View, line: Message): Items {
   return asked ? [{ icon: "refresh", label: "重新回答", run: () => regenerate(view, asked.id) }] : [];
 }
 
-function fileItems({ store, attempt }: View, files: readonly MessageFile[]): Items {
-  const picture = files.find(({ image }) => image);
+function fileItems({ store, attempt }: View, files: readonly MessageFile[], pressed = 0): Items {
+  const pictures = files.filter(({ image }) => image);
+  const picture = pictures[pressed] ?? pictures[0];
   const copyPicture = async () => store.host.copyImage((await picture!.read()).base64);
   const saveAll = async () => {
     for (const file of files) if ((await file.save()) === "canceled") return;

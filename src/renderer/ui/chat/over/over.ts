@@ -4,7 +4,8 @@ import type { Message } from "../message-text.ts";
 /** What is open over a chat: a menu at its point, or a sheet; one at a time. */
 export type Over =
   | { kind: "chat"; at: Point }
-  | { kind: "message"; at: Point; line: Message }
+  /** `picture` is the one that was pressed, counted from 0. */
+  | { kind: "message"; at: Point; line: Message; picture?: number }
   | { kind: "emojis"; at: Point; line: Message }
   /** Asks to whom these messages go. */
   | { kind: "forward"; at: Point; ids: readonly string[]; above?: boolean }
