@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useId, useState } from "react";
 import { useStore } from "../../../app/store/store.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
@@ -14,6 +14,7 @@ export function PinBar() {
   const [pins] = useStore(({ pinned, hiddenLines }) =>
     pinned[chat]?.filter(({ id }) => !hiddenLines[chat]?.includes(id)),
   );
+  const about = useId();
   const [turns, setTurns] = useState(0);
   const count = pins?.length ?? 0;
   if (finding || !pins || count === 0) return null;
@@ -24,6 +25,9 @@ export function PinBar() {
       <button
         type="button"
         className={styles.pin}
+        // Each of several quick presses is meant: the button stays the same one for them.
+        aria-label="置顶消息"
+        aria-describedby={about}
         onClick={() => {
           setTurns(turns + 1);
           jumpTo(view, pin.id);
@@ -31,7 +35,9 @@ export function PinBar() {
       >
         <Icon name="pin" size={15} />
         <span className={styles.label}>{count > 1 ? `置顶消息 ${place}/${count}` : "置顶消息"}</span>
-        <span className={styles.text}>{pin.text || "（没有文字）"}</span>
+        <span className={styles.text} id={about}>
+          {pin.text || "（没有文字）"}
+        </span>
       </button>
       <IconButton
         name="close"
