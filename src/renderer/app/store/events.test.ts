@@ -79,11 +79,11 @@ test("what a member's run comes to is the room's", async () => {
   const { store, state } = await begin();
   let replied = 0;
   store.work.waiting.set(seat, [() => replied++]);
-  const failed = { sessionKey: seat, state: "error" };
+  const failed = { sessionKey: seat, state: "error", errorMessage: "LLM request timed out." };
   store.handle("chat", failed);
   store.handle("chat", failed);
   expect(replied).toBe(1);
-  expect(state().faults["room:gweekly"]).toBe("出错了，请稍后再试");
+  expect(state().faults["room:gweekly"]).toMatch(/^\S+没有回答。等了太久没有回应。/);
   expect(state().failures).toEqual({});
 });
 

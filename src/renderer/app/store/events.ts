@@ -1,7 +1,7 @@
 import { list, type Raw, record, string } from "../../../shared/read.ts";
 import type { Approval, GatewayEvent } from "../../../shared/records.ts";
 import type { Bot } from "../model/bots.ts";
-import { faultOf } from "../model/faults.ts";
+import { faultOf, reasonOf } from "../model/faults.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import {
@@ -16,6 +16,8 @@ import type { Approvals, Events, History, Listing, Runs, Threads, Typing } from 
 import { type Core, isBusy } from "./core.ts";
 import { replyEnded } from "./replies.ts";
 import { changesRoom } from "./runs.ts";
+
+type Seat = NonNullable<ReturnType<typeof parseRoomKey>>;
 
 const textIn = (value: unknown): string | undefined => string(value) || undefined;
 
@@ -104,12 +106,16 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
     put(at, mergeSummaries(others, next), true);
   }
 
-  function roomEvent(key: string, gid: string, event: GatewayEvent["event"], data: Raw): void {
+  function roomEvent(key: string, { member, gid }: Seat, event: GatewayEvent["event"], data: Raw): void {
     const chat = roomId(gid);
     if (event === "chat" && (data.state === "final" || data.state === "aborted" || data.state === "error")) {
       // Asked from another window or device.
       if (!replyEnded(store, key)) store.nudge(chat);
-      if (data.state === "error") store.fault(chat, faultOf(data));
+      if (data.state === "error") {
+        const who = store.snapshot().bots.find(({ id }) => id === member)?.name;
+        const reason = reasonOf(faultOf(data));
+        store.fault(chat, who ? `${who}没有回答。${reason}` : reason);
+      }
     }
   }
 
@@ -146,7 +152,7 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       const room = parseRoomKey(key);
       const worked = event === "session.tool" || (event === "agent" && data.stream === "tool");
       if (worked && changesRoom(data) && (!room || isBusy(store, roomId(room.gid)))) store.refresh();
-      if (room) return roomEvent(key, room.gid, event, data);
+      if (room) return roomEvent(key, room, event, data);
       if (isThreadKey(key)) return store.threadEvent(key, event, data);
       const bot = mainOf(key);
       if (!bot) return;
