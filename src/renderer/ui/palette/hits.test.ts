@@ -54,6 +54,9 @@ test.each([
   ["… 见 **周会** [纪要](https://a.b/c), 找 [阿衡](halvexbot://b…", "见 周会 纪要, 找 阿衡"],
   ["…纪要](https://a.b/c) 和 [周会安…", "纪要 和 周会安"],
   ["…b/c?d=1) 周会改到 3/4，见 https://a.b/…", "周会改到 3/4，见"],
+  ["…MEDIA:/tmp/图.png\n结果出来了", "结果出来了"],
+  ["…tmp/图.png 结果出来了 MEDIA:/tmp/my 表.csv", "结果出来了"],
+  ["MEDIA:/tmp/图.png 结果出来了 MEDIA:/tmp/未…", "结果出来了"],
   ["周会 [1] 好", "周会 [1] 好"],
   ["… | 大小 | |--|:-:| | my_file.txt | -3 | 若 a > b", "大小 my_file.txt -3 若 a > b"],
 ])("a snippet loses its marks and what was cut in half: %s", (snippet, words) => {

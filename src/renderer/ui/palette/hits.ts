@@ -64,10 +64,13 @@ function placeOf(key: string, threads: Readonly<Record<string, ThreadInfo>>) {
     : undefined;
 }
 
+/** The files that came with a message have lines of their own there, which a snippet may have joined with the others. */
+const sentFiles = /(^|\s|…)MEDIA:(?:.*?\.\w{2,5}(?=\s|$)|.*)/gm;
+
 /** Of links that were cut in half their words are left, and of addresses and marks nothing. */
 const whole = (snippet: string): string =>
   snippet
-    .replace(/^…\s*(?:([^[\]\n]*)\]\([^()\s]*\)|[!-~]*\/[!-~]*)?/, "$1")
+    .replace(/^…\s*(?:([^[\]\n]*)\]\([^()\s]*\)|[!-~]*\/(?:\S*\.\w{2,5}(?=\s|$)|[!-~]*))?/, "$1")
     .replace(/(?:https?:\/\/[!-~]*)?\s*…$/, "")
     .replace(/!?\[([^[\]\n]*)(?:\]\([^()\s]*)?$/, "$1");
 
@@ -75,7 +78,7 @@ const whole = (snippet: string): string =>
 const lineMarks = /(?:^|\s)(?:#{1,6}(?=\s)|\|(?:[\s|]|:?-+:?(?=[\s|]))*)/g;
 
 function wordsIn(snippet: string, user: boolean): string {
-  const text = whole(snippet).replace(/^[^\S\n]*MEDIA:.*$/gm, "");
+  const text = whole(snippet.replace(sentFiles, "$1"));
   return plain(user ? cleanUser(text).text : text)
     .replace(/\*\*|~~|`/g, "")
     .replace(lineMarks, " ")
