@@ -18,6 +18,22 @@ export function unread(lines: readonly ChatLine[] | undefined, seen: string | un
   return count;
 }
 
+const left = new WeakMap<readonly ChatLine[], { hidden: readonly string[]; lines: readonly ChatLine[] }>();
+
+/** The lines that the person has not deleted; the same list as long as nothing of this changes. */
+export function undeleted(
+  lines: readonly ChatLine[] = [],
+  hidden: readonly string[] = [],
+): readonly ChatLine[] {
+  if (hidden.length === 0) return lines;
+  const known = left.get(lines);
+  if (known?.hidden === hidden) return known.lines;
+  const away = new Set(hidden);
+  const rest = lines.filter(({ id }) => !away.has(id));
+  left.set(lines, { hidden, lines: rest });
+  return rest;
+}
+
 /** When a line was written, or the nearest one before it that tells. */
 export function lineAt(lines: readonly ChatLine[], id: string): number | undefined {
   let place = lines.findLastIndex((line) => line.id === id);

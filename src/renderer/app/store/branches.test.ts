@@ -283,6 +283,7 @@ test("a chat is exported as Markdown, its last 30 pages at most", async () => {
   const { store, answers, asked } = await begin();
   const at = new Date(2025, 2, 7, 9, 5, 3).getTime();
   const line: ChatLine = { id: "2", role: "bot", text: "", files: [] };
+  store.hideLine("main", "0");
   store.patch({
     threads: {
       b: { key: "b", bot: "main", title: "乙", status: "done", updatedAt: 2, from: line.id },
@@ -293,6 +294,7 @@ test("a chat is exported as Markdown, its last 30 pages at most", async () => {
   const question = { question: "哪天？", options: ["周三", "周四"] };
   answers["chat.history"] = () => ({
     messages: [
+      { id: "0", role: "user", content: "这句删了" },
       { id: "1", role: "user", content: "[回复：早]\n走吗", timestamp: at },
       { id: "2", role: "assistant", content: "走\nMEDIA: /a/票.pdf" },
       {

@@ -9,6 +9,7 @@ import type { ChatLine, Mention, UserLine } from "../model/lines.ts";
 import { handoverMessage } from "../model/notices.ts";
 import { isRoom } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
+import { undeleted } from "../model/status.ts";
 import { cleanUser, uploadsIn } from "../model/text.ts";
 import { dayKey } from "../model/time.ts";
 import { withOutbox } from "./arrivals.ts";
@@ -416,12 +417,12 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
         partial = more;
         if (pages.length === exportPages.most) break;
       }
-      const { bots, threads } = store.snapshot();
+      const { bots, threads, hiddenLines } = store.snapshot();
       const now = clock.now();
       return transcriptText({
         bot,
         name: bots.find(({ id }) => id === bot)?.name,
-        lines: parseHistory(bot, pages.flat(), false, now),
+        lines: undeleted(parseHistory(bot, pages.flat(), false, now), hiddenLines[bot]),
         threads: Object.values(threads).filter((thread) => thread.bot === bot),
         partial,
         now,

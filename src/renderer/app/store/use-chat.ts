@@ -7,7 +7,7 @@ import { pageStore, useSelected } from "./store.ts";
 
 /** What concerns more than one chat. */
 const common = ["bots", "defaultId", "selection", "approvals"] as const;
-const perChat = ["lines", "seen", "drafts", "settled"] as const;
+const perChat = ["lines", "hiddenLines", "seen", "drafts", "settled"] as const;
 
 type Table = Readonly<Record<string, unknown>>;
 
@@ -56,7 +56,7 @@ function listenersOf(store: Store): Listeners {
 
 /**
  * What `select` takes from the state for one of many chats on the screen. It is asked only when the chat's lines,
- * seen mark, draft or reply changed, or something that concerns them all: a streamed word costs the other chats nothing.
+ * marks, draft or reply changed, or something that concerns them all: a streamed word costs the other chats nothing.
  */
 export function useChat<T>(id: string, select: (state: StoreState, store: Store) => T): T {
   const subscribe = useCallback(

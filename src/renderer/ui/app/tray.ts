@@ -2,7 +2,7 @@ import { cut } from "../../../shared/read.ts";
 import type { Approval, TrayItem } from "../../../shared/records.ts";
 import { stillOpen } from "../../app/model/approvals.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
-import { awaiting, unread } from "../../app/model/status.ts";
+import { awaiting, undeleted, unread } from "../../app/model/status.ts";
 import { plain } from "../../app/model/text.ts";
 import type { Store } from "../../app/store/ops.ts";
 
@@ -23,7 +23,7 @@ function previewOf(lines: readonly ChatLine[]): string {
 
 /** The entries that wait for the person or have news, but for the chat that they are looking at. */
 export function trayItems(store: Store): TrayItem[] {
-  const { bots, lines, seen, approvals, selection } = store.snapshot();
+  const { bots, lines, hiddenLines, seen, approvals, selection } = store.snapshot();
   const owned = new Map<string | undefined, Approval[]>();
   for (const approval of stillOpen(approvals, store.clock.now())) {
     const owner = store.ownerOf(approval.sessionKey);
@@ -36,7 +36,7 @@ export function trayItems(store: Store): TrayItem[] {
     const count = id === selection ? 0 : unread(own, seen[id]);
     const waiting = awaiting(own, owned.get(id));
     if (count === 0 && waiting === undefined) return [];
-    const preview = previewOf(own);
+    const preview = previewOf(undeleted(own, hiddenLines[id]));
     return [
       { id, name, unread: count, ...(waiting !== undefined && { waiting }), ...(preview && { preview }) },
     ];

@@ -169,17 +169,19 @@ const told = (at: number | undefined): string => {
   return words && ` · ${words}`;
 };
 
-/** The gateway's finds; those of chats and Bots that are gone are left out. */
+/** The gateway's finds; those of chats and Bots that are gone are left out, and so are deleted messages. */
 export function hitItems(
   hits: readonly SearchHit[],
   roster: Roster,
-  { threads }: Pick<StoreState, "threads">,
+  { threads, hiddenLines }: Pick<StoreState, "threads" | "hiddenLines">,
   store: Store,
 ): PaletteItem[] {
   return hits.flatMap(({ chat: id, from, thread, line, role, at, snippet }): PaletteItem[] => {
     const chat = roster.get(id);
     const speaker = roster.get(from) ?? chat;
     if (!chat || !speaker) return [];
+    const shown = chat.room ? store.roomLine(id, from, line) : line;
+    if (!thread && hiddenLines[id]?.includes(shown)) return [];
     const user = role === "user";
     const title = thread && threads[thread]?.title;
     return [
@@ -189,16 +191,17 @@ export function hitItems(
         title: { message: snippet },
         sub: `${user ? `你发给 ${chat.name}` : `${speaker.name} 发给你`}${title ? ` · 线程「${title}」` : ""}${told(at)}`,
         bot: user ? chat : speaker,
-        run: () => store.reveal(id, chat.room ? store.roomLine(id, from, line) : line, thread),
+        run: () => store.reveal(id, shown, thread),
       },
     ];
   });
 }
 
 export function loadedItems(hits: readonly LoadedHit[], roster: Roster, store: Store): PaletteItem[] {
+  const { hiddenLines } = store.snapshot();
   return hits.flatMap(({ chat: id, line }): PaletteItem[] => {
     const chat = roster.get(id);
-    if (!chat) return [];
+    if (!chat || hiddenLines[id]?.includes(line.id)) return [];
     const speaker = (line.role === "bot" && line.speaker && roster.get(line.speaker)) || chat;
     const whose = line.role === "user" ? `你发给 ${chat.name}` : `${speaker.name} 发给你`;
     return [

@@ -1,6 +1,7 @@
 import { type ComponentProps, memo, type ReactNode, useEffect, useId, useRef } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import { rosterOf } from "../../app/model/bots.ts";
+import { undeleted } from "../../app/model/status.ts";
 import { useStore } from "../../app/store/store.ts";
 import { preview, stamp } from "../entry/entry-texts.ts";
 import { Face } from "../entry/Face.tsx";
@@ -210,7 +211,9 @@ const Corner = ({ slot, waits, unread }: { slot?: number; waits: boolean; unread
 
 /** What the pointer learns of an entry that shows only its face. */
 function Card({ bot }: { bot: Bot }) {
-  const [text] = useStore(({ lines, bots }) => preview(lines[bot.id], rosterOf(bots)));
+  const [text] = useStore(({ lines, hiddenLines, bots }) =>
+    preview(undeleted(lines[bot.id], hiddenLines[bot.id]), rosterOf(bots)),
+  );
   return (
     <div className={styles.card}>
       <div className={styles.head}>

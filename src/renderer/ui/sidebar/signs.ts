@@ -3,7 +3,7 @@ import { stillOpen } from "../../app/model/approvals.ts";
 import { type Bot, rosterOf } from "../../app/model/bots.ts";
 import { liveLabel } from "../../app/model/label.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
-import { awaiting, unread } from "../../app/model/status.ts";
+import { awaiting, undeleted, unread } from "../../app/model/status.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -48,7 +48,7 @@ function waitingOf({ selection, approvals, lines }: StoreState, store: Store, id
 
 /** The line under an entry's name. */
 function wordsOf(state: StoreState, id: string, waiting: string | undefined): Words {
-  const { live, bots, approvals, selection, drafts, lines } = state;
+  const { live, bots, approvals, selection, drafts, lines, hiddenLines } = state;
   const names = rosterOf(bots);
   const turn = live[keyOf(id)];
   if (turn) {
@@ -62,7 +62,8 @@ function wordsOf(state: StoreState, id: string, waiting: string | undefined): Wo
   if (/\S/.test(draft)) return { lead: "草稿：", text: draft.slice(0, mostOfDraft) };
   if (waiting !== undefined) return { lead: "等你处理：", text: waiting };
   const unsent = selection === id ? "" : unsentIn(lines[id]);
-  return unsent ? { lead: "没发出去：", text: unsent } : { text: preview(lines[id], names) };
+  if (unsent) return { lead: "没发出去：", text: unsent };
+  return { text: preview(undeleted(lines[id], hiddenLines[id]), names) };
 }
 
 export const useSigns = (id: string): Signs =>
