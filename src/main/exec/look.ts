@@ -1,6 +1,7 @@
 import type { Dirent } from "node:fs";
 import { opendir, readFile, realpath, stat } from "node:fs/promises";
 import { resolve } from "node:path";
+import { setImmediate } from "node:timers/promises";
 
 /** It can't be seen whole what a command would reach. The message says why. */
 export class Unseen extends Error {}
@@ -51,19 +52,20 @@ function openDisk(end: number): Disk {
     }
   };
 
+  const listed = once(async (folder) => {
+    const entries: Dirent[] = [];
+    for await (const entry of await opendir(folder, { bufferSize: 256 })) {
+      seen += 1;
+      if (seen > mostEntries) throw new Unseen(tooMuch);
+      entries.push(entry);
+    }
+    return entries;
+  });
+
   return {
     real: once((path) => look(() => realpath(path), resolve(path))),
-    entries: once((folder) =>
-      look<Dirent[]>(async () => {
-        const entries: Dirent[] = [];
-        for await (const entry of await opendir(folder, { bufferSize: 256 })) {
-          seen += 1;
-          if (seen > mostEntries) throw new Unseen(tooMuch);
-          entries.push(entry);
-        }
-        return entries;
-      }, []),
-    ),
+    // Whoever asks goes through all of them: the windows are served in between.
+    entries: (folder) => look(() => setImmediate().then(() => listed(folder)), []),
     content: once((path) =>
       look(async () => {
         const about = await stat(path);

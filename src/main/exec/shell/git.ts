@@ -89,6 +89,9 @@ async function strays(own: string, disk: Disk): Promise<boolean> {
 const textOf = async (path: string, disk: Disk): Promise<string> => String(await disk.content(path));
 
 async function isPlain(folder: string, disk: Disk): Promise<boolean> {
+  // A folder may be a repository itself, without any ".git".
+  if ((await disk.content(join(folder, "HEAD"))).length > 0 && (await disk.isFolder(join(folder, "objects"))))
+    return false;
   const entry = join(folder, ".git");
   const pointer = await textOf(entry, disk);
   if (!pointer && !(await disk.isFolder(entry))) return true;

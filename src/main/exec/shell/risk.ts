@@ -1,8 +1,8 @@
 import { type Disk, type Look, Unseen } from "../look.ts";
-import { type Command, commandsOf, lineOf } from "./command-line.ts";
+import { commandsOf, lineOf } from "./command-line.ts";
 import { isHijacked } from "./git.ts";
 import { reachesFurther } from "./jq.ts";
-import { namesLike } from "./patterns.ts";
+import { resolved } from "./patterns.ts";
 import { holdSecrets, isSecret, namesSecret, pathOf, type Surroundings } from "./secret.ts";
 
 const readOnly = new Set(
@@ -115,25 +115,6 @@ const dangerous: readonly [RegExp, string][] = [
 const secrets = "会读密钥、凭据或历史记录";
 const unlisted = "不在只读命令名单里";
 
-/** The commands with the names that they mean in place of patterns; null for one that shells read differently. */
-async function resolved(
-  commands: Command[],
-  { folder }: Surroundings,
-  disk: Disk,
-): Promise<Command[] | null> {
-  const all: Command[] = [];
-  for (const command of commands) {
-    const words: string[] = [];
-    for (const word of command.words) {
-      const names = await namesLike(word, folder, disk);
-      if (!names) return null;
-      words.push(...names);
-    }
-    all.push({ ...command, words });
-  }
-  return all;
-}
-
 /** Why a command needs the person's word; or, for one that only reads, the line that was judged, word for word. */
 export type Judged = { reason: string } | { plain: string };
 
@@ -145,7 +126,7 @@ export async function judge(command: string, around: Surroundings, look: Look): 
   const written = commandsOf(command, { HOME: home, PWD: folder, USER: user });
   const see = async (disk: Disk): Promise<Judged> => {
     if (await isSecret(await pathOf(".", around, disk), around, disk)) return { reason: secrets };
-    const commands = written && (await resolved(written, around, disk));
+    const commands = written && (await resolved(written, folder, disk));
     const reached: Reached[] = [];
     for (const { words } of commands ?? [])
       reached.push({ words, paths: await pathsOf(words.slice(1), around, disk) });
