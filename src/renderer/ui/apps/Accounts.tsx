@@ -11,14 +11,23 @@ import styles from "./Detail.module.css";
 
 /** What an app's page said last: of an account that was there, or of connecting one. */
 export function useNotes() {
-  const [said, setSaid] = useState({ ofAccounts: false, text: "" });
-  const note = (ofAccounts: boolean) => (said.ofAccounts === ofAccounts ? said.text : "");
+  const [said, setSaid] = useState({ ofAccounts: false, text: "", wrong: false });
+  const note = (ofAccounts: boolean) => (said.ofAccounts === ofAccounts ? said : undefined);
+  const say = (ofAccounts: boolean) => (text: string, wrong: boolean) => setSaid({ ofAccounts, text, wrong });
   return {
     note: note(false),
-    setNote: (text: string) => setSaid({ ofAccounts: false, text }),
-    ofAccounts: { note: note(true), onNote: (text: string) => setSaid({ ofAccounts: true, text }) },
+    setNote: say(false),
+    ofAccounts: { note: note(true), onNote: say(true) },
   };
 }
+
+/** What came of the last thing that the person did, and whether it failed. */
+export const Said = ({ note }: { note?: { text: string; wrong: boolean } }) =>
+  note?.text && (
+    <p className={styles.note} data-tone={note.wrong ? "error" : undefined} role="status">
+      {note.text}
+    </p>
+  );
 
 interface AccountsProps {
   accounts: readonly ConnectorAccount[];
@@ -29,8 +38,8 @@ interface AccountsProps {
   /** Asks for another token. */
   onReplace(id: string): void;
   /** What came of the last thing that was done to one of them. */
-  note: string;
-  onNote(note: string): void;
+  note?: { text: string; wrong: boolean };
+  onNote(text: string, wrong: boolean): void;
   onChanged(): void;
 }
 
@@ -47,10 +56,10 @@ export function Accounts(props: AccountsProps) {
   const act = async (id: string, work: () => Promise<string>) => {
     setWorking(id);
     try {
-      onNote(await work());
+      onNote(await work(), false);
       onChanged();
     } catch (error) {
-      onNote(messageOf(error));
+      onNote(messageOf(error), true);
     }
     setWorking("");
   };
@@ -74,21 +83,14 @@ export function Accounts(props: AccountsProps) {
 
   const rows = [...accounts].sort((one, other) => one.slot - other.slot);
   // How leaving the last one ended is still to be read.
-  if (rows.length === 0)
-    return (
-      note && (
-        <p className={styles.note} role="status">
-          {note}
-        </p>
-      )
-    );
-  const below = [accounts.length > 1 && "没说用哪个账号时，Bot 会先问你。", note].filter(Boolean);
+  if (rows.length === 0) return <Said note={note} />;
+  const below = [accounts.length > 1 && "没说用哪个账号时，Bot 会先问你。", note?.text].filter(Boolean);
   return (
     <Group
       title="账号"
       note={
         below.length > 0 && (
-          <span className={styles.lines} role="status">
+          <span className={styles.lines} data-tone={note?.wrong ? "error" : undefined} role="status">
             {below.join("\n")}
           </span>
         )

@@ -6,7 +6,7 @@ import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { Group, Row } from "../kit/Settings.tsx";
-import { Accounts, useNotes } from "./Accounts.tsx";
+import { Accounts, Said, useNotes } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Head } from "./Head.tsx";
@@ -35,7 +35,7 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
       since: waited.since,
       onEnd(text) {
         setWaited(undefined);
-        setNote(text);
+        setNote(text, false);
         onChanged();
       },
     });
@@ -43,16 +43,16 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
 
   const start = async (account?: string) => {
     setBusy(true);
-    setNote("");
+    setNote("", false);
     try {
       const another = account === undefined && accounts.length > 0;
       if (another && single) throw new Error("云端还要更新一次才能连第二个账号");
       const { url, waited: id } = await beginSignIn(host, account ?? entry.id, another);
       open(url);
       setWaited({ id, since: accounts.find((one) => one.id === id)?.checkedAt ?? 0 });
-      if (another) setNote(otherAccount(entry.id, entry.name));
+      if (another) setNote(otherAccount(entry.id, entry.name), false);
     } catch (error) {
-      setNote(messageOf(error));
+      setNote(messageOf(error), true);
     }
     setBusy(false);
   };
@@ -97,11 +97,7 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
         </p>
       )}
       {waited && <p className={styles.note}>正在等你在浏览器里授权…</p>}
-      {note && (
-        <p className={styles.note} role="status">
-          {note}
-        </p>
-      )}
+      <Said note={note} />
       {alternate && (
         <div className={styles.actions}>
           <Button tone="bare" onClick={() => onOpen(alternate.id)}>

@@ -6,6 +6,7 @@ import { writeServer } from "../../app/servers.ts";
 import { addressOf, forgetServer, rememberServer } from "../../app/signed-out.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
+import { Said, useNotes } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Head } from "./Head.tsx";
@@ -16,7 +17,7 @@ export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { li
   const store = useOps();
   const { host } = store;
   const [busy, setBusy] = useState(false);
-  const [note, setNote] = useState("");
+  const { note, setNote } = useNotes();
   const name = link.name || link.id;
   const live = connected(link);
   const path = `/session/connectors/${encodeURIComponent(link.id)}` as const;
@@ -26,14 +27,14 @@ export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { li
     try {
       await work();
     } catch (error) {
-      setNote(messageOf(error));
+      setNote(messageOf(error), true);
     }
     onChanged();
     setBusy(false);
   };
   const signIn = () =>
     act(async () => {
-      setNote("要登录的话浏览器会打开，登完会自动回来。");
+      setNote("要登录的话浏览器会打开，登完会自动回来。", false);
       const url = await addressOf(host, link);
       // The cloud service lets nobody sign in where it holds a connection that works.
       if (live) {
@@ -45,7 +46,7 @@ export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { li
         throw new Error(messageOf(error) + left);
       });
       if (result.state !== "waiting") forgetServer(link.id);
-      setNote(result.state === "waiting" ? "在浏览器里登录完就好。" : "重新连上了。");
+      setNote(result.state === "waiting" ? "在浏览器里登录完就好。" : "重新连上了。", false);
       if (result.state !== "open") return;
       // It wants no sign-in any more: the Bots reach it by the configuration.
       await writeServer(store, { id: result.id, url: result.url || url });
@@ -57,7 +58,7 @@ export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { li
       const answer = link.state && (await host.session(path, { method: "DELETE" }));
       forgetServer(link.id);
       const { revoked, reason } = record(answer);
-      setNote(revoked === false ? `断开了。${string(reason)}` : "断开了，授权也撤销了。");
+      setNote(revoked === false ? `断开了。${string(reason)}` : "断开了，授权也撤销了。", false);
       onBack();
     });
 
@@ -76,11 +77,7 @@ export function OwnMcp({ link, onTools, onBack, onChanged }: AppViewProps & { li
         {live ? `✓ 已连接${link.account && ` · ${link.account}`}` : reasonText(link.reason) || "要处理"}
       </p>
       {live && <ToolRights servers={[link.id]} onTools={() => onTools([link.id])} />}
-      {note && (
-        <p className={styles.note} role="status">
-          {note}
-        </p>
-      )}
+      <Said note={note} />
       <div className={styles.actions}>
         <Button tone="danger" disabled={busy} onClick={() => void disconnect()}>
           断开

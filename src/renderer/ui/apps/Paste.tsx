@@ -15,7 +15,7 @@ import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { firstField } from "../kit/into-view.ts";
 import { Group, Row } from "../kit/Settings.tsx";
-import { Accounts, useNotes } from "./Accounts.tsx";
+import { Accounts, Said, useNotes } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Back, Head } from "./Head.tsx";
@@ -63,7 +63,7 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
   };
   const connect = async () => {
     setBusy(true);
-    setNote("");
+    setNote("", false);
     try {
       const another = target === undefined && accounts.length > 0;
       if (another && single)
@@ -79,15 +79,17 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
         }),
       );
       const account = string(reply.account);
+      const on = reply.state === "connected";
       setNote(
-        reply.state === "connected"
+        on
           ? `连上了${account && `：${account}`}。${reply.restarting ? "它的电脑要重启一下，二十秒左右。" : ""}`
           : reasonText(string(reply.reason)) || "没连上",
+        !on,
       );
       fill();
       onChanged();
     } catch (error) {
-      setNote(messageOf(error));
+      setNote(messageOf(error), true);
     }
     setBusy(false);
   };
@@ -175,11 +177,7 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
           </Group>
         </>
       )}
-      {note && (
-        <p className={styles.note} role="status">
-          {note}
-        </p>
-      )}
+      <Said note={note} />
       {open && (
         <div className={styles.actions}>
           {(adding || target !== undefined) && (
