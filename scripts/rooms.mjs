@@ -80,6 +80,7 @@ const roomOf = (file) =>
   rooms.filter(({ at }) => within(at, file)).sort((one, other) => other.at.length - one.at.length)[0];
 
 function allowed(room, target) {
+  if (target === "package.json") return true;
   const there = roomOf(target);
   if (!there || there === room) return there !== undefined;
   if (room.screen && there.screen) return shown.test(target);

@@ -3,11 +3,14 @@ import type { DeviceHooks } from "../../src/gateway/connect.ts";
 import {
   type EventFrame,
   GatewayError,
+  operatorScopes,
+  PROTOCOL_VERSION,
   readConnectErrorDetailCode,
   refusal,
 } from "../../src/gateway/protocol.ts";
 import type { GatewaySocket, OpenSocket, SocketEvents } from "../../src/gateway/socket.ts";
 import type { Clock } from "../../src/shared/clock.ts";
+import { version } from "../../src/shared/version.ts";
 import type { Edges } from "./edges.ts";
 
 const socketMs = 10_000;
@@ -20,9 +23,6 @@ const signMs = 15_000;
 const slowest = 20;
 /** A page can't ping. Any answer will do. */
 const sign = JSON.stringify({ id: "alive", method: "node.list", params: {} });
-
-const ownerScopes = ["operator.admin", "operator.read", "operator.write", "operator.approvals"];
-const memberScopes = ["operator.read", "operator.write", "operator.approvals", "operator.questions"];
 
 /** What the phone says about itself. */
 export interface DeviceFacts {
@@ -150,16 +150,16 @@ export async function openGateway(
       preferStoredScopes: true,
       clientName: "vezuzido-ios",
       clientDisplayName: "Halvex Bot",
-      clientVersion: "0.1.0",
+      clientVersion: version,
       platform: system,
       deviceFamily: /iPad/.test(userAgent) ? "iPad" : "iPhone",
       mode: "ui",
       role: "operator",
-      scopes: member ? memberScopes : ownerScopes,
+      scopes: operatorScopes(member),
       caps: ["tool-events"],
       userAgent,
-      minProtocol: 4,
-      maxProtocol: 4,
+      minProtocol: PROTOCOL_VERSION,
+      maxProtocol: PROTOCOL_VERSION,
       hostDeps: hooks,
       pauseOn: [refusal.pairingRequired],
       onHelloOk() {

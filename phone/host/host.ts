@@ -3,6 +3,7 @@ import type { Clock } from "../../src/shared/clock.ts";
 import { defaultLocal } from "../../src/shared/defaults.ts";
 import { createHost } from "../../src/shared/host.ts";
 import { parseSetup, secure, unwrap } from "../../src/shared/setup.ts";
+import { version } from "../../src/shared/version.ts";
 import { createCloud } from "./cloud.ts";
 import { deviceHooks, deviceKeys } from "./device-keys.ts";
 import { createEdges } from "./edges.ts";
@@ -115,7 +116,7 @@ function createDeeds(parts: DeedParts) {
     save: async () => {
       throw new Error("手机上还存不了文件，到电脑上存");
     },
-    info: () => ({ version: "0.1.0", platform: "ios", shellVersion: "", packaged: true, device: "" }),
+    info: () => ({ version, platform: "ios", shellVersion: "", packaged: true, device: "" }),
     local: () => defaultLocal,
     setLocal: () => defaultLocal,
     vaultList: () => [],

@@ -3,6 +3,12 @@ import type { GatewayEvent } from "../shared/records.ts";
 
 export const PROTOCOL_VERSION = 4;
 
+/** What a person's connection asks for; a member of somebody else's cloud computer may do less. */
+export const operatorScopes = (member: boolean): string[] =>
+  (member ? ["read", "write", "approvals", "questions"] : ["admin", "read", "write", "approvals"]).map(
+    (scope) => `operator.${scope}`,
+  );
+
 /** Texts on the wire: requests with their answers, and events that the gateway sends unasked. */
 export type Frame =
   | { id: string; method: string; params?: unknown }

@@ -1,7 +1,7 @@
 import { GatewayClient, type GatewayPlatform } from "../../gateway/client.ts";
 import type { ConnectOptions } from "../../gateway/connect.ts";
 import { liveText } from "../../gateway/live.ts";
-import { PROTOCOL_VERSION, refusal } from "../../gateway/protocol.ts";
+import { operatorScopes, PROTOCOL_VERSION, refusal } from "../../gateway/protocol.ts";
 import { cloudService } from "../../shared/defaults.ts";
 import { astray, guarded, httpOrigin, onOrigin } from "../../shared/origins.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
@@ -41,9 +41,6 @@ interface ConnectSetting {
   credentials?: Pick<ConnectOptions, "bootstrapToken" | "token" | "password">;
   caps?: string[];
 }
-
-const memberScopes = ["read", "write", "approvals", "questions"].map((scope) => `operator.${scope}`);
-const ownerScopes = ["admin", "read", "write", "approvals"].map((scope) => `operator.${scope}`);
 
 const limits = { call: 90_000, side: 30_000, status: 10_000, file: 120_000 };
 /** After this a gateway that could not be reached is tried again. */
@@ -386,7 +383,7 @@ export class Link {
       ...introduction,
       mode: "ui",
       role: "operator",
-      scopes: access === "limited" ? memberScopes : ownerScopes,
+      scopes: operatorScopes(access === "limited"),
       caps: caps ?? ["tool-events", "plugin-approvals"],
       minProtocol: PROTOCOL_VERSION,
       maxProtocol: PROTOCOL_VERSION,

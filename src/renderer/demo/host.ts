@@ -2,6 +2,7 @@ import { channels, type Handlers, type Host, listeners } from "../../shared/chan
 import { createHost } from "../../shared/host.ts";
 import { record, worded } from "../../shared/read.ts";
 import type { SessionInit, VaultItem } from "../../shared/records.ts";
+import { version } from "../../shared/version.ts";
 import { type Desk, later, thisPage } from "./desk.ts";
 import { createApprovals, type SceneCard } from "./device/approvals.ts";
 import { demoBrowser } from "./device/browser.ts";
@@ -75,7 +76,7 @@ export function demoHost(
     session: async (path, init) => settled(await askCloud(path, init)),
     copy: (text) => navigator.clipboard.writeText(text).catch(() => {}),
     info: () => ({
-      version: "0.1.0",
+      version,
       platform: "darwin",
       shellVersion: "",
       packaged: false,

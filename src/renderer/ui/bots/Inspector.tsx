@@ -5,7 +5,7 @@ import { hearPage } from "../../app/surroundings/events.ts";
 import { hearEscape, writes } from "../kit/keyboard.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { useNarrow } from "../kit/narrow.ts";
-import { usePaneResize } from "../kit/pane.tsx";
+import { sidebarWidth, usePaneResize } from "../kit/pane.tsx";
 import { isWriting } from "../kit/writing.ts";
 import { BotPanel } from "./BotPanel.tsx";
 import styles from "./Inspector.module.css";
@@ -39,7 +39,7 @@ const above = '[role="dialog"],[role="alertdialog"],[role="menu"],[role="listbox
 function AsideFrame({ onClose, children }: { onClose(): void; children: ReactNode }) {
   const [{ width: stored, sidebar }, store] = useStore(({ prefs }) => ({
     width: prefs.asideWidth,
-    sidebar: prefs.compact ? 94 : (prefs.sideWidth ?? 264),
+    sidebar: sidebarWidth(prefs),
   }));
   useEffect(() => hearEscape(() => document.querySelector(above) || onClose()), [onClose]);
   const frame = useRef<HTMLDivElement>(null);

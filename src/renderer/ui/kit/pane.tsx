@@ -1,11 +1,5 @@
-import {
-  type KeyboardEvent,
-  type PointerEvent,
-  type ReactElement,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from "react";
+import { type ReactElement, useState, useSyncExternalStore } from "react";
+import { Edge } from "./Edge.tsx";
 import styles from "./pane.module.css";
 
 export interface PaneOptions {
@@ -13,7 +7,7 @@ export interface PaneOptions {
   stored?: number;
   /** Asks to store a width, or to forget it. Once per drag or key. */
   onStore(width: number | undefined): void;
-  /** The sidebar's width now. */
+  /** The sidebar's width now, by `sidebarWidth`. */
   sidebar: number;
   base: number;
   min: number;
@@ -33,9 +27,17 @@ export interface Pane {
   handle: ReactElement;
 }
 
+/** The sidebar folded to its faces. */
+export const railWidth = 94;
+const usualSidebar = 264;
+
+export const sidebarWidth = ({ compact, sideWidth }: { compact: boolean; sideWidth?: number }): number =>
+  compact ? railWidth : (sideWidth ?? usualSidebar);
+
 /** What the chat beside the pane keeps. */
 const chatRoom = 424;
-const keyStep = 16;
+/** So far a key moves an edge. */
+export const keyStep = 16;
 
 const onResize = (listener: () => void) => {
   addEventListener("resize", listener);
@@ -55,58 +57,32 @@ export function usePaneResize(options: PaneOptions): Pane {
     label,
   } = options;
   const [dragged, setDragged] = useState<number>();
-  const start = useRef({ x: 0, width: 0 });
 
   const widest = useSyncExternalStore(onResize, () => Math.max(min, innerWidth - chatRoom - sidebar));
   const fits = useSyncExternalStore(onResize, () => innerWidth - chatRoom - sidebar >= min);
   const clamp = (width: number) => Math.min(widest, Math.max(min, width));
   const width = dragged ?? clamp(stored ?? base);
-  const raw = (event: PointerEvent) => start.current.width - (event.clientX - start.current.x);
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
-    const next = { ArrowLeft: width + keyStep, ArrowRight: width - keyStep, Home: widest, End: min }[
-      event.key
-    ];
-    if (next === undefined) return;
-    event.preventDefault();
-    if (event.key === "ArrowRight" && collapseBelow > 0 && width <= min) onCollapse?.();
+  const onKey = (key: string) => {
+    const next = { ArrowLeft: width + keyStep, ArrowRight: width - keyStep, Home: widest, End: min }[key];
+    if (next === undefined) return false;
+    if (key === "ArrowRight" && collapseBelow > 0 && width <= min) onCollapse?.();
     else onStore(clamp(next));
+    return true;
   };
 
   const handle = (
-    // biome-ignore lint/a11y/useSemanticElements: a separator that moves is no line between paragraphs
-    <div
+    <Edge
       className={styles.handle}
-      role="separator"
-      aria-orientation="vertical"
-      aria-label={label}
-      aria-valuemin={min}
-      aria-valuemax={Math.round(widest)}
-      aria-valuenow={Math.round(width)}
-      title="拖动调整宽度，双击恢复默认"
-      tabIndex={0}
-      data-dragging={dragged === undefined ? undefined : ""}
-      onKeyDown={onKeyDown}
-      onDoubleClick={() => onStore(undefined)}
-      onPointerDown={(event) => {
-        if (event.button !== 0) return;
-        event.preventDefault();
-        event.currentTarget.setPointerCapture(event.pointerId);
-        start.current = { x: event.clientX, width };
-        setDragged(width);
-      }}
-      onPointerMove={(event) => {
-        if (dragged !== undefined) setDragged(raw(event) < collapseBelow ? min : clamp(raw(event)));
-      }}
-      onPointerUp={(event) => {
-        if (dragged === undefined) return;
-        setDragged(undefined);
-        if (event.clientX === start.current.x) return;
-        if (raw(event) < collapseBelow) onCollapse?.();
-        else onStore(clamp(raw(event)));
-      }}
-      onPointerCancel={() => setDragged(undefined)}
+      label={label}
+      width={width}
+      least={min}
+      most={widest}
+      of="right"
+      onDrag={(asked) => setDragged(asked === undefined ? asked : clamp(asked < collapseBelow ? min : asked))}
+      onDrop={(asked) => (asked < collapseBelow ? onCollapse?.() : onStore(clamp(asked)))}
+      onKey={onKey}
+      onReset={() => onStore(undefined)}
     />
   );
   return { width, dragging: dragged !== undefined, fits, handle };

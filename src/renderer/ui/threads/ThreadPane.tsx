@@ -12,7 +12,7 @@ import { Hint } from "../kit/Hint.tsx";
 import { composing, writes } from "../kit/keyboard.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { onMac } from "../kit/mac.ts";
-import { usePaneResize } from "../kit/pane.tsx";
+import { sidebarWidth, usePaneResize } from "../kit/pane.tsx";
 import { LiveRegion } from "../message/LiveRegion.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { Answer } from "./Answer.tsx";
@@ -34,7 +34,7 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
   const [{ title, stored, sidebar }, store] = useStore(({ threads, lines, prefs }) => ({
     title: threads[threadKey]?.title ?? titleIn(lines[idOf(threadKey) ?? ""], threadKey) ?? "任务",
     stored: prefs.threadWidth,
-    sidebar: prefs.compact ? 94 : (prefs.sideWidth ?? 264),
+    sidebar: sidebarWidth(prefs),
   }));
   const { width, handle } = usePaneResize({
     stored,
