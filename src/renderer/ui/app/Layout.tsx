@@ -1,4 +1,4 @@
-import { memo, useCallback, useDeferredValue } from "react";
+import { memo, useCallback, useDeferredValue, useLayoutEffect, useRef } from "react";
 import type { OnPanel, Panel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Chat } from "../chat/Chat.tsx";
@@ -46,6 +46,14 @@ export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps)
     [store, onPanel, thread, shown],
   );
   const toList = useCallback(() => onList(true), [onList]);
+  const list = useRef<HTMLDivElement>(null);
+  const inChat = useRef(!inList);
+  // The way back leads to the entry of the chat that was left.
+  useLayoutEffect(() => {
+    if (narrow && inList && inChat.current)
+      list.current?.querySelector<HTMLElement>("[aria-current]")?.focus({ preventScroll: true });
+    inChat.current = !inList;
+  }, [narrow, inList]);
   const toChat = useCallback(() => onList(false), [onList]);
 
   return (
@@ -55,7 +63,7 @@ export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps)
       data-panes
       inert={covered}
     >
-      <div className={styles.list} data-list>
+      <div className={styles.list} ref={list} data-list>
         <Bots onPanel={onPanel} onOpen={toChat} />
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a window that becomes narrow keeps the chat in which one writes */}

@@ -10,10 +10,12 @@ const idle = (focused: Element | null): boolean =>
   (focused.matches("a, button:not([aria-expanded=true])") &&
     !focused.closest("[role=dialog], [role=alertdialog]"));
 
-/** Nothing lies over it: nobody writes where they can't see it. */
-function inSight(field: Element): boolean {
+/** Nobody writes where something else lies over it. */
+function covered(field: Element): boolean {
   const { left, top, width, height } = field.getBoundingClientRect();
-  return field.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+  // A chat that is just coming in is not there yet.
+  const there = document.elementFromPoint(left + width / 2, top + height / 2);
+  return there !== null && !field.contains(there);
 }
 
 /**
@@ -27,7 +29,7 @@ export function useTyping(view: View | undefined) {
     const write = () => {
       if (!meansDraft() || !idle(document.activeElement)) return;
       const field = screen.current?.querySelector<HTMLElement>("[role=textbox]");
-      if (!field || !inSight(field)) return;
+      if (!field || covered(field)) return;
       field.focus({ preventScroll: true });
       getSelection()?.modify("move", "forward", "documentboundary");
     };

@@ -201,6 +201,7 @@ function useItems(
   const [shown, store] = useStore(({ bots, link, prefs }) => ({
     bots,
     ready: link.phase === "ready",
+    guest: link.access === "limited",
     theme: prefs.theme,
   }));
   const typed = text.trim() !== "";

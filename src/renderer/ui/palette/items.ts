@@ -52,25 +52,31 @@ const sections: readonly (readonly [id: string, page: string, label: string])[] 
   ["backups", "电脑", "备份"],
 ];
 
-export type Shown = Pick<StoreState, "bots"> & { ready: boolean; theme: StoreState["prefs"]["theme"] };
+export type Shown = Pick<StoreState, "bots"> & {
+  ready: boolean;
+  guest: boolean;
+  theme: StoreState["prefs"]["theme"];
+};
 
 /** All that can be chosen whatever is typed, with what is offered only to a search at the end. */
 export function fixedItems(
-  { bots, ready, theme }: Shown,
+  { bots, ready, guest, theme }: Shown,
   store: Store,
   onPanel: (panel: Panel) => void,
 ): { always: PaletteItem[]; searched: PaletteItem[] } {
   const settings = (focus: string) => () => onPanel({ kind: "settings", focus });
   const actions: (PaletteItem | false)[] = [
-    ready && {
-      key: "new",
-      group: "操作",
-      title: "新建 Bot",
-      text: "新建 Bot",
-      icon: "plus",
-      run: () => onPanel({ kind: "new" }),
-    },
     ready &&
+      !guest && {
+        key: "new",
+        group: "操作",
+        title: "新建 Bot",
+        text: "新建 Bot",
+        icon: "plus",
+        run: () => onPanel({ kind: "new" }),
+      },
+    ready &&
+      !guest &&
       bots.filter(({ room }) => !room).length > 1 && {
         key: "room",
         group: "操作",
