@@ -47,7 +47,8 @@ export function Computer() {
   const [settings, setSettings] = useState<LocalSettings>();
   const [asked, setAsked] = useState<Asked>();
   const [busy, setBusy] = useState("");
-  const [note, setNote] = useState("");
+  const [note, setNote] = useState({ text: "", wrong: false });
+  const fail = (error: unknown) => setNote({ text: messageOf(error), wrong: true });
   const machines = useRemote(
     `machines:${local}`,
     async () => readMachines(await host.session("/session/machines")),
@@ -87,21 +88,21 @@ export function Computer() {
   /** One thing at a time; what came of it stands under the page. */
   const act = async (name: string, work: () => Promise<unknown>, done = ""): Promise<boolean> => {
     setBusy(name);
-    setNote("");
+    setNote({ text: "", wrong: false });
     try {
       await work();
-      setNote(done);
+      setNote({ text: done, wrong: false });
       setAsked(undefined);
       return true;
     } catch (error) {
-      setNote(messageOf(error));
+      fail(error);
       return false;
     } finally {
       setBusy("");
     }
   };
   const ask = (next: Asked) => {
-    setNote("");
+    setNote({ text: "", wrong: false });
     setAsked(next);
   };
   const onHost = (action: HostAction) =>
@@ -131,7 +132,7 @@ export function Computer() {
                 onChange={(execution) =>
                   void host
                     .setLocal({ execution: execution as LocalSettings["execution"] })
-                    .then(setSettings, (error) => setNote(messageOf(error)))
+                    .then(setSettings, fail)
                 }
               />
             )}
@@ -232,16 +233,22 @@ export function Computer() {
           onRestore={(backup) => ask({ kind: "rollback", backup })}
         />
       )}
-      {note && (
-        <p key={note} ref={intoView} className={styles.said} role="status">
-          {note}
+      {note.text && (
+        <p
+          key={note.text}
+          ref={intoView}
+          className={styles.said}
+          data-wrong={note.wrong || undefined}
+          role="status"
+        >
+          {note.text}
         </p>
       )}
       {asked && (
         <Question
           asked={asked}
           busy={busy !== ""}
-          problem={note}
+          problem={note.text}
           onCancel={() => setAsked(undefined)}
           onReset={() =>
             void act("reset", () => store.restartCloud("reset"), "正在重置，半分钟左右会重新连上。")
