@@ -207,6 +207,13 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   const draft = page.getByRole("textbox", { name: "给 研究员 发消息" });
   await expect.poll(() => draft.evaluate((field) => field === document.activeElement)).toBe(true);
   await draft.click();
+  // In half of a laptop's screen the details lie over the chat, and give way to whoever writes there.
+  await page.setViewportSize({ width: 756, height: 800 });
+  await page.getByRole("heading", { name: "研究员" }).getByRole("button").click();
+  await panel.waitFor();
+  await page.keyboard.type("?");
+  await panel.waitFor({ state: "detached" });
+  expect(await draft.innerText()).toContain("?");
   await page.setViewportSize({ width: 1200, height: 800 });
 
   await press(page, "搜索");

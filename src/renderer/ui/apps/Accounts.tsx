@@ -57,10 +57,11 @@ export function Accounts(props: AccountsProps) {
     setWorking(id);
     try {
       onNote(await work(), false);
-      onChanged();
     } catch (error) {
       onNote(messageOf(error), true);
     }
+    // Also after a failure: only the answer may have been lost.
+    onChanged();
     setWorking("");
   };
   const rename = (id: string, label: string) =>
