@@ -1,5 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { isDrawn } from "../../../app/model/roles.ts";
+import { lies } from "../../kit/layers.ts";
+import { isWriting } from "../../kit/writing.ts";
 import { isMessage } from "../message-text.ts";
 import { useView, useViewState, type View } from "../view.ts";
 
@@ -94,7 +96,7 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
     const onKeyDown = (event: KeyboardEvent) => {
       const { key } = event;
       const focused = document.activeElement as HTMLElement | null;
-      if (event.defaultPrevented || view.get().over) return;
+      if (event.defaultPrevented || view.get().over || isWriting() || lies("sheet", "question")) return;
       if (key === "ArrowUp" || key === "ArrowDown") {
         const from = current(list, view);
         const line = neighbour(list, from, key === "ArrowDown");
