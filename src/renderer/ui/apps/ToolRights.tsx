@@ -8,6 +8,7 @@ import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
+import styles from "./Detail.module.css";
 import { REQUEST_APPS, unslotted } from "./rights.ts";
 
 export const MODES = ["always", "review", "ask", "never"] as const satisfies ToolMode[];
@@ -77,7 +78,18 @@ function Rights({ servers, onTools }: ToolRightsProps) {
     0,
   );
   return (
-    <Group title="Bot 用它时" note={failed || "自动审查：发信、花钱、删除、公开分享这类才会问你。"}>
+    <Group
+      title="Bot 用它时"
+      note={
+        failed ? (
+          <span className={styles.lines} data-tone="error" role="alert">
+            {failed}
+          </span>
+        ) : (
+          "自动审查：发信、花钱、删除、公开分享这类才会问你。"
+        )
+      }
+    >
       {row("reads", "查看和搜索")}
       {row("writes", "改动、发送、删除")}
       {!servers.every((server) => REQUEST_APPS.has(unslotted(server))) && (
