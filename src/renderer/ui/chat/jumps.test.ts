@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
 import type { Store } from "../../app/store/ops.ts";
-import { jumpToDay, quoted } from "./jumps.ts";
+import { jumpToDay, jumpToPin, quoted } from "./jumps.ts";
 import { createView } from "./view.ts";
 
 const lines = (
@@ -36,7 +36,7 @@ function chatOf(...days: string[]) {
   let reachable = true;
   let pages = 0;
   const store = {
-    snapshot: () => ({ lines: { a: all.slice(-loaded) } }),
+    snapshot: () => ({ lines: { a: all.slice(-loaded) }, loaded: { a: true } }),
     hasEarlier: () => loaded < all.length,
     async findEarlier(_: string, find: (lines: readonly ChatLine[]) => unknown) {
       let found = find(all.slice(-loaded));
@@ -75,6 +75,16 @@ test.each([
   expect(chat.shown).toEqual([line]);
   expect(chat.pages()).toBe(pages);
   expect(chat.view.get().journey).toBeUndefined();
+});
+
+test.each([
+  ["the message", { id: "2025-03-04" }, 2, ["2025-03-04"], ""],
+  ["another version", { id: "gone", at: Date.parse("2025-03-06") }, 2, [], "这条消息在对话的另一个版本里。"],
+  ["another version, of no known time", { id: "gone" }, 3, [], "这条消息在对话的另一个版本里。"],
+])("a pin leads to %s", async (_, pin, pages, shown, problem) => {
+  const chat = chatOf(...days);
+  await jumpToPin(chat.view, { text: "", t: 0, ...pin });
+  expect([chat.pages(), chat.shown, chat.view.get().problem]).toEqual([pages, shown, problem]);
 });
 
 test("a jump shows at once that it is on its way, and ends when it is left", async () => {

@@ -1,12 +1,12 @@
 import type { ChatLine } from "../../app/model/lines.ts";
 import { plain } from "../../app/model/text.ts";
 import { dayWords } from "../../app/model/time.ts";
-import type { StoreState } from "../../app/store/state.ts";
+import type { Pin, StoreState } from "../../app/store/state.ts";
 import { travel } from "./finding/journey.ts";
 import { isMessage, writtenIn } from "./message-text.ts";
 import type { ShowOptions, View } from "./view.ts";
 
-const strides = { quote: 3, day: 66 };
+const strides = { quote: 3, pin: 10, day: 66 };
 
 /** Lines that have just come are drawn by then. */
 const drawn = () => new Promise(requestAnimationFrame);
@@ -39,6 +39,25 @@ export async function reveal(view: View, { line, at }: NonNullable<StoreState["r
   store.endReveal(at);
   if (found) await show(view, line);
   else if (found === false) view.set({ problem: tooEarly });
+}
+
+/** Leads to a pinned message: after a rewrite it may stand in another version of the chat, however recent it is. */
+export async function jumpToPin(view: View, { id, at = 0 }: Pin): Promise<void> {
+  const { chat, room, store } = view;
+  const isThere = (lines: readonly ChatLine[]) => {
+    if (lines.some((line) => line.id === id)) return true;
+    const first = lines.find((line) => line.at)?.at ?? at;
+    return !room && first < at ? false : undefined;
+  };
+  const pageBack = async (signal: AbortSignal) => {
+    const found = await store.findEarlier(chat, isThere, { strides: strides.pin, signal });
+    const whole = !room && store.snapshot().loaded[chat] && !store.hasEarlier(chat);
+    return found ?? (whole ? false : null);
+  };
+  const there = isThere(linesOf(view)) ?? (await travel(view, "那条消息", pageBack));
+  if (there) await show(view, id, { smooth: true, back: true });
+  else if (there === null) view.set({ problem: tooEarly });
+  else if (there === false) view.set({ problem: "这条消息在对话的另一个版本里。" });
 }
 
 export async function jumpTo(view: View, line: string): Promise<void> {

@@ -2,7 +2,7 @@ import { useId, useState } from "react";
 import { useStore } from "../../../app/store/store.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
-import { jumpTo } from "../jumps.ts";
+import { jumpToPin } from "../jumps.ts";
 import { useView, useViewState } from "../view.ts";
 import styles from "./PinBar.module.css";
 
@@ -30,7 +30,7 @@ export function PinBar() {
         aria-describedby={about}
         onClick={() => {
           setTurns(turns + 1);
-          jumpTo(view, pin.id);
+          jumpToPin(view, pin);
         }}
       >
         <Icon name="pin" size={15} />
