@@ -66,7 +66,7 @@ export function hearSideways({ scroller, times, sign, onReply }: SidewaysParts):
   };
 
   const showTimes = () => {
-    const { top, bottom } = scroller.getBoundingClientRect();
+    const { top, bottom, right } = scroller.getBoundingClientRect();
     const inView = Array.from(
       scroller.querySelectorAll<HTMLElement>("[data-part]:not([data-far]) [data-at]"),
     );
@@ -77,6 +77,7 @@ export function hearSideways({ scroller, times, sign, onReply }: SidewaysParts):
         const time = document.createElement("span");
         time.textContent = clockOf(Number(row.dataset.at));
         time.style.top = `${(box.top + box.bottom) / 2 - top}px`;
+        time.style.right = `${right - box.right}px`;
         return time;
       }),
     );
