@@ -51,7 +51,15 @@ export async function ensureBrowser() {
   await run("apt-get", ["update", "-qq"], quiet);
   await run(
     "apt-get",
-    ["install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-noto-cjk"],
+    [
+      "install",
+      "-y",
+      "-qq",
+      "--no-install-recommends",
+      "chromium",
+      "fonts-noto-cjk",
+      "fonts-noto-color-emoji",
+    ],
     quiet,
   );
   return findBrowser();
