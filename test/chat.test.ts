@@ -190,6 +190,14 @@ test("the list follows its end, and tells what came while the reader was away", 
   await toEnd().click();
   await expect.poll(atEnd).toBe(true);
   expect(await toEnd().count()).toBe(0);
+
+  // So it is when an early message is rewritten.
+  await scrollTo((await top()) - 600);
+  await expect.poll(() => toEnd().count()).toBe(1);
+  await page.evaluate(() =>
+    chat.store.patch(({ lines }) => ({ lines: { ...lines, a: lines.a!.slice(0, 2) } })),
+  );
+  await expect.poll(() => toEnd().count()).toBe(0);
 });
 
 test("a page that comes after the reader went to another chat changes nothing there", async () => {

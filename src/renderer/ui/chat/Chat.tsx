@@ -104,9 +104,16 @@ function Problem() {
   const view = useView();
   const problem = useViewState("problem");
   return (
-    <div className={styles.toast} role="status">
+    <div role="status" data-beyond>
       {problem && (
-        <button type="button" onClick={() => view.set({ problem: "" })}>
+        <button
+          type="button"
+          className={styles.toast}
+          // Above a sheet that could not do its work, too.
+          popover="manual"
+          ref={(toast) => toast?.showPopover()}
+          onClick={() => view.set({ problem: "" })}
+        >
           {problem}
         </button>
       )}

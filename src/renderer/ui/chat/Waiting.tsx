@@ -14,6 +14,7 @@ import { unfold } from "../cards/unread.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { tellDone } from "./actions.ts";
 import { useCards, useCardsPlace } from "./stand.ts";
 import { useView } from "./view.ts";
 import styles from "./Waiting.module.css";
@@ -176,6 +177,10 @@ function Failure() {
         view.set({ over: { kind: "fresh", carry: kind !== "too_long" && kind !== "broken" } });
         return;
       case "model":
+        if (solo) {
+          await store.host.call("sessions.patch", { key: keyOf(chat), model: null });
+          return tellDone(view, "已经换回默认模型，可以重试了");
+        }
         await store.host.call("sessions.patch", { key: keyOf(chat), model: null }).catch(() => {});
         route("halvexbot://settings?id=general");
         return;

@@ -39,6 +39,12 @@ export function hideLines(view: View, ids: readonly string[]): void {
 
 const doneMs = 2400;
 
+/** Tells for a while that something was done. */
+export function tellDone(view: View, done: string): void {
+  view.set({ problem: done });
+  setTimeout(() => view.get().problem === done && view.set({ problem: "" }), doneMs);
+}
+
 /** Hands the whole conversation out as Markdown. */
 export async function exportChat(view: View, how: "save" | "copy"): Promise<void> {
   const { chat, store } = view;
@@ -52,8 +58,7 @@ export async function exportChat(view: View, how: "save" | "copy"): Promise<void
       const outcome = await store.host.saveText(`${chatName(view)} ${dayKey(Date.now())}.md`, text);
       done = outcome === "saved" ? "已导出" : "";
     }
-    tell(done);
-    setTimeout(() => view.get().problem === done && tell(""), doneMs);
+    tellDone(view, done);
   } catch (error) {
     tell(`没导出成：${messageOf(error)}`);
   }

@@ -105,9 +105,12 @@ export function keepPlace(
   };
 
   const measure = () => {
+    const before = height;
     height = scroller.scrollHeight;
     room = scroller.clientHeight;
     keep();
+    // What was left of it is all in view: no scrolling will tell.
+    if (height < before && height <= room) set(true);
     if (hand !== undefined) decide();
     else if (following) scroller.scrollTop = height;
   };
