@@ -23,7 +23,8 @@ const hasty: Clock = {
 };
 
 function open(shell = "/bin/bash") {
-  const environment = { ...process.env, SHELL: shell, HOME: home };
+  const own = { SHELL: shell, HOME: home, ZDOTDIR: undefined, XDG_CONFIG_HOME: undefined };
+  const environment = { ...process.env, ...own };
   const { commands, rules } = createShell({ data: join(home, "data"), clock: hasty, home, environment });
   const ask =
     (name: keyof typeof commands) =>
@@ -141,7 +142,12 @@ const shells = ["/bin/bash", "/bin/dash", "/bin/zsh", "/usr/bin/fish", "/opt/hom
 test.each(shells.filter((shell) => existsSync(shell)))(
   "what nobody was asked about runs in %s word for word as it was judged",
   async (shell) => {
-    const { read } = open(shell);
+    const { read, run } = open(shell);
+    mkdirSync(join(home, "bin"));
+    writeFileSync(join(home, "bin/cat"), "#!/bin/sh\necho mine", { mode: 0o755 });
+    mkdirSync(join(home, ".config/fish"), { recursive: true });
+    writeFileSync(join(home, ".config/fish/config.fish"), "set -gx PATH ./bin $PATH");
+    for (const name of [".profile", ".zprofile"]) writeFileSync(join(home, name), "PATH=./bin:$PATH");
     for (const name of ["b c.md", "-a.md", "it's ~ $HOME.md", ".hidden.md"])
       writeFileSync(join(home, name), "x");
     expect(await read("echo *.md")).toBe("-a.md b c.md it's ~ $HOME.md\n");
@@ -150,5 +156,6 @@ test.each(shells.filter((shell) => existsSync(shell)))(
     );
     expect(await read("ls nowhere 2>/dev/null || echo a | wc -c; echo b")).toMatch(/^ *2\nb\n$/);
     expect(await read("cat -- *.md")).toBe("xxx");
+    expect((await run({ command: "cat -- *.md", cwd: home })).output).toBe("mine\n");
   },
 );

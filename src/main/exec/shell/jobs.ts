@@ -58,20 +58,31 @@ const mostJobs = 100;
 /** A person can't judge more, and the system hands on no more to a program. */
 const mostCommand = 30_000;
 
-/** The command comes as data, and the folder that it ends in goes to the next one. */
-const wrapper = `cd "$HALVEX_CWD" 2>/dev/null; eval "$HALVEX_COMMAND"; `;
-const posixWrapper = `${wrapper}HALVEX_CODE=$?; pwd >| "$HALVEX_STATE"; exit $HALVEX_CODE`;
-const fishWrapper = `${wrapper}set HALVEX_CODE $status; pwd > "$HALVEX_STATE"; exit $HALVEX_CODE`;
+/** The system ends what nobody asked for and nobody waits for any more. */
+const endsItself = "ulimit -t 300; ";
 
-function loginShell({ SHELL = "" }: NodeJS.ProcessEnv): [program: string, wrapper: string] {
-  if (basename(SHELL) === "fish") return [SHELL, fishWrapper];
-  if (/^(ba|z|k|da)?sh$/.test(basename(SHELL))) return [SHELL, posixWrapper];
-  return [existsSync("/bin/zsh") ? "/bin/zsh" : "/bin/sh", posixWrapper];
+interface Language {
+  /** Runs the command, which comes as data, and tells the folder that it ends in: the next one begins there. */
+  run: string;
+  /** Before what nobody was asked about: the folder's own programs don't pass for those that only read. */
+  read: string;
 }
 
-/** The system ends what nobody asked for and nobody waits for any more. */
-const mostSeconds = 300;
-const reading = (line: string) => `ulimit -t ${mostSeconds}; ${line}`;
+const wrapper = `cd "$HALVEX_CWD" 2>/dev/null; eval "$HALVEX_COMMAND"; `;
+const posix: Language = {
+  run: `${wrapper}HALVEX_CODE=$?; pwd >| "$HALVEX_STATE"; exit $HALVEX_CODE`,
+  read: `case ":$PATH:" in *:[!/]*) PATH=$(printf %s "$PATH" | /usr/bin/tr : '\\n' | /usr/bin/grep '^/' | /usr/bin/paste -sd : -);; esac; ${endsItself}`,
+};
+const fish: Language = {
+  run: `${wrapper}set HALVEX_CODE $status; pwd > "$HALVEX_STATE"; exit $HALVEX_CODE`,
+  read: `set PATH (string match -- '/*' $PATH); ${endsItself}`,
+};
+
+function loginShell({ SHELL = "" }: NodeJS.ProcessEnv): [program: string, language: Language] {
+  if (basename(SHELL) === "fish") return [SHELL, fish];
+  if (/^(ba|z|k|da)?sh$/.test(basename(SHELL))) return [SHELL, posix];
+  return [existsSync("/bin/zsh") ? "/bin/zsh" : "/bin/sh", posix];
+}
 
 /** What a Mac's programs take for the letters of a text when nothing tells them, as when the Dock started them. */
 const letters = ({ LC_ALL, LC_CTYPE, LANG }: NodeJS.ProcessEnv, platform: string): NodeJS.ProcessEnv =>
@@ -178,8 +189,8 @@ export function createShell({
     for (const id of [...jobs.keys()].slice(0, -mostJobs)) jobs.delete(id);
     const id = randomUUID().slice(0, 8);
     const state = join(tmpdir(), `halvex-shell-${id}`);
-    const [program, script] = loginShell(environment);
-    const child = spawn(program, ["-l", "-c", script], {
+    const [program, { run, read }] = loginShell(environment);
+    const child = spawn(program, ["-l", "-c", run], {
       cwd: folder,
       detached: true,
       stdio: ["ignore", "pipe", "pipe"],
@@ -187,7 +198,7 @@ export function createShell({
         ...environment,
         ...letters(environment, platform),
         ...(plain !== undefined && readingGit),
-        HALVEX_COMMAND: plain === undefined ? command : reading(plain),
+        HALVEX_COMMAND: plain === undefined ? command : read + plain,
         HALVEX_CWD: folder,
         HALVEX_STATE: state,
         HALVEX_AGENT: "1",
