@@ -81,6 +81,21 @@ test.each([
   expect(late.asked("halvex.chat.patch").filter((change) => change.chat !== "main")).toEqual([]);
 });
 
+test("news counts as read once the person is back, also below a message that did not go out", async () => {
+  const { one, pass, say } = await begin();
+  one.store.select(chat);
+  one.answers["chat.send"] = () => Promise.reject(new Error("forbidden"));
+  await one.store.send(chat, "好");
+  one.seat.focused = false;
+  await say("新的一期");
+  await pass(3000);
+  const news = one.store.snapshot().lines[chat]!.findLast(({ role }) => role === "bot")!.id;
+  expect(one.store.snapshot().seen[chat]).not.toBe(news);
+  one.focus();
+  await pass(1000);
+  expect(one.store.snapshot().seen[chat]).toBe(news);
+});
+
 test("what is marked as unread is so in every window, until one opens it again or writes in it", async () => {
   const { one, other, open, pass } = await begin();
   const popOut = await open({ storage: one.storage, quiet: true });
