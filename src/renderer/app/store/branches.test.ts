@@ -141,7 +141,11 @@ test("what is written while an earlier message comes back is kept for later, wit
   await rewritten;
   expect(asked("chat.send")).toHaveLength(messages);
   expect([state().drafts.main, state().attached.main?.files]).toEqual(["那就周三", []]);
-  await store.cancelRewrite("main");
+  const back = store.cancelRewrite("main");
+  store.draft("main", "那就周三还有");
+  await back;
+  expect(state().drafts.main).toBe("还有");
+  store.draft("main", "");
   expect([state().drafts.main, state().attached.main?.files]).toEqual(["先打给妈妈", [file]]);
 });
 

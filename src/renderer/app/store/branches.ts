@@ -136,8 +136,16 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     store.keepDraft(chat);
   }
 
-  const setCutting = (chat: string, on?: true): void =>
-    store.patch(({ cutting }) => ({ cutting: { ...cutting, [chat]: on } }));
+  /** While a chat changes to another version, whatever was said there would stay behind in this one. */
+  async function silent<T>(chat: string, change: () => Promise<T>): Promise<T> {
+    const set = (on?: true) => store.patch(({ cutting }) => ({ cutting: { ...cutting, [chat]: on } }));
+    set(true);
+    try {
+      return await change();
+    } finally {
+      set();
+    }
+  }
 
   function setMark(chat: string, mark?: { leaf: string }): void {
     store.patch(({ rewriting }) => ({ rewriting: { ...rewriting, [chat]: mark } }));
@@ -248,7 +256,6 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
       if (isBusy(store, bot)) throw new Error("它还在回，先停下来再改");
       if (store.snapshot().cutting[bot]) throw new Error("上一次还没改好，等一下再改");
       if (store.work.outbox.of(bot).some(isOpen)) throw new Error("还有消息没发出去，等发出去了再改");
-      setCutting(bot, true);
       let leaf = "";
       const cutOff = async () => {
         leaf = await activeLeaf(bot).catch(() => "");
@@ -262,10 +269,9 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
           throw error;
         }
       };
-      const answer = await cutOff().finally(() => {
+      const answer = await silent(bot, cutOff).finally(() => {
         uncut.delete(bot);
         keep(bot);
-        setCutting(bot);
       });
       const { editorText, editorAttachments } = record(answer);
       store.forget(bot);
@@ -290,10 +296,13 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     async cancelRewrite(bot) {
       const leaf = store.snapshot().rewriting[bot]?.leaf;
       // What was written stays until the former version is back.
-      if (leaf) await turnTo(bot, leaf);
+      const given = store.snapshot().drafts[bot] ?? "";
+      if (leaf) await silent(bot, () => turnTo(bot, leaf));
+      const now = store.snapshot().drafts[bot] ?? "";
       store.setSeeds(bot, []);
       store.attach(bot, () => ({ files: [] }));
-      write(bot, "");
+      // What the person has typed since is no part of what is given up.
+      write(bot, now.startsWith(given) ? now.slice(given.length).trimStart() : now);
       setMark(bot);
       if (leaf) await store.load(bot);
     },
@@ -331,7 +340,7 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
 
     async switchBranch(bot, leaf) {
       if (isBusy(store, bot)) throw new Error("它还在回，先停下来再切");
-      await turnTo(bot, leaf);
+      await silent(bot, () => turnTo(bot, leaf));
       setMark(bot);
       await store.load(bot);
     },
@@ -357,7 +366,7 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
       }
       check();
       if (lastAsked(bot) !== asked) throw new Error("刚才又说了新的话，对话没有清空");
-      await host.call("sessions.reset", { key, agentId: bot, reason: "new" });
+      await silent(bot, () => host.call("sessions.reset", { key, agentId: bot, reason: "new" }));
       store.dropAccepted(bot, clock.now());
       store.forget(bot);
       setMark(bot);

@@ -90,7 +90,7 @@ export interface StoreState {
   hiddenLines: PerChat<string[]>;
   pinned: PerChat<Pin[]>;
   rewriting: PerChat<{ leaf: string } | undefined>;
-  /** An earlier message of the chat is being cut off, with all that followed: nothing may be said there meanwhile. */
+  /** The chat is changing to another version: what is said meanwhile would be cut off. */
   cutting: PerChat<true | undefined>;
   attached: PerChat<Attached>;
   seeds: PerChat<Attachment[] | undefined>;

@@ -5,11 +5,11 @@ import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Notes.module.css";
 
-/** The chat goes back to an earlier message; that may take a while. */
+/** The chat is changing to another version; that may take a while. */
 export const Cutting = () => (
   <div className={styles.rewriting} role="status">
     <Icon name="pencil" size={14} />
-    <span>正在回到那条消息，好了就能接着发。</span>
+    <span>对话正在切换，好了就能接着发。</span>
   </div>
 );
 
