@@ -9,7 +9,7 @@ import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
 import { openLook } from "../look.ts";
-import { readingGit } from "./git.ts";
+import { readingGit } from "./git-settings.ts";
 import { membersOf } from "./group.ts";
 import { Output, type OutputPage } from "./output.ts";
 import { judge } from "./risk.ts";

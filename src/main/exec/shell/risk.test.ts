@@ -148,7 +148,14 @@ test("a repository that brings its own programs is not only read", async () => {
   expect(await risk("git status", "notes")).toBe(unlisted);
   rmSync(quoted);
   git("update-index", "--add", "--cacheinfo", `160000,${"1".repeat(40)},other`);
+  git("init", "-q", "other");
+  expect(await risk("git status", "notes")).toBeUndefined();
+  git("-C", "other", "config", "core.fsmonitor", "x");
   expect(await risk("git status", "notes")).toBe(unlisted);
+
+  // Git passes over a broken repository and takes the next one above.
+  mkdirSync(join(home, "unpacked/sub/.git"));
+  expect(await risk("git status", "unpacked/sub")).toBe(unlisted);
 });
 
 test.each<[settings: string, reason?: string]>([
