@@ -152,3 +152,18 @@ test("what a page had no time to save is there for the next one and for the othe
   await settled();
   expect([last.getItem("draft"), table.values.get("draft")]).toEqual([null, undefined]);
 });
+
+test("last words that the table has overtaken hide nothing newer", async () => {
+  const { table, local, open } = browser();
+  const [one, other] = [open("one"), open("other")];
+  await Promise.all([one.ready, other.ready]);
+  one.setItem("draft", "半");
+  await settled();
+  // The other page has yet to hear of what was saved last, and still sees the words before.
+  const [key] = [...table.values.keys()].filter((name) => name.endsWith("one"));
+  table.values.set("draft", "写完了").set(key!, `${1e12 + 9}`);
+  local.setItem(key!, JSON.stringify({ at: 1e12 + 5, entries: [["draft", "写到一半"]] }));
+  one.close();
+  await settled();
+  expect([other.getItem("draft"), table.values.get("draft")]).toEqual(["写完了", "写完了"]);
+});
