@@ -310,6 +310,11 @@ test("each chat keeps its draft and its files, also while the composer is out of
   await expect.poll(() => page.getByRole("textbox").count()).toBe(1);
   await type("的");
   expect([await shown(), await file.count()]).toEqual(["给一的", 1]);
+  // Nobody asked for a chat that comes in the middle of a word.
+  await type("a");
+  await go(other);
+  await type("b");
+  expect(await shown()).toBe("");
 });
 
 test("what is said flows in around what the person corrects, and stops for good when it is sent or its field goes", async () => {

@@ -42,9 +42,9 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
 
   const shown = useRef<string>(undefined);
   useLayoutEffect(() => {
-    const came = shown.current !== chat;
+    const same = shown.current === chat;
     shown.current = chat;
-    if (!mayTurnToDraft(came)) return;
+    if (!mayTurnToDraft(same ? "same" : "chosen")) return;
     // A phone's keyboard does not come by itself.
     if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
   }, [chat, quote]);

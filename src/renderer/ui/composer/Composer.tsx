@@ -9,7 +9,7 @@ import { Editor, type EditorHandle, type EditorProps } from "../editor/Editor.ts
 import { messageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
-import { isWriting, keepFromDraft, mayTurnToDraft } from "../kit/writing.ts";
+import { isWriting, mayTurnToDraft } from "../kit/writing.ts";
 import { useAttached } from "./attached.ts";
 import styles from "./Composer.module.css";
 import { useChoices } from "./choices.tsx";
@@ -89,9 +89,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   useLayoutEffect(() => {
     const before = shown.current;
     shown.current = chat;
-    // Whoever was writing to a Bot that is gone writes to no other one.
-    if (before !== undefined && !rosterOf(store.snapshot().bots).has(before)) keepFromDraft();
-    if (hidden || !mayTurnToDraft(before !== chat)) return;
+    const gone = before !== undefined && !rosterOf(store.snapshot().bots).has(before);
+    if (hidden || !mayTurnToDraft(before === chat ? "same" : gone ? "gone" : "chosen")) return;
     if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
   }, [chat, quote, rewriting, hidden]);
 

@@ -41,6 +41,8 @@ const meantIn = (field: Element): typeof meant =>
 
 /** Their last key has written something. */
 let midWord = false;
+/** Their last press or key went to a field. */
+let inField = false;
 
 /** The person has turned to something else: what changes now may be what they asked for. */
 export const turnAway = (): void => {
@@ -65,17 +67,19 @@ listen("blur", ({ target }) => {
 });
 listen("pointerdown", ({ target }) => {
   midWord = false;
-  if (!(target instanceof Element) || target.closest(textFields)) return;
+  inField = target instanceof Element && target.closest(textFields) !== null;
+  if (inField || !(target instanceof Element)) return;
   turnAway();
   // Beside the field that was meant.
   if (target.closest("article")?.querySelector(textFields)) meant = "card";
 });
 listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
+  inField = target instanceof Element && target.matches(textFields);
   const commands = (ctrlKey || metaKey) && !/^[acvxyz]$/i.test(key);
   const ends = (key === "Enter" || key === "Escape") && meant !== "card";
   if (commands || ends) turnAway();
-  else if (target instanceof Element && target.matches(textFields)) {
-    meant = meantIn(target);
+  else if (inField) {
+    meant = meantIn(target as Element);
     midWord = !ctrlKey && !metaKey;
   }
 });
@@ -83,9 +87,12 @@ listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
 /** What is typed while nothing has the focus can only be for the draft. */
 export const meansDraft = (): boolean => meant === "draft";
 
-/** Whether the draft may take the focus by itself: another chat has come, or something has changed in this one. */
-export function mayTurnToDraft(came: boolean): boolean {
-  // Nobody asks for another chat in the middle of a word.
-  if (came && midWord) keepFromDraft();
-  return (meant === "draft" || meant === "left") && (came || !isWriting());
+/**
+ * Whether the draft may take the focus by itself: another chat was chosen, or came because the one before is gone, or
+ * something has changed in the same.
+ */
+export function mayTurnToDraft(chat: "chosen" | "gone" | "same"): boolean {
+  // Nobody chooses another chat in the middle of a word, or deletes one in its draft.
+  if ((chat === "chosen" && midWord) || (chat === "gone" && inField)) keepFromDraft();
+  return (meant === "draft" || meant === "left") && (chat !== "same" || !isWriting());
 }
