@@ -1,8 +1,8 @@
-import { memo, useRef } from "react";
+import { memo } from "react";
 import { sizeText, whenText } from "../../app/model/routines.ts";
 import { Glyph } from "../kit/Icon.tsx";
-import { useNear } from "../kit/near.ts";
 import { DocIcon } from "../message/FileCard.tsx";
+import { LongRows } from "./LongRows.tsx";
 import styles from "./Panel.module.css";
 import { folderOf, type WorkspaceEntry } from "./workspace.ts";
 
@@ -13,27 +13,14 @@ interface FileRowsProps {
   onOpen(entry: WorkspaceEntry): void;
 }
 
-const atOnce = 50;
-/** About how high they are. */
-const [fileHeight, folderHeight] = [56, 40];
+const heightOf = ({ folder }: WorkspaceEntry) => (folder ? 40 : 56);
 
-/** The files of a folder, which may be thousands: they are drawn as they come near. */
-export const FileRows = memo(function FileRows({ entries, ...rest }: FileRowsProps) {
-  const parts = Array.from({ length: Math.ceil(entries.length / atOnce) }, (_, part) =>
-    entries.slice(part * atOnce, (part + 1) * atOnce),
-  );
-  return parts.map((part, index) => <Part key={index} first={index === 0} entries={part} {...rest} />);
-});
-
-function Part({ entries, first, placed, onOpen }: FileRowsProps & { first: boolean }) {
-  const place = useRef<HTMLDivElement>(null);
-  const near = useNear(place, first);
-  const height = entries.reduce((sum, { folder }) => sum + (folder ? folderHeight : fileHeight), 0);
-  if (!near) return <div ref={place} style={{ height }} />;
-  return entries.map((entry) => (
-    <Entry key={entry.path} entry={entry} placed={placed} onOpen={() => onOpen(entry)} />
-  ));
-}
+/** The files of a folder. */
+export const FileRows = memo(({ entries, placed, onOpen }: FileRowsProps) => (
+  <LongRows rows={entries} height={heightOf}>
+    {(entry) => <Entry key={entry.path} entry={entry} placed={placed} onOpen={() => onOpen(entry)} />}
+  </LongRows>
+));
 
 interface EntryProps {
   entry: WorkspaceEntry;

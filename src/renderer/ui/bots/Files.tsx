@@ -3,11 +3,12 @@ import { type Artifact, sizeText } from "../../app/model/routines.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
 import { usePages } from "../cards/pages.ts";
 import { Button } from "../kit/Button.tsx";
-import { Icon } from "../kit/Icon.tsx";
+import { Glyph } from "../kit/Icon.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import { useSaving } from "../kit/saving.ts";
 import { byDay } from "./days.ts";
 import { known } from "./known.ts";
+import { LongRows } from "./LongRows.tsx";
 import { PagesSection } from "./PagesSection.tsx";
 import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
@@ -56,9 +57,9 @@ function Sent({ id }: { id: string }) {
       <PagesSection pages={mine} />
       {days.map(({ title, files }, index) => (
         <Section key={index} title={title}>
-          {files.map((file) => (
-            <FileRow key={file.id} bot={id} file={file} />
-          ))}
+          <LongRows rows={files} height={() => 42}>
+            {(file) => <FileRow key={file.id} bot={id} file={file} />}
+          </LongRows>
         </Section>
       ))}
     </>
@@ -70,7 +71,7 @@ function FileRow({ bot, file }: { bot: string; file: Artifact }) {
   const { state, problem, save } = useSaving(() => store.saveArtifact(bot, file));
   return (
     <div className={styles.row}>
-      <Icon name={file.kind === "image" ? "image" : "file"} size={16} />
+      <Glyph name={file.kind === "image" ? "image" : "file"} size={16} />
       <span className={styles.words}>
         <b title={file.name}>{file.name}</b>
         {problem && (
