@@ -55,6 +55,32 @@ async function talk(phone: BrowserContext, address: string, code: string): Promi
   await page.close();
 }
 
+/** Makes the chats that the phone has kept so many, each as long as the one that it copies. */
+async function crowd(phone: BrowserContext, address: string, count: number): Promise<void> {
+  const page = await phone.newPage();
+  // No page of the phone's may write meanwhile.
+  await page.route(address, (route) => route.fulfill({ contentType: "text/html", body: "" }));
+  await page.goto(address);
+  await page.evaluate(async (count) => {
+    const answer = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((done) => {
+        request.onsuccess = () => done(request.result);
+      });
+    const kept = (await answer(indexedDB.open("halvex")))
+      .transaction("kept", "readwrite")
+      .objectStore("kept");
+    const { bots, lines, ...rest } = JSON.parse(await answer(kept.get("halvex.snapshot")));
+    const all = Array.from({ length: count }, (_, place) => {
+      const bot = bots[place % bots.length];
+      return place < bots.length ? bot : { ...bot, id: `copy-${place}`, lines: lines[bot.id] };
+    });
+    const copied = all.flatMap(({ id, lines }) => (lines ? [[id, lines]] : []));
+    const snapshot = { ...rest, bots: all, lines: { ...lines, ...Object.fromEntries(copied) } };
+    await answer(kept.put(JSON.stringify(snapshot), "halvex.snapshot"));
+  }, count);
+  await page.close();
+}
+
 /** From the start of the page to its first paint, and how many chats that shows. */
 async function painted(phone: BrowserContext, address: string, rate = 1) {
   const page = await phone.newPage();
@@ -106,6 +132,8 @@ async function opening(): Promise<Figures> {
     await measure("with its gateway");
     await gateway.stop();
     await measure("without any network");
+    await crowd(phone, address, 105);
+    await measure("with 105 chats");
   } finally {
     await phone.close();
     rmSync(profile, { recursive: true });

@@ -10,6 +10,7 @@ import { Me } from "../src/renderer/ui/kit/Stack.tsx";
 import { installCopying } from "../src/renderer/ui/message/copying.ts";
 import type { ChromeHost } from "./native.ts";
 import { createStore, type Store, setStore } from "./store/store.ts";
+import { expectsFiles } from "./store/unsent.ts";
 import { openFiles } from "./store/waiting-files.ts";
 import { App } from "./ui/app/App.tsx";
 import { useDevice } from "./ui/app/device.ts";
@@ -25,8 +26,8 @@ function installIdleTime(): void {
 
 /** Makes the page's one store on this host, and shows the page. */
 export async function startPhone(host: ChromeHost): Promise<Store> {
-  const [files] = await Promise.all([openFiles(), kept.ready]);
-  const store = createStore({ host, files });
+  await kept.ready;
+  const store = createStore({ host, files: await openFiles(expectsFiles(kept)) });
   setStore(store);
   installIdleTime();
   installFollow();

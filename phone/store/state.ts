@@ -26,7 +26,7 @@ export interface State {
   defaultId?: string;
   listed: boolean;
   selection?: string;
-  /** The list lies over the open chat: what comes there is new. */
+  /** The list lies over the open chat, as at the start of a phone's page: what comes there is new. */
   covered: boolean;
   lines: PerChat<ChatLine[]>;
   loaded: PerChat<true>;

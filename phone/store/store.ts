@@ -50,7 +50,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     defaultId: last?.defaultId,
     selection: last?.selection,
     lines: last?.lines ?? {},
-    covered: false,
+    covered: true,
     drafts: Object.fromEntries(written.map(([chat, { text }]) => [chat, text])),
     replying: Object.fromEntries(written.map(([chat, { reply }]) => [chat, reply])),
     files: {},

@@ -61,6 +61,12 @@ const filesKey = "halvex.attached.";
 export const attachedIds = (storage: PageStorage): [string, string[]][] =>
   entriesUnder(storage, filesKey).map(([chat, ids]) => [chat, texts(ids)]);
 
+/** Whether the page before this one has left files behind. */
+export const expectsFiles = (storage: PageStorage): boolean =>
+  attachedIds(storage).length > 0 ||
+  letters(storage).some(([, { files }]) => files.length > 0) ||
+  asides(storage).length > 0;
+
 /** What was written for a gateway that was left. */
 export interface Aside {
   /** What tells that gateway from others: messages of its chats. */

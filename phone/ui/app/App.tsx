@@ -20,6 +20,7 @@ import type { ChatProps } from "../chat/Chat.tsx";
 import { Connect } from "../connect/Connect.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import styles from "./App.module.css";
+import { usePainted } from "./after-paint.ts";
 import { emitChrome, useChrome } from "./chrome.ts";
 import { useDevice } from "./device.ts";
 import type { Panel } from "./panel.ts";
@@ -71,7 +72,8 @@ export function App() {
   const device = useDevice();
   const [panel, setPanel] = useState<Panel>();
   const [inList, setInList] = useState(true);
-  const [drawn, draw] = useState(false);
+  // The list is seen first: the chat that it covers waits.
+  const drawn = usePainted();
   const guided = panel?.kind === "guide";
   // What was open belonged to the gateway that was left.
   if (phase === "unpaired" && panel) setPanel(undefined);
@@ -81,11 +83,6 @@ export function App() {
   }, [now.theme]);
   const covered = narrow && inList;
   useEffect(() => store.cover(covered), [store, covered]);
-  // The list is seen first: the chat that it covers waits until there is time.
-  useEffect(() => {
-    const waiting = requestIdleCallback(() => draw(true), { timeout: 1000 });
-    return () => cancelIdleCallback(waiting);
-  }, []);
 
   const showChat = useCallback(
     (id?: string) => {

@@ -138,26 +138,26 @@ function Minds() {
           />
         )}
       </Row>
-      <Row title="时区" note={zone && zone !== here ? `这台电脑是 ${here}` : "定时任务按这个时区算"}>
+      <Row title="时区" note="定时任务按这个时区算">
         {waits && !problem ? (
           <span className={styles.value}>{waits}</span>
         ) : (
-          <>
-            {!member && zone !== here && (
-              <Button size={36} disabled={busy} onClick={() => void save({ userTimezone: here })}>
-                用这台电脑的
-              </Button>
-            )}
-            <Choice
-              label="时区"
-              disabled={member || busy}
-              value={zone || here}
-              options={zones}
-              onChange={(userTimezone) => void save({ userTimezone })}
-            />
-          </>
+          <Choice
+            label="时区"
+            disabled={member || busy}
+            value={zone || here}
+            options={zones}
+            onChange={(userTimezone) => void save({ userTimezone })}
+          />
         )}
       </Row>
+      {known && !member && zone !== here && (
+        <Row title={`这台设备在 ${here}`}>
+          <Button size={36} disabled={busy} onClick={() => void save({ userTimezone: here })}>
+            用这个时区
+          </Button>
+        </Row>
+      )}
       {problem && (
         <Row title="没读到" note={problem} tone="danger">
           <Button size={36} onClick={() => void read()}>

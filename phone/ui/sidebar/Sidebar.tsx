@@ -12,6 +12,7 @@ import { NameField } from "../../../src/renderer/ui/sidebar/NameField.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import type { ChromeHost } from "../../native.ts";
 import { useOps, useStore } from "../../store/store.ts";
+import { usePainted } from "../app/after-paint.ts";
 import { useDevice } from "../app/device.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { railWidth } from "../app/viewport.ts";
@@ -25,6 +26,8 @@ export interface SidebarProps {
   onPanel: OnPanel;
   onOpen(id: string): void;
 }
+
+const lowestRow = 56;
 
 type OpenMenu = (at: Point, items: readonly MenuItem[], above?: boolean) => void;
 
@@ -45,6 +48,8 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   const narrow = useNarrow();
   const native = (store.host as ChromeHost).chrome !== undefined;
   const dragging = useDragging();
+  // Each row delays the first picture, whether it is in sight or not.
+  const rows = usePainted() ? undefined : Math.ceil(innerHeight / lowestRow);
 
   const openMenu: OpenMenu = (at, items, above = false) => setMenu({ at, items, above });
   const pins = store.pinned();
@@ -99,7 +104,9 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
                 target={dragging.onto(`group:${group.id}`, { zone: group.id })}
               />
               {!group.folded &&
-                byId(group.bots, shown).map((bot) => <Row key={bot.id} {...entry(bot, group.id)} />)}
+                byId(group.bots, shown)
+                  .slice(0, rows)
+                  .map((bot) => <Row key={bot.id} {...entry(bot, group.id)} />)}
               {!group.folded && byId(group.bots, shown).length === 0 && (
                 <p className={styles.note} {...dragging.onto(`empty:${group.id}`, { zone: group.id })}>
                   把 Bot 拖到这里
@@ -112,7 +119,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
               其他
             </div>
           )}
-          {loose.map((bot) => (
+          {loose.slice(0, rows).map((bot) => (
             <Row key={bot.id} {...entry(bot, "loose")} />
           ))}
           {!now.listed && now.ready && bots.length === 0 && <p className={styles.note}>正在读取…</p>}

@@ -83,14 +83,22 @@ const texts = (value: unknown): string[] => list(value).filter((entry) => typeof
 export function createReactions({ storage, clock }: Surroundings, own: KeyStorage) {
   const signal = createSignal();
   let version = 0;
-  let table: Table = Object.fromEntries(
-    Object.entries(record(readJson(storage, tableKey))).map(([key, value]) => [key, summariesOf(value)]),
-  );
-  let older: Readonly<Record<string, string[]>> = Object.fromEntries(
-    Object.entries(record(readJson(storage, olderKey))).map(([key, value]) => [key, texts(value)]),
-  );
+  let known: { table: Table; older: Readonly<Record<string, string[]>> } | undefined;
   const landed = new Map<string, number>();
   let writing: (() => void) | undefined;
+  /** Read when a line is first drawn: a page shows something else before. */
+  function tables() {
+    known ??= {
+      table: Object.fromEntries(
+        Object.entries(record(readJson(storage, tableKey))).map(([key, value]) => [key, summariesOf(value)]),
+      ),
+      older: Object.fromEntries(
+        Object.entries(record(readJson(storage, olderKey))).map(([key, value]) => [key, texts(value)]),
+      ),
+    };
+    return known;
+  }
+
   // Read anew each time, for other windows write them too.
   const favoritesIn = (key: string) => texts(readJson(own, key));
 
@@ -100,10 +108,10 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
   }
 
   function setTable(next: Table) {
-    table = next;
+    tables().table = next;
     writing?.();
     writing = clock.after(restMs, () => {
-      const latest = Object.fromEntries(Object.entries(table).slice(-mostStored));
+      const latest = Object.fromEntries(Object.entries(next).slice(-mostStored));
       write(storage, tableKey, JSON.stringify(latest));
     });
     tell();
@@ -114,7 +122,7 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
     tell();
   }
 
-  const summaries = (key: string): ReactionSummary[] => table[key] ?? [];
+  const summaries = (key: string): ReactionSummary[] => tables().table[key] ?? [];
   const recentList = () => favoritesIn(recentKey);
   const pinnedList = () => favoritesIn(pinnedKey);
 
@@ -126,7 +134,7 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
     pinnedList,
 
     /** What a line shows, for comparing. */
-    shown: (key: string): unknown => table[key] ?? older[key],
+    shown: (key: string): unknown => tables().table[key] ?? tables().older[key],
 
     /** `live`: the person or the gateway changed it just now. */
     put(key: string, next: ReactionSummary[], live = false) {
@@ -136,16 +144,18 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
           if (count > (before.get(emoji) ?? 0)) landed.set(`${key}|${emoji}`, clock.now());
         }
       }
+      const { table, older } = tables();
       if (older[key]) {
         const { [key]: _, ...rest } = older;
-        older = rest;
-        write(storage, olderKey, JSON.stringify(older));
+        tables().older = rest;
+        write(storage, olderKey, JSON.stringify(rest));
       }
       setTable({ ...table, [key]: next });
     },
 
     /** Replaces what a chat's lines show; a line whose reactions were taken away stays without. */
     putChat(chat: string, entries: Readonly<Record<string, ReactionSummary[]>>) {
+      const { table } = tables();
       const kept = Object.entries(table).filter(
         ([key, value]) => value.length === 0 || !key.startsWith(reactionKey(chat, "")),
       );
@@ -163,13 +173,14 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
     /** The lines are gone with their gateway; the person's favourites stay. */
     forget() {
       landed.clear();
-      older = {};
+      tables().older = {};
       storage.removeItem(olderKey);
       setTable({});
     },
 
     /** The person's emoji on a line; `fallback` is the one that the transcript told of. */
     mineOf(key: string, fallback?: string): string | undefined {
+      const { table, older } = tables();
       const own = table[key];
       if (own) return own.find(({ identities }) => identities.some(isPerson))?.emoji;
       // A phone tells the Bot alone of its reactions, in words that the transcript has.
@@ -177,9 +188,10 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
     },
 
     groups(key: string, fallback?: { emoji: string; mine: boolean }): ReactionChip[] {
-      const known = table[key];
-      if (known) {
-        return known.map(({ emoji, count, identities }) => ({
+      const { table, older } = tables();
+      const told = table[key];
+      if (told) {
+        return told.map(({ emoji, count, identities }) => ({
           emoji,
           count,
           mine: identities.some(isPerson),

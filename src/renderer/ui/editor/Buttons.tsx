@@ -1,4 +1,4 @@
-import { type MouseEvent, useRef, useState } from "react";
+import { type MouseEvent, useCallback, useEffect, useRef, useState } from "react";
 import { IconButton, type IconButtonProps } from "../kit/Button.tsx";
 import type { IconName } from "../kit/Icon.tsx";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
@@ -29,11 +29,26 @@ export function More({ commands, onFiles, onCapture, onTeach }: MoreProps) {
   const picker = useRef<HTMLInputElement>(null);
   /** The press on the button that closes the menu must not open it again. */
   const pressed = useRef(false);
+  const button = useRef<Element>(null);
+  const place = useCallback(() => {
+    const { left, top } = button.current!.getBoundingClientRect();
+    setMenu({ x: left, y: top });
+  }, []);
   const open = ({ currentTarget, detail }: MouseEvent) => {
-    const { left, top } = currentTarget.getBoundingClientRect();
-    setMenu(pressed.current && detail < 2 ? undefined : { x: left, y: top });
+    button.current = currentTarget;
+    if (pressed.current && detail < 2) setMenu(undefined);
+    else place();
     pressed.current = false;
   };
+  // The menu takes the focus, and with it a phone's keyboard away: the composer then stands elsewhere.
+  const shown = menu !== undefined;
+  useEffect(() => {
+    const around = shown && button.current?.closest("main");
+    if (!around) return;
+    const observer = new ResizeObserver(place);
+    observer.observe(around);
+    return () => observer.disconnect();
+  }, [shown, place]);
   const items: MenuItem[] = [
     { icon: "attach", label: "添加文件或图片", run: () => picker.current?.click() },
     ...(phone ? [] : [{ icon: "capture", label: "框选屏幕上的一块", run: onCapture } as const]),

@@ -46,7 +46,7 @@ export const Avatar = memo(function Avatar({ look, size = 32, busy = false, mood
 /** Smaller figures are flat. */
 const leastSolid = 22;
 /** Smaller ones turn solid when they first move: at rest nobody sees their depth. */
-const alwaysSolid = 48;
+const alwaysSolid = 50;
 const pokeMs = 1400;
 
 interface FigureProps {
