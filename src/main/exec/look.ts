@@ -23,6 +23,9 @@ const mostBytes = 64 * 1024 * 1024;
 export const tooMuch = "文件太多，看不全";
 const noAnswer = "文件夹一直没打开，看不了里面";
 
+/** Nothing is there, or nothing that a command could read either. Any other failure says nothing about the disk. */
+const barred = new Set("ENOENT ENOTDIR EACCES EPERM ELOOP ENAMETOOLONG EINVAL".split(" "));
+
 /**
  * A word of a command as the path that the system takes it for. Before ".." a link counts as the folder that it leads to,
  * so nothing is folded here.
@@ -47,8 +50,8 @@ function openDisk(end: number): Disk {
     try {
       return await read();
     } catch (error) {
-      if (error instanceof Unseen) throw error;
-      return otherwise;
+      if (barred.has((error as NodeJS.ErrnoException).code ?? "")) return otherwise;
+      throw error instanceof Unseen ? error : new Unseen(noAnswer);
     }
   };
 
