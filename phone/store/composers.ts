@@ -5,8 +5,9 @@ import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { equal } from "../../src/renderer/app/model/same.ts";
 import { quoteOf } from "../../src/renderer/app/model/text.ts";
 import { remember as rememberSent } from "../../src/renderer/app/surroundings/sent.ts";
+import { messageOf } from "../../src/shared/scrub.ts";
 import { type Chats, isCopy } from "./chats.ts";
-import { type Core, fault } from "./core.ts";
+import { type Core, fault, NotSent } from "./core.ts";
 import {
   type Aside,
   asides,
@@ -30,6 +31,8 @@ export interface SendExtra {
 export interface Departure {
   line: UserLine & { nonce: string };
   letter: Unsent;
+  /** What stood in the composer with these words, though the gateway may have it. */
+  before?: Unsent;
 }
 
 /** What stands in the composers, and what has left them and may not have arrived. */
@@ -185,18 +188,22 @@ export function createComposers(core: Core & Chats) {
       if (quote) patch(({ replying }) => ({ replying: { ...replying, [chat]: undefined } }));
       core.echo(chat, line);
       fault(core, chat, "");
-      return { line, letter };
+      return { line, letter, before };
     },
 
     arrive,
 
     /** It did not get through, as far as is known. */
-    comeBack(chat: string, letter: Unsent, problem: string): void {
+    comeBack(chat: string, { letter, before }: Pick<Departure, "letter" | "before">, error: unknown): void {
+      const problem = messageOf(error);
       core.echo(chat);
       core.show(chat);
       giveBack(chat, letter);
       fault(core, chat, problem);
-      doubt(chat, letter, problem);
+      // What surely was not sent leaves open what was in doubt before.
+      const open = error instanceof NotSent ? before : letter;
+      if (open) doubt(chat, open, problem);
+      else dropLetter(storage, chat);
       resolve();
     },
 

@@ -8,6 +8,7 @@ import type { PageWindow } from "../../src/renderer/app/surroundings/window.ts";
 import type { Host } from "../../src/shared/channels.ts";
 import { type Clock, wait } from "../../src/shared/clock.ts";
 import { record, string } from "../../src/shared/read.ts";
+import { messageOf } from "../../src/shared/scrub.ts";
 import type { Turn } from "../model/turn.ts";
 import type { State } from "./state.ts";
 import type { WaitingFiles } from "./waiting-files.ts";
@@ -81,6 +82,9 @@ export interface Letter {
   idempotencyKey: string;
 }
 
+/** There was no link from the beginning: the gateway can't have the message. */
+export class NotSent extends Error {}
+
 /** Hands the gateway a message of that chat, whose turn then follows the run that it began. */
 export async function post(
   core: Core,
@@ -97,7 +101,9 @@ export async function post(
     sizeBytes: size,
   }));
   const send = () => core.host.call("chat.send", { ...letter, ...(files.length > 0 && { attachments }) });
-  await reach(core);
+  await reach(core).catch((error: unknown) => {
+    throw new NotSent(messageOf(error));
+  });
   const answer = await send().catch(async (error: unknown) => {
     if (isLinked(core)) throw error;
     // Nobody knows whether it has arrived; under the same key it arrives only once.

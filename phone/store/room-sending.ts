@@ -5,7 +5,7 @@ import { quoteOf } from "../../src/renderer/app/model/text.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { envelope } from "../model/messages.ts";
 import type { Chats } from "./chats.ts";
-import type { Composers, SendExtra } from "./composers.ts";
+import type { Composers, Departure, SendExtra } from "./composers.ts";
 import { type Core, fault, post, setTurn } from "./core.ts";
 import type { Runs } from "./runs.ts";
 import { dropLetter, keepLetter, letters, type Unsent } from "./unsent.ts";
@@ -74,17 +74,22 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
   }
 
   /** Asks those who have not answered yet; true when the message has arrived. */
-  async function pass(chat: string, room: Room, first: Unsent): Promise<boolean> {
+  async function pass(
+    chat: string,
+    room: Room,
+    departure: Pick<Departure, "letter" | "before">,
+  ): Promise<boolean> {
     const { gateway } = core.work;
     const here = () => core.work.gateway === gateway;
-    let letter = first;
+    const { members } = departure.letter;
+    let { letter } = departure;
     const keep = (change: Partial<Unsent>) => {
       letter = { ...letter, ...change, at: clock.now() };
       if (here()) keepLetter(storage, chat, letter);
     };
     halted.delete(chat);
     try {
-      for (const member of first.members) {
+      for (const member of members) {
         if (halted.has(chat) || !here()) break;
         await ask(chat, room, member, letter, () => keep({ begun: true }));
         if (halted.has(chat) || !here()) break;
@@ -95,7 +100,7 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     } catch (error) {
       // Whom the message reached has answered; to write it again would ask them twice.
       if (here() && letter.begun) fault(core, chat, `${messageOf(error)}，${unasked(letter.members)}`);
-      else if (here()) core.comeBack(chat, letter, messageOf(error));
+      else if (here()) core.comeBack(chat, departure, error);
     }
     speaking.delete(chat);
     if (!here()) return letter.begun === true;
@@ -115,7 +120,7 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
       else if (clock.now() - letter.at > freshFor) fault(core, chat, unasked(members));
       else {
         fault(core, chat, "");
-        void pass(chat, room, { ...letter, members });
+        void pass(chat, room, { letter: { ...letter, members } });
       }
     }
   }
@@ -140,7 +145,7 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     async sendRoom(chat: string, text: string, extra: SendExtra): Promise<boolean> {
       const room = core.rooms.get(gidOf(chat));
       if (room && !extra.attachments?.length)
-        return pass(chat, room, core.depart(chat, text, extra, addressed(room, text)).letter);
+        return pass(chat, room, core.depart(chat, text, extra, addressed(room, text)));
       const problem = room ? "群里暂时发不了附件，单独发给某个 Bot 吧" : "这个群聊不在了，没有发出去";
       core.refuse(chat, text, extra, problem);
       return false;

@@ -17,7 +17,8 @@ export function createSending(core: Core & Runs & Composers & RoomSending) {
     const named = mentionFinder(mentions)(text).filter((part) => typeof part !== "string");
     const others = mentions.filter((one) => one.id !== bot && named.includes(one));
     const { gateway } = core.work;
-    const { line, letter } = core.depart(bot, text, extra);
+    const departure = core.depart(bot, text, extra);
+    const { line } = departure;
     const end = core.begin(bot);
     try {
       const message = paragraphs(
@@ -32,7 +33,7 @@ export function createSending(core: Core & Runs & Composers & RoomSending) {
     } catch (error) {
       if (core.work.gateway !== gateway) return false;
       end();
-      core.comeBack(bot, letter, messageOf(error));
+      core.comeBack(bot, departure, error);
       return false;
     }
   }
