@@ -91,7 +91,7 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
     eraseWritten(chat) {
       const { pinned, hiddenLines } = store.snapshot();
       for (const pin of pinned[chat] ?? []) store.pinLine(chat, pin, "", false);
-      for (const id of hiddenLines[chat] ?? []) store.hideLine(chat, id, false);
+      store.hideLines(chat, hiddenLines[chat] ?? [], false);
       store.reply(chat);
       store.draft(chat, "");
       store.keepDraft(chat);

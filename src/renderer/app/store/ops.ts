@@ -160,6 +160,8 @@ export interface Branches {
 export interface Sync {
   reply(chat: string, quote?: Quote): void;
   hideLine(chat: string, line: string, on?: boolean): void;
+  /** All of them at once. */
+  hideLines(chat: string, lines: readonly string[], on?: boolean): void;
   pinLine(chat: string, line: ChatLine | Pin, text: string, on?: boolean): void;
   markSeen(chat: string): void;
   markUnread(chat: string): void;

@@ -18,6 +18,17 @@ async function begin(latency = 0) {
   return { ...world, one, other, say };
 }
 
+test("of many lines that are deleted at once the other Mac hears each, and of none that came back", async () => {
+  const { one, other, pass } = await begin(100);
+  const lines = one.store.snapshot().lines[chat]!.map(({ id }) => id);
+  const many = [...lines, ...Array.from({ length: 20 }, (_, at) => `former${at}`)];
+  one.store.hideLines(chat, many);
+  one.store.hideLines(chat, lines, false);
+  await pass(9000);
+  expect(other.store.snapshot().hiddenLines[chat]?.toSorted()).toEqual(many.slice(lines.length).toSorted());
+  expect(one.store.snapshot().hiddenLines[chat]).toHaveLength(20);
+});
+
 test("draft, pin, hidden line and seen mark made on one Mac appear on the other", async () => {
   const { one, other, pass, say } = await begin();
   const [first, second] = one.store.snapshot().lines[chat]!;

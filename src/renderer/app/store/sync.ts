@@ -18,6 +18,7 @@ const keptAfter = 300;
 /** So long after the last key the composer is still the person's. */
 const typing = 4000;
 const longestPin = 300;
+const toldAtOnce = 4;
 /** The gateway has taken a change by then, or never got it. */
 const answered = 4000;
 
@@ -183,6 +184,19 @@ export function createSync(store: Core & Sync): Sync {
     }
   }
 
+  /** Tells many changes a few at a time; one that was taken back meanwhile is told no more. */
+  function tellAll(chat: string, all: readonly ChatChange[]): void {
+    for (const change of all) note(chat, change);
+    let next = 0;
+    const work = async () => {
+      while (next < all.length) {
+        const change = all[next++]!;
+        if (untold.get(chat)?.get(subjectOf(change))?.change === change) await store.tellChat(chat, change);
+      }
+    };
+    for (let line = 0; line < toldAtOnce; line++) void work();
+  }
+
   const polls = singleFlight(async () => {
     takeOver();
     const since = work.chatRev;
@@ -266,7 +280,8 @@ export function createSync(store: Core & Sync): Sync {
       if (changes.get(subject)?.change === change) settle(chat, subject);
       const { rev, entry } = record(answer);
       if (rev === work.chatRev + 1) work.chatRev += 1;
-      if (isRecord(entry)) store.adoptChat(chat, entry);
+      // Of many changes the last answer tells of all.
+      if (isRecord(entry) && changes.size < toldAtOnce) store.adoptChat(chat, entry);
     },
 
     queueDraft(chat) {
@@ -305,14 +320,20 @@ export function createSync(store: Core & Sync): Sync {
       store.queueDraft(chat);
     },
 
-    hideLine(chat, id, on = true) {
-      const line = arrivedAs(chat, id);
+    hideLine: (chat, id, on) => store.hideLines(chat, [id], on),
+
+    hideLines(chat, ids, on = true) {
+      const here = new Set(store.snapshot().lines[chat]?.map(({ id }) => id));
+      const changed = new Set(ids.map((id) => (here.has(id) ? id : arrivedAs(chat, id))));
       store.patch(({ hiddenLines }) => {
-        const others = hiddenLines[chat]?.filter((id) => id !== line) ?? [];
-        return { hiddenLines: { ...hiddenLines, [chat]: on ? [...others, line] : others } };
+        const others = hiddenLines[chat]?.filter((id) => !changed.has(id)) ?? [];
+        return { hiddenLines: { ...hiddenLines, [chat]: on ? [...others, ...changed] : others } };
       });
       keepMarks(storage, chat, store.snapshot());
-      store.tellChat(chat, { hide: line, on });
+      tellAll(
+        chat,
+        [...changed].map((hide) => ({ hide, on })),
+      );
     },
 
     pinLine(chat, line, words, on = true) {

@@ -24,13 +24,17 @@ const undoMs = 6000;
 export function hideLines(view: View, ids: readonly string[]): void {
   if (ids.length === 0) return;
   const { chat, store } = view;
-  const remove = (id: string): Removal => {
-    const bring = store.withdraw(chat, id);
-    if (bring) return { bring, unsent: true };
-    store.hideLine(chat, id);
-    return { bring: () => store.hideLine(chat, id, false) };
+  const unsent = new Map(ids.map((id) => [id, store.withdraw(chat, id)]));
+  const told = ids.filter((id) => !unsent.get(id));
+  if (told.length > 0) store.hideLines(chat, told);
+  const removed: Removal = {
+    count: ids.length,
+    unsent: told.length === 0,
+    bring() {
+      for (const bring of unsent.values()) bring?.();
+      if (told.length > 0) store.hideLines(chat, told, false);
+    },
   };
-  const removed = ids.map(remove);
   view.set({ removed });
   setTimeout(() => {
     if (view.get().removed === removed) view.set({ removed: undefined });

@@ -9,11 +9,14 @@ import { begin } from "../entry/begin.ts";
 import type { Journey } from "./finding/journey.ts";
 import type { Over } from "./over/over.ts";
 
+/** What was taken off the screen. */
 export interface Removal {
-  /** Shows the line again. */
+  /** In messages. */
+  count: number;
+  /** Nobody has got any of them. */
+  unsent: boolean;
+  /** Shows them again. */
   bring(): void;
-  /** Nobody has got it. */
-  unsent?: boolean;
 }
 
 /** What the screen shows of a chat beyond the conversation itself. */
@@ -22,8 +25,8 @@ export interface ViewState {
   problem: string;
   /** The ids of the chosen lines, as long as lines are being chosen. */
   selection?: readonly string[];
-  /** The lines that were taken off the screen just now. */
-  removed?: readonly Removal[];
+  /** What was taken off the screen just now. */
+  removed?: Removal;
   /** Words are being looked for in the chat. */
   finding?: boolean;
   /** On the way back to a line that is not loaded yet. */

@@ -4,6 +4,7 @@ import { IconButton } from "../kit/Button.tsx";
 import { composing } from "../kit/keyboard.ts";
 import styles from "./Answer.module.css";
 import { goOn, useBegun } from "./begun.ts";
+import { filesRefused, useFilesRefused } from "./files-refused.ts";
 
 export interface AnswerProps {
   threadKey: string;
@@ -16,6 +17,7 @@ export interface AnswerProps {
 export function Answer({ threadKey, reply, onSend }: AnswerProps) {
   const store = useOps();
   const [text, write] = useBegun(threadKey);
+  const { refused, hear } = useFilesRefused();
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
     goOn(field.current);
@@ -29,7 +31,7 @@ export function Answer({ threadKey, reply, onSend }: AnswerProps) {
   };
   const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";
   return (
-    <footer className={styles.answer}>
+    <footer className={styles.answer} {...hear}>
       <div className={styles.box}>
         <textarea
           ref={field}
@@ -53,7 +55,13 @@ export function Answer({ threadKey, reply, onSend }: AnswerProps) {
           onClick={send}
         />
       </div>
-      <p>{reply ? "这里的话不会进主对话，它记得开线程之前聊过的" : "你在这里发的话只发给这个任务"}</p>
+      <p role="status">
+        {refused
+          ? filesRefused
+          : reply
+            ? "这里的话不会进主对话，它记得开线程之前聊过的"
+            : "你在这里发的话只发给这个任务"}
+      </p>
     </footer>
   );
 }

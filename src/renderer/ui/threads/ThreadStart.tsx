@@ -7,6 +7,7 @@ import { TextArea } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { goOn, useBegun } from "./begun.ts";
+import { filesRefused, useFilesRefused } from "./files-refused.ts";
 import styles from "./ThreadStart.module.css";
 
 export interface ThreadStartProps {
@@ -20,6 +21,7 @@ export interface ThreadStartProps {
 export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
   const [name, store] = useStore(({ bots }) => bots.find(({ id }) => id === bot)?.name ?? "Bot");
   const [text, write] = useBegun(`${bot} ${source.id}`);
+  const { refused, hear } = useFilesRefused();
   const [problem, setProblem] = useState("");
   const [busy, setBusy] = useState(false);
   const running = useRef(false);
@@ -44,7 +46,7 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
   useEffect(() => () => opening.off.abort(), [opening]);
   return (
     <Sheet label="在线程里回复" onClose={onClose}>
-      <SheetFrame width={480} className={styles.sheet}>
+      <SheetFrame width={480} className={styles.sheet} {...hear}>
         <header>
           <h1>在线程里回复</h1>
           <IconButton name="close" label="关闭" onClick={onClose} />
@@ -67,9 +69,9 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
             void start();
           }}
         />
-        {problem && (
+        {(problem || refused) && (
           <p className={styles.problem} role="alert">
-            {problem}
+            {problem || filesRefused}
           </p>
         )}
         <footer>

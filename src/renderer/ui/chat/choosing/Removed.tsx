@@ -8,13 +8,13 @@ export function Removed() {
   const removed = useViewState("removed");
   if (!removed) return null;
   const undo = () => {
-    for (const { bring } of removed) bring();
+    removed.bring();
     view.set({ removed: undefined });
   };
   return (
     <p className={styles.bar} role="status">
-      {removed.length > 1 ? `删掉了 ${removed.length} 条` : "删掉了一条"}
-      {removed.every(({ unsent }) => unsent) ? "，没有发出去" : "，只是不再显示，Bot 记得它"}
+      {removed.count > 1 ? `删掉了 ${removed.count} 条` : "删掉了一条"}
+      {removed.unsent ? "，没有发出去" : "，只是不再显示，Bot 记得它"}
       <WordButton onClick={undo}>撤销</WordButton>
     </p>
   );
