@@ -2,7 +2,7 @@ import type { JobRow, Schedule } from "../../../../shared/methods/bots.ts";
 import { isRecord, numeric, record, worded } from "../../../../shared/read.ts";
 import type { Methods, Realm } from "../realm.ts";
 import { type Script, said, start, tell } from "../runs.ts";
-import { day } from "../seeds/names.ts";
+import { due } from "../schedule.ts";
 import { type JobRun, seedJobs, seedRuns } from "../seeds/routines.ts";
 import { mainKey, sessionOf } from "../sessions.ts";
 
@@ -81,7 +81,7 @@ export function routineMethods(realm: Realm): Methods {
         sessionTarget: worded(sessionTarget) || undefined,
         declarationKey: worded(declarationKey) || undefined,
         payload: { kind: "agentTurn", message: worded(record(payload).message) },
-        nextRunAtMs: clock.now() + day,
+        nextRunAtMs: due(asItCame(schedule), clock.now()),
       };
       change([...jobs, job]);
       return { id: job.id };
@@ -95,7 +95,10 @@ export function routineMethods(realm: Realm): Methods {
       const next = {
         ...job,
         enabled: typeof enabled === "boolean" ? enabled : job.enabled,
-        schedule: isRecord(schedule) ? asItCame(schedule) : job.schedule,
+        ...(isRecord(schedule) && {
+          schedule: asItCame(schedule),
+          nextRunAtMs: due(asItCame(schedule), clock.now()),
+        }),
       };
       change(jobs.map((one) => (one === job ? next : one)));
       return {};

@@ -1,10 +1,15 @@
-import type { JobRow, JobRunRow } from "../../../../shared/methods/bots.ts";
+import type { JobRow, JobRunRow, Schedule } from "../../../../shared/methods/bots.ts";
+import { due } from "../schedule.ts";
 import { day, hour, names, second } from "./names.ts";
 
 export type JobRun = JobRunRow & { jobId: string; ts: number };
 
-const tz = "Asia/Tokyo";
+const daily: Schedule = { kind: "cron", expr: "7 8 * * *" };
+const mondays: Schedule = { kind: "cron", expr: "3 9 * * 1" };
 const unreachable = "任务清单打不开：登录过期了";
+
+/** When the digest came last. */
+export const digestAt = (now: number): number => due(daily, now, -1);
 
 export const seedJobs = (now: number): JobRow[] => [
   {
@@ -12,24 +17,24 @@ export const seedJobs = (now: number): JobRow[] => [
     name: "每天早上的行业摘要",
     agentId: "digest",
     enabled: true,
-    schedule: { kind: "cron", expr: "7 8 * * *", tz },
-    nextRunAtMs: now + 14 * hour,
+    schedule: daily,
+    nextRunAtMs: due(daily, now),
     payload: {
       kind: "agentTurn",
       message: "整理昨天到今天早上的行业新闻，挑三条最要紧的，每条一句话，附上出处。",
     },
-    state: { lastRunAtMs: now - hour, lastRunStatus: "ok", consecutiveErrors: 0 },
+    state: { lastRunAtMs: digestAt(now), lastRunStatus: "ok", consecutiveErrors: 0 },
   },
   {
     id: "r2",
     name: "周一列出没做完的事",
     agentId: "main",
     enabled: true,
-    schedule: { kind: "cron", expr: "3 9 * * 1", tz },
-    nextRunAtMs: now + 3 * day,
+    schedule: mondays,
+    nextRunAtMs: due(mondays, now),
     payload: { kind: "agentTurn", message: "把上周没做完的事列出来，按截止日期排，逾期的标出来。" },
     state: {
-      lastRunAtMs: now - 4 * day,
+      lastRunAtMs: due(mondays, now, -1),
       lastRunStatus: "error",
       lastError: unreachable,
       consecutiveErrors: 1,
@@ -48,8 +53,8 @@ export const seedRuns = (now: number): JobRun[] => [
   {
     jobId: "r1",
     action: "finished",
-    ts: now - hour,
-    runAtMs: now - hour - 21 * second,
+    ts: digestAt(now) + 21 * second,
+    runAtMs: digestAt(now),
     status: "ok",
     durationMs: 21_000,
     summary: `**今早的行业摘要**已经发给你：竞品 A 涨价一成，竞品 B 上了离线模式，应用商店改了审核说明。${names.main}那边的评审提醒也写进去了。`,
@@ -58,8 +63,8 @@ export const seedRuns = (now: number): JobRun[] => [
   {
     jobId: "r1",
     action: "finished",
-    ts: now - 25 * hour,
-    runAtMs: now - 25 * hour - 34 * second,
+    ts: digestAt(now) - day + 34 * second,
+    runAtMs: digestAt(now) - day,
     status: "ok",
     durationMs: 34_000,
     summary: "三条新闻，都附了出处。",
@@ -68,8 +73,8 @@ export const seedRuns = (now: number): JobRun[] => [
   {
     jobId: "r2",
     action: "finished",
-    ts: now - 4 * day,
-    runAtMs: now - 4 * day,
+    ts: due(mondays, now, -1) + 3 * second,
+    runAtMs: due(mondays, now, -1),
     status: "error",
     durationMs: 3000,
     error: unreachable,
