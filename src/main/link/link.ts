@@ -8,6 +8,7 @@ import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/r
 import { cloudOrigin } from "../../shared/setup.ts";
 import { messageOf, plain, unbrand, unbranded } from "../net/error-texts.ts";
 import { type Http, TooLarge } from "../net/http.ts";
+import { awaitGreeting } from "./comeback.ts";
 import { JoiningKeys, keptAfterLeaving } from "./connection-keys.ts";
 import { Failover } from "./failover.ts";
 import { deviceHooks, identityOf } from "./identity.ts";
@@ -63,6 +64,10 @@ export class Link {
   /** Counts what was begun: only the newest may go on. */
   #run = 0;
   #unlockings = 0;
+  /** Ends the wait for a gateway that is gone. */
+  #leave = () => {};
+  /** The gateway greeted, but has let nobody in since. */
+  #inVain = false;
 
   constructor(tools: LinkTools, hooks: LinkHooks) {
     this.#tools = tools;
@@ -151,6 +156,8 @@ export class Link {
         connected: () => {
           merge = liveText();
           session.connected("chat");
+          this.#leave();
+          this.#inVain = false;
           this.#set({ phase: "ready" });
         },
         event: (frame) => {
@@ -159,7 +166,10 @@ export class Link {
           void this.#drop();
           this.#set({ phase: "resting" });
         },
-        lost: () => this.#set({ phase: "connecting" }),
+        lost: () => {
+          this.#set({ phase: "connecting" });
+          this.#awaitReturn();
+        },
         refused: ({ detailCode, reason }) => {
           const removed = detailCode === refusal.pairingRequired;
           this.#giveUp(removed ? "这台设备被移出了，需要重新连接" : unbrand(reason) || refusedText);
@@ -345,6 +355,7 @@ export class Link {
   }
 
   async #drop(): Promise<void> {
+    this.#leave();
     const client = this.#client;
     this.#client = null;
     this.#endpoint = () => undefined;
@@ -357,8 +368,21 @@ export class Link {
   #rest(reason: string): void {
     const run = this.#run;
     this.#giveUp(reason);
+    this.#awaitReturn();
     this.#tools.gateway.clock.after(restMs, () => {
       if (this.#run === run) this.start().catch((error) => this.#giveUp(plain(error)));
+    });
+  }
+
+  /** Begins anew as soon as the gateway is back. */
+  #awaitReturn(): void {
+    const session = this.#session;
+    this.#leave();
+    if (this.place !== "cloud" || !session || this.#inVain) return;
+    const headers = { ...session.descriptor?.headers, [channelHeader]: "chat" };
+    this.#leave = awaitGreeting(this.#tools.gateway, session.endpoints(), headers, () => {
+      this.#inVain = true;
+      this.start().catch((error) => this.#giveUp(plain(error)));
     });
   }
 
