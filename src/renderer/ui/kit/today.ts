@@ -10,7 +10,14 @@ const listeners = new Set<() => void>();
 let known = 0;
 let timer: ReturnType<typeof setTimeout>;
 
+/** Whoever comes back to a computer that slept sees the right day at once. */
+const comesBack = [
+  [globalThis, "focus"],
+  [globalThis.document, "visibilitychange"],
+] as const;
+
 function look(): void {
+  clearTimeout(timer);
   const before = known;
   known = today();
   const rest = new Date().setHours(24, 0, 0, 0) - Date.now();
@@ -19,11 +26,16 @@ function look(): void {
 }
 
 function subscribe(listener: () => void): () => void {
-  if (listeners.size === 0) look();
+  if (listeners.size === 0) {
+    look();
+    for (const [target, name] of comesBack) target?.addEventListener(name, look);
+  }
   listeners.add(listener);
   return () => {
     listeners.delete(listener);
-    if (listeners.size === 0) clearTimeout(timer);
+    if (listeners.size > 0) return;
+    clearTimeout(timer);
+    for (const [target, name] of comesBack) target?.removeEventListener(name, look);
   };
 }
 
