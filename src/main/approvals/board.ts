@@ -1,6 +1,7 @@
 import { botOf } from "../../shared/calls.ts";
 import { channels } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
+import { cut } from "../../shared/read.ts";
 import type { Approval, NodeStatus, TrailEntry } from "../../shared/records.ts";
 import { withinBounds } from "../../shared/trail.ts";
 import type { Desktop, Window } from "../desktop/desktop.ts";
@@ -14,6 +15,8 @@ const answering = 500;
 
 /** A person who was called so often for one Bot knows that it waits. */
 const mostNotices = 3;
+
+const longestNotice = 300;
 
 interface Words {
   title: string;
@@ -71,7 +74,8 @@ export class Board {
   /** Shows what the gateway wants to know. */
   announce(card: Approval): void {
     if (card.plugin) this.raise(card, { title: "Bot 要你批准一步操作", body: card.title });
-    else this.raise(card, { title: "Bot 想在这台 Mac 上运行命令", body: card.code ?? "" });
+    else
+      this.raise(card, { title: "Bot 想在这台 Mac 上运行命令", body: cut(card.code ?? "", longestNotice) });
   }
 
   /** Somebody answered it, or nobody can any more. */

@@ -305,6 +305,16 @@ test("what took too long before the question or after it neither asks nor runs",
   expect(touched.asked).toEqual([]);
 });
 
+test("what nobody can read through, or what says not where it belongs, is never asked about", async () => {
+  const { invoke, cards, ran } = open({ local: allowed });
+  for (const [command, params] of [
+    ["calendar.events", { x: "长".repeat(300_000) }],
+    ["vault.use", { action: "save", site: " " }],
+  ] as const)
+    expect(await invoke(command, params)).toMatchObject({ code: "INVALID_INPUT" });
+  expect([cards, ran]).toEqual([[], []]);
+});
+
 test("a Bot can't bury the person in questions, nor keep another Bot from asking", async () => {
   const { invoke, cards } = open();
   const ask = (sessionKey: string) => invoke("calendar.add", {}, { sessionKey });

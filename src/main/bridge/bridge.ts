@@ -9,7 +9,7 @@ import {
 } from "../../shared/calls.ts";
 import { type Clock, wait } from "../../shared/clock.ts";
 import { type CommandMeta, metaOf } from "../../shared/commands.ts";
-import { type Raw, string } from "../../shared/read.ts";
+import { cut, type Raw, string } from "../../shared/read.ts";
 import type { Approval, Decision, Permission, TrailEntry } from "../../shared/records.ts";
 import { oneLine, quotable, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local-settings/local-settings.ts";
@@ -64,6 +64,13 @@ function titleOf(info: CommandMeta, params: Raw): string {
   ]);
   return oneLine(info.title(Object.fromEntries(quoted)));
 }
+
+/** No call needs more, and what nobody can read through nobody can allow. */
+const mostParams = 250_000;
+const mostText = 20_000;
+
+/** A note's text as it will be written. */
+const noteParams = (params: Raw): Raw => ({ ...params, body: cut(string(params.body), mostText) });
 
 const longTitle = 200;
 
@@ -152,6 +159,8 @@ export class Bridge {
     const endsAt = clock.now() + given.timeoutMs;
     const info = metaOf(command);
     if (!info) throw new Failure("UNKNOWN_TOOL", `这台电脑上的 Halvex Bot 还不支持 ${command}`);
+    if (JSON.stringify(given.params).length > mostParams)
+      throw new Failure("INVALID_INPUT", "内容太长了，缩短或者分几次再试");
     const local = settings.readLocal();
     const channel = channelTitles[info.category];
     if (local.channels[info.category] === false)
@@ -212,6 +221,7 @@ export class Bridge {
   async #plain({ command, sessionKey = "", params: { step: _, ...params } }: InvokeRequest): Promise<Raw> {
     if (command === "vault.use") return vaultParams(params);
     if (command === "shell.run") return this.#tools.executors.shell.shellCall(params, sessionKey);
+    if (command === "notes.add") return noteParams(params);
     return command.startsWith("screen.") ? screenParams(command, params) : params;
   }
 

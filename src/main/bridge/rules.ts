@@ -32,13 +32,21 @@ export function mentions(rule: string, category: Category, params: Raw): boolean
 const excepts = /除了|除去|除「|以外|之外|不包括|不含/;
 
 /** As it is read: nothing between the letters that nobody sees, and no letters that only look like others. */
-const asRead = (content: string): string => content.replace(/[\p{Cf}\p{DI}\s]/gu, "").normalize("NFKC");
+function asRead(params: Raw): Raw {
+  const known = read.get(params);
+  if (known) return known;
+  const text = JSON.stringify(params).replace(/[\p{Cf}\p{DI}\s]/gu, "");
+  const made = { text: text.normalize("NFKC") };
+  read.set(params, made);
+  return made;
+}
+
+const read = new WeakMap<Raw, Raw>();
 
 /** A rule wants the person to be asked about this call. */
 export function asksFor(rule: string, category: Category, params: Raw): boolean {
   const meant = excepts.test(rule) ? rule.replace(/[「『“"」』”]/g, " ") : rule;
-  const read = { text: asRead(JSON.stringify(params)) };
-  return mentions(meant, category, params) || mentions(meant, category, read);
+  return mentions(meant, category, params) || mentions(meant, category, asRead(params));
 }
 
 /** What is quoted between these is an entry's own words, and not what it goes into. */

@@ -19,6 +19,8 @@ const actions = ["list", "save", "fill"];
 export function vaultParams(params: Raw): Raw {
   const action = string(params.action) || "fill";
   if (!actions.includes(action)) throw new Failure("INVALID_INPUT", "action 只能是 list、save 或 fill");
+  // What is kept for no site could be filled in anywhere.
+  if (action === "save" && !host(string(params.site))) throw new Failure("INVALID_INPUT", "site 要填");
   return { ...params, action };
 }
 

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from "react";
+import { cut } from "../../../../shared/read.ts";
 import { WordButton } from "../../kit/Button.tsx";
 import { useSize } from "../../kit/size.ts";
 import { useSettled } from "../settled.ts";
@@ -6,17 +7,23 @@ import { noteUnread } from "../unread.ts";
 import styles from "./Exact.module.css";
 import { gapsCounted } from "./gaps.ts";
 
+/** So many characters are drawn while it is folded, and at most: a page would stand still over millions. */
+const drawn = { folded: 5000, most: 200_000 };
+
 /** To the letter what a card would allow. While it is long it is folded, and says so. */
 export function Exact({ card, text }: { card: string; text: string }) {
   const box = useRef<HTMLPreElement>(null);
   const [open, setOpen] = useState(false);
   const [more, setMore] = useState(0);
   const size = useSize(box);
+  const part = cut(text, open ? drawn.most : drawn.folded);
+  const left = text.length - part.length;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another width breaks the lines elsewhere
   useLayoutEffect(() => {
     const { scrollHeight, clientHeight } = box.current!;
     const line = Number.parseFloat(getComputedStyle(box.current!).lineHeight);
-    setMore(open ? 0 : Math.ceil((scrollHeight - clientHeight - 1) / line));
+    const lines = Math.ceil((scrollHeight - clientHeight - 1) / line);
+    setMore(open ? 0 : Math.ceil((lines * text.length) / part.length));
   }, [size, text, open]);
   const settled = useSettled(open);
   const read = more === 0 && (!open || settled);
@@ -24,9 +31,10 @@ export function Exact({ card, text }: { card: string; text: string }) {
   return (
     <div className={styles.exact} data-more={more > 0 || undefined}>
       <pre ref={box} data-open={open || undefined}>
-        {gapsCounted(text).map((part, index) =>
+        {gapsCounted(part).map((part, index) =>
           typeof part === "string" ? part : <i key={index}>{`（空 ${part.empty} 行）\n`}</i>,
         )}
+        {open && left > 0 && <i>{`\n（还有 ${left} 个字，长得放不下）`}</i>}
       </pre>
       {more > 0 && (
         <WordButton aria-expanded={false} onClick={() => setOpen(true)}>
