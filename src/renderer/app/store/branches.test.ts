@@ -79,17 +79,21 @@ test("who goes from one message to an earlier one can still take all of it back"
 });
 
 test("a message that is being rewritten stays so beyond the window's end, with what stood there before", async () => {
-  const { store, storage, open, pass } = await begin();
+  const { store, storage, open, pass, close } = await begin();
   const before = store.snapshot().lines.main!.length;
   const { id } = store.snapshot().lines.main!.findLast(({ role }) => role === "user")!;
   store.draft("main", "写了一半");
+  const file = { ...picture, id: "f", name: "工资单.png", type: "image", size: 7, origin: "file" };
+  store.attach("main", () => ({ files: [file as Attachment] }));
   await store.rewrite("main", id);
   await pass(1000);
+  close();
   const next = await open({ storage });
   await pass(2000);
   expect(next.store.snapshot().rewriting.main).toBeDefined();
   await next.store.cancelRewrite("main");
   expect(next.store.snapshot().drafts.main).toBe("写了一半");
+  expect(next.store.snapshot().faults.main).toContain("工资单.png");
   expect(next.store.snapshot().lines.main).toHaveLength(before);
   const last = await open({ storage });
   expect(last.store.snapshot().rewriting.main).toBe(undefined);
