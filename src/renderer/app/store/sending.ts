@@ -36,7 +36,6 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
   const retries = new Map<string, { failed: number; cancel?: () => void }>();
   /** By nonce: the attempt that is under way. */
   const attempts = new Map<string, Attempt>();
-
   /** Messages, by nonce, that the gateway has been handed once, whatever came of it. */
   const handed = new Set<string>();
   /** Messages, by nonce, before which something else has to end. */
@@ -305,7 +304,9 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
         held.add(nonce);
         await after.catch(() => {});
         held.delete(nonce);
-        if (!find(id, nonce)) return;
+        // The person may have said stop meanwhile, or left the gateway.
+        const item = find(id, nonce);
+        if (!item || !isOpen(item)) return;
       }
       await (waits && ready() ? flush(id) : go(id, nonce));
     },
@@ -343,7 +344,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
         const place = now.findIndex((other) => behind.includes(other.nonce));
         outbox.set(id, now.toSpliced(place < 0 ? now.length : place, 0, item));
         store.patch(({ lines }) => ({ lines: { ...lines, [id]: withLines(lines[id] ?? [], [item]) } }));
-        if (isOpen(item)) go(id, nonce);
+        if (isOpen(item)) ready() ? flush(id) : go(id, nonce);
       };
     },
 
