@@ -1,28 +1,18 @@
 import type { Host } from "../../../shared/channels.ts";
 import { cloudService } from "../../../shared/defaults.ts";
-import { filled, record, records, text } from "../../../shared/read.ts";
+import { filled, many, record, shape, text } from "../../../shared/read.ts";
 import type { BuyCard, SecureCard } from "../../app/model/cards.ts";
 
 export type Cloud = Pick<Host, "session">;
 
 /** What the cloud vault holds, without its secrets. */
-export interface VaultEntry {
-  id: string;
-  kind: string;
-  label: string;
-  summary: string;
-}
+const readEntry = shape({ id: text, kind: text, label: text, summary: text });
+
+export type VaultEntry = ReturnType<typeof readEntry>;
 
 export async function vaultOf(cloud: Cloud): Promise<VaultEntry[]> {
   const { items } = record(await cloud.session("/session/vault"));
-  return records(items)
-    .map(({ id, kind, label, summary }) => ({
-      id: text(id),
-      kind: text(kind),
-      label: text(label),
-      summary: text(summary),
-    }))
-    .filter(({ id }) => id !== "");
+  return many(readEntry)(items).filter(({ id }) => id !== "");
 }
 
 export interface Filling {

@@ -11,8 +11,8 @@ const address = (value: unknown): string => webAddress(value, 4000);
 
 /** A web page that a Bot made, and the cloud service keeps. */
 const readPage = shape({
-  id: (value) => text(value),
-  title: (value) => text(value),
+  id: text,
+  title: text,
   /** Its private address, which ends with time. */
   url: address,
   updatedAt: (value) => moment(value) ?? 0,
@@ -20,7 +20,7 @@ const readPage = shape({
   /** Where anybody can open it. */
   shareUrl: given(address),
   /** The Bot that made it. */
-  bot: given((value) => text(value)),
+  bot: given(text),
 });
 
 export type Page = ReturnType<typeof readPage>;

@@ -1,19 +1,15 @@
-import { number, record, records, string } from "../../../shared/read.ts";
+import { amount, many, shape, string } from "../../../shared/read.ts";
 import { oneLine } from "../../../shared/visible.ts";
 
-export interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
 /** A part of the Bot's page that one can press or fill, in the page's own pixels. */
-export interface Annotation {
-  role: string;
-  name: string;
-  box: Box;
-}
+const readAnnotation = shape({
+  role: string,
+  name: string,
+  box: shape({ x: amount, y: amount, width: amount, height: amount }),
+});
+
+export type Annotation = ReturnType<typeof readAnnotation>;
+export type Box = Annotation["box"];
 
 const roles: Record<string, string> = {
   button: "按钮",
@@ -42,15 +38,7 @@ export const keyName = {
 
 export type PageKey = keyof typeof keyName;
 
-export const readAnnotations = (value: unknown): Annotation[] =>
-  records(value).map(({ role, name, box }) => {
-    const { x, y, width, height } = record(box);
-    return {
-      role: string(role),
-      name: string(name),
-      box: { x: number(x) ?? 0, y: number(y) ?? 0, width: number(width) ?? 0, height: number(height) ?? 0 },
-    };
-  });
+export const readAnnotations = many(readAnnotation);
 
 /** Words for the element; none where neither its kind nor its name says anything. */
 export function describe({ role, name }: Annotation): string | undefined {
