@@ -3,7 +3,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { connected, loadDirectory } from "../../app/connectors.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field } from "../kit/Field.tsx";
+import { chooseHidden, Field } from "../kit/Field.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import type { CardProps } from "./card-place.ts";
 import { saveSecret } from "./cloud.ts";
@@ -29,6 +29,7 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
 
   async function save(event: FormEvent) {
     event.preventDefault();
+    const form = event.currentTarget;
     if (off || !token) return;
     setBusy(true);
     setProblem("");
@@ -42,6 +43,7 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
       );
     } catch (error) {
       setProblem(messageOf(error).replace(/^[^：]*：/, "") || "没存进去");
+      chooseHidden(form);
     }
     setBusy(false);
   }

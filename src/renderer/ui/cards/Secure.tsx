@@ -2,7 +2,7 @@ import { type FormEvent, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import type { SecureCard as Secure } from "../../app/model/cards.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field, toNextEmpty } from "../kit/Field.tsx";
+import { chooseHidden, Field, toNextEmpty } from "../kit/Field.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import type { CardProps } from "./card-place.ts";
 import { fillForm } from "./cloud.ts";
@@ -60,6 +60,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
 
   async function fill(event: FormEvent) {
     event.preventDefault();
+    const form = event.currentTarget;
     if (off || !ready) return;
     setBusy(true);
     setProblem("");
@@ -71,6 +72,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
       );
     } catch (error) {
       setProblem(messageOf(error).replace(/^[^：]*：/, "") || "没填进去");
+      chooseHidden(form);
     }
     setBusy(false);
   }

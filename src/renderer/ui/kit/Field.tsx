@@ -73,6 +73,12 @@ export function TextArea({ className, ...rest }: ComponentProps<"textarea">) {
   );
 }
 
+/** A hidden text that was refused stands there chosen: nobody can see that they write on behind it. */
+export function chooseHidden(form: Element): void {
+  const field = document.activeElement;
+  if (field instanceof HTMLInputElement && field.type === "password" && form.contains(field)) field.select();
+}
+
 /** For all fields of a form: Enter leads to the next empty one behind this, and from the last does what it always does. */
 export function toNextEmpty(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget } = event;
