@@ -88,28 +88,49 @@ export type Look = <T>(see: (disk: Disk) => Promise<T>) => Promise<T>;
 /** Node.js waits for its files even at the end. */
 const endAnyway = () => process.kill(process.pid, "SIGKILL");
 
+/** How much longer than one look a call waits for its turn. */
+const patience = 5000;
+
 /**
  * A folder may answer late, or never: a Mac first asks the person, and a server may be gone. So there is one look at a
  * time: whatever hangs, the rest of the application still reaches its files.
  */
 export function openLook(ms = 1000): Look {
+  /** What ends the wait of each call that looks or stands in line. */
+  const line = new Set<() => void>();
   let last: Promise<unknown> = Promise.resolve();
+  let hangs = false;
+
+  function holdUp(over: Promise<unknown>): void {
+    hangs = true;
+    process.once("exit", endAnyway);
+    void over.then(() => {
+      hangs = false;
+      process.off("exit", endAnyway);
+    });
+    for (const giveUp of line) giveUp();
+  }
+
   return async (see) => {
-    const disk = openDisk(performance.now() + ms);
-    const seen = last.then(() => see(disk));
+    if (hangs) throw new Unseen(noAnswer);
+    let giveUp = () => {};
+    const late = new Promise<never>((_, fail) => {
+      giveUp = () => fail(new Unseen(noAnswer));
+    });
+    let timer = setTimeout(giveUp, ms + patience);
+    line.add(giveUp);
+    const seen = last.then(() => {
+      if (!line.has(giveUp)) throw new Unseen(noAnswer);
+      clearTimeout(timer);
+      timer = setTimeout(() => holdUp(over), ms + 200);
+      return see(openDisk(performance.now() + ms));
+    });
     const over = seen.catch(() => {});
     last = over;
-    let timer: NodeJS.Timeout | undefined;
-    const late = new Promise<never>((_, fail) => {
-      timer = setTimeout(() => {
-        if (!process.listeners("exit").includes(endAnyway)) process.once("exit", endAnyway);
-        void over.then(() => process.off("exit", endAnyway));
-        fail(new Unseen(noAnswer));
-      }, ms + 200);
-    });
     try {
       return await Promise.race([seen, late]);
     } finally {
+      line.delete(giveUp);
       clearTimeout(timer);
     }
   };

@@ -197,11 +197,13 @@ test("what can't be seen whole is for the person to judge", async () => {
   const look = openLook(100);
   let answer = () => {};
   const late = look(() => new Promise<void>((done) => (answer = done)));
+  const behind = risk("ls", "work", look);
   await expect(late).rejects.toThrow("一直没打开");
+  expect(await behind).toMatch("一直没打开");
   expect(await risk("ls", "work", look)).toMatch("一直没打开");
   expect(await risk("rm a", "work", look)).toBe("会删除文件");
   answer();
-  await vi.waitFor(async () => expect(await risk("ls", "work", look)).toBeUndefined());
+  await vi.waitFor(async () => expect(await risk("ls", "work", look)).toBeUndefined(), 10_000);
 });
 
 test.each<[string, string?]>([
