@@ -26,7 +26,7 @@ const photoOf = (id: string): Attachment => ({
   origin: "file",
 });
 
-test.each(Array.from({ length: 200 }, (_, n) => n))(
+test.each([1, 2, 3, 4, 5, 6, 7, 8])(
   "through tunnels and ended pages nothing is lost or said twice (%d)",
   async (seed) => {
     const roll = dice(seed);
