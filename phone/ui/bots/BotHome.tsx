@@ -1,0 +1,81 @@
+import type { Bot } from "../../../src/renderer/app/model/bots.ts";
+import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
+import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { useStore } from "../../store/store.ts";
+import { LinkRow } from "../kit/LinkRow.tsx";
+import { cloudWords } from "../settings/cloud-texts.ts";
+import { Problem } from "./Problem.tsx";
+import styles from "./Profile.module.css";
+
+interface BotHomeProps {
+  bot: Bot;
+  problem: string;
+  /** Opens another page. */
+  onPage(page: "files" | "routines"): void;
+  /** Absent where the person may not change the Bot. */
+  onEdit?(): void;
+}
+
+/** What a Bot is, at a glance. */
+export function BotHome({ bot, problem, onPage, onEdit }: BotHomeProps) {
+  const { id } = bot;
+  const [now, store] = useStore((state) => ({
+    primary: state.defaultId === id,
+    busy: state.live[keyOf(id)] !== undefined,
+    about: state.profiles[id]?.about,
+    routines: state.routines[id],
+    files: state.artifacts[id],
+    cloud: state.cloud.state,
+    notify: state.prefs.notify,
+  }));
+  const { primary, about, routines, files } = now;
+  return (
+    <>
+      <div className={styles.top}>
+        <span className={styles.face}>
+          <Avatar look={bot.look} size={120} busy={now.busy} />
+          {primary && (
+            <i role="img" aria-label="主 Bot">
+              ★
+            </i>
+          )}
+        </span>
+        <h1 className={styles.name}>{bot.name}</h1>
+        {onEdit && <Button onClick={onEdit}>编辑</Button>}
+      </div>
+      <div className={styles.groups}>
+        <Problem text={problem} />
+        <Group>
+          <LinkRow
+            icon="folder"
+            title="资料库"
+            value={files?.length || undefined}
+            onClick={() => onPage("files")}
+          />
+          <LinkRow icon="screen" title="电脑" value={cloudWords[now.cloud]} onClick={() => store.watch(id)} />
+        </Group>
+        <Group title="配置 Bot">
+          <LinkRow
+            icon="clock"
+            title="定时任务"
+            value={routines && `${routines.filter(({ enabled }) => enabled).length} 已开启`}
+            onClick={() => onPage("routines")}
+          />
+          <LinkRow
+            icon="note"
+            title="它负责什么"
+            note={about || "还没写，写一句它就更知道该做什么"}
+            onClick={onEdit}
+          />
+        </Group>
+        <Group>
+          <Row title="通知">
+            <Switch label="通知" checked={now.notify} onChange={(notify) => store.setPrefs({ notify })} />
+          </Row>
+        </Group>
+      </div>
+    </>
+  );
+}
