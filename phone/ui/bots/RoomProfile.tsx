@@ -1,9 +1,7 @@
 import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
-import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
-import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";
@@ -12,16 +10,17 @@ import { DeleteEntry } from "../kit/entry.tsx";
 import { Face } from "../kit/Face.tsx";
 import { LinkRow } from "../kit/LinkRow.tsx";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
+import { Problem } from "./Problem.tsx";
 import styles from "./Profile.module.css";
+import { RoomMembers } from "./RoomMembers.tsx";
 
 const titles = { home: undefined, edit: "编辑群聊", members: "成员" } as const;
 
 /** A room's name and who is in it. */
 export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
   const { id, name } = bot;
-  const [{ bots, defaultId, member, notify }, store] = useStore((state) => ({
-    bots: state.bots,
-    defaultId: state.defaultId,
+  const count = bot.members?.length ?? 0;
+  const [{ member, notify }, store] = useStore((state) => ({
     member: state.link.access === "limited",
     notify: state.prefs.notify,
   }));
@@ -30,8 +29,6 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");
   const [removing, setRemoving] = useState(false);
-  const members = (bot.members ?? []).flatMap((one) => bots.find((other) => other.id === one) ?? []);
-  const others = bots.filter((one) => !one.room && !members.includes(one));
 
   const act = async (work: Promise<unknown>, then = () => {}) => {
     setBusy(true);
@@ -71,7 +68,7 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
             {page === "home" && (
               <>
                 <h1 className={styles.name}>{name}</h1>
-                <span className={styles.count}>{members.length} 个 Bot</span>
+                <span className={styles.count}>{count} 个 Bot</span>
                 {!member && (
                   <Button
                     onClick={() => {
@@ -101,7 +98,7 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
         {page === "home" && (
           <>
             <Group>
-              <LinkRow icon="people" title="成员" value={members.length} onClick={() => setPage("members")} />
+              <LinkRow icon="people" title="成员" value={count} onClick={() => setPage("members")} />
               <LinkRow
                 icon="at"
                 title="怎么说话"
@@ -120,53 +117,8 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
             )}
           </>
         )}
-        {page === "members" && (
-          <>
-            <Group>
-              {members.map((one) => (
-                <Row
-                  key={one.id}
-                  title={
-                    <span className={styles.person}>
-                      <Avatar look={one.look} size={32} />
-                      {one.name}
-                    </span>
-                  }
-                  note={one.id === defaultId && "主 Bot"}
-                >
-                  {!member && members.length > 2 && (
-                    <Button
-                      size={36}
-                      disabled={busy}
-                      onClick={() => change((now) => now.filter((other) => other !== one.id))}
-                    >
-                      移出
-                    </Button>
-                  )}
-                </Row>
-              ))}
-            </Group>
-            {!member && others.length > 0 && (
-              <Group title="拉进群">
-                {others.map((one) => (
-                  <LinkRow
-                    key={one.id}
-                    face={<Avatar look={one.look} size={32} />}
-                    title={one.name}
-                    value={<Icon name="plus" />}
-                    stays
-                    onClick={busy ? undefined : () => change((now) => [...now, one.id])}
-                  />
-                ))}
-              </Group>
-            )}
-          </>
-        )}
-        {problem && (
-          <p className={styles.problem} role="alert">
-            {problem}
-          </p>
-        )}
+        {page === "members" && <RoomMembers room={bot} busy={busy} onChange={change} />}
+        <Problem text={problem} />
       </div>
       {removing && <DeleteEntry bot={bot} onClose={() => setRemoving(false)} onProblem={setProblem} />}
     </PhoneSheet>

@@ -1,25 +1,19 @@
 import { useState } from "react";
-import type { SidebarGroup } from "../../../src/renderer/app/chats/prefs.ts";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
-import { AppTile } from "../../../src/renderer/ui/kit/AppTile.tsx";
-import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
-import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
-import { initials } from "../../../src/renderer/ui/kit/initials.ts";
-import { appLogos } from "../../../src/renderer/ui/kit/logos.ts";
 import { type MenuItem, type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
-import { NameField } from "../../../src/renderer/ui/sidebar/NameField.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import type { ChromeHost } from "../../native.ts";
-import { useOps, useStore } from "../../store/store.ts";
+import { useStore } from "../../store/store.ts";
 import { usePainted } from "../app/after-paint.ts";
-import { useDevice } from "../app/device.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { railWidth } from "../app/viewport.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
+import { NarrowFoot, NarrowTop, WideFoot, WideTop } from "./Bars.tsx";
 import { DraggingOf, useDragging } from "./drag.ts";
-import { Chevron, type EntryProps, Row, Tile } from "./Entry.tsx";
-import { accountMenu, chatMenu, groupMenu } from "./menus.ts";
+import { type EntryProps, Row, Tile } from "./Entry.tsx";
+import { GroupHead } from "./GroupHead.tsx";
+import { chatMenu, type OpenMenu } from "./menus.ts";
 import styles from "./Sidebar.module.css";
 
 export interface SidebarProps {
@@ -28,8 +22,6 @@ export interface SidebarProps {
 }
 
 const lowestRow = 56;
-
-type OpenMenu = (at: Point, items: readonly MenuItem[], above?: boolean) => void;
 
 /** The list of chats. */
 export function Sidebar({ onPanel, onOpen }: SidebarProps) {
@@ -142,174 +134,5 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
       )}
       {removing && <DeleteEntry bot={removing} onClose={() => remove(undefined)} onProblem={setProblem} />}
     </nav>
-  );
-}
-
-interface GroupHeadProps {
-  group: SidebarGroup;
-  count: number;
-  renaming: boolean;
-  onRename(id?: string): void;
-  openMenu: OpenMenu;
-  /** Takes what is dropped on it. */
-  target: object;
-}
-
-function GroupHead({ group, count, renaming, onRename, openMenu, target }: GroupHeadProps) {
-  const store = useOps();
-  const { id, name, folded = false } = group;
-  const items = () => groupMenu(store, id, onRename);
-  if (renaming) {
-    const done = (typed?: string) => {
-      if (typed !== undefined) store.renameGroup(id, typed);
-      onRename(undefined);
-    };
-    return (
-      <div className={styles.head}>
-        <NameField name={name} maxLength={24} label="分组名字" onDone={done} />
-      </div>
-    );
-  }
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the buttons in it open the same menu
-    <div
-      className={styles.head}
-      {...target}
-      onContextMenu={(event) => {
-        event.preventDefault();
-        openMenu({ x: event.clientX, y: event.clientY }, items());
-      }}
-    >
-      <button
-        type="button"
-        aria-expanded={!folded}
-        onClick={() => store.foldGroup(id)}
-        onDoubleClick={() => onRename(id)}
-      >
-        <span className={styles.cut}>{name}</span>
-        {folded && count > 0 && count}
-        <Chevron open={!folded} />
-      </button>
-      <IconButton
-        name="more"
-        label={`${name} 的更多操作`}
-        size={36}
-        onClick={({ currentTarget }) => {
-          const { left, bottom } = currentTarget.getBoundingClientRect();
-          openMenu({ x: left, y: bottom }, items());
-        }}
-      />
-    </div>
-  );
-}
-
-interface BarProps {
-  ready: boolean;
-  member: boolean;
-  onPanel: OnPanel;
-  openMenu: OpenMenu;
-}
-
-function Account({ member, onPanel, openMenu, above = false }: BarProps & { above?: boolean }) {
-  const device = useDevice();
-  return (
-    <button
-      type="button"
-      className={styles.me}
-      aria-label="账户和设置"
-      title={device ?? "账户和设置"}
-      onClick={({ currentTarget }) => {
-        const { left, top, bottom } = currentTarget.getBoundingClientRect();
-        openMenu({ x: left, y: above ? top : bottom }, accountMenu(onPanel, member), above);
-      }}
-    >
-      <span>{initials(device)[0]}</span>
-    </button>
-  );
-}
-
-const Make = ({ ready, member, onPanel }: BarProps) => (
-  <IconButton
-    name="plus"
-    label="新建 Bot"
-    size={44}
-    iconSize={20}
-    disabled={!ready || member}
-    onClick={() => onPanel({ kind: "new" })}
-  />
-);
-
-const NarrowTop = (props: BarProps) => (
-  <header className={styles.bar}>
-    <Account {...props} />
-    <span className={styles.space} />
-    <Make {...props} />
-  </header>
-);
-
-const NarrowFoot = ({ ready, onPanel }: BarProps) => (
-  <footer className={`${styles.bar} ${styles.foot}`}>
-    <IconButton
-      name="plug"
-      label="连接应用"
-      size={44}
-      iconSize={20}
-      disabled={!ready}
-      onClick={() => onPanel({ kind: "apps" })}
-    />
-    <button type="button" className={styles.pill} onClick={() => onPanel({ kind: "palette" })}>
-      <Icon name="search" size={16} />
-      搜索
-    </button>
-  </footer>
-);
-
-function WideTop({ compact, ...props }: BarProps & { compact: boolean }) {
-  const store = useOps();
-  const fold = compact ? "展开侧栏" : "收起侧栏";
-  return (
-    <header className={styles.bar}>
-      <h1>Halvex</h1>
-      <IconButton
-        className={styles.fold}
-        name="sidebar"
-        label={fold}
-        hint={`${fold}（⌘\\）`}
-        size={36}
-        onClick={() => store.setPrefs({ compact: !compact })}
-      />
-      <IconButton
-        name="search"
-        label="搜索"
-        hint="搜索（⌘K）"
-        size={36}
-        onClick={() => props.onPanel({ kind: "palette" })}
-      />
-      <Make {...props} />
-    </header>
-  );
-}
-
-const logos = ["github", "notion", "slack"].filter((id) => Object.hasOwn(appLogos, id));
-
-function WideFoot(props: BarProps) {
-  const device = useDevice();
-  return (
-    <footer className={`${styles.bar} ${styles.foot}`}>
-      <Account {...props} above />
-      <span className={styles.device}>{device}</span>
-      <button
-        type="button"
-        className={`${styles.pill} ${styles.apps}`}
-        disabled={!props.ready}
-        onClick={() => props.onPanel({ kind: "apps" })}
-      >
-        连接应用
-        {logos.map((id) => (
-          <AppTile key={id} id={id} name="" size={20} />
-        ))}
-        <Icon name="plus" size={12} />
-      </button>
-    </footer>
   );
 }

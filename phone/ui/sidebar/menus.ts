@@ -1,8 +1,10 @@
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
-import type { MenuItem } from "../../../src/renderer/ui/kit/Menu.tsx";
+import type { MenuItem, Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 import type { Store } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
+
+export type OpenMenu = (at: Point, items: readonly MenuItem[], above?: boolean) => void;
 
 export interface ListActs {
   onPanel: OnPanel;

@@ -1,0 +1,67 @@
+import type { Bot } from "../../../src/renderer/app/model/bots.ts";
+import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
+import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { useStore } from "../../store/store.ts";
+import { LinkRow } from "../kit/LinkRow.tsx";
+import styles from "./Profile.module.css";
+
+interface RoomMembersProps {
+  room: Bot;
+  busy: boolean;
+  onChange(next: (now: readonly string[]) => string[]): void;
+}
+
+/** Who is in a room, and who could be. */
+export function RoomMembers({ room, busy, onChange }: RoomMembersProps) {
+  const [{ bots, defaultId, member }] = useStore((state) => ({
+    bots: state.bots,
+    defaultId: state.defaultId,
+    member: state.link.access === "limited",
+  }));
+  const members = (room.members ?? []).flatMap((one) => bots.find((other) => other.id === one) ?? []);
+  const others = bots.filter((one) => !one.room && !members.includes(one));
+  return (
+    <>
+      <Group>
+        {members.map((one) => (
+          <Row
+            key={one.id}
+            title={
+              <span className={styles.person}>
+                <Avatar look={one.look} size={32} />
+                {one.name}
+              </span>
+            }
+            note={one.id === defaultId && "主 Bot"}
+          >
+            {!member && members.length > 2 && (
+              <Button
+                size={36}
+                disabled={busy}
+                onClick={() => onChange((now) => now.filter((other) => other !== one.id))}
+              >
+                移出
+              </Button>
+            )}
+          </Row>
+        ))}
+      </Group>
+      {!member && others.length > 0 && (
+        <Group title="拉进群">
+          {others.map((one) => (
+            <LinkRow
+              key={one.id}
+              face={<Avatar look={one.look} size={32} />}
+              title={one.name}
+              value={<Icon name="plus" />}
+              stays
+              onClick={busy ? undefined : () => onChange((now) => [...now, one.id])}
+            />
+          ))}
+        </Group>
+      )}
+    </>
+  );
+}
