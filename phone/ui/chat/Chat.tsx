@@ -1,31 +1,28 @@
 import { useMemo, useState } from "react";
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
-import { fallbackStarters } from "../../../src/renderer/app/model/profile.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
-import { unread } from "../../../src/renderer/app/model/status.ts";
-import { mineOf, reactionKey } from "../../../src/renderer/app/surroundings/reactions.ts";
 import { ApprovalCard } from "../../../src/renderer/ui/cards/lines.tsx";
-import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
-import type { MenuRow, Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { LiveRegion } from "../../../src/renderer/ui/message/LiveRegion.tsx";
 import { VirtualRows } from "../../../src/renderer/ui/message/list/VirtualRows.tsx";
 import { toneStyle } from "../../../src/renderer/ui/message/tone.ts";
-import type { ChromeHost } from "../../native.ts";
-import { useOps, useStore } from "../../store/store.ts";
-import { useChrome } from "../app/chrome.ts";
+import { useStore } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { Composer } from "../composer/Composer.tsx";
 import { DeleteEntry, RenameEntry } from "../kit/entry.tsx";
-import { Face } from "../kit/Face.tsx";
 import { MessageMenu } from "../kit/MessageMenu.tsx";
 import { Banner } from "./Banner.tsx";
 import styles from "./Chat.module.css";
+import { ChatHead } from "./ChatHead.tsx";
+import { useChatMenu } from "./chat-menu.ts";
 import { useReading } from "./chat-reading.ts";
 import { Find } from "./Find.tsx";
 import { Line } from "./Line.tsx";
+import { LineMenu } from "./LineMenu.tsx";
 import { Running } from "./Running.tsx";
 import { createRows } from "./rows.ts";
+import { Starters } from "./Starters.tsx";
 import { ChatActs, Found, Resting } from "./view.ts";
 
 export interface ChatProps {
@@ -63,18 +60,12 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
       busy: state.live[keyOf(chat)] !== undefined,
       fault: state.faults[chat] || (state.live[keyOf(chat)] ? "" : state.failures[chat]),
       fresh: state.loaded[chat] === true && !hasBegun(chat),
-      starters: state.profiles[chat]?.starters,
-      folded: state.prefs.compact,
-      member: state.link.access === "limited",
-      primary: state.defaultId === chat,
       approvals: state.approvals,
       trails: state.trails,
       owns: ownerOf,
     };
   });
   const { bot, lines, busy } = now;
-  const { host } = store;
-  const native = (host as ChromeHost).chrome !== undefined;
   const [finding, setFinding] = useState(false);
   const [hit, setHit] = useState<string>();
   const [over, setOver] = useState<Over>();
@@ -106,58 +97,18 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
   );
 
   const profile = (page?: "files") => onPanel({ kind: "profile", id: chat, ...(page && { page }) });
-  const deeds: Record<string, MenuRow & { wanted: boolean }> = {
-    info: { icon: "info", label: bot.room ? "群资料" : "查看资料", run: () => profile(), wanted: true },
-    rename: { icon: "rename", label: "重命名", run: () => setOver({ kind: "rename" }), wanted: !now.member },
-    find: { icon: "search", label: "在聊天中查找", run: () => setFinding(true), wanted: true },
-    files: { icon: "folder", label: "资料库", run: () => profile("files"), wanted: !bot.room },
-    delete: {
-      icon: "trash",
-      label: bot.room ? "删除群聊" : "删除",
-      danger: true,
-      run: () => setOver({ kind: "delete" }),
-      wanted: !now.member && !now.primary,
-    },
-  };
-  useChrome((id) => {
-    const deed = id.startsWith("more:") ? deeds[id.slice(5)] : undefined;
-    if (deed?.wanted) deed.run?.();
+  const menu = useChatMenu(bot, {
+    profile,
+    rename: () => setOver({ kind: "rename" }),
+    find: () => setFinding(true),
+    remove: () => setOver({ kind: "delete" }),
   });
-  const wanted = (...names: string[]) => names.map((name) => deeds[name]!).filter((deed) => deed.wanted);
+  const openMore = (at: Point) => setOver({ kind: "more", at });
   const close = () => setOver(undefined);
 
-  const starters = now.starters?.length ? now.starters : fallbackStarters;
   return (
     <main className={styles.chat} style={toneStyle(bot.look)}>
-      <header className={styles.head}>
-        {now.folded && !onBack && (
-          <IconButton
-            name="sidebar"
-            label="展开侧栏"
-            size={44}
-            onClick={() => store.setPrefs({ compact: false })}
-          />
-        )}
-        {onBack && !native && <Back chat={chat} onBack={onBack} />}
-        <button type="button" className={styles.who} title="查看详情" onClick={() => profile()}>
-          <Face bot={bot} size={24} busy={busy} />
-          <span className={styles.name}>{bot.name}</span>
-          <Icon name="chevron" size={13} />
-        </button>
-        <span className={styles.space} />
-        {!native && (
-          <IconButton
-            name="more"
-            label="更多"
-            size={44}
-            iconSize={20}
-            onClick={({ currentTarget }) => {
-              const { right, bottom } = currentTarget.getBoundingClientRect();
-              setOver({ kind: "more", at: { x: right - 120, y: bottom } });
-            }}
-          />
-        )}
-      </header>
+      <ChatHead bot={bot} busy={busy} onBack={onBack} onProfile={() => profile()} onMore={openMore} />
       {finding && (
         <Find
           lines={lines}
@@ -207,75 +158,14 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
             </button>
           </div>
         )}
-        {now.fresh && !busy && (
-          <div className={styles.starters}>
-            {starters.map((text) => (
-              <button key={text} type="button" onClick={() => void acts.send(text)}>
-                {text}
-              </button>
-            ))}
-          </div>
-        )}
+        {now.fresh && !busy && <Starters chat={chat} onPick={acts.send} />}
         <Composer bot={bot} busy={busy} />
       </div>
 
-      {over?.kind === "more" && (
-        <MessageMenu
-          at={over.at}
-          onClose={close}
-          groups={[wanted("info", "rename", "find", "files"), wanted("delete")]}
-        />
-      )}
+      {over?.kind === "more" && <MessageMenu at={over.at} onClose={close} groups={menu} />}
       {over?.kind === "line" && <LineMenu chat={chat} at={over.at} line={over.line} onClose={close} />}
       {over?.kind === "rename" && <RenameEntry bot={bot} onClose={close} onProblem={setToast} />}
       {over?.kind === "delete" && <DeleteEntry bot={bot} onClose={close} onProblem={setToast} />}
     </main>
-  );
-}
-
-/** Leads back to the list, and tells how much is new there. */
-function Back({ chat, onBack }: { chat: string; onBack(): void }) {
-  const [news] = useStore(({ bots, lines, seen }) =>
-    bots.reduce((sum, { id }) => (id === chat ? sum : sum + unread(lines[id], seen[id])), 0),
-  );
-  return (
-    <button
-      type="button"
-      className={styles.back}
-      aria-label={news > 0 ? `返回，其他聊天有 ${news} 条新消息` : "返回"}
-      onClick={onBack}
-    >
-      <Icon name="back" size={22} />
-      {news > 0 && <b>{news > 99 ? "99+" : news}</b>}
-    </button>
-  );
-}
-
-function LineMenu({ chat, at, line, onClose }: { chat: string; at: Point; line: ChatLine; onClose(): void }) {
-  const store = useOps();
-  if (line.role !== "user" && line.role !== "bot") return null;
-  const { id, text } = line;
-  const copy = (what: string) => () => void navigator.clipboard.writeText(what).catch(() => {});
-  const mine = line.role === "bot" ? mineOf(reactionKey(chat, id), line.reaction) : undefined;
-  const react = (emoji: string) => void store.react(chat, line, emoji === mine ? undefined : emoji);
-  return (
-    <MessageMenu
-      at={at}
-      onClose={onClose}
-      marked={mine}
-      {...(line.role === "bot" && { onReact: react })}
-      groups={[
-        [
-          { icon: "reply", label: "回复", run: () => store.reply(chat, { id, text }) },
-          ...(line.role === "bot"
-            ? [{ icon: "unread", label: "标为未读", run: () => store.markUnread(chat) } as const]
-            : []),
-        ],
-        [
-          { icon: "copy", label: "复制", run: copy(text) },
-          { icon: "id", label: "复制消息 ID", run: copy(id) },
-        ],
-      ]}
-    />
   );
 }
