@@ -1,5 +1,4 @@
 import { type SetStateAction, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { type Route, setRouter } from "../../../src/renderer/app/route.ts";
 import { Guard } from "../../../src/renderer/ui/app/Guard.tsx";
 import {
@@ -13,29 +12,22 @@ import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
 import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { isJoined } from "../../../src/shared/link.ts";
-import { doing } from "../../model/turn.ts";
-import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
 import type { ChatProps } from "../chat/Chat.tsx";
 import { Connect } from "../connect/Connect.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import styles from "./App.module.css";
 import { usePainted } from "./after-paint.ts";
-import { emitChrome, useChrome } from "./chrome.ts";
+import { useChrome } from "./chrome.ts";
 import { useDevice } from "./device.ts";
+import { Panels } from "./Panels.tsx";
 import type { Panel } from "./panel.ts";
 import { useKeys } from "./shortcuts.ts";
-import { toolbarOf } from "./toolbar.ts";
+import { useToolbar } from "./use-toolbar.ts";
 import { useRail } from "./viewport.ts";
+import { Watching } from "./Watching.tsx";
 
 const Onboarding = opened(async () => (await import("../guide/Onboarding.tsx")).Onboarding);
-const Inspector = opened(async () => (await import("../bots/Inspector.tsx")).Inspector);
-const NewBot = opened(async () => (await import("../bots/NewBot.tsx")).NewBot);
-const NewRoom = opened(async () => (await import("../bots/NewRoom.tsx")).NewRoom);
-const Settings = opened(async () => (await import("../settings/Settings.tsx")).Settings);
-const Palette = opened(async () => (await import("../palette/Palette.tsx")).Palette);
-const Apps = opened(async () => (await import("../apps/Apps.tsx")).Apps);
-const Watch = opened(async () => (await import("../../../src/renderer/ui/watch/Watch.tsx")).Watch);
 
 const chat: Code<ChatProps> = { load: async () => (await import("../chat/Chat.tsx")).Chat };
 
@@ -48,9 +40,8 @@ function Chat(props: ChatProps) {
 
 /** The root of the phone's page. */
 export function App() {
-  const [now, store] = useStore(({ link, selection, bots, defaultId, prefs, watching, live }) => {
+  const [now, store] = useStore(({ link, selection, bots, defaultId, prefs }) => {
     const open = bots.find(({ id }) => id === selection);
-    const turn = watching && live[keyOf(watching.id)];
     return {
       phase: link.phase,
       pairing: link.pairing === true,
@@ -59,12 +50,9 @@ export function App() {
       compact: prefs.compact,
       open,
       primary: open?.id === defaultId,
-      watching,
-      watched: bots.find(({ id }) => id === watching?.id)?.name,
-      doing: turn && doing(turn).replace(/^在|…$/g, ""),
     };
   });
-  const { phase, open, watching } = now;
+  const { phase, open } = now;
   const inside = isJoined(now);
   const ready = phase === "ready";
   const narrow = useNarrow();
@@ -129,22 +117,17 @@ export function App() {
     else if (id === "back") setInList(true);
     else if (id === "close") turn(undefined);
   });
-  const { chrome, onChrome }: ChromeHost = store.host;
-  useEffect(() => onChrome?.(emitChrome), [onChrome]);
-  const toolbar = JSON.stringify(
-    toolbarOf({
-      inside: inside && !guided,
-      narrow,
-      rail,
-      panel: panel !== undefined,
-      inList,
-      chat: open && { room: open.room === true, primary: now.primary },
-      ready,
-      member: now.member,
-      device,
-    }),
-  );
-  useEffect(() => void chrome?.(JSON.parse(toolbar)).catch(() => {}), [chrome, toolbar]);
+  useToolbar({
+    inside: inside && !guided,
+    narrow,
+    rail,
+    panel: panel !== undefined,
+    inList,
+    chat: open && { room: open.room === true, primary: now.primary },
+    ready,
+    member: now.member,
+    device,
+  });
 
   if (!inside)
     return (
@@ -185,25 +168,8 @@ export function App() {
           </Guard>
         </div>
       </div>
-      {panel?.kind === "profile" && (
-        <Inspector id={panel.id} page={panel.page} onTalk={talk} onClose={close} />
-      )}
-      {panel?.kind === "new" && <NewBot onMade={talk} onClose={close} />}
-      {panel?.kind === "room" && <NewRoom first={panel.with} onMade={talk} onClose={close} />}
-      {panel?.kind === "settings" && <Settings focus={panel.focus} onPanel={setPanel} onClose={close} />}
-      {panel?.kind === "palette" && <Palette onPanel={setPanel} onChat={showChat} onClose={close} />}
-      {panel?.kind === "apps" && <Apps start={panel.start} onClose={close} />}
-      {watching && (
-        <Watch
-          key={`${watching.id} ${watching.teach}`}
-          name={now.watched}
-          doing={now.doing}
-          tools={store}
-          teach={watching.teach}
-          onTaught={(message) => store.send(watching.id, message)}
-          onClose={store.unwatch}
-        />
-      )}
+      <Panels panel={panel} onPanel={setPanel} onChat={showChat} onTalk={talk} onClose={close} />
+      <Watching />
     </>
   );
 }
