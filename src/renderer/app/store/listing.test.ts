@@ -169,11 +169,11 @@ test("a gateway that has just begun is asked for its Bots and their chats until 
   expect(ids(bots).filter((id) => !loaded[id])).toEqual([]);
 });
 
-test("a slow cloud service delays no listing, and its primary Bot counts once it is known", async () => {
+test("a slow cloud service delays no listing, and its primary Bot counts once it is known, for that gateway", async () => {
   const { open, pass } = simulate();
   let tell = (_: unknown) => {};
   const answers = { "/session/bots": () => new Promise((done) => (tell = done)) };
-  const { store } = await open({ answers });
+  const { store, setLink } = await open({ answers });
   await pass(2900);
   expect(store.snapshot().listed).toBe(false);
   await pass(200);
@@ -181,6 +181,12 @@ test("a slow cloud service delays no listing, and its primary Bot counts once it
   tell([{ id: "gone" }, { id: "digest", primary: true }]);
   await pass(4000);
   expect(store.snapshot().defaultId).toBe("digest");
+
+  answers["/session/bots"] = () => Promise.reject(new Error("没有云端"));
+  await setLink({ phase: "unpaired" });
+  await setLink({ phase: "ready" });
+  await pass(4000);
+  expect(store.snapshot()).toMatchObject({ listed: true, defaultId: "main" });
 });
 
 test("a new Bot with the id of a deleted one begins afresh", async () => {

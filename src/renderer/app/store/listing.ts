@@ -41,9 +41,12 @@ export function createListing(
 ): Listing {
   const { host, clock, work } = store;
   let relisting: (() => void) | undefined;
-  let primary: string | undefined;
+  /** As the cloud service of one gateway told it. */
+  let primary: { gateway: symbol; id?: string } | undefined;
   /** Only the chats of the latest listing are still brought up to date. */
   let latest: symbol | undefined;
+
+  const primaryId = () => (primary?.gateway === work.gateway ? primary?.id : undefined);
 
   const ready = () => store.snapshot().link.phase === "ready";
 
@@ -85,9 +88,10 @@ export function createListing(
   }
 
   async function askPrimary(): Promise<void> {
+    const { gateway } = work;
     const answer = await host.session("/session/bots").catch(() => undefined);
     const bots = records(Array.isArray(answer) ? answer : record(answer).bots);
-    if (answer !== undefined) primary = words(bots.find((bot) => bot.primary)?.id);
+    if (answer !== undefined) primary = { gateway, id: words(bots.find((bot) => bot.primary)?.id) };
   }
 
   async function listAll(): Promise<void> {
@@ -107,9 +111,9 @@ export function createListing(
     if (!Array.isArray(agents)) return ready() ? refreshAfter(troubled) : undefined;
     await patient;
     if (work.gateway !== gateway) return;
-    const told = primary;
+    const told = primaryId();
     asked.then(() => {
-      if (primary !== told) store.relist();
+      if (primaryId() !== told) store.relist();
     });
 
     const ids = new Set(records(agents).map(({ id }) => id));

@@ -169,7 +169,7 @@ test("sessions are listed as threads of a listed Bot's main chat alone", async (
     sessions: [
       row("queued", { status: "queued", label: "甲" }),
       row("done", { status: "", category: "halvex-reply:main-3" }),
-      row("error", { status: "error", displayName: "丙", lastMessagePreview: "查到**三家**" }),
+      row("error", { status: "error", displayName: "丙", lastMessagePreview: "查到**三家** [[pass]]" }),
       row("archived", { archived: true }),
       row("seat", { parentSessionKey: "agent:main:group-gweekly" }),
       row("stranger", { parentSessionKey: "agent:gone:main" }),

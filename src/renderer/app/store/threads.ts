@@ -10,7 +10,7 @@ import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import { summaryOf } from "../model/status.ts";
-import { cleanBot, plain, sendable, textOf } from "../model/text.ts";
+import { cleanBot, plain, said, sendable, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
 import { withLines } from "./arrivals.ts";
 import type { Runs, Threads } from "./concerns.ts";
@@ -39,6 +39,9 @@ const previewed = 30;
 const changed = ({ updatedAt }: Raw): number => moment(updatedAt) ?? 0;
 
 const flat = (words: string): string => words.replace(/\s+/g, " ").trim();
+/** A Bot that has nothing to add ends with a mark for that. */
+const spoken = (words: string): string => said(cleanBot(words));
+
 const titleOf = (message: string): string => cut(flat(message), 24);
 
 /** The id by which a reply thread's first message is known again: it is in the thread's key. */
@@ -199,9 +202,9 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     if (row.archived === true) return [];
     const updatedAt = changed(row);
     const known = previews.get(key);
-    const said = record(row.lastAssistantMessage).text ?? row.lastMessagePreview;
+    const last = record(row.lastAssistantMessage).text ?? row.lastMessagePreview;
     const preview =
-      known?.at === updatedAt ? known.text : typeof said === "string" ? summaryOf(cleanBot(said)) : undefined;
+      known?.at === updatedAt ? known.text : typeof last === "string" ? summaryOf(spoken(last)) : undefined;
     const running = status === "running" || status === "queued" || !idle(key);
     const failed = store.snapshot().failures[key] !== undefined;
     return [
@@ -280,11 +283,11 @@ export function createThreads(store: Core & Runs & Threads): Threads {
       previews.set(key, { at: updatedAt, text: preview });
       const limits = { limit: 6, maxChars: 8000 };
       const { messages } = await askHistory(store, key, limits);
-      const said = messages?.findLast(
-        (message) => record(message).role === "assistant" && cleanBot(textOf(message)) !== "",
+      const last = messages?.findLast(
+        (message) => record(message).role === "assistant" && spoken(textOf(message)) !== "",
       );
-      if (!said || previews.get(key)?.at !== updatedAt) return;
-      const next = summaryOf(cleanBot(textOf(said)));
+      if (!last || previews.get(key)?.at !== updatedAt) return;
+      const next = summaryOf(spoken(textOf(last)));
       previews.set(key, { at: updatedAt, text: next });
       change(key, { preview: next });
     },
