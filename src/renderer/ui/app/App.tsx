@@ -150,7 +150,7 @@ export function App() {
         <TemplateOffer code={offer} onClose={() => setOffer(undefined)} onInstalled={() => leadToChat()} />
       )}
       <Watching />
-      {hidden && <Asked onChat={leadToChat} />}
+      {(hidden || narrow) && <Asked inChat={!hidden} onChat={leadToChat} />}
     </>
   );
 }

@@ -5,11 +5,18 @@ import { useStore } from "../../app/store/store.ts";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Asked.module.css";
 
-/** Over whatever hides the chats: which Bots wait for a permission, and the way there. */
-export function Asked({ onChat }: { onChat(id: string): void }) {
-  const [waiting] = useStore(({ approvals }, { ownerOf }) => [
-    ...new Set(stillOpen(approvals, Date.now()).flatMap(({ sessionKey }) => ownerOf(sessionKey) ?? [])),
-  ]);
+interface AskedProps {
+  /** The person sees the selected chat, and the cards in it. */
+  inChat: boolean;
+  onChat(id: string): void;
+}
+
+/** Where the list of chats can't be seen: which Bots wait for a permission, and the way there. */
+export function Asked({ inChat, onChat }: AskedProps) {
+  const [waiting] = useStore(({ approvals, selection }, { ownerOf }) => {
+    const owners = stillOpen(approvals, Date.now()).map(({ sessionKey }) => ownerOf(sessionKey));
+    return [...new Set(owners)].filter((id) => id !== undefined && !(inChat && id === selection)) as string[];
+  });
   const [bots] = useStore(({ bots }) => bots);
   const [first] = waiting;
   if (first === undefined) return null;
