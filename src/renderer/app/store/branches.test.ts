@@ -115,6 +115,7 @@ test.each(["rewrite", "regenerate"] as const)(
     close();
     const next = await open({ storage });
     await pass(2000);
+    expect(next.store.snapshot().drafts.main).toBe("那就周三");
     await next.store.cancelRewrite("main");
     expect(next.store.snapshot().lines.main!.flatMap((line) => ("text" in line ? line.text : []))).toEqual(
       before,

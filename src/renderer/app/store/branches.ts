@@ -70,13 +70,13 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
   const aside = new Map<string, Aside>();
   /** By chat: the names of the files that went with that, and ended with their window. */
   const lost = new Map<string, readonly string[]>();
-  /** By chat: the version that it has until a cut is made. */
-  const uncut = new Map<string, string>();
+  /** By chat: the version that it has until a cut is made, and what that is to bring back. */
+  const uncut = new Map<string, Pick<Rewrite, "uncut" | "asked">>();
   for (const [chat, rewrite] of loadRewrites(store.storage)) {
     const { uncut: before, leaf = before } = rewrite;
     adopt(chat, { ...rewrite, leaf });
     if (rewrite.aside && !store.quiet) lost.set(chat, rewrite.aside.files);
-    if (before !== undefined) dropUnlessCut(chat, before).catch(() => {});
+    if (before !== undefined) seeWhetherCut(chat, before, rewrite.asked).catch(() => {});
   }
   let marked = store.snapshot().rewriting;
 
@@ -86,15 +86,19 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     const names = lost.get(chat) ?? files.map(({ name }) => name);
     keepRewrite(store.storage, chat, {
       leaf,
-      uncut: uncut.get(chat),
+      ...uncut.get(chat),
       aside: text === undefined ? undefined : { text, reply, files: [...names] },
     });
   }
 
   /** The window has ended before it heard whether a cut was made; if so, the way back leads to what was cut off. */
-  async function dropUnlessCut(chat: string, leaf: string): Promise<void> {
+  async function seeWhetherCut(chat: string, leaf: string, asked = ""): Promise<void> {
     await linkReady(store);
-    if ((await activeLeaf(chat)) === leaf && store.snapshot().rewriting[chat]?.leaf === leaf) setMark(chat);
+    const now = await activeLeaf(chat);
+    const { rewriting, drafts } = store.snapshot();
+    if (rewriting[chat]?.leaf !== leaf) return;
+    if (now === leaf) setMark(chat);
+    else if (!drafts[chat]?.trim()) write(chat, asked);
   }
 
   /** A chat that is being rewritten is so in all windows, for they share its draft. */
@@ -259,7 +263,7 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
       let leaf = "";
       const cutOff = async () => {
         leaf = await activeLeaf(bot).catch(() => "");
-        if (leaf) uncut.set(bot, leaf);
+        if (leaf) uncut.set(bot, { uncut: leaf, asked: askedIn(bot, entry)?.text });
         keep(bot);
         const params = { sessionKey: keyOf(bot), agentId: bot, entryId: entry };
         try {

@@ -117,6 +117,8 @@ export interface Rewrite {
   leaf?: string;
   /** The version that the chat had before a cut of which nobody has heard yet whether it was made. */
   uncut?: string;
+  /** What stood in the message that the cut was to bring back. */
+  asked?: string;
   /** What the person was writing before, and the names of the files that were to go with it. */
   aside?: Pick<SavedDraft, "text" | "reply"> & { files: string[] };
 }
@@ -126,11 +128,12 @@ export const rewriteChat = (key: string): string | undefined =>
   key.startsWith(rewriteKey) ? key.slice(rewriteKey.length) : undefined;
 
 export function loadRewrite(storage: Readable, chat: string): Rewrite {
-  const { leaf, uncut, aside } = record(readJson(storage, rewriteKey + chat));
+  const { leaf, uncut, asked, aside } = record(readJson(storage, rewriteKey + chat));
   const { text: words, reply, files } = record(aside);
   return {
     ...(typeof leaf === "string" && { leaf }),
     ...(typeof uncut === "string" && { uncut }),
+    ...(typeof asked === "string" && { asked }),
     ...(typeof words === "string" && {
       aside: { text: words, reply: quoteFrom(reply), files: list(files).map(String) },
     }),
