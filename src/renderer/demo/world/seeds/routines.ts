@@ -1,6 +1,6 @@
 import type { JobRow, JobRunRow, Schedule } from "../../../../shared/methods/bots.ts";
 import { due } from "../schedule.ts";
-import { day, hour, names, second } from "./names.ts";
+import { day, hour, minute, names, second } from "./names.ts";
 
 export type JobRun = JobRunRow & { jobId: string; ts: number };
 
@@ -8,8 +8,8 @@ const daily: Schedule = { kind: "cron", expr: "7 8 * * *" };
 const mondays: Schedule = { kind: "cron", expr: "3 9 * * 1" };
 const unreachable = "任务清单打不开：登录过期了";
 
-/** When the digest came last. */
-export const digestAt = (now: number): number => due(daily, now, -1);
+/** When the digest came last: no two gateways wrote it in the same millisecond. */
+export const digestAt = (now: number): number => due(daily, now - minute, -1) + (now % minute);
 
 export const seedJobs = (now: number): JobRow[] => [
   {
