@@ -11,12 +11,12 @@ import type {} from "./fixtures/bare/page.ts";
 import { startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
-// Three windows write to their Bots while everything that can break does. MESSAGES asks for a longer run, SEED for
-// other faults: 0 plays new ones each time, and the name of the test says which.
+// Three windows write to their Bots while everything that can break does, each time in another order. The name of the
+// test says which: SEED plays that one again. MESSAGES asks for a longer run.
 declare const halvex: Host;
 
 const count = Number(process.env.MESSAGES ?? 300);
-const seed = Number(process.env.SEED ?? 1) || Date.now() % 1_000_000;
+const seed = Number(process.env.SEED) || Date.now() % 1_000_000;
 
 const pages = mkdtempSync(join(tmpdir(), "halvex-pages-"));
 const queries = ["", "?solo=analyst", "?quick=1"] as const;

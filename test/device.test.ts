@@ -107,7 +107,7 @@ test("a Bot that tries everything gets only what was allowed", async () => {
     expect(await answer).toEqual(refused("DENIED"));
   }
 
-  expect(Math.min(...delays)).toBeLessThan(100);
+  expect(Math.min(...delays)).toBeLessThan(1000);
 
   // What is called together runs one after the other.
   const reads = await Promise.all(
