@@ -38,8 +38,13 @@ export function FlightRow({ item, selected, expanded, onSelect, onExpand }: Flig
             <b>{airline}</b> <small>{cabin}</small>
           </span>
           <span className={styles.times}>
-            <small>{said(from)}</small> {said(depart)} <small>→ {said(to)}</small> {said(arrive)}
-            {later && <sup>{later}</sup>}
+            <span>
+              <small>{said(from)}</small> {said(depart)}
+            </span>{" "}
+            <span>
+              <small>→ {said(to)}</small> {said(arrive)}
+              {later && <sup>{later}</sup>}
+            </span>
           </span>
           {note && <span className={styles.warning}>{note}</span>}
         </span>
