@@ -363,6 +363,7 @@ test("those who are named in a room answer one after the other, knowing what was
   const letters = phone.asked("chat.send");
   expect(letters.map(({ agentId }) => agentId)).toEqual([first, second]);
   expect(letters[1]!.message).toContain(`[group-context: ${names[first]}：我先接一下`);
+  expect(store.snapshot().lines[room]?.slice(-2)).toMatchObject([{ speaker: first }, { speaker: second }]);
 
   const again = store.send(room, "大家怎么看");
   await pass(500);

@@ -5,6 +5,12 @@ import { names } from "../seeds/names.ts";
 const addressed =
   /\[group-turn: (The user @-mentioned you|The user replied to your message|.*handed this over to you)/;
 
+/** A phone tells each member who it is, and leaves the names in the text. */
+function isNamed(text: string, message: string): boolean {
+  const me = /^\[group: .*你是：(.+)\]$/m.exec(message)?.[1];
+  return me !== undefined && text.includes(`@${me}`);
+}
+
 interface Seat {
   /** How long the member thinks before it speaks. */
   pause: number;
@@ -55,7 +61,7 @@ export const roomReply =
       reply.end(900);
       return;
     }
-    if (!addressed.test(message) && !seat.concerns(text)) {
+    if (!addressed.test(message) && !isNamed(text, message) && !seat.concerns(text)) {
       reply.at(seat.pause, () => reply.write(said(pass)));
       reply.end(seat.pause);
       return;
