@@ -122,6 +122,8 @@ test("a Bot that tries everything gets only what was allowed", async () => {
   const again = call("shell.run", { command: "rm kept.txt" }, { timeoutMs: 3000 });
   const late = await card();
   expect(await again).toMatchObject({ ok: false });
+  // The gateway's time began a moment earlier than the card's.
+  await until(() => expect(Date.now()).toBeGreaterThan(late.expiresAt));
   await expect(decide(page, late.id, "once")).rejects.toThrow("这个请求已经过期了");
   expect(readFileSync(kept, "utf8")).toBe("mine");
 
