@@ -68,6 +68,12 @@ test("a thread that was made although its answer got lost is not made twice, and
     ["那签证呢", "done"],
   ]);
   await store.replyInThread("main", source, "算了", { signal: AbortSignal.abort() });
+  const late = new AbortController();
+  answers["sessions.create"] = (params) => {
+    late.abort();
+    return world.request("sessions.create", params);
+  };
+  await store.replyInThread("main", source, "还是算了", { signal: late.signal });
   await pass(2000);
   expect(Object.keys(state().threads)).toHaveLength(1);
 });

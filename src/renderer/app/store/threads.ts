@@ -403,6 +403,10 @@ export function createThreads(store: Core & Runs & Threads): Threads {
         const seconds = String(new Date(now).getSeconds()).padStart(2, "0");
         if (!there) await create(`${title} · ${clockText(now)}:${seconds}`);
       }
+      if (signal?.aborted) {
+        await ask(store, "sessions.patch", { key, archived: true });
+        return;
+      }
       // A listing that is under way does not know of it.
       listing("");
       const thread: ThreadInfo = { key, bot, title, status: "running", updatedAt: now, from: source.id };
