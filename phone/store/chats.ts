@@ -65,6 +65,7 @@ export function createChats(core: Core & Marks) {
       ...(!loaded[chat] && { loaded: { ...loaded, [chat]: true as const } }),
     }));
     keepSeen(chat, before);
+    core.applySeen(chat);
     if (!isRoom(chat) && !isBusy(core, chat)) showFailure(chat);
     const { seen, selection, covered } = core.snapshot();
     const looking = chat === selection && !covered && core.view.focused();

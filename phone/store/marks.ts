@@ -6,11 +6,16 @@ import {
   placed,
   ranked,
 } from "../../src/renderer/app/chats/arrangement.ts";
+import { ask } from "../../src/renderer/app/chats/ask.ts";
 import type { SidebarGroup } from "../../src/renderer/app/chats/prefs.ts";
 import { keepPrefs } from "../../src/renderer/app/chats/prefs.ts";
+import { isRoom } from "../../src/renderer/app/model/rooms.ts";
+import { seenLine } from "../../src/renderer/app/model/status.ts";
+import { presenceDevice } from "../../src/renderer/app/surroundings/device.ts";
+import { gatewayTable } from "../../src/renderer/app/surroundings/gateway.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { record, text } from "../../src/shared/read.ts";
-import type { Core } from "./core.ts";
+import { type Core, isLinked } from "./core.ts";
 import type { Prefs } from "./state.ts";
 
 const seenKey = "halvex.seen";
@@ -46,6 +51,29 @@ export function createMarks(core: Core) {
     core.patch({ seen: next });
   }
 
+  /** By chat: up to which time the person has read it on another device, and what that is yet to hear of this one. */
+  const elsewhere = gatewayTable<number>();
+  const untold = gatewayTable<number>();
+
+  async function tellSeen(): Promise<void> {
+    if (!isLinked(core)) return;
+    const device = presenceDevice(core);
+    for (const [chat, at] of untold) {
+      const answer = await ask(core, "halvex.chat.patch", { chat, device, seen: { at } });
+      if (answer !== undefined && untold.get(chat) === at) untold.delete(chat);
+    }
+  }
+
+  /** Another device may know of lines that are yet to come here. */
+  function applySeen(chat: string): void {
+    const { seen, lines } = core.snapshot();
+    const [at, last, all = []] = [elsewhere.get(chat), seen[chat], lines[chat]];
+    if (at === undefined || last === undefined) return;
+    const placeOf = (line: string) => all.findLastIndex(({ id }) => id === line);
+    const next = seenLine(all, at);
+    if (placeOf(next) > placeOf(last)) setSeen(chat, next);
+  }
+
   const moveTo = (id: string, group?: string) => setPrefs(placed(core.snapshot(), id, group));
 
   return {
@@ -73,10 +101,26 @@ export function createMarks(core: Core) {
     deleteGroup: (group: string) => setPrefs(groupDeleted(prefs(), group)),
 
     setSeen,
+    applySeen,
+    tellSeen,
+
+    readElsewhere(chat: string, at: number): void {
+      elsewhere.set(chat, at);
+      applySeen(chat);
+    },
 
     markSeen(chat: string): void {
-      const last = core.snapshot().lines[chat]?.at(-1);
-      if (last) setSeen(chat, last.id);
+      const { seen, lines } = core.snapshot();
+      const before = seen[chat];
+      const last = lines[chat]?.at(-1);
+      if (!last || last.id === before) return;
+      setSeen(chat, last.id);
+      // The person's own lines may bear this device's time.
+      const at = lines[chat]?.findLast((line) => line.role !== "user" && line.at)?.at;
+      // What was there before this phone came is no news to the others, and a room's marks stay on each device.
+      if (before === undefined || at === undefined || isRoom(chat)) return;
+      untold.set(chat, at);
+      void tellSeen();
     },
     markUnread(chat: string): void {
       const lines = core.snapshot().lines[chat] ?? [];

@@ -10,6 +10,7 @@ import type { GatewayEvent } from "../../src/shared/records.ts";
 import type { Chats } from "./chats.ts";
 import { type Core, isBusy, isLinked } from "./core.ts";
 import type { Listing } from "./listing.ts";
+import type { Marks } from "./marks.ts";
 
 /** Nothing tells when a line was deleted. */
 const lookEvery = 5000;
@@ -31,13 +32,14 @@ export const loadDeleted = (storage: Core["storage"]): Record<string, string[]> 
   );
 
 /** What the person does on their other devices: Bots made or renamed there, lines deleted, chats emptied. */
-export function createOthers(core: Core & Chats & Listing) {
+export function createOthers(core: Core & Marks & Chats & Listing) {
   const { clock, storage, view, snapshot, patch } = core;
   let revision = -1;
   let relisting: (() => void) | undefined;
 
   const look = singleFlight(async () => {
     const { gateway } = core.work;
+    void core.tellSeen();
     const { rev, same, chats } = record(await ask(core, "halvex.chat.state", { since: revision }));
     const next = number(rev);
     if (next === undefined || same === true || core.work.gateway !== gateway) return;
@@ -47,6 +49,10 @@ export function createOthers(core: Core & Chats & Listing) {
       marksIn(record(entry).hidden).map(({ line }) => line),
     ]);
     if (told.length === 0) return;
+    for (const [chat, entry] of Object.entries(record(chats))) {
+      const { at, unread } = record(record(entry).seen);
+      if (typeof at === "number" && unread !== true) core.readElsewhere(chat, at);
+    }
     const deleted = { ...snapshot().deleted, ...Object.fromEntries(told) };
     write(storage, key, JSON.stringify(deleted));
     patch({ deleted });

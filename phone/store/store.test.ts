@@ -327,6 +327,25 @@ test("what the person does on their Mac shows on the phone within seconds", asyn
   expect(texts(store, "autumn")).toEqual(["我来了"]);
 });
 
+test("what was read on one device is read on the others", async () => {
+  const { open, pass, world } = phones();
+  const both = [await open(), await open()];
+  await pass(3000);
+  const news = () =>
+    both.map(({ store }) => unread(store.snapshot().lines.digest, store.snapshot().seen.digest));
+  await world.request("chat.send", {
+    sessionKey: "agent:digest:main",
+    agentId: "digest",
+    message: "电脑上问的",
+    idempotencyKey: "k",
+  });
+  await pass(30_000);
+  expect(news()).toEqual([1, 1]);
+  both[0]!.store.select("digest");
+  await pass(6000);
+  expect(news()).toEqual([0, 0]);
+});
+
 test("what comes while the list covers the open chat is new", async () => {
   const { open, pass, world } = phones();
   const { store } = await open();
