@@ -94,6 +94,9 @@ test("links, keys and a window of its own show what they name", async () => {
   const own = await shell.page("?solo=digest");
   await until(async () => expect(await own.title()).toBe("小满"));
   expect(await own.locator("nav").count()).toBe(0);
+  // What a card or a word there leads to stands in the main window.
+  await own.evaluate(() => location.assign("halvexbot://apps?id=notion"));
+  await page.getByRole("dialog", { name: "连接应用" }).waitFor();
   await page.evaluate(() => halvex.unpair());
   await own.getByText("现在没有登录").waitFor();
 });

@@ -177,7 +177,7 @@ handle(
       quick.hideQuickFor(() =>
         captureRegion({ allowed: () => desktop.mayRecordScreen, platform, tool: programs.screencapture }),
       ),
-    popOut: popOuts(desktop),
+    popOut: popOuts(desktop, main),
     mcpLogin: createMcpLogin({
       send: (path, init) => link.request(path, init),
       cloud: () => (link.session ? new URL(link.session.origin).hostname : ""),

@@ -1,6 +1,8 @@
 import { channels } from "../../shared/channels.ts";
 import type { Desktop, Window } from "../desktop/desktop.ts";
 import { guard } from "../windows/frame.ts";
+import { followInMain } from "../windows/links.ts";
+import type { MainWindow } from "../windows/main.ts";
 
 const width = 640;
 const height = { first: 120, least: 64, most: 440 };
@@ -8,12 +10,14 @@ const height = { first: 120, least: 64, most: 440 };
 /** The panel that comes up over whatever the person is doing. */
 export class QuickPanel {
   #desktop: Desktop;
+  #main: Pick<MainWindow, "reveal">;
   #window: Window | null = null;
   /** It is to come up once its page has loaded. */
   #awaited = false;
 
-  constructor(desktop: Desktop) {
+  constructor(desktop: Desktop, main: Pick<MainWindow, "reveal">) {
     this.#desktop = desktop;
+    this.#main = main;
   }
 
   /** Brings the panel up where the pointer is; hides it when the person is in it already. */
@@ -66,6 +70,7 @@ export class QuickPanel {
       panel: true,
     });
     guard(this.#desktop, window);
+    followInMain(window, this.#main);
     window.on("loaded", () => {
       if (this.#awaited) this.#present(window);
     });

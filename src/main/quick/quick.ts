@@ -35,7 +35,7 @@ export function createQuick(
   data: string,
   platform: string = process.platform,
 ): Quick {
-  const panel = new QuickPanel(desktop);
+  const panel = new QuickPanel(desktop, main);
   const showQuick = () => void panel.toggle();
   const openBot = (id: string) => main.reveal(`halvexbot://bot?id=${encodeURIComponent(id)}`);
   const tray = new TrayIcon(desktop, {

@@ -1,5 +1,5 @@
 import { unwrap } from "../../shared/setup.ts";
-import type { Desktop } from "../desktop/desktop.ts";
+import type { Desktop, Window } from "../desktop/desktop.ts";
 import { foreignSignIn } from "../link/signin.ts";
 import { messageOf } from "../net/error-texts.ts";
 import type { MainWindow } from "./main.ts";
@@ -13,6 +13,13 @@ const pages = new Set(["template", "settings", "apps", "bot"]);
 /** A link that the main window's page follows; every other one joins a gateway. */
 export const isPageLink = (link: string) =>
   URL.canParse(link) && pages.has(new URL(link).hostname.toLowerCase());
+
+/** What such a link names, only the main window has. */
+export function followInMain(window: Window, main: Pick<MainWindow, "reveal">): void {
+  window.on("away", (url) => {
+    if (isPageLink(url)) main.reveal(url);
+  });
+}
 
 export interface Joining {
   /**

@@ -1,8 +1,10 @@
 import type { Desktop, Window } from "../desktop/desktop.ts";
 import { framed } from "./frame.ts";
+import { followInMain } from "./links.ts";
+import type { MainWindow } from "./main.ts";
 
 /** Brings a Bot's own window forward, opening it when there is none. */
-export function popOuts(desktop: Desktop): (id: string) => void {
+export function popOuts(desktop: Desktop, main: Pick<MainWindow, "reveal">): (id: string) => void {
   const windows = new Map<string, Window>();
   return (id) => {
     const standing = windows.get(id);
@@ -16,6 +18,7 @@ export function popOuts(desktop: Desktop): (id: string) => void {
       background: desktop.dark ? "#161616" : "#fcfcfc",
       documents: true,
     });
+    followInMain(window, main);
     windows.set(id, window);
     window.on("closed", () => windows.delete(id));
     window.load({ solo: id });

@@ -39,6 +39,14 @@ export function route(link: string | undefined): boolean {
   return true;
 }
 
+/** As `route`, and from a window that lacks what the link names: there the main window takes it. */
+export function lead(link: string): boolean {
+  if (route(link)) return true;
+  const isPlace = parseRoute(link) !== undefined;
+  if (isPlace) location.assign(link);
+  return isPlace;
+}
+
 /** Follows a link from outside the page; one that comes before the main window stands waits for it. */
 export function arrive(link: string): void {
   if (router) route(link);

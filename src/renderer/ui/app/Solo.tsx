@@ -1,4 +1,6 @@
 import { useEffect, useLayoutEffect } from "react";
+import type { OnPanel } from "../../app/panel.ts";
+import { lead } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { takeHanded } from "../../app/surroundings/handing.ts";
 import { Chat } from "../chat/Chat.tsx";
@@ -8,7 +10,10 @@ import { openThread, ThreadPane } from "./OpenThread.tsx";
 import { useTheme } from "./theme.ts";
 import { Watching } from "./Watching.tsx";
 
-const noPanels = () => {};
+/** Only the main window has settings; other panels are not for a chat on its own. */
+const onPanel: OnPanel = (panel) => {
+  if (panel?.kind === "settings") lead(`halvexbot://settings?id=${panel.focus ?? ""}`);
+};
 
 /** The root of a chat's own window. */
 export function Solo({ id }: { id: string }) {
@@ -30,7 +35,7 @@ export function Solo({ id }: { id: string }) {
   }, [name]);
   return (
     <div className={styles.solo} data-panes>
-      {held && selected && <Chat solo onPanel={noPanels} />}
+      {held && selected && <Chat solo onPanel={onPanel} />}
       {selected && thread !== undefined && <ThreadPane threadKey={thread} />}
       {!held && (listed || out) && (
         <main className={styles.gone} data-drag>

@@ -1,4 +1,4 @@
-import { route } from "../../app/route.ts";
+import { lead } from "../../app/route.ts";
 import type { Store } from "../../app/store/ops.ts";
 import { favorites } from "../../app/surroundings/reactions.ts";
 import { sentFiles } from "../../app/surroundings/sent.ts";
@@ -13,7 +13,7 @@ export const pageOf = ({ host, subscribe, snapshot, peek }: Store): PageAccess =
   emojis: favorites,
   sent: sentFiles,
   thumbs: { thumbOf, keepThumb },
-  follow: route,
+  follow: lead,
   preview(source) {
     const { selection } = snapshot();
     if (selection !== undefined) peek(selection, source);

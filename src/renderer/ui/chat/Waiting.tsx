@@ -6,7 +6,7 @@ import { rosterOf } from "../../app/model/bots.ts";
 import { classifyFault, type FaultAction, faultLabels } from "../../app/model/faults.ts";
 import { parseRoomKey, roomId } from "../../app/model/rooms.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
-import { route } from "../../app/route.ts";
+import { lead, route } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { ApprovalCard } from "../cards/lines.tsx";
 import { useRowSettled } from "../cards/settled.ts";
@@ -185,7 +185,7 @@ function Failure() {
         route("halvexbot://settings?id=general");
         return;
       case "usage":
-        route("halvexbot://settings?id=usage");
+        lead("halvexbot://settings?id=usage");
     }
   }
   const run = async (action: FaultAction) => {
@@ -195,10 +195,8 @@ function Failure() {
   };
   const impossible = (action: FaultAction) =>
     asked === undefined && (action === "retry" || action === "rewrite");
-  // Only the main window has settings to show, and a member may change nothing about the Bot.
-  const offered = actions.filter((action) =>
-    action === "usage" ? !solo : own || (action !== "model" && action !== "fresh"),
-  );
+  // A member may change nothing about the Bot.
+  const offered = actions.filter((action) => own || (action !== "model" && action !== "fresh"));
   return (
     <div className={styles.failure} role="status">
       <p title={kind === "other" ? undefined : raw}>{text}</p>
