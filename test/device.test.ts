@@ -258,7 +258,19 @@ test("while a Bot holds the screen the window is a small panel that clicks go th
 });
 
 test("what one gateway's Bots were allowed is nothing to another's", async () => {
-  const { page, card, cards, shell } = await joined();
+  const { page, card, cards, shell } = await joined({ channels: { shell: true } });
+  /** Allows a command that would go on for long, and gives its number. */
+  const begun = async () => {
+    const answer = call("shell.run", { command: "echo $$; exec sleep 100", wait: 1 });
+    await decide(page, (await card()).id, "once");
+    return Number(((await answer) as { payload: { output: string } }).payload.output);
+  };
+  const isOver = (command: number) => until(() => expect(() => process.kill(command, 0)).toThrow("ESRCH"));
+  const switched = await begun();
+  await page.evaluate(() => halvex.setLocal({ channels: { shell: false } }));
+  await isOver(switched);
+  await page.evaluate(() => halvex.setLocal({ channels: { shell: true } }));
+  const left = await begun();
   const notes = { app: "备忘录" };
   const first = call("screen.observe", notes);
   await decide(page, (await card()).id, "once");
@@ -273,6 +285,7 @@ test("what one gateway's Bots were allowed is nothing to another's", async () =>
     await (await shell.look()).dialogs[0]?.answer(true);
     await until(() => expect(other.devices.connected()).toBe(true));
     await expect(decide(page, id, "once")).rejects.toThrow("这个请求已经过期了");
+    await isOver(left);
     const answer = other.devices.call({
       command: "screen.observe",
       params: notes,
@@ -280,7 +293,7 @@ test("what one gateway's Bots were allowed is nothing to another's", async () =>
     });
     await decide(page, (await card()).id, "deny");
     expect(await answer).toEqual(refused("DENIED"));
-    expect(await cards()).toBe(3);
+    expect(await cards()).toBe(5);
   } finally {
     await other.stop();
   }

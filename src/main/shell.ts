@@ -188,8 +188,6 @@ handle(
     }),
     appIcon: appIcons(),
     ...device.handlers,
-    local: settings.readLocal,
-    setLocal: settings.writeLocal,
     vaultList: secrets.vaultList,
     vaultPut: secrets.vaultPut,
     vaultDelete: secrets.vaultDelete,

@@ -74,6 +74,8 @@ export interface ShellRules {
   shellRisk(command: string, folder: string): Promise<string | undefined>;
   /** Settles once no command of this Bot runs; fails when that takes longer. */
   shellFree(sessionKey: string, ms: number): Promise<void>;
+  /** Ends every command that runs for a Bot. */
+  endCommands(): void;
   /** Forgets what the Bots ran: others of the same name are not to read it. */
   leaveShells(): void;
 }

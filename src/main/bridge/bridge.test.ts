@@ -85,6 +85,7 @@ function open(around: Around = {}) {
         shellCall: async ({ command }) => ({ command: String(command), cwd: "/home/lin" }),
         shellFree: async () => {},
         leaveShells: () => {},
+        endCommands: () => {},
         shellRisk: async (command) => (/rm|>/.test(command) ? "会删除文件" : undefined),
       },
       screen: { screenAvailable: () => false } as Partial<ScreenHelper> as ScreenHelper,
@@ -115,7 +116,11 @@ function open(around: Around = {}) {
     bridge.decide(cards.splice(0)[0]!.id, { decision: "once", ...decision });
     return result;
   }
-  return { bridge, clock, cards, trail, ran, asked, invoke, answered, settings: () => settings };
+  const change = (local: LocalChange) => {
+    settings = withLocalChange(settings, local);
+    bridge.heed(settings);
+  };
+  return { bridge, clock, cards, trail, ran, asked, invoke, answered, change, settings: () => settings };
 }
 
 const shell: LocalChange = { channels: { shell: true, notes: true } };
@@ -273,6 +278,18 @@ test("what was allowed once runs once, what is refused for good stays refused, a
   expect(await invoke("calendar.add")).toMatchObject({ code: "TOOL_OFF" });
   expect([ran, settings().tools]).toEqual([["calendar.add"], { "calendar.add": "never" }]);
   expect(trail.map(({ outcome }) => outcome)).toEqual(["allowed", "denied", "never"]);
+});
+
+test("what the person switches off is over, whether it waits for consent or for its turn", async () => {
+  const { invoke, cards, change, ran, bridge } = open({ local: { ...shell, execution: "always" } });
+  const asked = [invoke("shell.run", { command: "rm a" }), invoke("calendar.add")];
+  await vi.waitFor(() => expect(cards).toHaveLength(2));
+  const unasked = invoke("shell.run", { command: "ls" });
+  change({ channels: { shell: false } });
+  expect(await asked[0]).toMatchObject({ code: "TIMEOUT" });
+  expect(await unasked).toMatchObject({ code: "CHANNEL_OFF" });
+  bridge.decide(cards.find(({ command }) => command === "calendar.add")!.id, { decision: "once" });
+  expect([await asked[1], ran]).toEqual([expect.objectContaining({ ok: true }), ["calendar.add"]]);
 });
 
 test("a question ends with its time, and a consent that comes too late runs nothing", async () => {

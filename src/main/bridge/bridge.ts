@@ -10,7 +10,7 @@ import {
 import { type Clock, wait } from "../../shared/clock.ts";
 import { type CommandMeta, metaOf } from "../../shared/commands.ts";
 import { cut, type Raw, string } from "../../shared/read.ts";
-import type { Approval, Decision, Permission, TrailEntry } from "../../shared/records.ts";
+import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "../../shared/records.ts";
 import { oneLine, quotable, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local-settings/local-settings.ts";
 import { type CardHooks, Cards, checkTime, expired, type Timed } from "./cards.ts";
@@ -19,17 +19,15 @@ import { appEntries, createGate } from "./gate.ts";
 import { Grants } from "./grants.ts";
 import { type Call, endsOthersMeeting, isQuiet, planOf, type Review } from "./plan.ts";
 import { type ScreenHooks, ScreenRunner } from "./screen.ts";
+import { checkMode, checkOn, isOff, noCommands } from "./switches.ts";
 import { screenParams } from "./targets.ts";
 import {
-  channelTitles,
   gated,
   modeOf,
-  permissionsLink,
   permissionsOf,
   stillText,
   systemPause,
   toolOf,
-  toolsLink,
   unattended,
   unattendedText,
 } from "./tool-texts.ts";
@@ -127,10 +125,32 @@ export class Bridge {
   /** The Bots that asked are gone: nothing that they were allowed holds for others of the same name. */
   leave(): void {
     this.#cards.lapseAll();
-    this.#commands = new Turns();
+    this.#endCommands();
     this.grants.clear();
     this.#tools.executors.shell.leaveShells();
     this.#screen.leave();
+  }
+
+  /** What the person switched off ends at once, also what was allowed before. */
+  heed(local: LocalSettings): void {
+    this.#cards.lapseAll((category) => isOff(local, category));
+    if (noCommands(local)) this.#endCommands();
+    if (isOff(local, "screen")) this.grants.clear();
+    if (isOff(local, "screen") || modeOf(local, "screen.control") === "never") this.#screen.leave();
+  }
+
+  #endCommands(): void {
+    this.#commands = new Turns();
+    this.#tools.executors.shell.endCommands();
+  }
+
+  /** Time has passed since the call was judged, and the person may have switched it off. */
+  #checkStill(call: Call & Timed): void {
+    const { settings, clock } = this.#tools;
+    const local = settings.readLocal();
+    checkTime(call, clock);
+    checkOn(local, call.info);
+    checkMode(local, call.request.command, call.title);
   }
 
   /** What macOS does not let the screen helper do, of what the command needs. */
@@ -162,20 +182,11 @@ export class Bridge {
     if (JSON.stringify(given.params).length > mostParams)
       throw new Failure("INVALID_INPUT", "内容太长了，缩短或者分几次再试");
     const local = settings.readLocal();
-    const channel = channelTitles[info.category];
-    if (local.channels[info.category] === false)
-      throw new Failure(
-        "CHANNEL_OFF",
-        `用户在这台电脑的 Halvex Bot 里关掉了「${channel}」，所以没有执行。关着的时候不要重试，也不要让用户去开系统权限。这件事要用到它的话，告诉用户可以在 [设置 › 权限](${permissionsLink}) 里打开「${channel}」，或者把要做的事写给他、让他自己动手`,
-      );
+    checkOn(local, info);
     let request = { ...given, params: await this.#plain(given) };
     const title = titleOf(info, request.params);
     const mode = modeOf(local, command);
-    if (mode === "never")
-      throw new Failure(
-        "TOOL_OFF",
-        `用户在这台电脑的 Halvex Bot 里把「${title}」设成了禁止，所以没有执行。不要重试；这件事要用到它的话，告诉用户可以在 [设置 › 权限](${toolsLink}) 里改，或者把要做的事写给他、让他自己动手`,
-      );
+    checkMode(local, command, title);
 
     request = { ...request, params: await this.#settled(request) };
     const call: Call & Timed = { request, info, title, local, endsAt };
@@ -184,7 +195,7 @@ export class Bridge {
       call.request = { ...request, params };
       if (command === "screen.access") return result;
       if (mode !== "ask" && mode !== "review") {
-        checkTime(call, clock);
+        this.#checkStill(call);
         const payload = (await this.#run(call)) as Raw;
         if (command === "screen.observe" || command === "screen.find")
           this.#gate.remember(payload.snapshotId, apps);
@@ -210,7 +221,7 @@ export class Bridge {
       return this.#runAsked(call, ask, lacking, true);
     }
     return this.#inTurn(call, () => {
-      checkTime(call, clock);
+      this.#checkStill(call);
       if (plan.lease) this.#screen.requireLease(request.sessionKey);
       if (!plan.quiet) this.#note(call, plan.lease ? "lease" : "auto");
       return this.#run(call);
@@ -238,7 +249,7 @@ export class Bridge {
     return this.#inTurn(call, async () => {
       if (command === "shell.run")
         await executors.shell.shellFree(sessionKey, call.endsAt - clock.now() - 1000);
-      checkTime(call, clock);
+      this.#checkStill(call);
       this.#note(call, decision.decision === "turn" ? "turn" : "allowed");
       return this.#run(call, decision);
     });
@@ -325,11 +336,10 @@ export class Bridge {
   }
 
   async #run(call: Call & Timed, decision?: Decision) {
-    const { executors, clock } = this.#tools;
-    const { commands } = executors;
+    const { commands } = this.#tools.executors;
     const { command, params, sessionKey = "" } = call.request;
     if (command === "vault.use")
-      return useVault(this.#tools, params, decision ?? {}, () => checkTime(call, clock));
+      return useVault(this.#tools, params, decision ?? {}, () => this.#checkStill(call));
     if (command.startsWith("screen.")) return this.#screen.run(command, params, sessionKey);
     const run = Object.hasOwn(commands, command) ? commands[command] : undefined;
     if (!run) throw new Failure("UNKNOWN_TOOL", command);

@@ -30,6 +30,7 @@ const mostOfBot = 20;
 
 interface Waiting {
   bot: string;
+  category: string;
   endsAt: number;
   answer(decision: Decision): void;
   lapse(): void;
@@ -70,6 +71,7 @@ export class Cards {
       const cancel = this.#clock.after(lasts, () => this.#lapse(id));
       this.#waiting.set(id, {
         bot,
+        category: about.category,
         endsAt: Math.min(endsAt, now + lasts),
         answer(decision) {
           cancel();
@@ -100,9 +102,9 @@ export class Cards {
     throw new Error(expired);
   }
 
-  /** Nobody waits for any answer any more. */
-  lapseAll(): void {
-    for (const id of this.pendingIds) this.#lapse(id);
+  /** Nobody waits for any answer any more, or for none about these. */
+  lapseAll(concerns = (_category: string) => true): void {
+    for (const [id, { category }] of [...this.#waiting]) if (concerns(category)) this.#lapse(id);
   }
 
   #lapse(id: string): void {

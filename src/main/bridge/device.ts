@@ -38,7 +38,14 @@ export interface DeviceSetting {
 export interface Device {
   readonly handlers: Pick<
     Handlers,
-    "decide" | "screenAccess" | "screenGrant" | "screenApps" | "screenGrants" | "screenRevoke"
+    | "decide"
+    | "local"
+    | "setLocal"
+    | "screenAccess"
+    | "screenGrant"
+    | "screenApps"
+    | "screenGrants"
+    | "screenRevoke"
   >;
   /** What the link says of itself, and what the gateway tells. */
   hearState(state: LinkState): void;
@@ -151,6 +158,12 @@ export function createDevice(setting: DeviceSetting): Device {
       async decide(id, decision) {
         if (await decideAtGateway(call, id, decision)) board.drop(id);
         else bridge.decide(id, decision);
+      },
+      local: settings.readLocal,
+      setLocal(change) {
+        const local = settings.writeLocal(change);
+        bridge.heed(local);
+        return local;
       },
       screenAccess: () => screen.screenAccess(),
       async screenGrant(pane) {

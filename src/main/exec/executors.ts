@@ -51,6 +51,7 @@ export function createExecutors({ data, clock, platform, programs, meetings, vau
     /** Ends what would outlive the application. */
     stop() {
       ended.abort();
+      shell.stop();
       screen.stopScreen();
     },
   } satisfies Executors & { stop(): void };

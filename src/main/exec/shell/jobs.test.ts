@@ -25,14 +25,19 @@ const hasty: Clock = {
 function open(shell = "/bin/bash") {
   const own = { SHELL: shell, HOME: home, ZDOTDIR: undefined, XDG_CONFIG_HOME: undefined };
   const environment = { ...process.env, ...own };
-  const { commands, rules } = createShell({ data: join(home, "data"), clock: hasty, home, environment });
+  const { commands, rules, stop } = createShell({
+    data: join(home, "data"),
+    clock: hasty,
+    home,
+    environment,
+  });
   const ask =
     (name: keyof typeof commands) =>
     (params: Raw, bot = "a", unasked = false) =>
       commands[name](params, `agent:${bot}:main`, unasked) as Promise<JobView>;
   const run = ask("shell.run");
   const read = async (command: string) => (await run({ command, cwd: home }, "a", true)).output;
-  return { run, read, wait: ask("shell.wait"), cancel: ask("shell.cancel"), rules };
+  return { run, read, wait: ask("shell.wait"), cancel: ask("shell.cancel"), rules, stop };
 }
 
 const alive = (pid: number) => {
@@ -91,6 +96,19 @@ test("no Bot reads, stops or waits for what another one runs, nor works in its f
   expect(await cancel({})).toMatchObject({ state: "cancelled", output: "mine\n" });
   rules.leaveShells();
   await expect(wait({})).rejects.toMatchObject({ code: "NO_JOB" });
+});
+
+test("only what the person allowed outlives the application, and not the end of that", async () => {
+  const { run, wait, rules, stop } = open();
+  writeFileSync(join(home, "log"), "");
+  const allowed = await run({ command: "echo $$; exec sleep 30", wait: 0.5 });
+  await run({ command: "tail -f log", cwd: home, wait: 0.5 }, "b", true);
+  stop();
+  expect(await wait({ seconds: 60 }, "b")).toMatchObject({ state: "exited" });
+  expect(alive(Number(allowed.output))).toBe(true);
+  rules.endCommands();
+  expect(await wait({ seconds: 60 })).toMatchObject({ state: "cancelled" });
+  expect(alive(Number(allowed.output))).toBe(false);
 });
 
 test("what a command leaves in the background ends soon after it, unless it is to stay", async () => {

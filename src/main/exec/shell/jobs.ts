@@ -23,6 +23,8 @@ interface Job {
   ended?: number;
   /** What it leaves running in the background goes on. */
   keep: boolean;
+  /** The person was not asked: it ends with the application. */
+  unasked: boolean;
   exit: Promise<void>;
 }
 
@@ -104,9 +106,13 @@ export function createShell({
 }: ShellSetting): {
   rules: ShellRules;
   commands: Record<"shell.run" | "shell.wait" | "shell.cancel", Executor>;
+  /** Ends what nobody was asked about, which would outlive the application. */
+  stop(): void;
 } {
   const terminals = new Map<string, Terminal>();
   const look = openLook();
+  /** Counts how often all commands were ended: what was about to begin then doesn't. */
+  let ended = 0;
   const user = environment.USER || userInfo().username;
 
   function terminalOf(sessionKey: string): Terminal {
@@ -151,6 +157,10 @@ export function createShell({
       if (ended.length > 0) await Promise.race([Promise.all(ended), wait(clock, ms)]);
       checkFree(terminalOf(sessionKey));
     },
+    endCommands() {
+      ended += 1;
+      for (const job of [...terminals.values()].flatMap(runningIn)) void endJob(job);
+    },
     leaveShells: () => terminals.clear(),
   };
 
@@ -179,6 +189,12 @@ export function createShell({
     }
   }
 
+  async function endJob(job: Job): Promise<void> {
+    if (job.state === "running") job.state = "cancelled";
+    await signal(job, "SIGTERM");
+    clock.after(2000, () => void signal(job, "SIGKILL"));
+  }
+
   /** Until the job has ended and its last words have come, or the time is over. */
   const until = (job: Job, seconds: number) =>
     Promise.race([job.exit.then(() => wait(clock, 30)), wait(clock, 1000 * seconds)]);
@@ -187,6 +203,7 @@ export function createShell({
     const { jobs } = terminal;
     for (const old of jobs.values()) old.output.keep(mostRemembered);
     for (const id of [...jobs.keys()].slice(0, -mostJobs)) jobs.delete(id);
+    const unasked = plain !== undefined;
     const id = randomUUID().slice(0, 8);
     const state = join(tmpdir(), `halvex-shell-${id}`);
     const [program, { run, read }] = loginShell(environment);
@@ -197,8 +214,8 @@ export function createShell({
       env: {
         ...environment,
         ...letters(environment, platform),
-        ...(plain !== undefined && readingGit),
-        HALVEX_COMMAND: plain === undefined ? command : read + plain,
+        ...(unasked && readingGit),
+        HALVEX_COMMAND: unasked ? read + plain : command,
         HALVEX_CWD: folder,
         HALVEX_STATE: state,
         HALVEX_AGENT: "1",
@@ -221,7 +238,7 @@ export function createShell({
         done();
       });
     });
-    const job: Job = { id, child, output, state: "running", started: clock.now(), keep, exit };
+    const job: Job = { id, child, output, state: "running", started: clock.now(), keep, unasked, exit };
 
     function end(): void {
       if (job.state === "running") job.state = "exited";
@@ -250,14 +267,21 @@ export function createShell({
 
   return {
     rules,
+    stop() {
+      for (const job of [...terminals.values()].flatMap(({ jobs }) => [...jobs.values()]))
+        if (job.ended === undefined && (job.unasked || job.state === "cancelled"))
+          void signal(job, "SIGKILL");
+    },
     commands: {
       async "shell.run"(params, sessionKey, unasked) {
+        const before = ended;
         const { command, cwd: folder } = await rules.shellCall(params, sessionKey);
         const terminal = terminalOf(sessionKey);
         checkFree(terminal);
         if (!(await isFolder(folder))) throw new Failure("NO_DIRECTORY", `没有这个目录：${folder}`);
         const plain = unasked ? await readOnly(command, folder) : undefined;
         checkFree(terminal);
+        if (ended !== before) throw new Failure("DENIED", "用户刚刚停掉了这台电脑上的命令，所以没有执行");
         const job = begin(terminal, command, folder, params.keepBackground === true, plain);
         await until(job, bounded(params.wait, 0, 60, 10));
         return view(job);
@@ -270,9 +294,7 @@ export function createShell({
       },
       async "shell.cancel"(params, sessionKey) {
         const job = jobOf(params, sessionKey);
-        if (job.state === "running") job.state = "cancelled";
-        await signal(job, "SIGTERM");
-        clock.after(2000, () => void signal(job, "SIGKILL"));
+        await endJob(job);
         await until(job, 2);
         return view(job);
       },
