@@ -74,7 +74,7 @@ export function createComposers(core: Core & Chats) {
   }
 
   /** It had arrived after all: whoever found it in the composer would send it twice. */
-  function takeBack(chat: string, { text, quote, files: ids, problem }: Unsent & { problem: string }): void {
+  function takeBack(chat: string, { text, quote, files: ids }: Unsent, problem: string): void {
     const stands = holds(chat, text);
     patch(({ drafts, replying, files, faults }) => ({
       ...(stands && { drafts: { ...drafts, [chat]: (drafts[chat] ?? "").slice(text.length).trimStart() } }),
@@ -105,10 +105,10 @@ export function createComposers(core: Core & Chats) {
 
   function resolve(): void {
     const { lines, loaded } = snapshot();
-    for (const [chat, letter] of doubts) {
+    for (const [chat, { problem, ...letter }] of doubts) {
       if (!loaded[chat] || !lines[chat]?.some((line) => isCopy(line, letter.nonce))) continue;
       doubts.delete(chat);
-      takeBack(chat, letter);
+      takeBack(chat, letter, problem);
       arrive(chat);
       for (const hear of hearers) hear(chat, letter);
     }
@@ -168,7 +168,7 @@ export function createComposers(core: Core & Chats) {
           ? before
           : undefined;
       // A card may say again what still stands in the composer.
-      if (again) takeBack(chat, again);
+      if (again) takeBack(chat, again, again.problem);
       // Under the same key it arrives only once.
       const nonce = again?.nonce ?? uuid();
       const at = clock.now();

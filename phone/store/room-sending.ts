@@ -125,9 +125,9 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     }
   }
 
-  core.onArrived((chat, { problem: _, back: __, ...letter }: Unsent & { problem?: string }) => {
+  core.onArrived((chat, letter) => {
     if (!isRoom(chat)) return;
-    keepLetter(storage, chat, { ...letter, begun: true });
+    keepLetter(storage, chat, { ...letter, back: false, begun: true });
     goOn();
   });
 
