@@ -4,21 +4,28 @@ import { annotate } from "../escalation/escalation.ts";
 
 const limits = { usual: 30_000, most: 60 * 60_000 };
 
-/** A Bot's call as the gateway sends it. */
-export function readInvoke(payload: unknown): { nodeId: string; request: InvokeRequest } {
-  const { id, nodeId, command, paramsJSON, timeoutMs, sessionKey } = record(payload);
-  const params = jsonRecord(paramsJSON) ?? {};
-  const session = string(sessionKey) || string(params.sessionKey);
-  const limit = number(timeoutMs) ?? 0;
-  return {
-    nodeId: string(nodeId),
-    request: {
-      id: string(id),
-      command: string(command),
-      params,
-      timeoutMs: limit > 0 ? Math.min(limit, limits.most) : limits.usual,
-      ...(session && { sessionKey: session }),
-    },
+/**
+ * Reads the Bots' calls as one gateway sends them. Where it never says whose they are, the parameters may; but once it
+ * has, nobody else's word counts: a Bot could name another one's session, and use what that one was allowed.
+ */
+export function invokeReader(): (payload: unknown) => { nodeId: string; request: InvokeRequest } {
+  let vouches = false;
+  return (payload) => {
+    const { id, nodeId, command, paramsJSON, timeoutMs, sessionKey } = record(payload);
+    const params = jsonRecord(paramsJSON) ?? {};
+    vouches ||= string(sessionKey) !== "";
+    const session = string(vouches ? sessionKey : params.sessionKey);
+    const limit = number(timeoutMs) ?? 0;
+    return {
+      nodeId: string(nodeId),
+      request: {
+        id: string(id),
+        command: string(command),
+        params,
+        timeoutMs: limit > 0 ? Math.min(limit, limits.most) : limits.usual,
+        ...(session && { sessionKey: session }),
+      },
+    };
   };
 }
 

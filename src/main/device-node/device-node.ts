@@ -13,7 +13,7 @@ import type { SealedKeyStore } from "../link/key-store.ts";
 import type { Link } from "../link/link.ts";
 import type { ReachableGateway } from "../link/local-answers.ts";
 import { messageOf } from "../net/error-texts.ts";
-import { readInvoke, writeResult } from "./answer.ts";
+import { invokeReader, writeResult } from "./answer.ts";
 
 export interface NodeTools {
   link: Pick<Link, "place" | "session" | "state" | "call">;
@@ -46,6 +46,7 @@ export class NodeLink {
   #client: Failover | null = null;
   /** This computer's name at the gateway: each gateway has another for it. */
   #deviceId = "";
+  #read = invokeReader();
   /** Counts what was begun: only the newest may go on. */
   #run = 0;
 
@@ -96,6 +97,7 @@ export class NodeLink {
   async #join(current: () => boolean): Promise<void> {
     const { link, vault } = this.#tools;
     const { deviceId } = identityOf(vault, "nodeIdentity", link.place);
+    if (deviceId !== this.#deviceId) this.#read = invokeReader();
     this.#deviceId = deviceId;
     const near = link.place === "local";
     const hooks = deviceHooks(vault, "nodeIdentity", link.place);
@@ -229,7 +231,7 @@ export class NodeLink {
 
   async #answer(payload: unknown): Promise<void> {
     const { gateway, invoke } = this.#tools;
-    const { nodeId, request } = readInvoke(payload);
+    const { nodeId, request } = this.#read(payload);
     const asker = this.#deviceId;
     const endsAt = gateway.clock.now() + request.timeoutMs;
     let result = writeResult(request.id, nodeId, await invoke(request));
