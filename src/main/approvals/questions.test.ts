@@ -21,6 +21,7 @@ test("a command that the gateway holds says why, shows all of itself, and when r
     expiresAt: 30 * 60_000,
   });
   expect(exec({ warningText: deferred("high") })).toMatchObject({ mustAsk: true, always: false });
+  expect(exec({ command: "ls\nrm -r a" })).toMatchObject({ mustAsk: true, always: true });
   expect(exec({ allowedDecisions: ["allow-once"] })).toMatchObject({ always: false });
   expect(execApproval({ id: "1" } as never, 0)).toBeNull();
 });

@@ -2,6 +2,7 @@ import type { ExecQuestion, GatewayDecision, PluginQuestion } from "../../shared
 import { list, number, type Outside, record, string } from "../../shared/read.ts";
 import type { Approval, Decision } from "../../shared/records.ts";
 import { oneLine, visible } from "../../shared/visible.ts";
+import { isRisky } from "../exec/shell/risk.ts";
 
 // What the gateway itself wants to know from the person, as cards.
 
@@ -63,7 +64,7 @@ export function execApproval(payload: Outside<ExecQuestion>, now: number): Appro
     ...(reason && { reason }),
     ...words,
     // What is risky is looked at each time: no answer covers the next one.
-    mustAsk: high === true,
+    mustAsk: high === true || isRisky(string(command)),
     expiresAt: number(expiresAtMs) ?? now + lasts.exec,
     exec: true,
     always: !high && offersAlways(allowedDecisions),

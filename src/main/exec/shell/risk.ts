@@ -115,13 +115,25 @@ const dangerous: readonly [RegExp, string][] = [
 const secrets = "会读密钥、凭据或历史记录";
 const unlisted = "不在只读命令名单里";
 
+/** What a command does, by its words alone, that is never done unasked. */
+const dangerOf = (command: string): string | undefined => {
+  const bare = command.replace(/['"\\]/g, "");
+  return dangerous.find(([pattern]) => pattern.test(bare))?.[1];
+};
+
+/** A longer one is too slow to judge. */
+const longest = 30_000;
+
+/** The words of a command, wherever it runs, speak of something that an answer to another one can't cover. */
+export const isRisky = (command: string): boolean =>
+  command.length > longest || namesSecret(command) || dangerOf(command) !== undefined;
+
 /** Why a command needs the person's word; or, for one that only reads, the line that was judged, word for word. */
 export type Judged = { reason: string } | { plain: string };
 
 export async function judge(command: string, around: Surroundings, look: Look): Promise<Judged> {
   if (namesSecret(command, around)) return { reason: secrets };
-  const bare = command.replace(/['"\\]/g, "");
-  const danger = dangerous.find(([pattern]) => pattern.test(bare))?.[1];
+  const danger = dangerOf(command);
   const { folder, home, user } = around;
   const written = commandsOf(command, { HOME: home, PWD: folder, USER: user });
   const see = async (disk: Disk): Promise<Judged> => {

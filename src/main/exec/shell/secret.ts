@@ -40,9 +40,12 @@ export const pathOf = (word: string, { folder }: Surroundings, disk: Disk): Prom
   disk.real(pathFrom(folder, word));
 
 /** The text speaks of keys, credentials or histories, however it is quoted. */
-export const namesSecret = (text: string, { data }: Surroundings): boolean => {
+export const namesSecret = (text: string, around?: Pick<Surroundings, "data">): boolean => {
   const plain = text.replace(/['"\\]/g, "");
-  return secretName.test(plain) || new RegExp(escaped(basename(data)), "iu").test(plain);
+  return (
+    secretName.test(plain) ||
+    (around !== undefined && new RegExp(escaped(basename(around.data)), "iu").test(plain))
+  );
 };
 
 /** A Mac's disk shows its folders in a second place, too: the data folder goes by its name as well. */

@@ -86,7 +86,7 @@ test("the gateway's cards are allowed once at a time and leave a trail", async (
     ["own", "once"],
   ]);
   expect(store.snapshot().trails).toMatchObject([
-    { id: "exec:1-turn", outcome: "turn", title: `运行 ls ${"长".repeat(57)}`, at: now },
+    { id: "exec:1-turn", outcome: "turn", title: `运行 ls ${"长".repeat(57)}…（共 2 行）`, at: now },
     { id: "exec:2-denied", outcome: "denied" },
   ]);
 });

@@ -101,14 +101,15 @@ export function createApprovals(store: Core & Approvals): Approvals {
 
     trail(card, outcome) {
       const { id, sessionKey, command, category, title, code, detail } = card;
-      const [line = ""] = (code || detail || title).trimStart().split("\n");
+      const [line = "", ...more] = (code || detail || title).trim().split("\n");
+      const rest = more.length > 0 ? `…（共 ${more.length + 1} 行）` : line.length > 60 ? "…" : "";
       store.addTrail({
         id: `${id}-${outcome}`,
         ...(sessionKey !== undefined && { sessionKey }),
         command,
         category,
         outcome,
-        title: card.exec ? `运行 ${cut(line, 60)}` : title,
+        title: card.exec ? `运行 ${cut(line, 60)}${rest}` : title,
         at: clock.now(),
       });
     },

@@ -203,7 +203,9 @@ function PlainApproval({ approval, bot, left, settled, ...props }: ApprovalCardP
           {form ? "存进保险库" : candidates ? "填入一次" : whole ? "允许" : "允许一次"}
         </Button>
       </footer>
-      {mustAsk && !form && <p className={styles.small}>这类操作每次都会问你，不能设成免问。</p>}
+      {mustAsk && !form && lasting?.decision !== "always" && (
+        <p className={styles.small}>这类操作每次都会问你，不能设成免问。</p>
+      )}
     </Frame>
   );
 }
