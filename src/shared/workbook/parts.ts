@@ -53,7 +53,8 @@ export class SharedTexts implements Part {
   }
 }
 
-const lastColumn = 200;
+/** The index of the last column that is read. */
+export const lastColumn = 200;
 
 /** A cell's text, or the number of the shared one that it shows. */
 export type CellValue = string | number;
@@ -131,7 +132,7 @@ export function take(room: { left: number }, text: string): void {
 }
 
 /** A is 0, Z 25 and AA 26; nothing when the reference names no column. */
-function columnOf(reference = ""): number | undefined {
+export function columnOf(reference = ""): number | undefined {
   let column = 0;
   let at = 0;
   for (; at < reference.length; at++) {

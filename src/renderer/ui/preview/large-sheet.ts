@@ -1,6 +1,6 @@
 import type { Member } from "../../../shared/workbook/archive.ts";
 import { attributeOf, createReader } from "../../../shared/workbook/markup.ts";
-import { SharedTexts, SheetRows } from "../../../shared/workbook/parts.ts";
+import { columnOf, lastColumn, SharedTexts, SheetRows } from "../../../shared/workbook/parts.ts";
 import { type Book, parse, whole } from "../../../shared/workbook/workbook.ts";
 import { inflate } from "../../app/surroundings/inflate.ts";
 import { mostColumns, narrowest, type Table, widened } from "./columns.ts";
@@ -9,8 +9,8 @@ import { mostColumns, narrowest, type Table, widened } from "./columns.ts";
 const stepMs = 12;
 /** Rows from all over a sheet that tell how wide its columns are. */
 const samples = 200;
-/** No row that a table program writes is longer, in bytes. */
-const longestRow = 2 ** 23;
+/** No row that a table program writes is longer, in bytes, and neither is a tag or the prefix of its name. */
+const [longestRow, longestTag, longestPrefix] = [2 ** 23, 1000, 100];
 
 /** The texts that cells name by their number; read once for all sheets. */
 export const sharedTexts = async ({ strings }: Book): Promise<readonly string[]> => {
@@ -29,25 +29,49 @@ export async function largeSheet(member: Member | undefined, texts: readonly str
     const end = begins[place + 1] ?? bytes.length;
     return cellsIn(bytes.subarray(begins[place], Math.min(end, begins[place]! + longestRow)), texts);
   };
+  const pause = pauses();
   let count = places.length;
-  while (count > 0 && row(count - 1).every((cell) => !cell)) count--;
+  for (; count > 0 && row(count - 1).every((cell) => !cell); count--) await pause();
 
   const widths: number[] = [];
-  const step = Math.max(1, count / samples);
-  for (let at = 0; at < count; at += step)
-    for (const [column, cell] of row(Math.floor(at)).entries())
+  const widen = (index: number) => {
+    for (const [column, cell] of row(index).entries())
       widths[column] = widened(widths[column] ?? narrowest, cell);
+  };
+  const step = Math.max(1, count / samples);
+  for (let at = 0; at < count; at += step) {
+    widen(Math.floor(at));
+    await pause();
+  }
+  // A single row may reach further than all of these.
+  for (let index = 0; index < count; index++) {
+    const place = places[index];
+    if (place === undefined) continue;
+    if (reaches(bytes, begins[place]!, begins[place + 1] ?? bytes.length, widths.length)) widen(index);
+    await pause();
+  }
   return { count, widths, row: (index, most = mostColumns) => row(index).slice(0, most) };
 }
 
-/** Unpacks, and lets the page go on from time to time. */
-async function* inPieces(packed: Uint8Array): AsyncGenerator<Uint8Array> {
+/** Lets the page go on from time to time. */
+function pauses(): () => Promise<void> | undefined {
   let until = performance.now() + stepMs;
+  return () => {
+    if (performance.now() < until) return undefined;
+    return new Promise((done) =>
+      setTimeout(() => {
+        until = performance.now() + stepMs;
+        done();
+      }),
+    );
+  };
+}
+
+async function* inPieces(packed: Uint8Array): AsyncGenerator<Uint8Array> {
+  const pause = pauses();
   for await (const piece of inflate(packed)) {
     yield piece;
-    if (performance.now() < until) continue;
-    await new Promise((done) => setTimeout(done));
-    until = performance.now() + stepMs;
+    await pause();
   }
 }
 
@@ -72,20 +96,52 @@ async function rowsOf({ packed, deflated }: Member): Promise<{ bytes: Uint8Array
   return { bytes: bytes.subarray(0, length), begins };
 }
 
-const [r, o, w, opens, colon, slash, closes] = [114, 111, 119, 60, 58, 47, 62];
+const [r, o, w, c, opens, colon, slash, closes] = [114, 111, 119, 99, 60, 58, 47, 62];
+
+/** What may stand behind the name of a tag. */
+const endsName = (byte: number | undefined): boolean =>
+  byte !== undefined && (byte <= 32 || byte === closes || byte === slash);
+
+/** Where the tag begins whose name, without its prefix, does; nothing when that is none, or one that closes. */
+function tagAt(bytes: Uint8Array, name: number): number | undefined {
+  let begin = name - 1;
+  if (bytes[begin] === colon)
+    while (begin > 0 && name - begin < longestPrefix && bytes[begin]! > 32 && bytes[begin] !== opens) begin--;
+  return bytes[begin] === opens && bytes[begin + 1] !== slash ? begin : undefined;
+}
+
+/** What a tag says, unless it is longer than any that matters here. */
+const tagText = (bytes: Uint8Array, begin: number): string => {
+  const tag = bytes.subarray(begin, begin + longestTag);
+  const end = tag.indexOf(closes);
+  return decoder.decode(end < 0 ? tag : tag.subarray(0, end));
+};
 
 /** Notes where the tags "row" begin, under any prefix; answers how far that is known. Hardly another tag has a "w". */
 function findRows(bytes: Uint8Array, from: number, begins: number[]): number {
   for (let at = bytes.indexOf(w, from); at >= 0; at = bytes.indexOf(w, at + 1)) {
     const next = bytes[at + 1];
     if (next === undefined) return at;
-    if (next > 32 && next !== closes && next !== slash) continue;
-    if (bytes[at - 1] !== o || bytes[at - 2] !== r) continue;
-    let begin = at - 3;
-    if (bytes[begin] === colon) while (begin > 0 && bytes[begin]! > 32 && bytes[begin] !== opens) begin--;
-    if (bytes[begin] === opens && bytes[begin + 1] !== slash) begins.push(begin);
+    if (!endsName(next) || bytes[at - 1] !== o || bytes[at - 2] !== r) continue;
+    const begin = tagAt(bytes, at - 2);
+    if (begin !== undefined) begins.push(begin);
   }
   return bytes.length;
+}
+
+/** Whether the row between these places may have more cells than so many. Its last one tells, if it names its place. */
+function reaches(bytes: Uint8Array, from: number, to: number, columns: number): boolean {
+  let cells = 0;
+  for (let at = to - 1; at > from; at--) {
+    if (bytes[at] !== c || !endsName(bytes[at + 1])) continue;
+    const begin = tagAt(bytes, at);
+    if (begin === undefined) continue;
+    const column =
+      cells === 0 ? columnOf(attributeOf(tagText(bytes, begin).slice(at - begin + 1), "r")) : undefined;
+    if (column !== undefined) return Math.min(column, lastColumn) >= columns;
+    if (++cells > columns) return true;
+  }
+  return false;
 }
 
 const decoder = new TextDecoder();
@@ -94,7 +150,7 @@ const decoder = new TextDecoder();
 function placesOf(bytes: Uint8Array, begins: readonly number[]): (number | undefined)[] {
   const places: (number | undefined)[] = [];
   for (const [place, begin] of begins.entries()) {
-    const tag = decoder.decode(bytes.subarray(begin, bytes.indexOf(closes, begin)));
+    const tag = tagText(bytes, begin);
     const number = Number(attributeOf(tag.slice(tag.search(/\s/)), "r")) || places.length + 1;
     if (number > whole.lastRow + 1) break;
     while (places.length < number) places.push(undefined);

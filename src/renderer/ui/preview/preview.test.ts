@@ -54,6 +54,14 @@ test("a range tells its place, its numbers and what is copied of it", () => {
   expect([0, 25, 26, 701, 702].map(columnName)).toEqual(["A", "Z", "AA", "ZZ", "AAA"]);
 });
 
+/** A workbook of this one sheet. */
+const sheetOf = (sheet: string): string =>
+  zip({
+    "xl/workbook.xml": '<workbook><sheets><sheet r:id="a"/></sheets></workbook>',
+    "xl/_rels/workbook.xml.rels": '<Relationships><Relationship Id="a" Target="a.xml"/></Relationships>',
+    "xl/a.xml": sheet,
+  }).toString("base64");
+
 test("the first rows of a large table are those that the whole one has", async () => {
   const cell = (row: number, column: number) =>
     row === 11 && column === 1 ? "a\nb" : `第${row}行 & ${column}`;
@@ -110,6 +118,28 @@ test("all rows of a sheet are those that its file has, however it is written", a
   ]);
   expect((await empty!.whole!()).count).toBe(0);
 });
+
+test.each([true, false])(
+  "a column that a single row has is there, also when cells name their places: %s",
+  async (named) => {
+    const cell = (name: string, row: number) => `<c${named ? ` r="${name}${row}"` : ""}><v>${name}</v></c>`;
+    const rows = Array.from({ length: 3000 }, (_, at) => {
+      const names = at === 1234 ? ["A", "B", "C"] : ["A"];
+      return `<row r="${at + 1}">${names.map((name) => cell(name, at + 1)).join("")}</row>`;
+    });
+    const [sheet] = await openSheets(sheetOf(`<worksheet>${rows.join("")}</worksheet>`));
+    const { widths, row } = await sheet!.whole!();
+    expect([widths.length, row(1234)]).toEqual([3, ["A", "B", "C"]]);
+  },
+);
+
+test.each([":row/".repeat(2 ** 20), "<row ".repeat(5000) + " ".repeat(2 ** 24)])(
+  "a sheet of nothing but beginnings holds nobody up",
+  async (hostile) => {
+    const [sheet] = await openSheets(sheetOf(`<worksheet>${hostile}`));
+    expect((await sheet!.whole!()).count).toBe(0);
+  },
+);
 
 test("the settings at the head of a Markdown file are no heading", () => {
   const text = "---\nname: 周报\ndescription: 写周报\n---\n# 怎么写";
