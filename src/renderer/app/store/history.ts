@@ -49,6 +49,8 @@ interface Paged {
 }
 
 /** `readRoom` is false when the room could not be read. */
+const lastAsked = (lines: readonly ChatLine[]) => lines.findLast(({ role }) => role === "user")?.id;
+
 export function createHistory(core: Core, readRoom: (id: string) => Promise<boolean>): History {
   const { clock, work } = core;
   const feeds = new Map<string, Feed>();
@@ -91,10 +93,13 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     const rendered = render(id);
     if (!rendered) return;
     const { failure, arrived } = rendered;
-    core.patch(({ lines, loaded, failures }) => {
+    core.patch(({ lines, loaded, failures, entry }) => {
       const before = lines[id] ?? [];
       const next = sameList(before, rendered.lines);
+      // Whoever looks on while they write from another device has seen all that was there.
+      const wrote = loaded[id] && core.view.focused() && lastAsked(next) !== lastAsked(before);
       return {
+        ...(wrote && entry?.id === id && { entry: undefined }),
         ...((next !== before || !lines[id]) && { lines: { ...lines, [id]: next } }),
         ...(!loaded[id] && { loaded: { ...loaded, [id]: true as const } }),
         ...failedAs(failures, id, failure),
