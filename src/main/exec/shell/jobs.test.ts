@@ -174,6 +174,11 @@ test.each(shells.filter((shell) => existsSync(shell)))(
     );
     expect(await read("ls nowhere 2>/dev/null || echo a | wc -c; echo b")).toMatch(/^ *2\nb\n$/);
     expect(await read("cat -- *.md")).toBe("xxx");
+    expect(await read("cd bin; cd .. && cd bin && echo $PWD; pwd; ls")).toBe(
+      `${home}/bin\n${home}/bin\ncat\n`,
+    );
+    await run({ command: "cd bin", cwd: home }, "b", true);
+    expect((await run({ command: "pwd" }, "b")).output).toBe(`${home}/bin\n`);
     expect((await run({ command: "cat -- *.md", cwd: home })).output).toBe("mine\n");
   },
 );

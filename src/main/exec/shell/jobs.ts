@@ -132,9 +132,9 @@ export function createShell({
   const judgeIn = (folder: string, command: string) => judge(command, { folder, home, user, data }, look);
 
   /** What only reads, as it stands now: another command may have changed what it would find. */
-  async function readOnly(command: string, folder: string): Promise<string> {
+  async function readOnly(command: string, folder: string) {
     const judged = await judgeIn(folder, command);
-    if ("plain" in judged) return judged.plain;
+    if ("plain" in judged) return judged;
     throw new Failure("UNAVAILABLE", "这条命令要读的东西刚刚变了，所以没有执行。\n下一步：重试");
   }
 
@@ -279,10 +279,16 @@ export function createShell({
         const terminal = terminalOf(sessionKey);
         checkFree(terminal);
         if (!(await isFolder(folder))) throw new Failure("NO_DIRECTORY", `没有这个目录：${folder}`);
-        const plain = unasked ? await readOnly(command, folder) : undefined;
+        const judged = unasked ? await readOnly(command, folder) : undefined;
         checkFree(terminal);
         if (ended !== before) throw new Failure("DENIED", "用户刚刚停掉了这台电脑上的命令，所以没有执行");
-        const job = begin(terminal, command, folder, params.keepBackground === true, plain);
+        const job = begin(
+          terminal,
+          command,
+          judged?.folder ?? folder,
+          params.keepBackground === true,
+          judged?.plain,
+        );
         await until(job, bounded(params.wait, 0, 60, 10));
         return view(job);
       },

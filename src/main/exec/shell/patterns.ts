@@ -1,7 +1,7 @@
 import { type Disk, pathFrom, tooMuch, Unseen } from "../look.ts";
 import { any, type Command, one } from "./command-line.ts";
 
-const isPattern = (text: string): boolean => text.includes(any) || text.includes(one);
+export const isPattern = (text: string): boolean => text.includes(any) || text.includes(one);
 const asWritten = (text: string): string => text.replaceAll(any, "*").replaceAll(one, "?");
 
 /** Whether a name is like a pattern. It never goes back further than to the last "*", however both were made. */

@@ -18,6 +18,8 @@ beforeAll(() => {
     "work/node_modules/x/.npmrc",
     "notes/a.md",
     "Volumes/Data/Halvex Bot/vault.bin",
+    "cloned/src/a.ts",
+    "cloned/.git/modules/b/config",
     ".bashrc",
     "unpacked/.git/HEAD",
     "unpacked/sub/a.md",
@@ -29,6 +31,13 @@ beforeAll(() => {
     join(home, "unpacked/.git/config"),
     '[core]\n\tbare = false\n[gc] [Filter "x"]\n\tclean = x\n',
   );
+  for (const [file, address] of [
+    ["notes/.git/config", "git@a.example:b.git"],
+    ["cloned/.git/modules/b/config", "https://lin:ghp_1@a.example/b.git"],
+  ] as const) {
+    mkdirSync(dirname(join(home, file)), { recursive: true });
+    writeFileSync(join(home, file), `[remote "origin"]\n\turl = ${address}\n`);
+  }
   symlinkSync(join(home, ".ssh"), join(home, "notes/harmless"));
   symlinkSync(join(home, "work"), join(home, "unpacked/sub/up"));
 });
@@ -56,6 +65,8 @@ test.each([
   "ls *.md ~/notes/*.md; ls -d */; du -sh $HOME/work/* | sort -rh | head -5",
   `echo $HOME "$USER in \${PWD}"; grep -E "(a|b)$" a.ts; git show HEAD^`,
   "git log --format='%h %an {%s}'",
+  "cd ../cloned && git diff .; ls src",
+  'cd ~/notes; cd "$PWD/../work" && ls src',
   "jq -r '.scripts | keys[]' package.json; jq '.[] | {name, on: .day} | select(.name != null)' a.json",
 ])("%s only reads", async (command) => expect(await risk(command)).toBeUndefined());
 
@@ -94,6 +105,13 @@ test.each([
   "python3 a.py",
   "/bin/ls",
   "A=1 ls",
+  "cd nowhere && ls",
+  "cd src || ls",
+  "cd src a",
+  "cd - && ls",
+  "cd s* && ls",
+  "ls && cd src && ls",
+  "cd ../unpacked/sub && git status",
   "'' ls",
   "constructor",
   "ls\u00a0-la",
@@ -248,6 +266,11 @@ test.each<[string, string?]>([
   ["grep -r x up/..", "unpacked/sub"],
   ["grep -r x ..", "unpacked/sub/up"],
   ["diff src ."],
+  ["grep -r x .", "cloned"],
+  ["rg --hidden x", "cloned"],
+  ["cd ~/.s's'h; cat x"],
+  ["cd ../notes/harmless; cat id*", "work"],
+  ["cat .git/modules/b/config", "cloned"],
 ])("%s in %s reaches secrets", async (command, folder) =>
   expect(await risk(command, folder)).toBe("会读密钥、凭据或历史记录"),
 );

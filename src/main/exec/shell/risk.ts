@@ -1,8 +1,9 @@
+import { resolve } from "node:path";
 import { type Disk, type Look, Unseen } from "../look.ts";
-import { commandsOf, lineOf } from "./command-line.ts";
+import { type Command, commandsOf, lineOf } from "./command-line.ts";
 import { isHijacked } from "./git.ts";
 import { reachesFurther } from "./jq.ts";
-import { resolved } from "./patterns.ts";
+import { isPattern, resolved } from "./patterns.ts";
 import { holdSecrets, isSecret, namesSecret, pathOf, type Surroundings } from "./secret.ts";
 
 const readOnly = new Set(
@@ -90,7 +91,8 @@ async function findsSecrets({ words, paths }: Reached, around: Surroundings, dis
   for (const path of new Set(paths)) if (await disk.isFolder(path)) folders.push(path);
   const here = folders.length === 0 && (name === "grep" || name === "rg");
   const roots = here ? [await pathOf(".", around, disk)] : folders;
-  return holdSecrets(roots, around, name !== "rg" || hiddenToo(args), disk);
+  const reads = { hidden: name !== "rg" || hiddenToo(args), git: name !== "git" };
+  return holdSecrets(roots, around, reads, disk);
 }
 
 /** Some devices never end: what sorts them fills the disk. */
@@ -128,15 +130,34 @@ const longest = 30_000;
 export const isRisky = (command: string): boolean =>
   command.length > longest || namesSecret(command) || dangerOf(command) !== undefined;
 
-/** Why a command needs the person's word; or, for one that only reads, the line that was judged, word for word. */
-export type Judged = { reason: string } | { plain: string };
+/** Why a command needs the person's word; or, for one that only reads, the line that was judged, word for word, and where. */
+export type Judged = { reason: string } | { plain: string; folder: string };
 
-export async function judge(command: string, around: Surroundings, look: Look): Promise<Judged> {
-  if (namesSecret(command, around)) return { reason: secrets };
+/** What a line runs after it has first gone into other folders, and in which. Nothing where shells could read it otherwise. */
+async function entered(
+  line: string,
+  { folder, home, user }: Surroundings,
+  disk: Disk,
+): Promise<{ commands: Command[] | null; folder: string }> {
+  let here = folder;
+  for (let gone = 0; ; gone++) {
+    const commands = commandsOf(line, { HOME: home, PWD: here, USER: user })?.slice(gone) ?? null;
+    const [{ words, complaints, next } = { words: [], complaints: [], next: "" }] = commands ?? [];
+    const [name, target = ""] = words;
+    const enters = name === "cd" && words.length === 2 && complaints.length === 0 && /^(&&|;|)$/.test(next);
+    if (!enters || !/^[^-]/.test(target) || isPattern(target)) return { commands, folder: here };
+    const there = resolve(here, target);
+    if (!(await disk.isFolder(there))) return { commands, folder: here };
+    here = there;
+  }
+}
+
+export async function judge(command: string, from: Surroundings, look: Look): Promise<Judged> {
+  if (namesSecret(command, from)) return { reason: secrets };
   const danger = dangerOf(command);
-  const { folder, home, user } = around;
-  const written = commandsOf(command, { HOME: home, PWD: folder, USER: user });
   const see = async (disk: Disk): Promise<Judged> => {
+    const { commands: written, folder } = await entered(command, from, disk);
+    const around = { ...from, folder };
     if (await isSecret(await pathOf(".", around, disk), around, disk)) return { reason: secrets };
     const commands = written && (await resolved(written, folder, disk));
     const reached: Reached[] = [];
@@ -148,7 +169,7 @@ export async function judge(command: string, around: Surroundings, look: Look): 
     for (const one of reached) if (await findsSecrets(one, around, disk)) return { reason: secrets };
     const asksGit = reached.some(({ words }) => words[0] === "git");
     if (asksGit && (await isHijacked(folder, disk))) return { reason: unlisted };
-    return { plain: lineOf(commands) };
+    return { plain: lineOf(commands), folder };
   };
   return look(see).catch((error: Error) => ({
     reason: danger ?? (error instanceof Unseen ? error.message : unlisted),

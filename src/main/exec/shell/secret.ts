@@ -48,29 +48,47 @@ export const namesSecret = (text: string, around?: Pick<Surroundings, "data">): 
   );
 };
 
+const gitSettings = /(?:\.git\/(?:.+\/)?config(?:\.worktree)?|\/\.gitconfig|\/git\/config)$/i;
+const keyWithin = /:\/\/(?!git@)[^\s/@]+@|(?:header|pass|password|token|secret)[ \t]*=/i;
+
+/** Git's own settings are everybody's to read, unless an address there brings its key along. */
+const hasKeyWithin = async (path: string, disk: Disk): Promise<boolean> =>
+  gitSettings.test(path) && keyWithin.test(String(await disk.content(path)));
+
 /** A Mac's disk shows its folders in a second place, too: the data folder goes by its name as well. */
 export const isSecret = async (path: string, around: Surroundings, disk: Disk): Promise<boolean> =>
-  namesSecret(path, around) || inside(await disk.real(around.data), path);
+  namesSecret(path, around) || inside(await disk.real(around.data), path) || (await hasKeyWithin(path, disk));
 
-const skipped = new Set([".git", "node_modules"]);
+const inRepository = /\/\.git(?:\/|$)/i;
+/** Git's own files that hold nothing but what the repository does. */
+const skippedThere = new Set(["objects", "refs", "logs", "hooks", "lfs"]);
+
+/** What a command reads of the folders that it goes through. */
+export interface Reads {
+  hidden: boolean;
+  /** Also what git keeps for itself. */
+  git: boolean;
+}
 
 /** Secrets lie somewhere below these folders, also behind links. */
 export async function holdSecrets(
   roots: readonly string[],
   around: Surroundings,
-  hidden: boolean,
+  { hidden, git }: Reads,
   disk: Disk,
 ): Promise<boolean> {
   const data = await disk.real(around.data);
   const folders = new Set(roots);
   for (const folder of folders) {
     if (inside(folder, data)) return true;
+    const own = inRepository.test(folder);
     for (const entry of await disk.entries(folder)) {
       const path = join(folder, entry.name);
       // What says which files to leave out is read in any case, and quoted when it makes no sense.
       if (entry.isSymbolicLink() && (await isSecret(await disk.real(path), around, disk))) return true;
-      if ((!hidden && entry.name.startsWith(".")) || skipped.has(entry.name)) continue;
-      if (namesSecret(entry.name, around)) return true;
+      if ((!hidden && entry.name.startsWith(".")) || (!git && entry.name === ".git")) continue;
+      if (entry.name === "node_modules" || (own && skippedThere.has(entry.name))) continue;
+      if (namesSecret(entry.name, around) || (await hasKeyWithin(path, disk))) return true;
       if (entry.isDirectory()) folders.add(path);
       if (!entry.isSymbolicLink()) continue;
       const target = await disk.real(path);
