@@ -1,7 +1,9 @@
+import { fromBase64 } from "../../app/model/attachments.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { reactionKey } from "../../app/surroundings/reactions.ts";
 import type { PageAccess } from "../kit/page.ts";
 import { accessOf, assetsOf } from "../message/access.ts";
+import { refuseEndless } from "../message/drawing.ts";
 import { assetUrl } from "../message/media.ts";
 import { mimeOf, pictureName } from "../message/names.ts";
 import { type MediaItem, visualsOf } from "../message/visuals.ts";
@@ -49,7 +51,13 @@ const pictureOf = ({ name, label = name, load, save }: PreviewSource): MediaItem
   key: `peek:${label}`,
   name,
   kind: "image",
-  ...(load && { load: async () => `data:${mimeOf(name)};base64,${await load()}` }),
+  ...(load && {
+    async load() {
+      const base64 = await load();
+      refuseEndless(name, fromBase64(base64));
+      return `data:${mimeOf(name)};base64,${base64}`;
+    },
+  }),
   ...(save && { save }),
 });
 

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useState } from "react";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Asset, PictureSize } from "../../app/model/lines.ts";
 import { gatewayAddresses, gatewayBack } from "../../app/surroundings/gateway.ts";
+import { refuseEndless } from "./drawing.ts";
 import { whenNear } from "./markdown/near.ts";
 import { audioName, mimeOf } from "./names.ts";
 
@@ -17,7 +18,11 @@ export const mediaKey = ({ artifactId, name }: Asset, home = ""): string =>
 export const assetUrl = (asset: Asset, home: string | undefined, read: Read): Promise<string> =>
   addresses.load(
     mediaKey(asset, home),
-    async () => new Blob([fromBase64(await read(asset))], { type: mimeOf(asset.name) }),
+    async () => {
+      const bytes = fromBase64(await read(asset));
+      refuseEndless(asset.name, bytes);
+      return new Blob([bytes], { type: mimeOf(asset.name) });
+    },
     asset.video || audioName(asset.name) ? undefined : decoded,
   );
 

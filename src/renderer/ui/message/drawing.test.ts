@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { isEndless } from "./drawing.ts";
+
+/** Groups that each use the one before them so often. */
+const doubled = (times: number, groups: number, use = (id: string) => `<use xlink:href="#${id}"/>`) =>
+  `<svg><defs><g id="g0"><rect/></g>${Array.from(
+    { length: groups },
+    (_, at) => `<g id="g${at + 1}">${use(`g${at}`).repeat(times)}</g>`,
+  ).join("")}</defs><use href="#g${groups}"/></svg>`;
+
+test.each([
+  ["a plain picture", `<svg>${"<path/>".repeat(300_000)}</svg>`, false],
+  ["a symbol used a thousand times", doubled(1000, 1), false],
+  ["groups that use each other", doubled(10, 9), true],
+  ["the same under another prefix", doubled(10, 9, (id) => `<s:use href='#${id}'/>`), true],
+  ["a group that uses itself", '<svg><g id="a"><use href="#a"/><use href="#a"/></g></svg>', false],
+  [
+    "an entity of an editor",
+    '<!DOCTYPE svg [<!ENTITY ns "http://www.w3.org/2000/svg">]><svg xmlns="&ns;"/>',
+    false,
+  ],
+  ["an entity that brings elements", '<!DOCTYPE svg [<!ENTITY a "<use/>">]><svg>&a;</svg>', true],
+])("%s can be drawn, or not", (_, svg, endless) => {
+  expect(isEndless(svg)).toBe(endless);
+});
