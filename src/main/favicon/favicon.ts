@@ -2,6 +2,7 @@ import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { join } from "node:path";
 import type { Clock } from "../../shared/clock.ts";
 import { faviconService } from "../../shared/defaults.ts";
+import { isEndless } from "../../shared/drawing.ts";
 import type { Desktop, Resource } from "../desktop/desktop.ts";
 import type { Dial } from "../net/dial.ts";
 import { bytesWithin, createFetch } from "../net/fetch.ts";
@@ -57,7 +58,9 @@ export function favicons({ data, dial, clock }: FaviconSetting): (host: string) 
       return null;
     }
     const picture = await bytesWithin(response, bytes.most);
-    return picture && picture.length >= bytes.least ? { type, data: picture.toString("base64") } : null;
+    if (!picture || picture.length < bytes.least) return null;
+    if (type === "image/svg+xml" && isEndless(picture.toString())) return null;
+    return { type, data: picture.toString("base64") };
   }
 
   async function fetchIcon(host: string): Promise<FaviconEntry> {
