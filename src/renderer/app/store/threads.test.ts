@@ -164,6 +164,10 @@ test("a thread's message that did not get through outlives its window, and the a
   await store.sendThread(key, "还有");
   await other.store.openThread(key);
   expect(left()).toContain("还有");
+  answers["sessions.patch"] = () => Promise.reject(new Error("断了"));
+  await store.closeThread(key);
+  expect(store.snapshot().faults[key]).toBe("没能关闭：断了");
+  delete answers["sessions.patch"];
   await store.closeThread(key);
   expect(left()).toBeNull();
 });

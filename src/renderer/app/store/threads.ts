@@ -13,7 +13,7 @@ import { summaryOf } from "../model/status.ts";
 import { cleanBot, plain, said, sendable, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
 import { withLines } from "./arrivals.ts";
-import type { Runs, Threads } from "./concerns.ts";
+import type { Runs, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
@@ -93,7 +93,7 @@ function withUnsent(lines: ChatLine[], before: readonly ChatLine[]): ChatLine[] 
   return unsent.length > 0 ? withLines(lines, unsent) : lines;
 }
 
-export function createThreads(store: Core & Runs & Threads): Threads {
+export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const { host, clock, work } = store;
   /** By key: the thread's preview, and the change that it belongs to. */
   const previews = new Map<string, { at: number; text?: string }>();
@@ -251,6 +251,7 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     const sending: UserLine = { ...line, send: { state: "sending", since: at } };
     setLines(key, [...linesOf(key), sending]);
     setFailure(key);
+    store.fault(key, "");
     change(key, { status: "running" });
     const endTurn = store.begin(key);
     store.watchThread(key);
@@ -417,11 +418,21 @@ export function createThreads(store: Core & Runs & Threads): Threads {
     },
 
     async stopThread(key) {
-      await ask(store, "chat.abort", { ...chatOf(key), userInitiated: true });
+      try {
+        await host.call("chat.abort", { ...chatOf(key), userInitiated: true });
+        store.fault(key, "");
+      } catch (error) {
+        store.fault(key, `没能停下来：${messageOf(error)}`);
+      }
     },
 
     async closeThread(key) {
-      await ask(store, "sessions.patch", { key, archived: true });
+      try {
+        await host.call("sessions.patch", { key, archived: true });
+        store.fault(key, "");
+      } catch (error) {
+        return store.fault(key, `没能关闭：${messageOf(error)}`);
+      }
       store.patch(({ thread }) => (thread === key ? { thread: undefined } : {}));
       await store.loadThreads();
       if (!store.snapshot().threads[key]) keepUnsent(store.storage, key, []);

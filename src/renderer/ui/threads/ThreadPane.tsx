@@ -73,12 +73,13 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
 }
 
 function Thread({ threadKey: key, title }: { threadKey: string; title: string }) {
-  const [{ thread, state, live, all, bots, failure }, store] = useStore((now) => ({
+  const [{ thread, state, live, all, bots, failure, fault }, store] = useStore((now) => ({
     thread: now.threads[key],
     state: stateOf(now, key),
     live: now.live[key] !== undefined,
     all: now.threadLines[key],
     failure: now.failures[key],
+    fault: now.faults[key],
     bots: now.bots,
   }));
   const roster = rosterOf(bots);
@@ -151,6 +152,11 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
               {failure && state === "failed" && (
                 <p className={styles.failure} role="status">
                   {classifyFault(failure.raw, failure.reason).text}
+                </p>
+              )}
+              {fault && (
+                <p className={styles.failure} role="status">
+                  {fault}
                 </p>
               )}
             </ThreadLines>
