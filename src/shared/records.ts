@@ -276,6 +276,8 @@ export interface MeetingState {
   warnings: string[];
   asking?: "speech" | "microphone";
   error?: string;
+  /** Nothing more will be heard or written down; `error` tells why it is still shown. */
+  over?: boolean;
 }
 
 export interface MeetingRecord {

@@ -101,7 +101,7 @@ test("a recorder that fails before anybody spoke leaves no record, but says why"
   );
   await startMeeting();
   await vi.waitFor(() => expect(pushed.at(-1)).toBeNull(), 10_000);
-  expect(pushed.at(-2)).toMatchObject({ error: "没有权限" });
+  expect(pushed.at(-2)).toMatchObject({ error: "没有权限", over: true });
   expect([meetingState(), await meetingList()]).toEqual([null, []]);
 });
 
@@ -136,6 +136,10 @@ test("what can't be saved stays until it can, and a new meeting waits for it", a
   expect(pushed.at(-1)).toMatchObject({ id, error: expect.stringContaining("会议记录还没存下来") });
   expect((await startMeeting()).id).toBe(id);
   expect(rest.isBotsOwn("mia")).toBe(false);
+  // The person's button gives the record to a Bot all the same, and once.
+  expect(await rest.handlers.meetingStop()).toMatchObject({ id, lines: [{ text: "一" }] });
+  expect(pushed.at(-1)).toMatchObject({ status: "stopping", over: true });
+  await expect(rest.handlers.meetingStop()).rejects.toThrow();
   rmSync(folder);
   expect(await stopMeeting()).toMatchObject({ id });
   expect(rest.meetingRecord(id)?.lines).toHaveLength(1);

@@ -54,6 +54,8 @@ interface Recording {
   closed: Promise<boolean>;
   /** When it was over; what can't be saved at once doesn't grow longer. */
   endedAt?: number;
+  /** Its Bot has the record already, though that isn't saved yet. */
+  handedOver?: boolean;
   /** What became of it, once nothing is left to save. */
   record?: MeetingRecord | null;
 }
@@ -141,7 +143,8 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     } catch (error) {
       const { message } = error as Error;
       change(recording, {
-        status: "recording",
+        status: recording.handedOver ? "stopping" : "recording",
+        over: true,
         mic: false,
         system: false,
         error: `会议记录还没存下来：${message}`,
@@ -203,7 +206,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
       const { status, error = well ? undefined : "会议记录中途停了，后面说的没有记下" } = recording.state;
       quietly(recording);
       if (current || !error || (status === "stopping" && recording.record)) return;
-      failed = { ...recording.state, status: "stopping", error };
+      failed = { ...recording.state, status: "stopping", over: true, mic: false, system: false, error };
       push();
       clock.after(10_000, () => {
         failed = null;
@@ -239,6 +242,20 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     return settle(recording);
   }
 
+  /** For the window, whose button promises the record to a Bot: on a full disk it goes there before it is saved. */
+  async function endMeeting(): Promise<MeetingRecord | null> {
+    const recording = current;
+    try {
+      return await stopMeeting();
+    } catch (error) {
+      const record = recording && !recording.handedOver && recordOf(recording);
+      if (!record) throw error;
+      recording.handedOver = true;
+      change(recording, { status: "stopping" });
+      return record;
+    }
+  }
+
   const meetingState = () => current?.state ?? null;
 
   function deleteMeeting(id: string): void {
@@ -250,7 +267,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     handlers: {
       meeting: meetingState,
       meetingStart: (options) => startMeeting({ title: options?.title, bot: options?.bot }),
-      meetingStop: stopMeeting,
+      meetingStop: endMeeting,
       meetings: records.meetingList,
       meetingRecord: records.meetingRecord,
       meetingDelete: deleteMeeting,

@@ -45,7 +45,7 @@ function Bar({ meeting, bot, onProblem }: MeetingBarProps & { meeting: MeetingSt
   return (
     <section className={styles.bar} aria-label="正在记会议">
       <div className={styles.top}>
-        <i className={styles.dot} data-on={status === "recording" || undefined} />
+        <i className={styles.dot} data-on={(status === "recording" && !meeting.over) || undefined} />
         <div className={styles.words}>
           <b title={title}>{title}</b>
           <p data-strong={Boolean(meeting.partial.me && !meeting.partial.them) || undefined}>
@@ -73,7 +73,8 @@ function Bar({ meeting, bot, onProblem }: MeetingBarProps & { meeting: MeetingSt
   );
 }
 
-function statusLine({ status, asking, partial, lines }: MeetingState): string {
+function statusLine({ status, asking, partial, lines, over }: MeetingState): string {
+  if (over) return "已经停了";
   if (status === "starting")
     return asking ? `等你在系统弹窗里允许${asking === "speech" ? "语音识别" : "麦克风"}…` : "正在准备…";
   if (status === "stopping") return "正在收尾，把最后几句转完…";
