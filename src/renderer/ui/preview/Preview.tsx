@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Look } from "../../app/model/looks.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
-import { gatewayTable } from "../../app/surroundings/gateway.ts";
+import { gatewayBack, gatewayTable } from "../../app/surroundings/gateway.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { useCovered } from "../kit/covered.ts";
 import { composing, systemKeys } from "../kit/keyboard.ts";
@@ -89,10 +89,22 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
       if (!gone) setBody(read);
       else if (address) URL.revokeObjectURL(address);
     };
-    if (!body && load) open(load).catch((error) => !gone && setProblem(wordsOf(error, "没取到这个文件")));
+    let missing = !body;
+    const bring = () => {
+      if (!missing || !load) return;
+      missing = false;
+      setProblem("");
+      open(load).catch((error) => {
+        missing = true;
+        if (!gone) setProblem(wordsOf(error, "没取到这个文件"));
+      });
+    };
+    bring();
+    const endRetries = gatewayBack.subscribe(bring);
     if (!ask) root.current?.focus({ preventScroll: true });
     return () => {
       gone = true;
+      endRetries();
       if (address) URL.revokeObjectURL(address);
     };
   }, []);

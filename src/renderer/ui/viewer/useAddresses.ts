@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { gatewayBack } from "../../app/surroundings/gateway.ts";
 import type { MediaItem } from "../message/visuals.ts";
 import { wrap } from "./zoom.ts";
 
@@ -21,24 +22,37 @@ export function useAddresses(items: readonly MediaItem[], index: number) {
   const note = ({ key }: MediaItem, what: Loaded) =>
     setLoaded((before) => ({ ...before, [key]: { ...before[key], ...what } }));
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is asked for is noted
+  const [returns, setReturns] = useState(0);
+  const missing = useRef(new Set<string>());
+  useEffect(
+    () =>
+      gatewayBack.subscribe(() => {
+        for (const key of missing.current) started.current.delete(key);
+        missing.current.clear();
+        setReturns((times) => times + 1);
+      }),
+    [],
+  );
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is asked for is noted, and asked for anew when the gateway is back
   useEffect(() => {
     for (const step of [0, 1, -1]) {
       const item = items[wrap(index + step, items.length)];
       if (!item?.load || started.current.has(item.key)) continue;
       started.current.add(item.key);
       item.load().then(
-        (src) => note(item, { src }),
+        (src) => note(item, { src, problem: undefined }),
         (error) => {
           if (item.src) return;
           const reason = (error instanceof Error && error.message) || "没取到";
           // Pictures are decoded as they come.
           const unread = error instanceof DOMException && error.name === "EncodingError";
+          if (!unread) missing.current.add(item.key);
           note(item, { problem: unread ? undecoded(item) : `${kindName(item)}没取到：${reason}` });
         },
       );
     }
-  }, [items, index]);
+  }, [items, index, returns]);
 
   const of = (item: MediaItem): Loaded => ({ src: item.src, ...loaded[item.key] });
   return [of, note] as const;
