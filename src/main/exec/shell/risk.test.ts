@@ -65,7 +65,7 @@ test.each([
   "ls *.md ~/notes/*.md; ls -d */; du -sh $HOME/work/* | sort -rh | head -5",
   `echo $HOME "$USER in \${PWD}"; grep -E "(a|b)$" a.ts; git show HEAD^`,
   "git log --format='%h %an {%s}'",
-  "cd ../cloned && git diff .; ls src",
+  "cd ../cloned && git diff src; ls src",
   'cd ~/notes; cd "$PWD/../work" && ls src',
   "jq -r '.scripts | keys[]' package.json; jq '.[] | {name, on: .day} | select(.name != null)' a.json",
 ])("%s only reads", async (command) => expect(await risk(command)).toBeUndefined());
@@ -268,6 +268,7 @@ test.each<[string, string?]>([
   ["diff src ."],
   ["grep -r x .", "cloned"],
   ["rg --hidden x", "cloned"],
+  ["git diff ../cloned /tmp"],
   ["cd ~/.s's'h; cat x"],
   ["cd ../notes/harmless; cat id*", "work"],
   ["cat .git/modules/b/config", "cloned"],

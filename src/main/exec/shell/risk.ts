@@ -91,8 +91,7 @@ async function findsSecrets({ words, paths }: Reached, around: Surroundings, dis
   for (const path of new Set(paths)) if (await disk.isFolder(path)) folders.push(path);
   const here = folders.length === 0 && (name === "grep" || name === "rg");
   const roots = here ? [await pathOf(".", around, disk)] : folders;
-  const reads = { hidden: name !== "rg" || hiddenToo(args), git: name !== "git" };
-  return holdSecrets(roots, around, reads, disk);
+  return holdSecrets(roots, around, name !== "rg" || hiddenToo(args), disk);
 }
 
 /** Some devices never end: what sorts them fills the disk. */

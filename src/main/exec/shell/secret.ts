@@ -20,7 +20,8 @@ const secretName = new RegExp(
     "\\.(ssh|aws|azure|gnupg|netrc|npmrc|pypirc|kube|docker|pgpass|my\\.cnf|s3cfg|vault-token|kdbx|pfx|ovpn)",
     "keychains|id_(rsa|dsa|ecdsa|ed25519)|_history|cookies|credentials|login data|logins\\.json|key[34]\\.db",
     "gateway\\.token|gh/hosts\\.yml|rclone\\.conf|/\\.vol/|/environ(?![\\w.])",
-    "\\.(env|envrc|pem|p12)(?![a-z\\d_])",
+    "access_tokens|auth\\.json|secrets?\\.(json|ya?ml|toml)",
+    "\\.(env|envrc|pem|p12|boto|curlrc|wgetrc|htpasswd)(?![a-z\\d_])",
     // Where people tell their shell the keys of their programs.
     "(?<![^\\s/=:])\\.(z(profile|shrc|shenv|login|logout)|bash(rc|_profile|_login|_logout)|kshrc|profile)(?![\\w.-])",
     "fish/(config\\.fish|conf\\.d)|fish_variables",
@@ -63,18 +64,11 @@ const inRepository = /\/\.git(?:\/|$)/i;
 /** Git's own files that hold nothing but what the repository does. */
 const skippedThere = new Set(["objects", "refs", "logs", "hooks", "lfs"]);
 
-/** What a command reads of the folders that it goes through. */
-export interface Reads {
-  hidden: boolean;
-  /** Also what git keeps for itself. */
-  git: boolean;
-}
-
 /** Secrets lie somewhere below these folders, also behind links. */
 export async function holdSecrets(
   roots: readonly string[],
   around: Surroundings,
-  { hidden, git }: Reads,
+  hidden: boolean,
   disk: Disk,
 ): Promise<boolean> {
   const data = await disk.real(around.data);
@@ -86,7 +80,7 @@ export async function holdSecrets(
       const path = join(folder, entry.name);
       // What says which files to leave out is read in any case, and quoted when it makes no sense.
       if (entry.isSymbolicLink() && (await isSecret(await disk.real(path), around, disk))) return true;
-      if ((!hidden && entry.name.startsWith(".")) || (!git && entry.name === ".git")) continue;
+      if (!hidden && entry.name.startsWith(".")) continue;
       if (entry.name === "node_modules" || (own && skippedThere.has(entry.name))) continue;
       if (namesSecret(entry.name, around) || (await hasKeyWithin(path, disk))) return true;
       if (entry.isDirectory()) folders.add(path);
