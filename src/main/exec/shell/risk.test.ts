@@ -134,6 +134,7 @@ test.each([
   "uniq a -b",
   "less +x a",
   "file -C",
+  "file -bm. a",
   "git branch new",
   "git branch -D old",
   "git log --output=x",

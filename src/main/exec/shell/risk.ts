@@ -22,7 +22,7 @@ const some = (pattern: RegExp) => (args: string[]) => args.some((arg) => pattern
 /** When a reading command writes, runs or changes something after all. Long options may be cut short. */
 const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
   date: some(/^-[^-]*s|^--s|^[\d.]+$/),
-  file: some(/^-[^-]*C|^--c/),
+  file: some(/^-[^-]*[CmM]|^--(c|mag)/),
   find: some(/^-(delete|exec|ok|fprint|fls|files0)/),
   jq: reachesFurther,
   hostname: (args) => !args.every((arg) => /^-[sfdiI]$/.test(arg)),
