@@ -1,3 +1,4 @@
+import { isEndless } from "../../../shared/drawing.ts";
 import { plainFileName } from "../../../shared/file-name.ts";
 import type { ScreenCapture } from "../../../shared/records.ts";
 import {
@@ -29,7 +30,7 @@ async function read(
   encode: (file: File, longest: number, quality: number) => Promise<Jpeg | undefined> = toJpeg,
   uuid: () => string = () => crypto.randomUUID(),
 ): Promise<Attachment> {
-  const image = file.type.startsWith("image/");
+  const image = file.type.startsWith("image/") && !(await neverDrawn(file));
   const name = plainFileName(file.name) || (image ? "图片.png" : "文件");
   const mimeType = file.type || "application/octet-stream";
   const known = { id: uuid(), name, type: image ? "image" : "file", mimeType, origin } as const;
@@ -51,6 +52,10 @@ async function read(
     size: jpeg.bytes.length,
   };
 }
+
+/** Goes as a file that is no picture: showing it would hold the page. */
+const neverDrawn = async (file: File): Promise<boolean> =>
+  file.type === "image/svg+xml" && file.size <= inlineLimit && isEndless(await file.text().catch(() => ""));
 
 /** The base64 of a file's bytes from one offset up to another. */
 export const chunkBase64 = async (file: FileBytes, from: number, to: number): Promise<string> =>
