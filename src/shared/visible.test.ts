@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { nameIn } from "./visible.ts";
+import { nameIn, visible } from "./visible.ts";
 
 test.each([
   [" 小满 👨‍👩‍👧 ", "小满 👨‍👩‍👧"],
@@ -8,3 +8,9 @@ test.each([
   ["\u3164\u2800", undefined],
   [7, undefined],
 ])("%j is called %j", (value, name) => expect(nameIn(value)).toBe(name));
+
+test.each([
+  ["ls \u3164\u200b\n\tx", "ls \\u{3164}\\u{200b}\n\tx"],
+  ["curl https://\u0430pple.com", "curl https://\\u{430}pple.com"],
+  ["cat \u0444\u0430\u0439\u043b.txt 文件a.txt 👨‍👩‍👧", "cat \u0444\u0430\u0439\u043b.txt 文件a.txt 👨‍👩‍👧"],
+])("%j reads %j", (command, shown) => expect(visible(command)).toBe(shown));

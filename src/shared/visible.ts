@@ -2,13 +2,23 @@ import { cut, text } from "./read.ts";
 
 /** What can't be seen, without the joiners of emoji. */
 const unseen =
-  /(?!(?<=\p{Extended_Pictographic}|\p{Emoji_Modifier}|\ufe0f)\u200d\p{Extended_Pictographic})(?:[\p{Cc}\p{Cf}\u2028\u2029]|[\u{e0100}-\u{e01ef}])/gu;
+  /(?!(?<=\p{Extended_Pictographic}|\p{Emoji_Modifier}|\ufe0f)\u200d\p{Extended_Pictographic})(?:[\p{Cc}\p{Cf}\u2028\u2029]|[\u{e0100}-\u{e01ef}]|[\u115f\u1160\u2800\u3164\uffa0])/gu;
 
-/** Writes out the characters that would hide or reorder what follows them, so that a command shows whole. */
+/** Letters that look like Latin ones. */
+const alike = /[\p{Script=Cyrillic}\p{Script=Armenian}\p{Script=Cherokee}]/gu;
+
+const writtenOut = (mark: string): string => `\\u{${mark.codePointAt(0)?.toString(16)}}`;
+
+/**
+ * Writes out the characters that would hide or reorder what follows them, or pass for others within a Latin word, so that
+ * a command shows whole.
+ */
 export const visible = (command: string): string =>
-  command.replace(unseen, (mark) =>
-    mark === "\n" || mark === "\t" ? mark : `\\u{${mark.codePointAt(0)?.toString(16)}}`,
-  );
+  command
+    .replace(unseen, (mark) => (mark === "\n" || mark === "\t" ? mark : writtenOut(mark)))
+    .replace(/[^\P{L}\p{Script=Han}]+/gu, (word) =>
+      /[a-z]/i.test(word) ? word.replace(alike, writtenOut) : word,
+    );
 
 const most = 300;
 

@@ -82,7 +82,7 @@ function open(around: Around = {}) {
       destinationOf: async (_, named) => (named === "工作" ? "工作" : "家庭"),
       othersMeeting: () => others,
       shell: {
-        shellCall: async ({ command }) => ({ command: String(command), cwd: "/home/lin" }),
+        shellCall: async (params) => ({ ...params, command: String(params.command), cwd: "/home/lin" }),
         shellFree: async () => {},
         leaveShells: () => {},
         endCommands: () => {},
@@ -349,7 +349,7 @@ test("what a Bot calls something neither fills the card nor reorders it", async 
 });
 
 test("a card shows all that would be written, and nothing of it as if the application said so", async () => {
-  const { invoke, cards } = open({ local: { channels: { notes: true } } });
+  const { invoke, cards } = open({ local: shell });
   const body = `${"话".repeat(300)}\n尾巴`;
   const asked: [string, object, Partial<Approval>][] = [
     [
@@ -361,6 +361,11 @@ test("a card shows all that would be written, and nothing of it as if the applic
       "calendar.add",
       { title: "读「书」", notes: "暗话" },
       { title: "在日历里新建「读『书』」", detail: "家庭\n暗话" },
+    ],
+    [
+      "shell.run",
+      { command: "make &", keepBackground: true },
+      { detail: "在 /home/lin；命令结束以后，它留在后台的程序会继续运行" },
     ],
     ["notes.add", { title: "清单", body }, { detail: `家庭\n${body}` }],
     ["notes.add", { title: "清单", body: "短" }, { detail: "家庭 · 短" }],

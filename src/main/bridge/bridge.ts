@@ -83,6 +83,11 @@ function detailOf(info: CommandMeta, params: Raw): string {
   return [facts, ...unsaid.map(visible)].filter(Boolean).join("\n");
 }
 
+/** Where a command runs, and whether all of it ends with it. */
+const whereOf = ({ cwd, keepBackground }: Raw): string =>
+  visible(`在 ${string(cwd)}`) +
+  (keepBackground === true ? "；命令结束以后，它留在后台的程序会继续运行" : "");
+
 /** Every call of a Bot comes in here, and runs only as far as the person lets it. */
 export class Bridge {
   readonly grants: Grants;
@@ -302,7 +307,7 @@ export class Bridge {
     const { executors } = this.#tools;
     const app = info.category === "screen" ? string(params.app) : "";
     const [named] = app.includes(".") ? await appEntries(executors.screen, [app]) : [];
-    const detail = command === "shell.run" ? visible(`在 ${string(params.cwd)}`) : detailOf(info, params);
+    const detail = command === "shell.run" ? whereOf(params) : detailOf(info, params);
     return {
       ...(sessionKey !== undefined && { sessionKey }),
       command,

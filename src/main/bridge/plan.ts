@@ -122,6 +122,6 @@ export async function planOf(call: Call, shell: ShellRules, review: Review): Pro
     pause: "自动审核觉得这次要问一下",
     settings,
     ...code,
-    ...(string(reason) && { reason: string(reason) }),
+    ...(string(reason) && { reason: visible(string(reason)) }),
   });
 }
