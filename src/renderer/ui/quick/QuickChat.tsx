@@ -4,9 +4,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   useEffect,
-  useEffectEvent,
   useLayoutEffect,
-  useMemo,
   useRef,
   useState,
 } from "react";
@@ -16,40 +14,35 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { captureHint } from "../../app/model/attachments.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { unsent as unsentBefore } from "../../app/model/lines.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { captureFile } from "../../app/surroundings/attach.ts";
 import { DictateBar, DictateButton, useDictation } from "../dictation/Dictation.tsx";
-import { useMood } from "../entry/mood.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
-import { composing, systemKeys } from "../kit/keyboard.ts";
+import { composing } from "../kit/keyboard.ts";
 import { useFiles } from "./attached.ts";
-import { askable } from "./bots.ts";
+import { BotButton } from "./BotButton.tsx";
 import { Chips } from "./Chips.tsx";
 import { Choices } from "./Choices.tsx";
 import { keepCaret } from "./caret.ts";
+import { Foot } from "./Foot.tsx";
 import { useHeight } from "./height.ts";
+import { usePicked } from "./picked.ts";
 import styles from "./QuickChat.module.css";
 import { useReturned } from "./returned.ts";
+import { useStepBack } from "./step-back.ts";
 
-const pickedKey = "halvex.quick.bot";
 /** Above and below the card. */
 const margin = 24;
 const staysMs = 650;
 
 /** The panel that asks a Bot from anywhere; the answer comes in the main window. */
 export function QuickChat() {
-  const [{ all, defaultId, pins, ready }, store] = useStore(({ bots, defaultId, link, prefs }) => ({
-    all: bots,
-    defaultId,
-    pins: prefs.pins,
-    ready: link.phase === "ready" || link.phase === "resting",
-  }));
-  const { host, storage } = store;
-  const bots = useMemo(() => askable(all, defaultId, pins), [all, defaultId, pins]);
-  const [picked, setPicked] = useState(() => storage.getItem(pickedKey));
-  const bot = bots.find(({ id }) => id === picked) ?? bots[0];
+  const store = useOps();
+  const { host } = store;
+  const { bots, bot, defaultId, pick, keep } = usePicked();
+  const several = bots.length > 1;
 
   const [text, setText] = useState("");
   const { files, reading, add, remove, clear, putBack } = useFiles(host);
@@ -97,13 +90,12 @@ export function QuickChat() {
   }, [dictation.stop]);
 
   const choose = (id: string) => {
-    setPicked(id);
-    storage.setItem(pickedKey, id);
+    keep(id);
     setChoosing(false);
     focus();
   };
   const cycle = (by: number) => {
-    if (!bot || bots.length < 2) return;
+    if (!bot || !several) return;
     choose(bots.at((bots.indexOf(bot) + by) % bots.length)!.id);
   };
 
@@ -122,7 +114,7 @@ export function QuickChat() {
   useReturned(store, (id, { line, attachments }) => {
     turns.current++;
     setSent(undefined);
-    setPicked(id);
+    pick(id);
     setText((typed) => [line.text, typed].filter(Boolean).join("\n"));
     putBack(attachments);
     const error = line.send?.error;
@@ -149,21 +141,11 @@ export function QuickChat() {
     setSent(undefined);
   };
 
-  const stepBack = useEffectEvent(() => {
+  useStepBack(() => {
     if (dictation.on) dictation.stop();
-    else if (choosing && bots.length > 1) setChoosing(false);
+    else if (choosing && several) setChoosing(false);
     else host.quickHide();
   });
-  // There may be no field that could have the focus.
-  useEffect(() => {
-    const hear = (event: globalThis.KeyboardEvent) => {
-      if (event.key !== "Escape" || composing(event)) return;
-      event.preventDefault();
-      stepBack();
-    };
-    addEventListener("keydown", hear);
-    return () => removeEventListener("keydown", hear);
-  }, []);
   const onKeyDown = (event: KeyboardEvent) => {
     if (composing(event)) return;
     const mod = event.metaKey || event.ctrlKey;
@@ -207,17 +189,7 @@ export function QuickChat() {
       onDrop={onDrop}
     >
       <div className={styles.row}>
-        <button
-          type="button"
-          className={styles.bot}
-          disabled={!bot}
-          aria-label={bot ? `问 ${bot.name}` : "还没有 Bot"}
-          aria-expanded={choosing}
-          title={bots.length > 1 ? "换一个 Bot（Tab）" : undefined}
-          onClick={() => setChoosing(!choosing)}
-        >
-          {bot ? <Face bot={bot} /> : <Icon name="smile" size={20} />}
-        </button>
+        <BotButton bot={bot} several={several} choosing={choosing} onClick={() => setChoosing(!choosing)} />
         <textarea
           ref={field}
           className={styles.field}
@@ -255,25 +227,8 @@ export function QuickChat() {
       </div>
       <DictateBar dictation={dictation} />
       {files.length > 0 && <Chips files={files} onRemove={remove} />}
-      {choosing && bots.length > 1 && (
-        <Choices bots={bots} current={bot} defaultId={defaultId} onChoose={choose} />
-      )}
-      <footer className={styles.foot}>
-        {problem || unsent ? (
-          <span className={styles.problem} role="alert">
-            {problem || unsent}
-          </span>
-        ) : (
-          <span className={styles.who}>
-            {!ready
-              ? "还没连上，发出去会排队"
-              : bot && `${bot.name}${bots.length > 1 ? " · Tab 换 Bot" : ""}`}
-          </span>
-        )}
-        <span className={styles.keys}>{systemKeys("↩ 发送 · ⌘↩ 发送并打开 · esc 收起")}</span>
-      </footer>
+      {choosing && several && <Choices bots={bots} current={bot} defaultId={defaultId} onChoose={choose} />}
+      <Foot problem={problem || unsent} bot={bot} several={several} />
     </main>
   );
 }
-
-const Face = ({ bot: { id, look } }: { bot: Bot }) => <Avatar look={look} size={28} mood={useMood(id)} />;

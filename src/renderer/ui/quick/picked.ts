@@ -1,0 +1,39 @@
+import { useMemo, useState } from "react";
+import type { Bot } from "../../app/model/bots.ts";
+import { useStore } from "../../app/store/store.ts";
+import { askable } from "./bots.ts";
+
+const pickedKey = "halvex.quick.bot";
+
+interface Picked {
+  /** Whom the panel can ask. */
+  bots: readonly Bot[];
+  /** Whom it asks; nobody while there is no Bot. */
+  bot?: Bot;
+  defaultId?: string;
+  /** For now only. */
+  pick(id: string): void;
+  /** Also for the next time. */
+  keep(id: string): void;
+}
+
+/** Whom the panel asks: the Bot that was chosen last, as long as there is one. */
+export function usePicked(): Picked {
+  const [{ all, defaultId, pins }, { storage }] = useStore(({ bots, defaultId, prefs }) => ({
+    all: bots,
+    defaultId,
+    pins: prefs.pins,
+  }));
+  const bots = useMemo(() => askable(all, defaultId, pins), [all, defaultId, pins]);
+  const [picked, setPicked] = useState(() => storage.getItem(pickedKey));
+  return {
+    bots,
+    bot: bots.find(({ id }) => id === picked) ?? bots[0],
+    defaultId,
+    pick: setPicked,
+    keep(id) {
+      setPicked(id);
+      storage.setItem(pickedKey, id);
+    },
+  };
+}
