@@ -1,16 +1,15 @@
 import { useState } from "react";
-import { record, records } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { seeThrough } from "../../app/see-through.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
-import { Field } from "../kit/Field.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { useUnsaved } from "../kit/unsaved.tsx";
 import { Markdown } from "../message/Markdown.tsx";
+import { type SkillDraft, SkillFields } from "./SkillFields.tsx";
 import styles from "./SkillSheet.module.css";
 import { joinSkill, NAME, splitSkill, template } from "./skill-file.ts";
+import { archiveSkill, saveSkill } from "./skill-saving.ts";
 
 export type SkillKind = "learned" | "workspace" | "platform";
 
@@ -45,14 +44,18 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
   const { host } = store;
   const parts = splitSkill(opened?.content ?? "");
   const [editing, setEditing] = useState(!opened);
-  const [name, setName] = useState(opened?.name ?? "");
-  const [description, setDescription] = useState(parts.description);
-  const [body, setBody] = useState(opened ? parts.body : template);
+  const before: SkillDraft = {
+    name: opened?.name ?? "",
+    description: parts.description,
+    body: opened ? parts.body : template,
+  };
+  const [draft, setDraft] = useState(before);
+  const { name, description, body } = draft;
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");
   const [leaving, setLeaving] = useState(false);
-  const changed = description !== parts.description || body !== (opened ? parts.body : template);
-  const [close, question] = useUnsaved(() => editing && (changed || name !== (opened?.name ?? "")), onClose);
+  const changed = name !== before.name || description !== before.description || body !== before.body;
+  const [close, question] = useUnsaved(() => editing && changed, onClose);
 
   const act = async (work: () => Promise<unknown>) => {
     setBusy(true);
@@ -68,31 +71,14 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
       setBusy(false);
     }
   };
-  // An answer may have got lost, now or at the last try: what stands there by now decides.
   const save = () =>
-    act(async () => {
-      const content = joinSkill(name, parts.meta, description.trim(), body);
-      const version = opened ? { base: opened.hash } : { create: true as const };
-      const saved = { agentId: id, name, content, ...version };
-      await host.call("halvex.skills.save", saved).catch(async (error) => {
-        const stands = await host.call("halvex.skills.read", { agentId: id, name }).catch(() => undefined);
-        if (record(stands).content !== content) throw error;
-      });
-    });
-  const archive = () =>
-    act(async () => {
-      const archived = { agentId: id, name, reason: "removed in the App" };
-      await seeThrough(store, () => host.call("skills.workshop.archive", archived)).catch(async (error) => {
-        const { skills } = record(await host.call("skills.status", { agentId: id }).catch(() => undefined));
-        if (!Array.isArray(skills) || records(skills).some((one) => one.name === name)) throw error;
-      });
-    });
+    act(() => saveSkill(host, id, name, joinSkill(name, parts.meta, description.trim(), body), opened?.hash));
+  const archive = () => act(() => archiveSkill(store, id, name));
 
   const title = opened?.name ?? "写一个新技能";
   const whole = NAME.test(name) && description.trim() !== "" && body.trim() !== "";
   const reset = () => {
-    setDescription(parts.description);
-    setBody(parts.body);
+    setDraft(before);
     setProblem("");
     setEditing(false);
   };
@@ -109,41 +95,11 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
         </header>
         <div className={styles.content}>
           {editing ? (
-            <>
-              {!opened && (
-                <label>
-                  名字（小写英文、数字和 -）
-                  <Field
-                    autoFocus
-                    value={name}
-                    placeholder="比如 weekly-report"
-                    onChange={({ target }) => setName(target.value.trim().toLowerCase())}
-                  />
-                  {name && !NAME.test(name) && (
-                    <span className={styles.problem}>只能用小写英文字母、数字和 -，开头是字母或数字</span>
-                  )}
-                </label>
-              )}
-              <label>
-                什么时候用（必填，Bot 靠这句话决定用不用它）
-                <textarea
-                  rows={2}
-                  value={description}
-                  placeholder="比如：用户要写周报时用：按我的格式汇总这周的任务板"
-                  onChange={({ target }) => setDescription(target.value)}
-                />
-              </label>
-              <label>
-                它照着做的步骤（Markdown）
-                <textarea
-                  className={styles.steps}
-                  rows={14}
-                  spellCheck={false}
-                  value={body}
-                  onChange={({ target }) => setBody(target.value)}
-                />
-              </label>
-            </>
+            <SkillFields
+              draft={draft}
+              named={opened !== undefined}
+              onChange={(change) => setDraft((now) => ({ ...now, ...change }))}
+            />
           ) : (
             <>
               {parts.description && <p className={styles.when}>{parts.description}</p>}
