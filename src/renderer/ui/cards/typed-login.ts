@@ -1,0 +1,45 @@
+import { useEffect, useRef, useState } from "react";
+import type { Approval, Decision } from "../../../shared/records.ts";
+import { messageOf } from "../../../shared/scrub.ts";
+import { usePage } from "../kit/page.ts";
+import type { Kept } from "./kept.ts";
+
+/** What the person types into a card that asks for a login. */
+export type Login = NonNullable<Decision["values"]>;
+
+export interface LateLogin {
+  told?: string;
+  save?(): Promise<void>;
+}
+
+export const noLogin: Login = { label: "", username: "", password: "" };
+
+/** After its time, a login that the person has begun to type can still be kept by themselves; an empty form goes. */
+export function useLateLogin(
+  { lapsed, form }: Approval,
+  [login, setLogin]: Kept<Login>,
+  leave: () => void,
+): LateLogin {
+  const { host } = usePage();
+  const [told, setTold] = useState("Bot 已经不等了，你照样可以存");
+  const now = useRef({ login, leave });
+  now.current = { login, leave };
+  useEffect(() => {
+    const { login, leave } = now.current;
+    if (lapsed && !Object.values(login).some(Boolean)) leave();
+  }, [lapsed]);
+  if (!lapsed || !form) return {};
+  return {
+    told,
+    async save() {
+      const { label, ...values } = login;
+      try {
+        await host.vaultPut({ kind: "login", label: label || form.site, site: form.site, values });
+        setLogin(noLogin);
+        setTold("已经存进保险库");
+      } catch (error) {
+        setTold(`没存成：${messageOf(error)}`);
+      }
+    },
+  };
+}
