@@ -1,0 +1,42 @@
+import { useStore } from "../../app/store/store.ts";
+import { RemoveEntry } from "../entry/RemoveEntry.tsx";
+import { PopMenu } from "../kit/Menu.tsx";
+import type { Begun } from "./acts.ts";
+import { ChoosePrimary } from "./ChoosePrimary.tsx";
+
+interface OverSidebarProps {
+  begun: Begun;
+  begin(next: Partial<Begun>): void;
+}
+
+/** What stands over the sidebar: a menu, the question before an entry goes, the choice of another main Bot. */
+export function OverSidebar({ begun: { menu, removing, swapping }, begin }: OverSidebarProps) {
+  const [bots, store] = useStore((state) => state.bots);
+  return (
+    <>
+      {menu && (
+        <PopMenu
+          label={menu.label}
+          at={menu.at}
+          items={menu.items}
+          side={menu.above ? "top" : "bottom"}
+          onClose={() => begin({ menu: undefined })}
+        />
+      )}
+      {removing && (
+        <RemoveEntry
+          bot={removing}
+          onClose={() => begin({ removing: undefined })}
+          onProblem={(problem) => begin({ problem })}
+        />
+      )}
+      {swapping && (
+        <ChoosePrimary
+          bots={bots.filter(({ id, room }) => !room && id !== store.snapshot().defaultId)}
+          onClose={() => begin({ swapping: false })}
+          onPick={store.setPrimary}
+        />
+      )}
+    </>
+  );
+}
