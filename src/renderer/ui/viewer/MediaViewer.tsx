@@ -7,21 +7,19 @@ import { useSize } from "../kit/size.ts";
 import { toneStyle } from "../message/tone.ts";
 import type { MediaItem } from "../message/visuals.ts";
 import { AskBar } from "../preview/AskBar.tsx";
-import { render } from "./draw.ts";
-import { MarkLayer } from "./MarkLayer.tsx";
+import { MarkablePicture } from "./MarkablePicture.tsx";
 import styles from "./MediaViewer.module.css";
-import { describe, numbered } from "./marks.ts";
 import * as markup from "./markup.ts";
-import { Picture } from "./Picture.tsx";
 import { Strip } from "./Strip.tsx";
 import { Around, Tools, TopBar } from "./Tools.tsx";
 import { undecoded, useAddresses } from "./useAddresses.ts";
 import { useKeys } from "./useKeys.ts";
+import { useMarkedSending } from "./useMarkedSending.ts";
 import { useSideEdge } from "./useSideEdge.ts";
-import { useSketch } from "./useSketch.ts";
 import { useView } from "./useView.ts";
 import { useWheel } from "./useWheel.ts";
 import { ViewerVideo } from "./ViewerVideo.tsx";
+import { captionOf, placeholderOf } from "./viewer-texts.ts";
 import { isNarrow, wrap } from "./zoom.ts";
 
 /** The original with the marks drawn into it, as PNG. */
@@ -54,7 +52,6 @@ export function MediaViewer(props: MediaViewerProps) {
   const [playing, setPlaying] = useState(autoPlay);
   const [saving, setSaving] = useState(false);
   const [problem, setProblem] = useState("");
-  const [sending, setSending] = useState(false);
   const root = useRef<HTMLDivElement>(null);
   const stage = useRef<HTMLDivElement>(null);
   const toggle = useRef<(() => void) | null>(null);
@@ -69,16 +66,11 @@ export function MediaViewer(props: MediaViewerProps) {
   const keyOf = ({ key }: MediaItem) => `${scope}|${key}`;
   const shown = keyOf(item);
   const [marked, change] = useState(() => markup.begin(shown));
-  const { marks, marking, open } = marked;
+  const { marks, marking } = marked;
   useLayoutEffect(() => markup.keepDraft(shown, marked), [shown, marked]);
-  const current = useRef(shown);
-  useLayoutEffect(() => {
-    current.current = shown;
-  });
 
   const room = useSize(stage);
   const view = useView({ stage, room, active: picture && !marking, moved });
-  const sketch = useSketch(marked, change);
   const edge = useSideEdge();
   useFocusBack();
   useCovered(behind);
@@ -94,6 +86,15 @@ export function MediaViewer(props: MediaViewerProps) {
     setIndex(next);
   };
 
+  const [sending, sendMarked] = useMarkedSending({
+    item,
+    shown,
+    marks,
+    change,
+    annotate,
+    onProblem: setProblem,
+  });
+
   const toggleMarking = () => {
     view.begin();
     change((now) => (now.marking ? markup.leaveMarking(now) : markup.enterMarking(now, shown)));
@@ -105,26 +106,6 @@ export function MediaViewer(props: MediaViewerProps) {
     setProblem("");
     await item.save().catch(() => setProblem("没存成"));
     setSaving(false);
-  };
-
-  /** Sends the picture as it is marked now; the note stands in its field again when it can't be drawn. */
-  const sendMarked = async (text: string, from: string) => {
-    setSending(true);
-    setProblem("");
-    try {
-      const name = `${item.name.replace(/\.[^.]*$/, "")}-标注.png`;
-      const drawn = new File([await render(from, marks)], name, { type: "image/png" });
-      await annotate?.(describe(marks, text), drawn);
-      markup.discardDraft(shown, marks);
-      if (current.current === shown) change((now) => markup.discard(now, marks));
-    } catch (error) {
-      markup.restoreNote(shown, text);
-      if (current.current === shown) {
-        change((now) => (now.marking ? { ...now, note: markup.joined(text, now.note) } : now));
-        setProblem(`标注没发出去：${(error as Error).message || "画不出来"}`);
-      }
-    }
-    setSending(false);
   };
 
   const submit = (text: string) => {
@@ -199,31 +180,15 @@ export function MediaViewer(props: MediaViewerProps) {
             onProblem={() => note(item, { problem: undecoded(item) })}
           />
         ) : (
-          <Picture
+          <MarkablePicture
             key={item.key}
+            item={item}
             src={src}
-            name={item.name}
-            size={view.size}
-            view={view.state}
-            tool={marking ? (marked.pen ? "pen" : "comment") : undefined}
-            onSize={view.measure}
+            view={view}
+            marked={marked}
+            change={change}
             onProblem={() => note(item, { problem: undecoded(item) })}
-            {...(marking ? sketch.on : view.on)}
-          >
-            {marking && view.size && (
-              <MarkLayer
-                marks={marks}
-                live={sketch.live}
-                open={open?.id}
-                fresh={!open?.was.trim()}
-                size={view.size}
-                onOpen={(id) => change((now) => markup.toggleNote(now, id))}
-                onChange={(id, text) => change((now) => markup.setNote(now, id, text))}
-                onDone={() => change((now) => markup.closeNote(now))}
-                onRemove={(id) => change((now) => markup.removeMark(now, id))}
-              />
-            )}
-          </Picture>
+          />
         )}
         {several && !(marking && cramped) && <Around onGo={(step) => go(index + step)} />}
       </div>
@@ -272,19 +237,4 @@ function behind(): Iterable<Element> {
   const list = document.querySelector("[data-list]");
   const all = list?.parentElement?.children ?? document.querySelectorAll("#root");
   return [...all].filter((element) => element !== list);
-}
-
-function captionOf({ marks, marking, pen }: markup.Markup, caption: string): string {
-  if (!marking)
-    return marks.length > 0 ? `${caption} · 有 ${marks.length} 处标注没发，点右上角标注按钮接着改` : caption;
-  if (pen) return "画笔：按住拖动随手画";
-  const places = numbered(marks).length;
-  return places > 0
-    ? `标了 ${places} 处，点编号可以改说明`
-    : "点一下加一条评论，拖一下框出一块，按住 Shift 拖是画笔";
-}
-
-function placeholderOf({ marks, marking }: markup.Markup, name: string): string {
-  if (!marking) return `关于「${name}」的消息`;
-  return marks.length > 0 ? "补充说明（可不填），回车连同标注一起发" : "对整张图的说明";
 }
