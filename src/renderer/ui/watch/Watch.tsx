@@ -1,18 +1,15 @@
 import { useEffect, useRef, useState } from "react";
-import { oneLine } from "../../../shared/visible.ts";
-import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
-import { Hint } from "../kit/Hint.tsx";
-import { Icon } from "../kit/Icon.tsx";
 import { Sheet } from "../kit/Sheet.tsx";
-import { strayHost } from "../message/markdown/links.ts";
 import { Bar } from "./Bar.tsx";
+import { Head, type Stage } from "./Head.tsx";
 import { Recording, Review, Start } from "./Lesson.tsx";
 import { pill } from "./pill.ts";
-import { plainReason, signal } from "./reasons.ts";
+import { plainReason } from "./reasons.ts";
 import { Screen } from "./Screen.tsx";
-import type { WatchSession, WatchTools } from "./session.ts";
+import type { WatchTools } from "./session.ts";
 import { teachMessage } from "./steps.ts";
+import { useRecording } from "./useRecording.ts";
 import { useSession, useShown, useWatched } from "./useSession.ts";
 import styles from "./Watch.module.css";
 
@@ -35,11 +32,10 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
   const session = useSession(tools);
   const phase = useWatched(session, "phase");
   const control = useWatched(session, "control");
-  const recording = useWatched(session, "recording");
   const problem = useWatched(session, "problem");
   const steps = useWatched(session, "steps");
   const shown = useShown(session);
-  const [stage, setStage] = useState<"start" | "teach" | "review" | "watch">(teach ? "start" : "watch");
+  const [stage, setStage] = useState<Stage>(teach ? "start" : "watch");
   const [opening, setOpening] = useState(false);
   const [wrong, setWrong] = useState("");
   const [sent, setSent] = useState(false);
@@ -58,15 +54,7 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
     if (!teach) void open();
   }, []);
 
-  useEffect(() => {
-    if (stage !== "teach" || phase !== "live") return;
-    if (control === "mine" && !recording)
-      session[session.snapshot().steps.length > 0 ? "resumeRecording" : "startRecording"]();
-    if (control !== "off") return;
-    // A service that keeps refusing is not asked without a pause.
-    const again = setTimeout(() => void session.take(), problem ? 3000 : 0);
-    return () => clearTimeout(again);
-  }, [stage, phase, control, recording, problem, session]);
+  useRecording(session, stage === "teach");
 
   const begin = async (address?: string) => {
     setOpening(true);
@@ -115,68 +103,18 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
   return (
     <Sheet label={`${bot} 的电脑`} onClose={leave} onEscape={stepBack}>
       <div className={styles.frame} data-full={full || undefined} data-small={stage === "start" || undefined}>
-        <header className={styles.head}>
-          <div className={styles.title}>
-            <Icon name="monitor" />
-            <h1>{bot} 的电脑</h1>
-            {stage !== "start" && (
-              <span className={styles.pill} data-tone={tone} role="status">
-                {label}
-              </span>
-            )}
-          </div>
-          <div className={styles.actions}>
-            <PageName session={session} />
-            {stage !== "start" && phase === "live" && <Bars session={session} />}
-            {stage === "watch" && phase === "live" && (
-              <>
-                {mine ? (
-                  <Button size={28} tone="main" onClick={() => void session.give()}>
-                    交还给 {bot}
-                  </Button>
-                ) : (
-                  <Hint
-                    side="bottom"
-                    label={
-                      control === "other"
-                        ? "另一台设备正在操作，接管后它那边会停下"
-                        : `接管后 ${bot} 先停手，你点画面就是在它的浏览器里点`
-                    }
-                  >
-                    <Button
-                      size={28}
-                      tone="main"
-                      icon="hand"
-                      disabled={control === "working"}
-                      onClick={() => void session.take()}
-                    >
-                      {control === "working" ? "正在接管…" : "接管"}
-                    </Button>
-                  </Hint>
-                )}
-                <Button size={28} icon="record" onClick={() => setStage("teach")}>
-                  录下来教它
-                </Button>
-              </>
-            )}
-            {stage === "teach" && (
-              <Button size={28} tone="danger" disabled={steps.length === 0} onClick={finish}>
-                录完了{steps.length > 0 && `（${steps.length} 步）`}
-              </Button>
-            )}
-          </div>
-          <div className={styles.corner}>
-            {stage !== "start" && (
-              <IconButton
-                name={full ? "shrink" : "expand"}
-                label={full ? "退出全屏" : "全屏"}
-                hint={full ? "退出全屏（Esc）" : "全屏"}
-                onClick={() => setFull(!full)}
-              />
-            )}
-            <IconButton name="close" label="关闭" hint="关闭（Esc）" onClick={leave} />
-          </div>
-        </header>
+        <Head
+          session={session}
+          bot={bot}
+          tone={tone}
+          label={label}
+          stage={stage}
+          full={full}
+          onTeach={() => setStage("teach")}
+          onFinish={finish}
+          onFull={() => setFull(!full)}
+          onClose={leave}
+        />
         {stage === "start" ? (
           <Start name={name ?? "它"} problem={wrong} opening={opening} onBegin={(url) => void begin(url)} />
         ) : (
@@ -223,30 +161,5 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
         </Confirm>
       )}
     </Sheet>
-  );
-}
-
-function PageName({ session }: { session: WatchSession }) {
-  const { url, title } = useWatched(session, "page");
-  if (!url) return null;
-  // A page may call itself by the address of another one.
-  const name = title && !strayHost(url, title) ? title : oneLine(url);
-  return (
-    <Hint label={oneLine(url)} side="bottom">
-      <span className={styles.page}>{name}</span>
-    </Hint>
-  );
-}
-
-function Bars({ session }: { session: WatchSession }) {
-  const { bars, level, text } = signal(useWatched(session, "latency"));
-  return (
-    <Hint label={text} side="bottom">
-      <span className={styles.bars} data-level={level} role="img" aria-label={text}>
-        {[1, 2, 3].map((bar) => (
-          <i key={bar} data-lit={bar <= bars || undefined} />
-        ))}
-      </span>
-    </Hint>
   );
 }
