@@ -16,13 +16,15 @@ export interface VideoTileProps {
   name: string;
   size?: PictureSize;
   onOpen?(): void;
+  /** This page can't play it. */
+  onUnplayable?(): void;
 }
 
 /** Far behind the end of any video: going there makes a player find out how long it is. */
 const beyond = 10_000_000;
 
 /** The first frame of a video and how long it is. */
-export function VideoTile({ src, name, size, onOpen }: VideoTileProps) {
+export function VideoTile({ src, name, size, onOpen, onUnplayable }: VideoTileProps) {
   const [duration, setDuration] = useState(0);
   const [own, setOwn] = useState<PictureSize>();
   const probing = useRef(false);
@@ -50,6 +52,7 @@ export function VideoTile({ src, name, size, onOpen }: VideoTileProps) {
         muted
         preload="metadata"
         aria-hidden="true"
+        onError={onUnplayable}
         onDurationChange={({ currentTarget }) => measure(currentTarget)}
         onLoadedMetadata={({ currentTarget: video }) => {
           const { videoWidth: width, videoHeight: height } = video;
@@ -112,9 +115,21 @@ export interface BotMediumProps {
 export function BotVideo({ asset, home, read, fallback, onOpen }: BotMediumProps & { onOpen(): void }) {
   const place = useRef<HTMLDivElement>(null);
   const { src, failed } = useAssetUrl(asset, home, read, place);
+  const [unplayable, setUnplayable] = useState(false);
+  const { name } = asset;
   return (
     <div ref={place}>
-      {failed ? fallback : <VideoTile src={src} name={asset.name} size={assetBox(asset)} onOpen={onOpen} />}
+      {failed || unplayable ? (
+        fallback
+      ) : (
+        <VideoTile
+          src={src}
+          name={name}
+          size={assetBox(asset)}
+          onOpen={onOpen}
+          onUnplayable={() => setUnplayable(true)}
+        />
+      )}
     </div>
   );
 }
@@ -122,16 +137,27 @@ export function BotVideo({ asset, home, read, fallback, onOpen }: BotMediumProps
 export function BotAudio({ asset, home, read, fallback }: BotMediumProps) {
   const place = useRef<HTMLDivElement>(null);
   const { src, failed } = useAssetUrl(asset, home, read, place);
+  const [unplayable, setUnplayable] = useState(false);
   const { name } = asset;
   return (
     <div ref={place}>
-      {failed ? (
+      {failed || unplayable ? (
         fallback
       ) : (
         <div className={styles.audio}>
           <span title={name}>{name}</span>
-          {/* biome-ignore lint/a11y/useMediaCaption: nobody wrote any */}
-          {src ? <audio src={src} controls preload="metadata" aria-label={name} /> : <small>正在取…</small>}
+          {src ? (
+            // biome-ignore lint/a11y/useMediaCaption: nobody wrote any
+            <audio
+              src={src}
+              controls
+              preload="metadata"
+              aria-label={name}
+              onError={() => setUnplayable(true)}
+            />
+          ) : (
+            <small>正在取…</small>
+          )}
         </div>
       )}
     </div>
