@@ -52,6 +52,7 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
         {bot && <Avatar look={bot.look} size={72} />}
       </div>
       {card.summary && <Note>{card.summary}</Note>}
+      {bot && bot.id !== place.bot && !published && <Note tone="quiet">要发布的是「{bot.name}」</Note>}
       {made && (
         <Note tone="quiet">
           {made.copied ? "链接已复制" : "链接"}：{made.url}
