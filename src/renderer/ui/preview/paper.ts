@@ -8,9 +8,8 @@ table { border-collapse: collapse }
 td, th { border: 0.5px solid #ccc; padding: 4px 8px }
 </style>`;
 
-/** A document as a page of paper, which loads nothing from outside and leads nowhere. */
-export function paper(html: string): string {
-  const head = /<head\b[^>]*>/i.exec(html);
-  const at = head ? head.index + head[0].length : 0;
-  return `${html.slice(0, at)}${style}${html.slice(at)}`;
-}
+/**
+ * A document as a page of paper, which loads nothing from outside and leads nowhere. That stands before all of its own
+ * words, which could begin with a remark around whatever was put into them.
+ */
+export const paper = (html: string): string => style + html;

@@ -163,10 +163,7 @@ test("a text is read in the encoding that it was written in", () => {
 });
 
 test("a page of paper has its style before all that the document brings", () => {
-  expect(paper('<!doctype html><html><HEAD lang="zh"><title>')).toMatch(
-    /^<!doctype html><html><HEAD lang="zh"><meta/,
-  );
-  expect(paper("<header>字")).toMatch(/<\/style><header>字$/);
+  expect(paper("<!--<head>--><p>字")).toMatch(/^<meta .*<\/style><!--<head>--><p>字$/s);
 });
 
 test("a line without end stands alone, in pieces that no letter is cut by", () => {
