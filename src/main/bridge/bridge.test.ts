@@ -326,6 +326,7 @@ test("what nobody can read through, or what says not where it belongs, is never 
   const { invoke, cards, ran } = open({ local: allowed });
   for (const [command, params] of [
     ["calendar.events", { x: "长".repeat(300_000) }],
+    ["calendar.events", JSON.parse(`${'{"a":'.repeat(5000)}1${"}".repeat(5000)}`)],
     ["vault.use", { action: "save", site: " " }],
   ] as const)
     expect(await invoke(command, params)).toMatchObject({ code: "INVALID_INPUT" });

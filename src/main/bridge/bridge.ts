@@ -9,7 +9,7 @@ import {
 } from "../../shared/calls.ts";
 import { type Clock, wait } from "../../shared/clock.ts";
 import { type CommandMeta, metaOf } from "../../shared/commands.ts";
-import { cut, type Raw, string } from "../../shared/read.ts";
+import { cut, isTooDeep, type Raw, string } from "../../shared/read.ts";
 import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "../../shared/records.ts";
 import { oneLine, quotable, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local-settings/local-settings.ts";
@@ -184,7 +184,7 @@ export class Bridge {
     const endsAt = clock.now() + given.timeoutMs;
     const info = metaOf(command);
     if (!info) throw new Failure("UNKNOWN_TOOL", `这台电脑上的 Halvex Bot 还不支持 ${command}`);
-    if (JSON.stringify(given.params).length > mostParams)
+    if (isTooDeep(given.params) || JSON.stringify(given.params).length > mostParams)
       throw new Failure("INVALID_INPUT", "内容太长了，缩短或者分几次再试");
     const local = settings.readLocal();
     checkOn(local, info);
