@@ -1,22 +1,18 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Look } from "../../app/model/looks.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
-import { gatewayBack, gatewayTable } from "../../app/surroundings/gateway.ts";
+import { gatewayTable } from "../../app/surroundings/gateway.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { useCovered } from "../kit/covered.ts";
 import { composing, systemKeys } from "../kit/keyboard.ts";
 import { useFocusBack, useLayer } from "../kit/layers.ts";
-import { usePage } from "../kit/page.ts";
 import { Tabs } from "../kit/Tabs.tsx";
-import { Markdown } from "../message/Markdown.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { AskBar } from "./AskBar.tsx";
-import { type Body, givenBody, readBody, type SheetBody } from "./body.ts";
-import { steady, type Table } from "./columns.ts";
-import { Lines } from "./Lines.tsx";
 import styles from "./Preview.module.css";
-import { paper } from "./paper.ts";
-import { Sheet } from "./Sheet.tsx";
+import { Shown } from "./Shown.tsx";
+import { useFile } from "./useFile.ts";
+import { useWhole } from "./useWhole.ts";
 
 export interface PreviewProps {
   source: PreviewSource;
@@ -48,85 +44,25 @@ function behind(file: Element): Element[] {
   );
 }
 
-const wordsOf = (error: unknown, otherwise: string): string =>
-  (error instanceof Error && error.message) || otherwise;
-
 /** Questions about files that were not sent yet. */
 const begun = gatewayTable<string>();
 
 function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: PreviewProps) {
-  const { host } = usePage();
-  const { name, label = name, load, save, reveal } = source;
-  const [body, setBody] = useState(() => givenBody(source));
-  const [problem, setProblem] = useState("");
+  const { name, label = name, save, reveal } = source;
+  const file = useFile(source);
+  const { body, problem, canLook, looking, quickLook } = file;
   const [sheet, setSheet] = useState(0);
-  const [looking, setLooking] = useState(false);
-  const [saving, setSaving] = useState(false);
   const place = `${scope}|${label}`;
   const [question, setQuestion] = useState(() => begun.get(place) ?? "");
-  const bytes = useRef<Promise<string>>(undefined);
   const root = useRef<HTMLElement>(null);
   const takes = useLayer("file");
   useFocusBack();
   useCovered(() => behind(root.current!));
 
-  /** The file is fetched once, unless that failed. */
-  const fetchOnce = (from: NonNullable<typeof load>) => {
-    bytes.current ??= from().catch((error) => {
-      bytes.current = undefined;
-      throw error;
-    });
-    return bytes.current;
-  };
-
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for a source
   useEffect(() => {
-    let gone = false;
-    let address: string | undefined;
-    const open = async (from: NonNullable<typeof load>) => {
-      const read = await readBody(name, await fetchOnce(from), host);
-      if (read.kind === "pdf") address = read.address;
-      if (!gone) setBody(read);
-      else if (address) URL.revokeObjectURL(address);
-    };
-    let missing = !body;
-    const bring = () => {
-      if (!missing || !load) return;
-      missing = false;
-      setProblem("");
-      open(load).catch((error) => {
-        missing = true;
-        if (!gone) setProblem(wordsOf(error, "没取到这个文件"));
-      });
-    };
-    bring();
-    const endRetries = gatewayBack.subscribe(bring);
     if (!ask) root.current?.focus({ preventScroll: true });
-    return () => {
-      gone = true;
-      endRetries();
-      if (address) URL.revokeObjectURL(address);
-    };
   }, []);
-
-  const canLook = host.kind === "desktop" && /mac/i.test(navigator.userAgent) && load !== undefined;
-  const quickLook = async () => {
-    if (!canLook || looking) return;
-    setLooking(true);
-    await fetchOnce(load)
-      .then((base64) => host.quickLook(name, base64))
-      .catch((error) => setProblem(wordsOf(error, "打不开快速查看")));
-    setLooking(false);
-  };
-  const saveFile = async () => {
-    setSaving(true);
-    await save?.().catch((error) => setProblem(wordsOf(error, "没存下来")));
-    setSaving(false);
-  };
-  const revealFile = async () => {
-    const shown = await reveal?.().catch(() => true);
-    if (shown === false) setProblem("这个文件在云电脑上，先存下来再看");
-  };
 
   const onKey = useRef<(event: KeyboardEvent) => void>(() => {});
   onKey.current = (event) => {
@@ -142,7 +78,7 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
   }, []);
 
   const sheets = !problem && body?.kind === "sheets" ? body.sheets : [];
-  const table = useWhole(sheets[sheet], () => setBody({ kind: "none" }));
+  const table = useWhole(sheets[sheet], file.giveUp);
   return (
     <section
       ref={root}
@@ -159,7 +95,7 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
             {Math.max(0, (table.expected ?? table.count) - 1)} 行
           </span>
         )}
-        {reveal && <IconButton name="folderOut" label="在访达中显示" onClick={() => void revealFile()} />}
+        {reveal && <IconButton name="folderOut" label="在访达中显示" onClick={() => void file.reveal()} />}
         {canLook && (
           <IconButton
             name="eye"
@@ -170,7 +106,12 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
           />
         )}
         {save && (
-          <IconButton name="download" label="存下来" disabled={saving} onClick={() => void saveFile()} />
+          <IconButton
+            name="download"
+            label="存下来"
+            disabled={file.saving}
+            onClick={() => void file.save()}
+          />
         )}
         <IconButton name="close" label="关闭" onClick={onClose} />
       </header>
@@ -214,69 +155,4 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
       )}
     </section>
   );
-}
-
-/** The first rows of a sheet, and soon all of them; its columns stay as wide as they were. */
-function useWhole(sheet: SheetBody | undefined, onFailure: () => void): Table | undefined {
-  const [whole, setWhole] = useState<{ of: SheetBody; table: Table }>();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for a sheet
-  useEffect(() => {
-    if (!sheet?.whole) return;
-    const { table: first } = sheet;
-    let gone = false;
-    const idle = requestIdleCallback(
-      () =>
-        sheet.whole!().then(
-          (table) => {
-            if (!gone)
-              setWhole({ of: sheet, table: { ...table, widths: steady(first.widths, table.widths) } });
-          },
-          () => !gone && onFailure(),
-        ),
-      { timeout: 500 },
-    );
-    return () => {
-      gone = true;
-      cancelIdleCallback(idle);
-    };
-  }, [sheet]);
-  return whole && whole.of === sheet ? whole.table : sheet?.table;
-}
-
-interface ShownProps {
-  body: Body;
-  name: string;
-  /** Of the sheet that is chosen. */
-  table?: Table;
-  /** What stands here when nothing of the file can be shown. */
-  children: ReactNode;
-}
-
-function Shown({ body, name, table, children }: ShownProps) {
-  switch (body.kind) {
-    case "pdf":
-      return <iframe className={styles.document} title={name} src={`${body.address}#navpanes=0&view=FitH`} />;
-    case "html":
-      return (
-        <div className={styles.desk}>
-          <iframe className={styles.paper} title={name} sandbox="" srcDoc={paper(body.html)} />
-        </div>
-      );
-    case "sheets":
-      return table && <Sheet table={table} />;
-    case "markdown":
-      return (
-        <div className={styles.scroller}>
-          <Markdown text={body.text} className={styles.words} />
-        </div>
-      );
-    case "lines":
-      return (
-        <div className={styles.scroller}>
-          <Lines text={body.text} />
-        </div>
-      );
-    case "none":
-      return <div className={styles.said}>{children}</div>;
-  }
 }
