@@ -1,9 +1,13 @@
 import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { type Acting, useActing } from "../../../src/renderer/ui/entry/acting.ts";
 import {
   type Backup,
   type Machine,
   readBackups,
   readMachines,
+  removeMachine,
+  renameMachine,
+  restoreBackup,
 } from "../../../src/renderer/ui/entry/backups.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
@@ -13,7 +17,6 @@ import { onMac } from "../../../src/renderer/ui/kit/mac.ts";
 import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { ago, Choice, Group, Row, when } from "../../../src/renderer/ui/kit/Settings.tsx";
 import type { LocalSettings } from "../../../src/shared/records.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { dayText, weekdayText } from "../../../src/shared/times.ts";
 import { useOps, useStore } from "../../store/store.ts";
 import styles from "./Settings.module.css";
@@ -49,11 +52,10 @@ export function Computer() {
   const { host } = store;
   const [machines, setMachines] = useState<Machine[]>();
   const [backups, setBackups] = useState<Backup[]>();
-  const [busy, setBusy] = useState("");
-  const [note, setNote] = useState("");
   const [asking, setAsking] = useState<Asking>();
+  const { busy, note, act, clear } = useActing(() => setAsking(undefined));
   const ask = (next?: Asking) => {
-    setNote("");
+    clear();
     setAsking(next);
   };
 
@@ -74,18 +76,6 @@ export function Computer() {
         .then(setBackups);
   }, [host, member, readDevices]);
 
-  const act = async (name: string, work: () => Promise<unknown>, told = "") => {
-    setBusy(name);
-    setNote("");
-    try {
-      await work();
-      setAsking(undefined);
-      setNote(told);
-    } catch (error) {
-      setNote(messageOf(error));
-    }
-    setBusy("");
-  };
   const newer = cloud.latest !== undefined && cloud.image !== undefined && cloud.latest !== cloud.image;
   const about = [cloud.vezuzido && `VezuZido ${cloud.vezuzido}`, cloud.image && `镜像 ${cloud.image}`];
   return (
@@ -104,10 +94,7 @@ export function Computer() {
               owner={!member}
               onRename={(label) =>
                 act("rename", async () => {
-                  await host.session(`/session/machines/${encodeURIComponent(machine.machineId)}`, {
-                    method: "PATCH",
-                    body: { label },
-                  });
+                  await renameMachine(host, machine, label);
                   await readDevices();
                 })
               }
@@ -180,16 +167,16 @@ export function Computer() {
           </Button>
         </Row>
       </Group>
-      {note && (
+      {note.text && (
         <p className={styles.told} role="status">
-          {note}
+          {note.text}
         </p>
       )}
       {asking && (
         <Ask
           asking={asking}
           busy={busy !== ""}
-          note={note}
+          note={note.text}
           act={act}
           again={readDevices}
           onCancel={() => ask(undefined)}
@@ -204,7 +191,7 @@ interface AskProps {
   busy: boolean;
   /** Why the last try failed. */
   note: string;
-  act(name: string, work: () => Promise<unknown>, told?: string): Promise<void>;
+  act: Acting["act"];
   again(): Promise<void>;
   onCancel(): void;
 }
@@ -237,27 +224,22 @@ function Ask({ asking, busy, note, act, again, onCancel }: AskProps): ReactNode 
       );
     case "rollback": {
       const { backup } = asking;
-      const path = `/session/restart?mode=reset&backup=${encodeURIComponent(backup.id)}` as const;
       return dialog(
         `回到「${backupName(backup)}」？`,
         "回到那时",
         () =>
-          void act(
-            "rollback",
-            () => host.session(path, { method: "POST" }),
-            "正在回到那时的样子，十几秒后会重新连上。",
-          ),
+          void act("rollback", () => restoreBackup(host, backup), "正在回到那时的样子，十几秒后会重新连上。"),
         "所有 Bot 的对话、文件、设置都会换成那时的。早于这台设备连接时间的备份会让它需要重新连一次。之后还能再回来。",
       );
     }
     case "remove": {
-      const { machineId, label } = asking.machine;
+      const { machine } = asking;
       return dialog(
-        `把「${label}」从列表里移除？`,
+        `把「${machine.label}」从列表里移除？`,
         "移除",
         () =>
           void act("remove", async () => {
-            await host.session(`/session/machines/${encodeURIComponent(machineId)}`, { method: "DELETE" });
+            await removeMachine(host, machine);
             await again();
           }),
       );

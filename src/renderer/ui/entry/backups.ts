@@ -1,3 +1,4 @@
+import type { Host } from "../../../shared/channels.ts";
 import { type Backup, type Machine, readBackup, readMachine } from "../../../shared/cloud/account.ts";
 import { many, record } from "../../../shared/read.ts";
 import { dayText, weekdayText } from "../../../shared/times.ts";
@@ -6,6 +7,14 @@ export type { Backup, Machine };
 
 export const readMachines = (answer: unknown): Machine[] => many(readMachine)(record(answer).machines);
 
+const pathOf = ({ machineId }: Machine) => `/session/machines/${encodeURIComponent(machineId)}` as const;
+
+export const renameMachine = (host: Host, machine: Machine, label: string) =>
+  host.session(pathOf(machine), { method: "PATCH", body: { label } });
+
+export const removeMachine = (host: Host, machine: Machine) =>
+  host.session(pathOf(machine), { method: "DELETE" });
+
 /** The last moment that a date can hold. */
 const lastDay = 8.64e15;
 
@@ -13,6 +22,10 @@ export const readBackups = (answer: unknown): Backup[] =>
   many(readBackup)(record(answer).backups)
     // Going back to one without an id would go back to the latest; one without a day can't be told from others.
     .filter(({ id, savedAt }) => id && savedAt > 0 && savedAt < lastDay);
+
+/** Takes all Bots back to how they were then. */
+export const restoreBackup = (host: Host, { id }: Backup) =>
+  host.session(`/session/restart?mode=reset&backup=${encodeURIComponent(id)}`, { method: "POST" });
 
 const names: Record<string, string> = { latest: "最新", previous: "上一次备份", undo: "上次恢复之前" };
 

@@ -1,8 +1,8 @@
 import type { CloudStatus } from "../../app/store/state.ts";
 import { useOps } from "../../app/store/store.ts";
+import type { Acting } from "../entry/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
-import type { Acting } from "./acting.ts";
 import styles from "./Pages.module.css";
 
 const cloudText: Record<CloudStatus["state"], string> = {

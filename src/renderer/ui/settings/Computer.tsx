@@ -1,8 +1,9 @@
 import { useState } from "react";
 import { useStore } from "../../app/store/store.ts";
+import { useActing } from "../entry/acting.ts";
+import { restoreBackup } from "../entry/backups.ts";
 import { intoView } from "../kit/into-view.ts";
 import { usePhone } from "../kit/page.ts";
-import { useActing } from "./acting.ts";
 import { Backups } from "./Backups.tsx";
 import { CloudComputer } from "./CloudComputer.tsx";
 import { type Asked, ComputerQuestion } from "./ComputerQuestion.tsx";
@@ -76,15 +77,8 @@ export function Computer() {
           onReset={() =>
             void act("reset", () => store.restartCloud("reset"), "正在重置，半分钟左右会重新连上。")
           }
-          onRollback={({ id }) =>
-            void act(
-              "rollback",
-              () =>
-                host.session(`/session/restart?mode=reset&backup=${encodeURIComponent(id)}`, {
-                  method: "POST",
-                }),
-              "正在恢复，十几秒后会重新连上。",
-            )
+          onRollback={(backup) =>
+            void act("rollback", () => restoreBackup(host, backup), "正在恢复，十几秒后会重新连上。")
           }
           onRemove={(machine) => void act("remove", () => machines.remove(machine))}
         />

@@ -1,9 +1,9 @@
 import type { HostAction, PlaceStatus } from "../../../shared/records.ts";
 import type { CloudStatus } from "../../app/store/state.ts";
 import { useOps } from "../../app/store/store.ts";
+import type { Acting } from "../entry/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Group, Row, Switch } from "../kit/Settings.tsx";
-import type { Acting } from "./acting.ts";
 import styles from "./Pages.module.css";
 
 interface LocalBotsProps {

@@ -1,6 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
-import { type Machine, readMachines } from "../entry/backups.ts";
+import { type Machine, readMachines, removeMachine, renameMachine } from "../entry/backups.ts";
 
 /** The person's computers and phones, with what can be done to one of them. */
 export function useMachines(host: Host, local: boolean) {
@@ -12,16 +12,7 @@ export function useMachines(host: Host, local: boolean) {
   return {
     data,
     error,
-    async rename({ machineId }: Machine, label: string) {
-      await host.session(`/session/machines/${encodeURIComponent(machineId)}`, {
-        method: "PATCH",
-        body: { label },
-      });
-      await reload();
-    },
-    async remove({ machineId }: Machine) {
-      await host.session(`/session/machines/${encodeURIComponent(machineId)}`, { method: "DELETE" });
-      await reload();
-    },
+    rename: (machine: Machine, label: string) => renameMachine(host, machine, label).then(reload),
+    remove: (machine: Machine) => removeMachine(host, machine).then(reload),
   };
 }
