@@ -1,22 +1,25 @@
-import { type MouseEvent, memo, type Ref, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { type Bot, rosterOf } from "../../app/model/bots.ts";
+import { type MouseEvent, memo, useEffect, useRef, useState } from "react";
+import type { Bot } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
-import { hearPage } from "../../app/surroundings/events.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Attached } from "../editor/Attached.tsx";
 import { More, RoundButton } from "../editor/Buttons.tsx";
-import { Editor, type EditorHandle, type EditorProps } from "../editor/Editor.tsx";
+import type { EditorHandle } from "../editor/Editor.tsx";
 import { messageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
-import { isWriting, mayTurnToDraft } from "../kit/writing.ts";
+import { isWriting } from "../kit/writing.ts";
 import { useAttached } from "./attached.ts";
 import styles from "./Composer.module.css";
+import { useCalls } from "./calls.ts";
 import { useChoices } from "./choices.tsx";
 import type { SlashCommand } from "./commands.ts";
+import { Draft } from "./Draft.tsx";
 import { read, remembered, widthOf } from "./draft-reading.ts";
 import { Cutting, HintChip, Rewriting } from "./Notes.tsx";
 import { useSpeaking } from "./speaking.ts";
+import { useTurning } from "./turning.ts";
+import { useWidth } from "./width.ts";
 
 export type { SlashCommand };
 
@@ -68,31 +71,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     if (seeds) seed(chat, store.takeSeeds(chat));
   }, [seeds, seed, chat, store]);
 
-  useEffect(() => {
-    const ends = [
-      // What the text was begun in gives the focus back as it closes.
-      hearPage("halvex:begun", ({ bot }) => bot === chat && setTimeout(() => editor.current?.focus())),
-      hearPage("halvex:quote", ({ bot, text }) => bot === chat && editor.current?.quote(text)),
-      hearPage("halvex:drop-files", ({ bot, files }) => {
-        if (bot !== chat) return;
-        add(chat, files, "file");
-        editor.current?.focus();
-      }),
-    ];
-    return () => {
-      for (const end of ends) end();
-    };
-  }, [chat, add]);
-
-  const shown = useRef<string>(undefined);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is to be written has changed
-  useLayoutEffect(() => {
-    const before = shown.current;
-    shown.current = chat;
-    const gone = before !== undefined && !rosterOf(store.snapshot().bots).has(before);
-    if (hidden || !mayTurnToDraft(before === chat ? "same" : gone ? "gone" : "chosen")) return;
-    if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
-  }, [chat, quote, rewriting, hidden]);
+  useCalls(chat, editor, add);
+  useTurning({ chat, quote, rewriting, hidden, editor });
 
   const send = () => {
     if (blank || coming > 0 || cutting || (room && busy)) return;
@@ -187,27 +167,3 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     </div>
   );
 });
-
-interface DraftProps extends Omit<EditorProps, "value" | "onChange"> {
-  chat: string;
-  ref: Ref<EditorHandle>;
-}
-
-/** Alone hears of every key. */
-function Draft({ chat, ...rest }: DraftProps) {
-  const [draft, store] = useStore(({ drafts }) => drafts[chat] ?? "");
-  return <Editor value={draft} onChange={(text) => store.draft(chat, text)} {...rest} />;
-}
-
-/** The element's width as it last was to be seen. */
-function useWidth(element: { current: HTMLElement | null }): number {
-  const [width, setWidth] = useState(0);
-  useLayoutEffect(() => {
-    const measure = () => setWidth((last) => element.current?.offsetWidth || last);
-    const observer = new ResizeObserver(measure);
-    observer.observe(element.current!);
-    measure();
-    return () => observer.disconnect();
-  }, [element]);
-  return width;
-}

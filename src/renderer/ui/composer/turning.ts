@@ -1,0 +1,28 @@
+import { type RefObject, useLayoutEffect, useRef } from "react";
+import { rosterOf } from "../../app/model/bots.ts";
+import type { Quote } from "../../app/store/state.ts";
+import { useOps } from "../../app/store/store.ts";
+import type { EditorHandle } from "../editor/Editor.tsx";
+import { mayTurnToDraft } from "../kit/writing.ts";
+
+interface Turning {
+  chat: string;
+  quote?: Quote;
+  rewriting: boolean;
+  hidden: boolean;
+  editor: RefObject<EditorHandle | null>;
+}
+
+/** Brings the focus to the draft as soon as there is something else to be written. */
+export function useTurning({ chat, quote, rewriting, hidden, editor }: Turning): void {
+  const store = useOps();
+  const shown = useRef<string>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is to be written has changed
+  useLayoutEffect(() => {
+    const before = shown.current;
+    shown.current = chat;
+    const gone = before !== undefined && !rosterOf(store.snapshot().bots).has(before);
+    if (hidden || !mayTurnToDraft(before === chat ? "same" : gone ? "gone" : "chosen")) return;
+    if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
+  }, [chat, quote, rewriting, hidden]);
+}
