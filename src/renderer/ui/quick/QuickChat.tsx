@@ -9,11 +9,8 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { wait } from "../../../shared/clock.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { captureHint } from "../../app/model/attachments.ts";
-import type { Bot } from "../../app/model/bots.ts";
-import { unsent as unsentBefore } from "../../app/model/lines.ts";
 import { useOps } from "../../app/store/store.ts";
 import { captureFile } from "../../app/surroundings/attach.ts";
 import { DictateBar, DictateButton, useDictation } from "../dictation/Dictation.tsx";
@@ -21,7 +18,6 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { composing } from "../kit/keyboard.ts";
-import { useFiles } from "./attached.ts";
 import { BotButton } from "./BotButton.tsx";
 import { Chips } from "./Chips.tsx";
 import { Choices } from "./Choices.tsx";
@@ -30,30 +26,23 @@ import { Foot } from "./Foot.tsx";
 import { useHeight } from "./height.ts";
 import { usePicked } from "./picked.ts";
 import styles from "./QuickChat.module.css";
-import { useReturned } from "./returned.ts";
+import { useQuestion } from "./question.ts";
 import { useStepBack } from "./step-back.ts";
 
 /** Above and below the card. */
 const margin = 24;
-const staysMs = 650;
 
 /** The panel that asks a Bot from anywhere; the answer comes in the main window. */
 export function QuickChat() {
-  const store = useOps();
-  const { host } = store;
+  const { host } = useOps();
   const { bots, bot, defaultId, pick, keep } = usePicked();
   const several = bots.length > 1;
 
-  const [text, setText] = useState("");
-  const { files, reading, add, remove, clear, putBack } = useFiles(host);
-  const [sent, setSent] = useState<Bot>();
   const [problem, setProblem] = useState("");
-  /** Why the text that stands in the field did not go out. */
-  const [unsent, setUnsent] = useState("");
   const [choosing, setChoosing] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
-  /** How often the panel has come up, or a message back. */
-  const turns = useRef(0);
+  const question = useQuestion({ bot, onReturn: pick, tell: setProblem });
+  const { text, setText, files, add, sent, unsent, setUnsent, nothing, begin } = question;
   const card = useHeight((height) => host.quickSize(height + margin));
 
   const focus = () => field.current?.focus();
@@ -76,13 +65,12 @@ export function QuickChat() {
   useEffect(
     () =>
       host.onQuickShown(() => {
-        turns.current++;
-        setSent(undefined);
+        begin();
         setProblem("");
         setChoosing(false);
         requestAnimationFrame(() => field.current?.focus());
       }),
-    [host],
+    [host, begin],
   );
   useEffect(() => {
     addEventListener("blur", dictation.stop);
@@ -111,34 +99,10 @@ export function QuickChat() {
     }
   };
 
-  useReturned(store, (id, { line, attachments }) => {
-    turns.current++;
-    setSent(undefined);
-    pick(id);
-    setText((typed) => [line.text, typed].filter(Boolean).join("\n"));
-    putBack(attachments);
-    const error = line.send?.error;
-    setUnsent(error === unsentBefore ? error : `没发出去：${error}`);
-  });
-
-  const nothing = !bot || reading || (text.trim() === "" && files.length === 0);
-  const send = async (open: boolean) => {
+  const send = (open: boolean) => {
     if (nothing) return;
-    const turn = turns.current;
     dictation.drop();
-    setText("");
-    clear();
-    setProblem("");
-    setUnsent("");
-    if (open) host.quickOpen(bot.id).catch((error) => setProblem(`没开成：${messageOf(error)}`));
-    else setSent(bot);
-    await store.send(bot.id, text, { attachments: [...files] });
-    if (open) return;
-    await wait(store.clock, staysMs);
-    // Called up again meanwhile, the panel stays.
-    if (turns.current !== turn) return;
-    await host.quickHide();
-    setSent(undefined);
+    void question.send(open);
   };
 
   useStepBack(() => {
@@ -226,7 +190,7 @@ export function QuickChat() {
         </button>
       </div>
       <DictateBar dictation={dictation} />
-      {files.length > 0 && <Chips files={files} onRemove={remove} />}
+      {files.length > 0 && <Chips files={files} onRemove={question.remove} />}
       {choosing && several && <Choices bots={bots} current={bot} defaultId={defaultId} onChoose={choose} />}
       <Foot problem={problem || unsent} bot={bot} several={several} />
     </main>
