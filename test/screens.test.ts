@@ -251,8 +251,17 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
   await settings.getByText("发信之前").waitFor();
   await settings.getByText("改过的规则还没送到").waitFor({ state: "detached" });
 
-  await open("保险库");
-  await menu(settings.getByRole("button", { name: "新项目" }), /登录信息/);
+  const login = async () => {
+    await open("保险库");
+    await menu(settings.getByRole("button", { name: "新项目" }), /登录信息/);
+  };
+  await login();
+  await settings.getByLabel("密码").press("Escape");
+  await settings.waitFor({ state: "detached" });
+  await page.keyboard.type("hunter2");
+  expect(await page.getByRole("textbox").last().innerText()).not.toContain("hunter2");
+  await menu(page.getByRole("button", { name: "账户和设置" }), /^设置/);
+  await login();
   for (const [label, text] of [
     ["名字", "示例商店"],
     ["网站", "shop.example"],

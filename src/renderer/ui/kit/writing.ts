@@ -77,7 +77,9 @@ listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
   inField = target instanceof Element && target.matches(textFields);
   const commands = (ctrlKey || metaKey) && !/^[acvxyz]$/i.test(key);
   const ends = (key === "Enter" || key === "Escape") && meant !== "card";
-  if (commands || ends) turnAway();
+  // Whoever can't see what they write may have meant the field alone, and not what it closes.
+  if (key === "Escape" && target instanceof HTMLInputElement && target.type === "password") keepFromDraft();
+  else if (commands || ends) turnAway();
   else if (inField) {
     meant = meantIn(target as Element);
     midWord = !ctrlKey && !metaKey;
