@@ -487,6 +487,37 @@ test("Tab leads from above and from below to the messages in view", async () => 
   }
 });
 
+test("keys that are held lead past no message, and turn as many pages as they say", async () => {
+  await page.evaluate(() => {
+    chat.store.patch(({ lines }) => ({ lines: { ...lines, a: [...chat.talk(400, 600), ...lines.a!] } }));
+    chat.store.reveal("a", "line700");
+  });
+  await expect.poll(() => middle().then(({ line }) => line)).toBe("line700");
+  await command("select");
+  await line("line700").click();
+  const passed = await page.evaluate(async () => {
+    const ids: (string | undefined)[] = [];
+    for (let press = 0; press < 80; press++) {
+      const key = new KeyboardEvent("keydown", { key: "ArrowUp", bubbles: true, cancelable: true });
+      document.activeElement!.dispatchEvent(key);
+      ids.push((document.activeElement as HTMLElement).dataset.line);
+      await undefined;
+    }
+    return ids;
+  });
+  expect(passed).toEqual(Array.from({ length: 80 }, (_, index) => `line${699 - index}`));
+  await page.keyboard.press("Escape");
+
+  await page.emulateMedia({ reducedMotion: "no-preference" });
+  const box = page.locator(list);
+  const from = await box.evaluate((element) => element.scrollTop);
+  await page.getByRole("textbox").first().focus();
+  for (let press = 0; press < 5; press++) await page.keyboard.press("PageDown");
+  const pages = () =>
+    box.evaluate((element, from) => (element.scrollTop - from) / element.clientHeight, from);
+  await expect.poll(pages).toBeGreaterThan(4.4);
+});
+
 test("forty chosen messages go to another Bot with their picture, and what is deleted can come back", async () => {
   await page.evaluate(() => chat.add("a", chat.picture("picture")));
   await command("select");

@@ -34,12 +34,16 @@ const Rows = memo(function Rows({ section, sight, Line }: { section: Section<Pla
     [drawn, sight],
   );
   return (
+    // biome-ignore lint/a11y/useSemanticElements: has a name only until it is drawn
     <div
       ref={element}
       className={styles.section}
       style={drawn ? undefined : { height: heightOf(section) }}
       data-part={section.key}
       data-far={section.near ? undefined : ""}
+      role="group"
+      // Whoever listens comes upon what is not drawn yet, and that brings it into view.
+      aria-label={drawn ? undefined : `${section.items.length} 条消息`}
     >
       {drawn && section.items.map((row) => <Line key={row.key} row={row} />)}
     </div>

@@ -50,6 +50,8 @@ export function keepPlace(
   let following = true;
   /** On the way to the end or to a line; tells whether the list is there. */
   let gliding: (() => boolean) | undefined;
+  /** Where the last turned page ends; the list may still be on its way there. */
+  let turned: Anchor | undefined;
   /** The reader has just moved the list up, or is doing so: nothing pulls it down meanwhile. */
   let hand: ReturnType<typeof setTimeout> | undefined;
   /** As of the last layout. Sizes that differ are those of a page in change, and tell nothing of the reader. */
@@ -142,6 +144,7 @@ export function keepPlace(
 
   const moves = (up: boolean) => {
     if (!following) gliding = undefined;
+    turned = undefined;
     if (!up) return;
     clearTimeout(hand);
     hand = setTimeout(letGo, handMs);
@@ -155,6 +158,7 @@ export function keepPlace(
       gliding = undefined;
       decide();
     }
+    if (turned && Math.abs(distance(turned)) < 2) turned = undefined;
     if (!changes()) reads = following ? undefined : anchor();
   };
 
@@ -212,8 +216,17 @@ export function keepPlace(
       if (gliding()) halted();
     },
     turn(down) {
+      const from = turned;
       moves(!down);
-      scroller.scrollBy({ top: (down ? 0.9 : -0.9) * room, behavior: "smooth" });
+      // A key that is held comes faster than the list moves.
+      if (from) {
+        restore(from);
+        onLook();
+      }
+      const by = (down ? 0.9 : -0.9) * room;
+      const line = anchor();
+      turned = line && { key: line.key, top: line.top - by };
+      scroller.scrollBy({ top: by, behavior: "smooth" });
     },
     end() {
       clearTimeout(hand);

@@ -1,5 +1,6 @@
 import { startTransition } from "react";
 import { flushSync } from "react-dom";
+import { isWriting } from "../../kit/writing.ts";
 import { setFar } from "../markdown/near.ts";
 
 /**
@@ -77,6 +78,8 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
     idle = undefined;
   };
   const giveWay = () => {
+    // Other keys lead through the list, which is to be there before them.
+    if (!isWriting()) return;
     stop();
     pause = setTimeout(() => {
       pause = undefined;
@@ -106,6 +109,16 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
     const draw = waiting.get(section);
     if (draw) flushSync(draw);
   };
+
+  /** Keys go on from what has the focus: however fast they come, nothing is missing beside it. */
+  const onFocus = ({ target }: FocusEvent) => {
+    const section = (target as Element).closest<HTMLElement>("[data-part]");
+    if (!section) return;
+    const waits = beside(section).filter((one) => waiting.has(one));
+    // The focus may have moved while something is being drawn.
+    if (waits.length > 0) queueMicrotask(() => waits.forEach(bring));
+  };
+  chapters.addEventListener("focusin", onFocus, { signal: ending.signal });
 
   return {
     bring,
@@ -158,6 +171,13 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
       waiting.clear();
     },
   };
+}
+
+/** The sections before and behind one, also in the chapters around. */
+function beside({ previousElementSibling, nextElementSibling, parentElement }: HTMLElement): HTMLElement[] {
+  const before = previousElementSibling ?? parentElement?.previousElementSibling?.lastElementChild;
+  const behind = nextElementSibling ?? parentElement?.nextElementSibling?.firstElementChild;
+  return [before, behind].filter((section) => section instanceof HTMLElement);
 }
 
 /** The children of a box, which stand one below the other, that reach into this range of heights. */
