@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useLocalTimes } from "../kit/today.ts";
 import { Blocks } from "./markdown/Blocks.tsx";
 import { type Block, createReader, type References } from "./markdown/blocks.ts";
@@ -9,14 +9,28 @@ import { Notes } from "./markdown/Notes.tsx";
 export interface MarkdownProps {
   text: string;
   className?: string;
+  /** A long text is drawn in steps, between which the page goes on. */
+  gradual?: boolean;
 }
 
+/** So many blocks are one step. */
+const step = 250;
+
 /** A Markdown text as Bots write it. A text that goes on where the last one ended costs what was added. */
-export function Markdown({ text, className }: MarkdownProps) {
+export function Markdown({ text, className, gradual = false }: MarkdownProps) {
   const [read] = useState(createReader);
+  const whole = read(useLocalTimes(text));
+  const { blocks } = whole;
+  const [drawn, setDrawn] = useState(gradual ? step : Number.POSITIVE_INFINITY);
+  const more = drawn < blocks.length;
+  useEffect(() => {
+    if (!more) return;
+    const timer = setTimeout(() => setDrawn(drawn + step));
+    return () => clearTimeout(timer);
+  }, [more, drawn]);
   return (
     <div className={className} data-notes>
-      <MarkdownText {...read(useLocalTimes(text))} />
+      <MarkdownText {...whole} {...(more && { blocks: blocks.slice(0, drawn), notes: [] })} />
     </div>
   );
 }

@@ -32,7 +32,7 @@ export function Shown({ body, name, table, children }: ShownProps) {
     case "markdown":
       return (
         <div className={styles.scroller}>
-          <Markdown text={body.text} className={styles.words} />
+          <Markdown text={body.text} className={styles.words} gradual />
         </div>
       );
     case "lines":
