@@ -13,10 +13,8 @@ import { singleFlight } from "../surroundings/single-flight.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Rendered } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
+import { createPaging, pageSize, readable } from "./paging.ts";
 
-const pageSize = 200;
-/** Whoever looks for something far back reads on in longer strides. */
-const strideSize = 600;
 const longestMessage = 20_000;
 const longestFeed = 3000;
 /** Messages that came one by one can be let go of only where a page was read. */
@@ -25,38 +23,14 @@ const longestStretch = 800;
 const opening = { lines: 8, pages: 4 };
 const firstRetry = 3000;
 const lastRetry = 300_000;
-/** Paging back goes on until it brings something to read. */
-const pagesAtOnce = 5;
-/** A chat on the screen may have nothing but work in so many strides. */
-const mostStrides = 100;
 
-const readable = ({ role }: ChatLine): boolean => role !== "steps";
-
-const firstReadable = (lines: readonly ChatLine[] = []): string | undefined => lines.find(readable)?.id;
-
-interface Search {
-  /** Of the pages to come, each in messages. */
-  sizes: readonly number[];
-  enough(lines: readonly ChatLine[]): boolean;
-  signal?: AbortSignal;
-}
-
-interface Paged {
-  /** In messages. */
-  added: number;
-  /** A page could not be read. */
-  failed: boolean;
-}
-
-/** `readRoom` is false when the room could not be read. */
 const lastAsked = (lines: readonly ChatLine[]) => lines.findLast(({ role }) => role === "user")?.id;
 
+/** `readRoom` is false when the room could not be read. */
 export function createHistory(core: Core, readRoom: (id: string) => Promise<boolean>): History {
   const { clock, work } = core;
   const feeds = new Map<string, Feed>();
   const readers = new Map<string, HistoryReader>();
-  /** Chats that are being paged back: whoever asks meanwhile gets what comes of it. */
-  const paging = new Map<string, Promise<Paged>>();
   /** How long chats that could not be read are left alone the next time. */
   const retries = new Map<string, number>();
   /** Chats of which something may have been missed while there was no link, reactions too. */
@@ -107,6 +81,8 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     });
     core.tell("shown", { chat: id, arrived });
   }
+
+  const paging = createPaging(core, { feeds, page, parse, show, transcriptOf });
 
   async function reactionsOf(sessionKey: string, agentId: string) {
     const answer = await ask(core, "session.reactions.list", { sessionKey, agentId });
@@ -183,7 +159,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   const refreshed = singleFlight(async (id) => {
     const messages = await bring(id);
     if (core.snapshot().selection !== id) trim(id);
-    reachWords(id);
+    paging.reachWords(id);
     const { link, bots } = core.snapshot();
     const rests = retries.get(id) ?? firstRetry;
     retries.delete(id);
@@ -208,42 +184,6 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     if (feed) feeds.set(id, { ...feed, cursor: undefined });
   }
 
-  /** Pages back until the lines will do; they come on the screen all at once. */
-  async function pageBack(id: string, { sizes, enough, signal }: Search): Promise<Paged> {
-    const current = transcriptOf(id);
-    let added = 0;
-    let failed = false;
-    for (const limit of sizes) {
-      const cursor = feeds.get(id)?.earlier;
-      if (!cursor || signal?.aborted) break;
-      const answer = await page(id, { limit, cursor });
-      const feed = feeds.get(id);
-      const older = answer.messages;
-      failed = !older;
-      if (!current() || !feed || !older || feed.earlier !== cursor) break;
-      const longer = preceded(feed, answer, older);
-      feeds.set(id, longer);
-      added += longer.messages.length - feed.messages.length;
-      if (enough(parse(id, longer))) break;
-    }
-    if (added > 0) show(id);
-    return { added, failed };
-  }
-
-  /** Behind long work there are words: nobody looks at an empty chat. */
-  function reachWords(id: string): void {
-    const { selection, lines } = core.snapshot();
-    if (selection !== id || paging.has(id) || firstReadable(lines[id]) !== undefined) return;
-    const enough = (all: readonly ChatLine[]) => firstReadable(all) !== undefined;
-    startPaging(id, { sizes: Array(mostStrides).fill(strideSize), enough });
-  }
-
-  function startPaging(id: string, search: Search): Promise<Paged> {
-    const going = pageBack(id, search).finally(() => paging.delete(id));
-    paging.set(id, going);
-    return going;
-  }
-
   return {
     load(id) {
       expire(id);
@@ -258,27 +198,8 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
 
     hasEarlier: (id) => feeds.get(id)?.earlier !== undefined,
 
-    async loadEarlier(id) {
-      const top = firstReadable(core.snapshot().lines[id]);
-      const enough = (lines: readonly ChatLine[]) => firstReadable(lines) !== top;
-      const sizes = Array(pagesAtOnce).fill(pageSize);
-      const { added } = await (paging.get(id) ?? startPaging(id, { sizes, enough }));
-      return added;
-    },
-
-    async findEarlier(id, find, { strides, signal }) {
-      while (paging.has(id)) await paging.get(id);
-      let found = find(core.snapshot().lines[id] ?? []);
-      const enough = (lines: readonly ChatLine[]) => {
-        found = find(lines);
-        return found !== undefined;
-      };
-      const sizes = [pageSize, ...Array(strides).fill(strideSize)];
-      if (found !== undefined) return found;
-      const { failed } = await startPaging(id, { sizes, enough, signal });
-      if (failed) throw new Error("前面的对话没读到，再试一次");
-      return found;
-    },
+    loadEarlier: paging.loadEarlier,
+    findEarlier: paging.findEarlier,
 
     forget(id) {
       if (id === undefined) {
