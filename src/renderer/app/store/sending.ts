@@ -1,6 +1,6 @@
 import { messageOf } from "../../../shared/scrub.ts";
 import { mentionFinder } from "../model/draft.ts";
-import { type SendState, unsent } from "../model/lines.ts";
+import { type Mention, type SendState, unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
@@ -9,9 +9,10 @@ import { singleFlight } from "../surroundings/single-flight.ts";
 import { withLines, withOutbox } from "./arrivals.ts";
 import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
+import { uploads, withoutLost } from "./message-files.ts";
 import type { OutboxItem } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
-import { change, hopeless, mediaLine, paragraphs, post, redraw, take, upload } from "./post.ts";
+import { change, hopeless, paragraphs, post, redraw, take } from "./post.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 /** By then the transcript shows a message that the gateway has accepted. */
@@ -27,6 +28,19 @@ interface Attempt {
   posted?: boolean;
   /** The person has said stop meanwhile: no other attempt follows. */
   last?: true;
+}
+
+/** Whom of those that were chosen, or once had that name, the text still calls. */
+function calledBots(store: Core & Rooms, words: string, asked: readonly Mention[] = []): Mention[] {
+  const former = store.formerNames().filter(({ id: bot }) => asked.some((one) => one.id === bot));
+  const mentions = [...asked, ...former];
+  const everybody = store.snapshot().bots.map((bot) => ({ id: bot.id, name: bot.name }));
+  const called = new Set(
+    mentionFinder([...mentions, ...everybody])(words).flatMap((piece) =>
+      typeof piece === "string" ? [] : piece.name,
+    ),
+  );
+  return mentions.filter((bot) => called.has(bot.name));
 }
 
 export function createSending(store: Core & Typing & Sync & History & Runs & Rooms): Sending {
@@ -167,7 +181,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     const endTurn = store.begin(keyOf(id), { stage: "queued", stageAt: clock.now() });
     signal.addEventListener("abort", endTurn);
     try {
-      const references = await uploads(id, nonce, signal);
+      const references = await uploads(store, id, nonce, signal);
       signal.throwIfAborted();
       const item = find(id, nonce);
       // It may have been taken back meanwhile, or the gateway left.
@@ -219,37 +233,6 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     }
   }
 
-  /** The lines that name the message's uploaded files; none is uploaded twice. */
-  async function uploads(id: string, nonce: string, signal: AbortSignal): Promise<string[]> {
-    const references: string[] = [];
-    for (const file of find(id, nonce)?.attachments ?? []) {
-      let reference = find(id, nonce)?.uploaded?.[file.id] ?? file.ref;
-      if (!reference && !file.blob) continue;
-      if (!reference) {
-        reference = await upload(store, id, nonce, file, signal);
-        const uploaded = { ...find(id, nonce)?.uploaded, [file.id]: reference };
-        change(store, id, nonce, { uploaded });
-      }
-      references.push(mediaLine(reference, file));
-    }
-    return references;
-  }
-
-  /** Of a message that outlived its window some files are gone; false when nothing else is left of it. */
-  function withoutLost(id: string, { nonce, line, attachments }: OutboxItem): boolean {
-    const lost = [...line.files];
-    for (const { name } of attachments) lost.splice(lost.indexOf(name), 1);
-    if (lost.length === 0) return true;
-    const names = lost.map((name) => `「${name}」`).join("");
-    if (!line.text && attachments.length === 0) {
-      store.fault(id, `${names}没能留下来，请重新添加后再发`);
-      return false;
-    }
-    store.fault(id, `${names}没能留下来，这次没有一起发出去`);
-    change(store, id, nonce, { line: { ...line, files: attachments.map(({ name }) => name) } });
-    return true;
-  }
-
   function showUnsent(id: string, items: readonly OutboxItem[]): void {
     if (isRoom(id)) {
       store.takeOver(id, items);
@@ -282,16 +265,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       }
       const waits = outbox.of(id).some(isOpen);
       const { nonce, line } = take(store, id, words, extra);
-      const asked = extra.mentions ?? [];
-      const former = store.formerNames().filter(({ id: bot }) => asked.some((one) => one.id === bot));
-      const mentions = [...asked, ...former];
-      const everybody = store.snapshot().bots.map((bot) => ({ id: bot.id, name: bot.name }));
-      const called = new Set(
-        mentionFinder([...mentions, ...everybody])(words).flatMap((piece) =>
-          typeof piece === "string" ? [] : piece.name,
-        ),
-      );
-      const named = mentions.filter((bot) => bot.id !== id && called.has(bot.name));
+      const named = calledBots(store, words, extra.mentions).filter((bot) => bot.id !== id);
       const message = paragraphs(line.quote && `[回复：${line.quote}]`, words, mentionsNote(named));
       change(store, id, nonce, { message });
       store.patch(({ failures, rewriting }) => ({
@@ -313,7 +287,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
 
     async resend(id, nonce) {
       const item = find(id, nonce);
-      if (!item || item.accepted || !withoutLost(id, item)) return;
+      if (!item || item.accepted || !withoutLost(store, id, item)) return;
       stopRetry(nonce);
       await go(id, nonce);
     },
