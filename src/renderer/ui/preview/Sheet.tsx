@@ -1,26 +1,12 @@
-import { memo, type PointerEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { type PointerEvent, useEffect, useMemo, useRef, useState } from "react";
 import { systemKeys } from "../kit/keyboard.ts";
-import {
-  type Cell,
-  type Corners,
-  copiedText,
-  cornersOf,
-  type Range,
-  referenceOf,
-  sizeOf,
-  sumUp,
-} from "./cells.ts";
-import { type Table, tooWide } from "./columns.ts";
+import { Chosen } from "./Chosen.tsx";
+import { type Cell, cornersOf, type Range } from "./cells.ts";
+import type { Table } from "./columns.ts";
 import styles from "./Sheet.module.css";
+import { SheetRow } from "./SheetRow.tsx";
+import { useCopying } from "./useCopying.ts";
 import { groundHeight, paceOf, rowHeight, useInView } from "./useInView.ts";
-
-const copiedMs = 1200;
-/** So long a large range is added up or copied before the page may go on. */
-const stepMs = 6;
-/** A longer text shows whole as the cell's tip. */
-const short = 30;
-/** More letters than fit into a cell, and into the strip: a cell may hold a whole book. */
-const [cellLetters, stripLetters] = [200, 1000];
 
 const within = (value: number, count: number): number => Math.max(0, Math.min(count - 1, value));
 
@@ -56,7 +42,7 @@ export function Sheet({ table }: { table: Table }) {
   }, [chosen, count, widths]);
   /** Nothing has come yet, or rows are chosen that are still to come. */
   const unread = expected !== undefined && (count === 0 || chosen?.end.row === Infinity);
-  const [copied, setCopied] = useState<"copied" | "failed">();
+  const [copied, copy] = useCopying(table);
 
   const view = useInView(place, count, starts);
   const shown = Array.from({ length: view.bottom - view.top }, (_, at) => view.top + at);
@@ -92,15 +78,7 @@ export function Sheet({ table }: { table: Table }) {
     if (command && key === "a") {
       setRange({ anchor: { row: 0, column: 0 }, end: { row: Infinity, column: Infinity } });
     } else if (command && key === "c" && range && !unread) {
-      const text = new Promise<string>((done, fail) =>
-        inSteps(copiedText(table, cornersOf(range)), done, fail),
-      );
-      text
-        .then((text) => navigator.clipboard.writeText(text))
-        .then(
-          () => setCopied("copied"),
-          () => setCopied("failed"),
-        );
+      copy(cornersOf(range));
     } else if (arrow && range && !command && !event.altKey) {
       const [down, right] = arrow;
       const from = event.shiftKey ? range.end : range.anchor;
@@ -117,12 +95,6 @@ export function Sheet({ table }: { table: Table }) {
     addEventListener("keydown", hear);
     return () => removeEventListener("keydown", hear);
   }, []);
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(undefined), copiedMs);
-    return () => clearTimeout(timer);
-  }, [copied]);
-
   const corners = range && cornersOf(range);
   /** The rows of the range that are drawn. */
   const [first, behind] = corners
@@ -132,7 +104,7 @@ export function Sheet({ table }: { table: Table }) {
   return (
     <div className={styles.sheet}>
       <div className={styles.strip}>
-        <About table={table} range={range} />
+        <Chosen table={table} range={range} />
         {(range || unread) && (
           <span className={styles.copy}>
             {copied === "copied"
@@ -185,7 +157,7 @@ export function Sheet({ table }: { table: Table }) {
             ))}
           </div>
           {shown.map((index) => (
-            <Row
+            <SheetRow
               key={index}
               table={table}
               index={index}
@@ -221,101 +193,4 @@ export function Sheet({ table }: { table: Table }) {
       </div>
     </div>
   );
-}
-
-interface RowProps {
-  table: Table;
-  index: number;
-  top: number;
-  starts: readonly number[];
-  /** The first column that is drawn, and the first behind them. */
-  left: number;
-  right: number;
-}
-
-const Row = memo(function Row({ table, index, top, starts, left, right }: RowProps) {
-  const cells = useMemo(() => table.row(index), [table, index]);
-  return (
-    // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the grid, which has the focus
-    <div
-      className={styles.row}
-      role="row"
-      aria-rowindex={index + 1}
-      data-head={index === 0 || undefined}
-      style={{ top }}
-    >
-      {starts.slice(left, right).map((start, at) => {
-        const column = left + at;
-        const text = cells[column] ?? "";
-        return (
-          // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the grid
-          <span
-            key={column}
-            className={styles.cell}
-            role="gridcell"
-            aria-colindex={column + 1}
-            data-cut={tooWide(text) || undefined}
-            title={text.length > short ? text : undefined}
-            style={{ left: start, width: table.widths[column] }}
-          >
-            {text.slice(0, cellLetters)}
-          </span>
-        );
-      })}
-    </div>
-  );
-});
-
-/** What is chosen, or how one chooses. */
-const About = memo(function About({ table, range }: { table: Table; range?: Range }) {
-  const corners = useMemo(() => range && cornersOf(range), [range]);
-  const single = corners?.top === corners?.bottom && corners?.left === corners?.right;
-  const sum = useSum(table, single ? undefined : corners);
-  if (!corners)
-    return (
-      <span className={styles.said}>
-        {systemKeys("点格子选中，方向键移动，按住 Shift 扩大选区，⌘A 全选，⌘C 复制。")}
-      </span>
-    );
-  const { top, left } = corners;
-  return (
-    <>
-      <b>{referenceOf(corners)}</b>
-      <span className={styles.said}>
-        {single ? table.row(top, left + 1)[left]?.slice(0, stripLetters) : sizeOf(corners) + sum}
-      </span>
-    </>
-  );
-});
-
-/** Does what may be long between the frames; answers how to call it off. */
-function inSteps<T>(
-  work: Generator<void, T>,
-  done: (result: T) => void,
-  fail?: (error: unknown) => void,
-): () => void {
-  let timer: ReturnType<typeof setTimeout>;
-  const goOn = () => {
-    const until = performance.now() + stepMs;
-    try {
-      let step = work.next();
-      while (!step.done && performance.now() < until) step = work.next();
-      if (step.done) done(step.value);
-      else timer = setTimeout(goOn);
-    } catch (error) {
-      fail?.(error);
-    }
-  };
-  goOn();
-  return () => clearTimeout(timer);
-}
-
-/** What a range adds up to, as soon as that is known. */
-function useSum(table: Table, corners: Corners | undefined): string {
-  const [known, setKnown] = useState<{ of: Corners; sum: string }>();
-  useLayoutEffect(() => {
-    if (!corners) return;
-    return inSteps(sumUp(table, corners), (sum) => setKnown({ of: corners, sum }));
-  }, [table, corners]);
-  return corners && known?.of === corners ? known.sum : "";
 }
