@@ -8,6 +8,7 @@ import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { useStore } from "../../store/store.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
 import { MessageMenu } from "../kit/MessageMenu.tsx";
+import { MoreButton } from "../kit/MoreButton.tsx";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
 import { BotEdit, BotLook } from "./BotEdit.tsx";
 import { BotHome } from "./BotHome.tsx";
@@ -82,16 +83,7 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
         {!member && (
           <IconButton name="share" label="分享为模板" size={44} iconSize={18} onClick={() => ask("share")} />
         )}
-        <IconButton
-          name="more"
-          label="更多"
-          size={44}
-          iconSize={20}
-          onClick={({ currentTarget }) => {
-            const { right, bottom } = currentTarget.getBoundingClientRect();
-            setMenu({ x: right - 110, y: bottom });
-          }}
-        />
+        <MoreButton reach={110} onOpen={setMenu} />
       </>
     ),
     edit: done(edits.saving ? "保存中…" : "完成", () => void edits.save(() => setPage("home"))),

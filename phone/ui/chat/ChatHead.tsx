@@ -6,6 +6,7 @@ import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
 import { Face } from "../kit/Face.tsx";
+import { MoreButton } from "../kit/MoreButton.tsx";
 import styles from "./Chat.module.css";
 
 interface ChatHeadProps {
@@ -38,18 +39,7 @@ export function ChatHead({ bot, busy, onBack, onProfile, onMore }: ChatHeadProps
         <Icon name="chevron" size={13} />
       </button>
       <span className={styles.space} />
-      {!native && (
-        <IconButton
-          name="more"
-          label="更多"
-          size={44}
-          iconSize={20}
-          onClick={({ currentTarget }) => {
-            const { right, bottom } = currentTarget.getBoundingClientRect();
-            onMore({ x: right - 120, y: bottom });
-          }}
-        />
-      )}
+      {!native && <MoreButton reach={120} onOpen={onMore} />}
     </header>
   );
 }
