@@ -55,7 +55,7 @@ export function Answer({ threadKey, reply, onSend }: AnswerProps) {
           onClick={send}
         />
       </div>
-      <p role="status">
+      <p role="status" data-refused={refused || undefined}>
         {refused
           ? filesRefused
           : reply
