@@ -86,6 +86,9 @@ export function createComposers(core: Core & Chats) {
     }));
   }
 
+  const noteFiles = (chat: string, { nonce, text, at, files: ids }: Unsent) =>
+    void rememberSent(nonce, { bot: chat, text, at }, filesOf(ids));
+
   function doubt(chat: string, letter: Unsent, problem = ""): void {
     doubts.set(chat, { ...letter, problem });
     keepLetter(storage, chat, { ...letter, back: true });
@@ -109,6 +112,8 @@ export function createComposers(core: Core & Chats) {
       if (!loaded[chat] || !lines[chat]?.some((line) => isCopy(line, letter.nonce))) continue;
       doubts.delete(chat);
       takeBack(chat, letter, problem);
+      // The page that sent it may have ended before it had noted what the message carried.
+      noteFiles(chat, letter);
       arrive(chat);
       for (const hear of hearers) hear(chat, letter);
     }
@@ -175,7 +180,7 @@ export function createComposers(core: Core & Chats) {
       const letter: Unsent = { nonce, text, quote, files, members, at };
       waiting.add(attachments);
       keepLetter(storage, chat, letter);
-      void rememberSent(nonce, { bot: chat, text, at }, attachments);
+      noteFiles(chat, letter);
       const line = {
         id: nonce,
         role: "user" as const,

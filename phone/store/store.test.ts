@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import { unread } from "../../src/renderer/app/model/status.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
+import { forgetSent, sentFor } from "../../src/renderer/app/surroundings/sent.ts";
 import { record } from "../../src/shared/read.ts";
 import { createStore } from "./store.ts";
 import { noFiles } from "./waiting-files.ts";
@@ -183,6 +184,8 @@ test.each([false, true])(
     void store.send("gallery", "", { attachments: [{ ...photo, id: "alone" }] });
     await pass(2000);
     first.close();
+    // It had noted nothing of what they carried.
+    await forgetSent();
 
     const { store: next } = await open({ storage });
     const { drafts, replying } = next.snapshot();
@@ -195,6 +198,10 @@ test.each([false, true])(
       arrived ? [] : ["photo"],
       arrived ? [] : ["alone"],
     ]);
+    const last = next.snapshot().lines.main?.findLast((line) => line.role === "user");
+    expect(last && sentFor("main", last)?.map(({ name }) => name)).toEqual(
+      arrived ? [photo.name] : undefined,
+    );
     next.draft("main", "");
     await pass(1000);
     expect((await open({ storage })).store.snapshot().drafts.main ?? "").toBe("");
