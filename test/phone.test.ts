@@ -88,6 +88,11 @@ test("a person joins with a code and answers a Bot's question by touch", async (
   await page.getByRole("textbox", { name: /小满/ }).fill("问我");
   // The second tap of two must not stop the reply.
   await tapTwice("发送");
+  // What was typed into the card outlives the page.
+  await page.getByLabel("或者自己写").fill("周四");
+  await page.reload();
+  await inList(/小满/).tap();
+  await expect.poll(() => page.getByLabel("或者自己写").inputValue()).toBe("周四");
   await page.getByRole("radio").first().tap();
   await expect.poll(() => heard).toEqual(["问我", "周三"]);
 });

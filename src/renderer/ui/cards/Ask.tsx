@@ -1,10 +1,11 @@
 import { useId } from "react";
+import { list, shape, string } from "../../../shared/read.ts";
 import type { Ask } from "../../app/model/lines.ts";
 import { Button } from "../kit/Button.tsx";
 import { useWritten } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
 import styles from "./Ask.module.css";
-import { useKept } from "./kept.ts";
+import { useTyped } from "./kept.ts";
 import { Frame, Note } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
 
@@ -15,6 +16,14 @@ export interface AskCardProps {
   open: boolean;
   onAnswer(text: string): void;
 }
+
+interface Picks {
+  picked: readonly string[];
+  own: string;
+}
+
+const nothing: Picks = { picked: [], own: "" };
+const readPicks = shape({ picked: (labels) => list(labels).map(string), own: string });
 
 const letter = (index: number): string => String.fromCharCode(65 + index);
 
@@ -29,17 +38,21 @@ export function AskCard(props: AskCardProps) {
 
 function Asked({ ask, open, onAnswer }: AskCardProps) {
   const { question, options, multi, allowCustom } = ask;
-  const [{ picked, own }, set] = useKept(ask, { picked: [] as readonly string[], own: "" });
+  const [{ picked, own }, set, forget] = useTyped(ask, nothing, readPicks);
   const group = useId();
   const [written, writing] = useWritten();
   const text = own.trim();
 
+  const answer = (text: string) => {
+    forget();
+    onAnswer(text);
+  };
   const choose = (label: string) => {
-    if (!multi) onAnswer(label);
+    if (!multi) answer(label);
     else set({ own, picked: picked.includes(label) ? without(picked, label) : [...picked, label] });
   };
   const answerOwn = () => {
-    if (open && text) onAnswer(text);
+    if (open && text) answer(text);
   };
 
   return (
@@ -92,7 +105,7 @@ function Asked({ ask, open, onAnswer }: AskCardProps) {
           tone="main"
           className={styles.done}
           disabled={picked.length === 0}
-          onClick={() => onAnswer(picked.join("、"))}
+          onClick={() => answer(picked.join("、"))}
         >
           {picked.length > 0 ? `选好了（${picked.length}）` : "选好了"}
         </Button>

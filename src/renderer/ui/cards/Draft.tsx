@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { shape, string } from "../../../shared/read.ts";
 import { draftKey, draftMessage, draftSenders, mailAddress } from "../../app/model/mail-drafts.ts";
 import { kept } from "../../app/surroundings/kept.ts";
 import { write } from "../../app/surroundings/surroundings.ts";
@@ -8,17 +9,23 @@ import { Field, TextArea, useWritten } from "../kit/Field.tsx";
 import { usePage } from "../kit/page.ts";
 import type { CardProps } from "./card-place.ts";
 import styles from "./Draft.module.css";
-import { useKept } from "./kept.ts";
+import { useTyped } from "./kept.ts";
 import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
+
+const readMail = shape({ subject: string, text: string });
 
 /** A message that the Bot wrote for the person to send, or to let the Bot send. */
 export function DraftCard({ card, place: { live, send, told, answer } }: CardProps<"draft">) {
   const { host } = usePage();
   const { to, via } = card;
   const sender = card.send && draftSenders[card.send];
-  const [{ subject, text }, edit] = useKept(card, { subject: card.subject, text: card.text });
+  const [{ subject, text }, edit, forget] = useTyped(
+    card,
+    { subject: card.subject, text: card.text },
+    readMail,
+  );
   const [handed, setHanded] = useState(() => !told && kept.getItem(draftKey(card)) !== null);
   const sent = handed || answer !== undefined;
   const [busy, setBusy] = useState(false);
@@ -36,6 +43,7 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
     write(kept, draftKey(card), "1");
     setHanded(true);
     setBusy(false);
+    forget();
     send(draftMessage(sender, to, subject, text));
   }
 

@@ -1,4 +1,5 @@
 import { useId, useState } from "react";
+import { flag, list, record, string } from "../../../shared/read.ts";
 import {
   type Form,
   type FormField,
@@ -11,7 +12,7 @@ import { Button } from "../kit/Button.tsx";
 import { Field, TextArea } from "../kit/Field.tsx";
 import { Switch } from "../kit/Switch.tsx";
 import styles from "./Form.module.css";
-import { useKept } from "./kept.ts";
+import { useTyped } from "./kept.ts";
 import { Actions, Frame, Note } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
 
@@ -25,15 +26,28 @@ export interface FormCardProps {
 
 const nothing: FormValues = { text: {}, picks: {}, flags: {} };
 
+const entries = <T,>(raw: unknown, read: (value: unknown) => T): Record<string, T> =>
+  Object.fromEntries(Object.entries(record(raw)).map(([id, value]) => [id, read(value)]));
+
+const readValues = (raw: unknown): FormValues => {
+  const { text, picks, flags } = record(raw);
+  return {
+    text: entries(text, string),
+    picks: entries(picks, (labels) => list(labels).map(string)),
+    flags: entries(flags, flag),
+  };
+};
+
 /** A form that a Bot wrote; what the person fills in goes to it as one message. */
 export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
-  const [values, setValues] = useKept(form, nothing);
+  const [values, setValues, forget] = useTyped(form, nothing, readValues);
   const [sent, setSent] = useState(false);
   const live = open && !answered && !sent;
   const complete = !formMissing(form, values);
   const submit = () => {
     if (!live || !complete) return;
     setSent(true);
+    forget();
     onSubmit(formAnswer(form, values));
   };
   return (

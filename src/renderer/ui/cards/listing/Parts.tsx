@@ -1,4 +1,5 @@
 import { type CSSProperties, type ReactNode, useState } from "react";
+import { string } from "../../../../shared/read.ts";
 import type { ListingItem } from "../../../app/model/listings.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { classes } from "../../kit/classes.ts";
@@ -8,7 +9,7 @@ import { composing } from "../../kit/keyboard.ts";
 import { Peek } from "../../kit/Peek.tsx";
 import { FadeImg } from "../../kit/Picture.tsx";
 import type { CardPlace } from "../card-place.ts";
-import { useKept } from "../kept.ts";
+import { useTyped } from "../kept.ts";
 import { Frame, type FrameProps } from "../parts/Frame.tsx";
 import { said, told } from "./listing-texts.ts";
 import styles from "./Parts.module.css";
@@ -96,7 +97,7 @@ export interface AskAboutProps extends Pick<CardPlace, "live" | "send"> {
 
 /** A field for whatever the person wants to know of one offer. */
 export function AskAbout({ item, placeholder, live, send }: AskAboutProps) {
-  const [text, setText] = useKept(item, "");
+  const [text, setText] = useTyped(item, "", string);
   const [asked, setAsked] = useState(false);
   const held = useHeld<HTMLInputElement>({ disabled: !live });
   const question = text.trim();
