@@ -33,7 +33,7 @@ export function createChats(core: Core & Marks) {
   /** Chat id to the message last sent, until the transcript shows it. */
   const echoes = new Map<string, UserLine>();
   /** Chats that are being paged back. */
-  const paging = new Set<string>();
+  const paging = new Map<string, Promise<boolean>>();
 
   const bring = (sessionKey: string, limit: number) =>
     patiently(core, () => transcripts.latest(sessionKey, limit));
@@ -141,6 +141,16 @@ export function createChats(core: Core & Marks) {
   const hasBegun = (chat: string): boolean =>
     hasEarlier(chat) || (core.snapshot().lines[chat]?.some(({ role }) => role === "user") ?? false);
 
+  async function pageBack(chat: string): Promise<boolean> {
+    const keys = sessionsOf(chat);
+    const readables = () => read(chat).filter(readable).length;
+    const before = readables();
+    for (let more = true; more && readables() === before; )
+      more = (await Promise.all(keys.map(transcripts.back))).some(Boolean);
+    show(chat);
+    return readables() > before;
+  }
+
   async function loadProfile(bot: string): Promise<void> {
     const file = await readFile(core.host, bot, "AGENTS.md").catch(() => undefined);
     if (!file) return;
@@ -155,17 +165,13 @@ export function createChats(core: Core & Marks) {
     hasEarlier,
     hasBegun,
 
-    /** Brings what was said before the first line. */
-    async loadEarlier(chat: string): Promise<void> {
-      if (paging.has(chat)) return;
-      paging.add(chat);
-      const keys = sessionsOf(chat);
-      const before = read(chat).filter(readable).length;
-      for (let more = true; more && read(chat).filter(readable).length === before; )
-        more = (await Promise.all(keys.map(transcripts.back))).some(Boolean);
-      paging.delete(chat);
-      show(chat);
+    /** Brings what was said before the first line; false when nothing has come. */
+    loadEarlier(chat: string): Promise<boolean> {
+      const going = paging.get(chat) ?? pageBack(chat).finally(() => paging.delete(chat));
+      paging.set(chat, going);
+      return going;
     },
+
     /** Shows a message from the moment it is sent; without one the chat shows what its transcript holds. */
     echo(chat: string, line?: UserLine): void {
       if (line) echoes.set(chat, line);

@@ -113,6 +113,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
         <Find
           lines={lines}
           onHit={show}
+          onEarlier={() => store.loadEarlier(chat)}
           onClose={() => {
             setFinding(false);
             setHit(undefined);

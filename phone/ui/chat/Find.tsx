@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
@@ -10,21 +10,51 @@ export interface FindProps {
   lines: readonly ChatLine[];
   /** Shows the line that was found. */
   onHit(line?: string): void;
+  /** Brings older lines; false when there are none. */
+  onEarlier(): Promise<boolean>;
   onClose(): void;
 }
 
-/** Looks for words in the chat, the newest first. */
-export function Find({ lines, onHit, onClose }: FindProps) {
+/** Whoever still types needs no older lines yet. */
+const restMs = 400;
+
+/** Looks for words in the chat, the newest first; what is not held yet is read as long as nothing is found. */
+export function Find({ lines, onHit, onEarlier, onClose }: FindProps) {
   const [query, setQuery] = useState("");
-  const [hits, setHits] = useState<readonly string[]>([]);
-  const [at, setAt] = useState(0);
-  const show = (found: readonly string[], place: number) => {
-    setHits(found);
-    setAt(place);
-    onHit(found[place]);
-  };
-  const step = (by: number) => hits.length > 0 && show(hits, (at + by + hits.length) % hits.length);
-  const count = hits.length > 0 ? `${at + 1}/${hits.length}` : query.trim() ? "没有" : "";
+  const [chosen, choose] = useState<string>();
+  /** The words that the whole chat does not hold. */
+  const [missing, setMissing] = useState("");
+  const hits = useMemo(() => findIn(lines, query), [lines, query]);
+  const at = chosen !== undefined && hits.includes(chosen) ? hits.indexOf(chosen) : hits.length - 1;
+  const hit = hits[at];
+  const nowhere = query.trim() !== "" && hits.length === 0;
+  const acts = useRef({ onHit, onEarlier });
+  acts.current = { onHit, onEarlier };
+
+  useEffect(() => {
+    choose(hit);
+    acts.current.onHit(hit);
+  }, [hit]);
+
+  useEffect(() => {
+    if (!nowhere) return;
+    let left = false;
+    const timer = setTimeout(async () => {
+      while (!left && (await acts.current.onEarlier()));
+      if (!left) setMissing(query);
+    }, restMs);
+    return () => {
+      left = true;
+      clearTimeout(timer);
+    };
+  }, [nowhere, query]);
+
+  const step = (by: number) => hits.length > 0 && choose(hits[(at + by + hits.length) % hits.length]);
+  const count = nowhere
+    ? missing === query
+      ? "没有"
+      : "在找…"
+    : hits.length > 0 && `${at + 1}/${hits.length}`;
   return (
     <search className={styles.find}>
       <Field
@@ -33,9 +63,8 @@ export function Find({ lines, onHit, onClose }: FindProps) {
         aria-label="在聊天中查找"
         value={query}
         onChange={({ target }) => {
-          const found = findIn(lines, target.value);
           setQuery(target.value);
-          show(found, Math.max(0, found.length - 1));
+          choose(findIn(lines, target.value).at(-1));
         }}
         onKeyDown={(event) => {
           if (composing(event)) return;
