@@ -1,21 +1,14 @@
 import { useState } from "react";
-import { record, string } from "../../../shared/read.ts";
+import { string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import {
-  appOf,
-  type CatalogEntry,
-  loadDirectory,
-  MAX_ACCOUNTS,
-  reasonText,
-  singleAccount,
-  whoOf,
-} from "../../app/connectors.ts";
+import { type CatalogEntry, MAX_ACCOUNTS, reasonText, singleAccount, whoOf } from "../../app/connectors.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { firstField } from "../kit/into-view.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import { Accounts, Said, useNotes } from "./Accounts.tsx";
+import { connectByToken } from "./connect.ts";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Back, Head } from "./Head.tsx";
@@ -56,11 +49,7 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
     setTarget(account);
     setAdding(another);
   };
-  const arrived = async () => {
-    const known = new Set(accounts.map(({ id }) => id));
-    const { connections } = await loadDirectory(host).catch(() => ({ connections: [] }));
-    return connections.find((one) => appOf(one) === entry.id && !known.has(one.id));
-  };
+
   const connect = async () => {
     setBusy(true);
     setNote("", false);
@@ -68,16 +57,7 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
       const another = target === undefined && accounts.length > 0;
       if (another && single)
         throw new Error("云端还要更新一次才能连第二个账号，现在填的话会把原来的令牌换掉");
-      const path = `/session/connectors/${encodeURIComponent(target ?? entry.id)}` as const;
-      const body = { values, ...(another && { another: true as const }) };
-      const reply = record(
-        await host.session(path, { method: "POST", body }).catch(async (error) => {
-          // Only the answer may have been lost: another try would connect the account twice.
-          const made = target === undefined && (await arrived());
-          if (!made) throw error;
-          return made;
-        }),
-      );
+      const reply = await connectByToken(host, { entry, accounts, target, values, another });
       const account = string(reply.account);
       const on = reply.state === "connected";
       setNote(
@@ -138,28 +118,7 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
       {!open && <ToolRights servers={rights} onTools={() => onTools(rights)} />}
       {open && (
         <>
-          <Group title="创建令牌时这样选" note="令牌给的权限越窄越好。">
-            {entry.scopes.map(({ id, text }, index) => (
-              <Row
-                key={id}
-                title={
-                  <>
-                    <span className={styles.number}>{index + 1}</span>
-                    {text}
-                  </>
-                }
-              />
-            ))}
-            {entry.createUrl && (
-              <Row
-                title={
-                  <a className={styles.link} href={entry.createUrl} target="_blank" rel="noreferrer">
-                    去 {entry.name} 创建 ↗
-                  </a>
-                }
-              />
-            )}
-          </Group>
+          <Recipe entry={entry} />
           <Group title={title}>
             {entry.fields.map(({ key, label, secret }, index) => (
               <Row key={key} title={label}>
@@ -193,3 +152,29 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
     </form>
   );
 }
+
+/** How the token is to be made on the app's own pages. */
+const Recipe = ({ entry }: { entry: CatalogEntry }) => (
+  <Group title="创建令牌时这样选" note="令牌给的权限越窄越好。">
+    {entry.scopes.map(({ id, text }, index) => (
+      <Row
+        key={id}
+        title={
+          <>
+            <span className={styles.number}>{index + 1}</span>
+            {text}
+          </>
+        }
+      />
+    ))}
+    {entry.createUrl && (
+      <Row
+        title={
+          <a className={styles.link} href={entry.createUrl} target="_blank" rel="noreferrer">
+            去 {entry.name} 创建 ↗
+          </a>
+        }
+      />
+    )}
+  </Group>
+);
