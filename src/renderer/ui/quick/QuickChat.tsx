@@ -1,18 +1,6 @@
-import {
-  type ClipboardEvent,
-  type DragEvent,
-  type KeyboardEvent,
-  type MouseEvent,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from "react";
+import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { messageOf } from "../../../shared/scrub.ts";
-import { captureHint } from "../../app/model/attachments.ts";
 import { useOps } from "../../app/store/store.ts";
-import { captureFile } from "../../app/surroundings/attach.ts";
 import { DictateBar, DictateButton, useDictation } from "../dictation/Dictation.tsx";
 import { Avatar } from "../kit/Avatar.tsx";
 import { classes } from "../kit/classes.ts";
@@ -24,6 +12,7 @@ import { Choices } from "./Choices.tsx";
 import { keepCaret } from "./caret.ts";
 import { Foot } from "./Foot.tsx";
 import { useHeight } from "./height.ts";
+import { intake } from "./intake.ts";
 import { usePicked } from "./picked.ts";
 import styles from "./QuickChat.module.css";
 import { useQuestion } from "./question.ts";
@@ -46,7 +35,6 @@ export function QuickChat() {
   const card = useHeight((height) => host.quickSize(height + margin));
 
   const focus = () => field.current?.focus();
-  const fail = (error: unknown) => setProblem(messageOf(error));
   const dictation = useDictation(host, {
     begin: () => setProblem(""),
     base: () => field.current?.value ?? text,
@@ -87,17 +75,7 @@ export function QuickChat() {
     choose(bots.at((bots.indexOf(bot) + by) % bots.length)!.id);
   };
 
-  const capture = async () => {
-    setProblem("");
-    try {
-      const picture = await host.captureScreen();
-      if (!picture) return;
-      await add([captureFile(picture)], "file");
-      if (!picture.allowed) setProblem(captureHint);
-    } catch (error) {
-      fail(error);
-    }
-  };
+  const { capture, onPaste, onDrop } = intake(host, add, setProblem);
 
   const send = (open: boolean) => {
     if (nothing) return;
@@ -121,17 +99,6 @@ export function QuickChat() {
   /** A press on a button leaves the focus in the field, where the keys are heard. */
   const onMouseDown = (event: MouseEvent) => {
     if (event.target instanceof Element && event.target.closest("button")) event.preventDefault();
-  };
-  const onPaste = (event: ClipboardEvent) => {
-    const pasted = [...event.clipboardData.files];
-    if (pasted.length === 0) return;
-    event.preventDefault();
-    add(pasted, "paste").catch(fail);
-  };
-  const onDrop = (event: DragEvent) => {
-    event.preventDefault();
-    const dropped = [...event.dataTransfer.files];
-    if (dropped.length > 0) add(dropped, "file").catch(fail);
   };
 
   if (sent) {
