@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
-import { oneLine, visible } from "../../../shared/visible.ts";
-import { type DiffRow, diff } from "../../app/model/profile.ts";
+import { oneLine } from "../../../shared/visible.ts";
 import {
   asItStands,
   blocker,
@@ -13,10 +12,10 @@ import {
 } from "../../app/pending-changes.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
-import { Button, IconButton } from "../kit/Button.tsx";
+import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./Panel.module.css";
+import { PendingSheet, type Shown, shownOf } from "./PendingSheet.tsx";
 import { Section } from "./Section.tsx";
 
 const titleOf = (item: PendingChange): string =>
@@ -31,18 +30,6 @@ const noteOf = (item: PendingChange): string =>
 
 const blocked = (item: PendingChange): string | undefined =>
   item.kind === "rule" ? blocker(item) : undefined;
-
-interface Shown {
-  item: PendingChange;
-  before: string;
-  after: string;
-  rows: DiffRow[];
-}
-
-function shownOf(item: PendingChange, before: string, after: string): Shown {
-  const whole = () => after.split("\n").map((line): DiffRow => ({ mark: " ", line }));
-  return { item, before, after, rows: item.kind === "skill" ? whole() : diff(before, after) };
-}
 
 /** What the Bot wants to change about itself, until the person has decided. */
 export function PendingSection({ bot, member }: { bot: string; member: boolean }) {
@@ -146,37 +133,10 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
         </p>
       )}
       {showing && (
-        <Sheet label="看改了什么" onClose={close}>
-          <SheetFrame width={620} className={styles.preview}>
-            <header>
-              <h2>
-                {oneLine(
-                  showing.item.kind === "skill"
-                    ? `技能「${showing.item.name}」`
-                    : `${showing.item.file}：${showing.item.title}`,
-                )}
-              </h2>
-              <IconButton name="close" label="关闭" onClick={close} />
-            </header>
-            <pre>
-              {showing.rows.length === 0 && "没有改动"}
-              {showing.rows.map(({ mark, line }, index) => (
-                <span key={index} data-mark={mark}>
-                  {`${mark === " " ? "  " : `${mark} `}${visible(line) || " "}\n`}
-                </span>
-              ))}
-            </pre>
-            {problem && (
-              <p className={styles.problem} role="alert">
-                {problem}
-              </p>
-            )}
-            <footer>
-              {decline(showing.item)}
-              {accept(showing.item)}
-            </footer>
-          </SheetFrame>
-        </Sheet>
+        <PendingSheet shown={showing} problem={problem} onClose={close}>
+          {decline(showing.item)}
+          {accept(showing.item)}
+        </PendingSheet>
       )}
     </Section>
   );

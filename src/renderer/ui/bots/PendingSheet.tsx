@@ -1,0 +1,60 @@
+import type { ReactNode } from "react";
+import { oneLine, visible } from "../../../shared/visible.ts";
+import { type DiffRow, diff } from "../../app/model/profile.ts";
+import type { PendingChange } from "../../app/pending-changes.ts";
+import { IconButton } from "../kit/Button.tsx";
+import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import styles from "./Panel.module.css";
+
+/** A change as the person is shown it. */
+export interface Shown {
+  item: PendingChange;
+  before: string;
+  after: string;
+  rows: DiffRow[];
+}
+
+export function shownOf(item: PendingChange, before: string, after: string): Shown {
+  const whole = () => after.split("\n").map((line): DiffRow => ({ mark: " ", line }));
+  return { item, before, after, rows: item.kind === "skill" ? whole() : diff(before, after) };
+}
+
+interface PendingSheetProps {
+  shown: Shown;
+  problem: string;
+  /** The answers. */
+  children: ReactNode;
+  onClose(): void;
+}
+
+/** What exactly a Bot would change about itself. */
+export const PendingSheet = ({ shown, problem, children, onClose }: PendingSheetProps) => (
+  <Sheet label="看改了什么" onClose={onClose}>
+    <SheetFrame width={620} className={styles.preview}>
+      <header>
+        <h2>
+          {oneLine(
+            shown.item.kind === "skill"
+              ? `技能「${shown.item.name}」`
+              : `${shown.item.file}：${shown.item.title}`,
+          )}
+        </h2>
+        <IconButton name="close" label="关闭" onClick={onClose} />
+      </header>
+      <pre>
+        {shown.rows.length === 0 && "没有改动"}
+        {shown.rows.map(({ mark, line }, index) => (
+          <span key={index} data-mark={mark}>
+            {`${mark === " " ? "  " : `${mark} `}${visible(line) || " "}\n`}
+          </span>
+        ))}
+      </pre>
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      <footer>{children}</footer>
+    </SheetFrame>
+  </Sheet>
+);
