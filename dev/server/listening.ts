@@ -1,3 +1,4 @@
+import { randomInt } from "node:crypto";
 import type { IncomingMessage, RequestListener, Server } from "node:http";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -18,12 +19,24 @@ export interface Listening {
   cutOff(endpoint: number, on: boolean): void;
 }
 
+/** No system takes one of these for a connection that goes out, not even while the server is closed. */
+const lasting = () => randomInt(20_000, 32_000);
+
 /** The loopback addresses of one server; they stay the same when it closes and opens again. */
 export function createListening({ ports, serve, upgrade }: Setting): Listening {
   const servers: Server[] = [];
   const deaf = new Set<number>();
 
   async function listen(endpoint: number): Promise<void> {
+    if (ports[endpoint] !== 0) return listenAt(endpoint, ports[endpoint]!);
+    const taken = (error: NodeJS.ErrnoException) => {
+      if (error.code !== "EADDRINUSE") throw error;
+      return listen(endpoint);
+    };
+    await listenAt(endpoint, lasting()).catch(taken);
+  }
+
+  async function listenAt(endpoint: number, port: number): Promise<void> {
     const server = createServer(serve);
     server.on("upgrade", upgrade);
     server.on("connection", (socket) => {
@@ -31,7 +44,7 @@ export function createListening({ ports, serve, upgrade }: Setting): Listening {
     });
     await new Promise<void>((done, fail) => {
       server.once("error", fail);
-      server.listen(ports[endpoint], "127.0.0.1", done);
+      server.listen(port, "127.0.0.1", done);
     });
     servers.push(server);
     ports[endpoint] = (server.address() as AddressInfo).port;
