@@ -4,7 +4,7 @@ import { reactionKey } from "../../app/surroundings/reactions.ts";
 import type { PageAccess } from "../kit/page.ts";
 import { accessOf, assetsOf } from "../message/access.ts";
 import { refuseEndless } from "../message/drawing.ts";
-import { assetUrl } from "../message/media.ts";
+import { assetUrl, holdAsset } from "../message/media.ts";
 import { mimeOf, pictureName } from "../message/names.ts";
 import { type MediaItem, visualsOf } from "../message/visuals.ts";
 import type { View, ViewState } from "./view.ts";
@@ -40,6 +40,7 @@ export function galleryOf(
       name: asset.name,
       kind: asset.video ? "video" : "image",
       load: () => assetUrl(asset, home, read),
+      hold: () => holdAsset(asset, home),
       save: () => onSave(asset),
     }),
   );

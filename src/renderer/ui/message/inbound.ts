@@ -14,6 +14,9 @@ const addresses = gatewayAddresses();
 export const loadInbound = (host: Inbound, ref: string): Promise<string> =>
   addresses.load(ref, async () => new Blob([fromBase64(await host.inbound(ref))], { type: mimeOf(ref) }));
 
+/** Keeps that address, once it is there, until the answer is called. */
+export const holdInbound = (ref: string): (() => void) => addresses.hold([ref]);
+
 /**
  * The addresses of these media, in their order, as they come; asked for once their place is near the view, and again when
  * the gateway is back. `onMissing` hears that one could not be had.

@@ -26,6 +26,10 @@ export const assetUrl = (asset: Asset, home: string | undefined, read: Read): Pr
     asset.video || audioName(asset.name) ? undefined : decoded,
   );
 
+/** Keeps that address, once it is there, until the answer is called. */
+export const holdAsset = (asset: Asset, home?: string): (() => void) =>
+  addresses.hold([mediaKey(asset, home)]);
+
 async function decoded(address: string): Promise<void> {
   const picture = new Image();
   picture.src = address;

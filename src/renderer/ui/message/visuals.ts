@@ -2,7 +2,7 @@ import type { Attachment, SentItem } from "../../app/model/attachments.ts";
 import type { PictureSize, UserLine } from "../../app/model/lines.ts";
 import type { PageAccess } from "../kit/page.ts";
 import { dataBase64, type FileBytes, fileOf } from "./bytes.ts";
-import { loadInbound } from "./inbound.ts";
+import { holdInbound, loadInbound } from "./inbound.ts";
 import { imageName, inboundImage, inboundName, inboundVideo, mimeOf } from "./names.ts";
 
 /** A picture or video as the viewer takes it. */
@@ -14,6 +14,8 @@ export interface MediaItem {
   src?: string;
   /** Brings the address of the whole file, where there is more than `src` or none. */
   load?(): Promise<string>;
+  /** Keeps that address until the answer is called: the message may leave the view meanwhile. */
+  hold?(): () => void;
   /** The whole file, for copying and forwarding, under a name that fits its bytes. */
   file?(): Promise<FileBytes>;
   save?(): Promise<unknown>;
@@ -132,6 +134,7 @@ export function visualsOf(
   const whole = (key: string, kind: MediaItem["kind"], name: string, ref: string): MediaItem => ({
     ...item(key, kind, name, () => host.inbound(ref)),
     load: () => loadInbound(host, ref),
+    hold: () => holdInbound(ref),
   });
   /** The gateway has the whole picture, or else the message that is on its way. */
   const small = (key: string, { name, src, ref }: SentPicture): MediaItem => {

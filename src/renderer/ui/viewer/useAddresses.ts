@@ -22,6 +22,14 @@ export function useAddresses(items: readonly MediaItem[], index: number) {
   const note = ({ key }: MediaItem, what: Loaded) =>
     setLoaded((before) => ({ ...before, [key]: { ...before[key], ...what } }));
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same keys are the same items
+  useEffect(() => {
+    const ends = items.map((item) => item.hold?.());
+    return () => {
+      for (const end of ends) end?.();
+    };
+  }, [items.map(({ key }) => key).join("|")]);
+
   const [returns, setReturns] = useState(0);
   const missing = useRef(new Set<string>());
   useEffect(
