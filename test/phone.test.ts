@@ -117,10 +117,19 @@ test("a new Bot is made, and goes with its profile", async () => {
   await page.getByPlaceholder("给你的 Bot 起个名字").fill("小秋");
   await page.getByRole("button", { name: "创建" }).tap();
   await page.getByRole("textbox", { name: "给 小秋 发消息" }).waitFor();
-  await page.getByTitle("查看详情").tap();
   const profile = page.getByRole("dialog", { name: "小秋 的资料" });
-  await profile.getByRole("button", { name: "编辑" }).tap();
-  await page.getByLabel("它负责什么").last().fill("每天早上理报表");
+  const job = page.getByLabel("它负责什么").last();
+  const edit = async () => {
+    await page.getByTitle("查看详情").tap();
+    await profile.getByRole("button", { name: "编辑" }).tap();
+  };
+  await edit();
+  await job.fill("每天早上理报表");
+  // The system has ended the page.
+  await page.reload();
+  await inList(/小秋/).tap();
+  await edit();
+  await expect.poll(() => job.inputValue()).toBe("每天早上理报表");
   await profile.getByRole("button", { name: "返回" }).tap();
   await page.getByText("刚才写的会丢掉。").waitFor();
   await page.getByRole("button", { name: "不保存" }).tap();

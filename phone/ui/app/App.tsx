@@ -79,6 +79,15 @@ export function App() {
     },
     [store],
   );
+  // Another chat takes the place of one that was deleted elsewhere: nobody has chosen to write there.
+  const last = useRef(open?.id);
+  useLayoutEffect(() => {
+    const before = last.current;
+    last.current = open?.id;
+    const gone = before !== undefined && !store.snapshot().bots.some(({ id }) => id === before);
+    if (gone && !panel) setInList(true);
+  }, [store, open?.id, panel]);
+
   const close = useCallback(() => setPanel(undefined), []);
   /** For a key or a link, which may take away what the person writes. */
   const turn = useCallback((next: SetStateAction<Panel | undefined>) => leave(() => setPanel(next)), []);

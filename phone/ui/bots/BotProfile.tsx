@@ -67,7 +67,11 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
   const written = () => (page === "edit" || page === "avatar") && edits.written;
   const back = {
     home: undefined,
-    edit: () => leave(() => setPage("home")),
+    edit: () =>
+      leave(() => {
+        edits.begin();
+        setPage("home");
+      }),
     avatar: () => setPage("edit"),
     files: () => setPage("home"),
     routines: () => setPage("home"),

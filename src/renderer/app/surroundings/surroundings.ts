@@ -70,6 +70,10 @@ export const entriesUnder = (storage: PageStorage, prefix: string): [string, unk
     .filter((key) => key.startsWith(prefix))
     .map((key) => [key.slice(prefix.length), readJson(storage, key)]);
 
+export function removeUnder(storage: PageStorage, prefix: string): void {
+  for (const key of keysOf(storage)) if (key.startsWith(prefix)) storage.removeItem(key);
+}
+
 /** False when the storage is full; the key then keeps what it held. */
 export function write(storage: Pick<Storage, "setItem">, key: string, text: string): boolean {
   try {

@@ -4,7 +4,7 @@ import { hash } from "../../app/model/looks.ts";
 import { equal } from "../../app/model/same.ts";
 import { ofGateway } from "../../app/surroundings/gateway.ts";
 import { kept } from "../../app/surroundings/kept.ts";
-import { entriesUnder, readJson, write } from "../../app/surroundings/surroundings.ts";
+import { entriesUnder, readJson, removeUnder, write } from "../../app/surroundings/surroundings.ts";
 
 const states = new WeakMap<object, unknown>();
 
@@ -23,9 +23,7 @@ const prefix = "halvex.card.";
 /** So many cards wait for the rest of their answers; the oldest go first. */
 const most = 30;
 
-ofGateway(() => {
-  for (const [key] of entriesUnder(kept, prefix)) kept.removeItem(prefix + key);
-});
+ofGateway(() => removeUnder(kept, prefix));
 
 function keep(key: string, typed: unknown): void {
   if (kept.getItem(key) === null) {
