@@ -1,0 +1,69 @@
+import { useState } from "react";
+import type { Machine } from "../../../src/renderer/ui/entry/backups.ts";
+import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
+import { ago, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
+import styles from "./Settings.module.css";
+
+interface DeviceProps {
+  machine: Machine;
+  owner: boolean;
+  onRename(label: string): Promise<void>;
+  onRemove(): void;
+}
+
+/** One of the person's computers and phones. */
+export function Device({ machine, owner, onRename, onRemove }: DeviceProps) {
+  const { kind, label, connected, lastHeartbeatAt } = machine;
+  const [typed, setTyped] = useState<string>();
+  if (typed !== undefined) {
+    const save = () => {
+      if (typed.trim()) void onRename(typed.trim()).then(() => setTyped(undefined));
+    };
+    return (
+      <Row
+        title={
+          <Field
+            autoFocus
+            className={styles.wide}
+            aria-label="设备的名字"
+            value={typed}
+            onChange={({ target }) => setTyped(target.value)}
+            onEnter={save}
+            onKeyDown={(event) => {
+              if (event.key !== "Escape" || composing(event)) return;
+              event.stopPropagation();
+              setTyped(undefined);
+            }}
+          />
+        }
+      >
+        <Button size={36} disabled={!typed.trim()} onClick={save}>
+          存
+        </Button>
+      </Row>
+    );
+  }
+  return (
+    <Row
+      title={`${kind === "ios" ? "▯" : "▭"} ${label}`}
+      note={
+        <span className={styles.online} data-on={connected || undefined}>
+          {connected ? "在线" : `最后在线 ${ago(lastHeartbeatAt)}`}
+        </span>
+      }
+    >
+      {owner && (
+        <>
+          <Button size={36} onClick={() => setTyped(label)}>
+            改名
+          </Button>
+          <Button size={36} tone="bare" onClick={onRemove}>
+            移除
+          </Button>
+        </>
+      )}
+    </Row>
+  );
+}
