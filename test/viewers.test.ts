@@ -61,6 +61,21 @@ test("a workbook opens as a table that can be added up, and its Bot answers abou
   await page.getByText("哪家最便宜？", { exact: true }).waitFor();
 });
 
+test("a file that was asked for without a connection opens once that is back", async () => {
+  const page = await chatOf("卡片一览");
+  const card = page.getByRole("button", { name: /搬家报价\.xlsx/ });
+  await card.waitFor();
+  gateway.switches.unreachable({ endpoint: 0 });
+  gateway.switches.cut();
+  await until(async () =>
+    expect(await page.evaluate(async () => (await halvex.state()).phase)).not.toBe("ready"),
+  );
+  await card.click();
+  await page.getByRole("dialog").getByRole("alert").waitFor();
+  gateway.switches.unreachable({ endpoint: 0, on: false });
+  await page.getByRole("gridcell").first().waitFor();
+});
+
 test("what is marked on a picture goes to the Bot as a picture with numbers, and waits until then", async () => {
   const page = await chatOf("知夏");
   const open = () => page.locator("main [data-media]").first().click();
