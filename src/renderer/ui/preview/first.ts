@@ -5,7 +5,7 @@ import { inflate } from "../../app/surroundings/inflate.ts";
 import type { SheetBody } from "./body.ts";
 import { type Table, tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
-import { largeSheet, sharedTexts } from "./large-sheet.ts";
+import { inPieces, largeSheet, sharedTexts } from "./large-sheet.ts";
 
 /** More rows than a screen has. */
 const few = 100;
@@ -16,7 +16,7 @@ const mostRows = 5000;
 /** The sheets of a workbook with their first rows, as far as these stand near the beginning of the file. */
 export async function openSheets(base64: string): Promise<SheetBody[]> {
   const bytes = fromBase64(base64);
-  const book = await openBook(bytes, inflate);
+  const book = await openBook(bytes, inPieces);
   const limits = { lastRow: few - 1, most: little };
   const first = await readWorkbook(bytes, inflate, limits)
     .catch(() => readWorkbook(bytes, inflate, { ...limits, sheets: 1 }))

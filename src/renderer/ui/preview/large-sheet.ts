@@ -67,7 +67,8 @@ function pauses(): () => Promise<void> | undefined {
   };
 }
 
-async function* inPieces(packed: Uint8Array): AsyncGenerator<Uint8Array> {
+/** Unpacks so that the page can go on. */
+export async function* inPieces(packed: Uint8Array): AsyncGenerator<Uint8Array> {
   const pause = pauses();
   for await (const piece of inflate(packed)) {
     yield piece;

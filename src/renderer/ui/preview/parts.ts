@@ -9,6 +9,8 @@ export interface Part {
 
 export const lineHeight = 20;
 const mostLines = 200;
+/** A text of millions of lines has more of them in each. */
+const mostParts = 5000;
 const mostLetters = 20_000;
 const piece = 5000;
 
@@ -25,9 +27,11 @@ export function partsOf(text: string): Part[] {
     letters = 0;
   };
   const ending = text.includes("\n") ? /\r?\n/ : "\r"; // as old Macs wrote it
-  for (const line of text.replace(/\r?\n$|\r$/, "").split(ending)) {
+  const all = text.replace(/\r?\n$|\r$/, "").split(ending);
+  const most = Math.max(mostLines, Math.ceil(all.length / mostParts));
+  for (const line of all) {
     const endless = line.length > mostLetters;
-    if (endless || lines.length === mostLines || letters > mostLetters) close(false);
+    if (endless || lines.length === most || letters > mostLetters) close(false);
     lines.push(line);
     letters += line.length;
     if (endless) close(true);
