@@ -7,7 +7,7 @@ import { ensureBrowser, missingBrowser } from "./browser.mjs";
 import { build } from "./build.mjs";
 import { ensurePackages } from "./packages.mjs";
 import { startGateway } from "./practice.mjs";
-import { give, root, say, tool } from "./run.mjs";
+import { apart, give, root, say, tool } from "./run.mjs";
 import { registerScheme } from "./scheme.mjs";
 
 const shell = join(root, ".build/shell/main.js");
@@ -30,6 +30,7 @@ if (gateway) say(`A practice gateway answers at ${gateway.url}; it runs as long 
 // Everybody on this computer may read the arguments of a program, but not its environment.
 const child = spawn(program.path, [shell, ...args], {
   stdio: "inherit",
+  ...apart,
   env: {
     ...process.env,
     ...program.env,
@@ -37,7 +38,15 @@ const child = spawn(program.path, [shell, ...args], {
     ...(link && { HALVEX_LINK: link }),
   },
 });
-for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
+// One Ctrl+C comes twice, for npm passes it on as well; a second signal would end the application in the midst of
+// storing. Whoever presses again later means it.
+let ending = 0;
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"])
+  process.on(signal, () => {
+    if (!ending) child.kill(signal);
+    else if (Date.now() - ending > 1000) child.kill("SIGKILL");
+    ending ||= Date.now();
+  });
 child.on("close", (code) => {
   gateway?.stop();
   process.exitCode = code ?? 1;
@@ -77,6 +86,7 @@ async function windowProgram() {
       const env = { HALVEX_TOOLKIT: "electron", ELECTRON_RUN_AS_NODE: undefined };
       return { path: join(app, "Contents/MacOS/Electron"), env };
     }
+    say("Electron could not be fetched: see above. Until it can, Chrome or Chromium shows the windows.");
   }
   const browser = await ensureBrowser();
   if (!browser) give(missingBrowser);
