@@ -73,7 +73,14 @@ async function whenStale(name, folders, build) {
 }
 
 /** One that `begins` has what it imports later in a second file; whatever both need stands in a third. */
-export async function bundle({ input, file, format = "esm", external = outside, begins = false }) {
+export async function bundle({
+  input,
+  file,
+  format = "esm",
+  external = outside,
+  begins = false,
+  sourcemap = true,
+}) {
   const { rolldown } = await import("rolldown");
   const made = await rolldown({
     input: join(root, input),
@@ -85,7 +92,7 @@ export async function bundle({ input, file, format = "esm", external = outside, 
   const own = join(root, input);
   await made.write({
     format,
-    sourcemap: true,
+    sourcemap,
     ...(begins
       ? {
           dir: dirname(whole),

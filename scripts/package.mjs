@@ -8,7 +8,7 @@
 // What is not built here comes from the folder HALVEX_PARTS, as far as it is there: "host", the gateway that runs on a
 // Mac; "bin", the programs that hear meetings and dictation; "Helpers", the application that works the screen.
 import { spawnSync } from "node:child_process";
-import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { build, bundle } from "./build.mjs";
@@ -43,7 +43,13 @@ for (const [input, file, begins] of [
   ["src/main/convert/reader.ts", "workbook.js"],
   ["src/main/checks/checks.ts", "checks.js"],
 ])
-  await bundle({ input, file: `mac/app/.build/shell/${file}`, external: ["electron"], begins });
+  await bundle({
+    input,
+    file: `mac/app/.build/shell/${file}`,
+    external: ["electron"],
+    begins,
+    sourcemap: false,
+  });
 cpSync(join(root, ".build/shell/preload.cjs"), join(app, ".build/shell/preload.cjs"));
 cpSync(join(root, ".build/pages"), join(app, ".build/pages"), { recursive: true });
 const own = { halvexBundleId: bundleId, halvexDemo, ...(updateKey && { halvexUpdateKey: updateKey }) };
@@ -98,6 +104,7 @@ const hostEntitlements = [
 const calendars = "你允许后，Bot 用它看日程和新建日程。";
 const reminders = "你允许后，Bot 用它看提醒事项和新建提醒事项。";
 const folders = "你让 Bot 处理这里的文件时，它要读写这个文件夹。";
+const commands = "你让 Bot 运行的命令要用它。";
 const reasons = {
   NSAppleEventsUsageDescription: "你允许后，Bot 用它读写日历、提醒事项和备忘录。",
   NSCalendarsFullAccessUsageDescription: calendars,
@@ -111,7 +118,21 @@ const reasons = {
   NSDesktopFolderUsageDescription: folders,
   NSDocumentsFolderUsageDescription: folders,
   NSDownloadsFolderUsageDescription: folders,
+  NSRemovableVolumesUsageDescription: folders,
+  NSNetworkVolumesUsageDescription: folders,
+  NSFileProviderDomainUsageDescription: folders,
+  // Electron's own texts for these are English.
+  NSCameraUsageDescription: commands,
+  NSBluetoothAlwaysUsageDescription: commands,
+  NSBluetoothPeripheralUsageDescription: commands,
 };
+
+/** The system's own dialogs and menus speak a language that the application has, and its pages know only Chinese. */
+function speakChinese(resources) {
+  for (const name of readdirSync(resources))
+    if (name.endsWith(".lproj") && name !== "zh_CN.lproj")
+      rmSync(join(resources, name), { recursive: true, force: true });
+}
 
 function change(file, how) {
   if (!existsSync(file)) return;
@@ -155,6 +176,7 @@ const [folder] = await packager({
   afterCopyExtraResources: [
     (template, _version, _platform, _arch, done) => {
       const contents = join(template, `${productName}.app/Contents`);
+      speakChinese(join(contents, "Resources"));
       const helpers = part("Helpers");
       if (helpers) cpSync(helpers, join(contents, "Helpers"), { recursive: true, verbatimSymlinks: true });
       change(join(contents, "MacOS", productName), (bytes) => nameProgram(bytes, bundleId));

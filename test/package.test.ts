@@ -1,5 +1,14 @@
 import { spawn } from "node:child_process";
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
@@ -40,6 +49,8 @@ function toolkit(): Buffer {
       ["Electron.app/Contents/MacOS/Electron", program()],
       ["Electron.app/Contents/Resources/electron.icns", "x"],
       ["Electron.app/Contents/Resources/default_app.asar", "x"],
+      ["Electron.app/Contents/Resources/en.lproj/x", "x"],
+      ["Electron.app/Contents/Resources/zh_CN.lproj/x", "x"],
       [framework, switches("111111111")],
       ...helpers.flatMap((name) => [
         [`Electron.app/Contents/Frameworks/${name}.app/Contents/Info.plist`, list(name)],
@@ -145,11 +156,16 @@ test("a Mac's application is whole, says who it is, and brings all that its shel
   for (const file of [
     "icon.png",
     "dock/rest.png",
+    "zh_CN.lproj",
     "app/.build/pages/index.html",
     "app/.build/shell/preload.cjs",
   ])
     expect(existsSync(join(resources, file)), file).toBe(true);
+  // In another language the system's dialogs would speak that beside Chinese pages.
+  expect(existsSync(join(resources, "en.lproj"))).toBe(false);
   const app = join(resources, "app");
+  const files = readdirSync(app, { recursive: true }).map(String);
+  expect(files.filter((file) => /\.(?:map|tsx?)$|test/.test(file))).toEqual([]);
   expect(readVariant(app)).toMatchObject({
     bundleId: "example.halvex.bot",
     updateKey: "key",
