@@ -59,6 +59,8 @@ test("windows come, go and come again, a dialog stands where the person is, and 
   await mac.person("answer", {});
   await mac.person("press", "Alt+Space");
   expect(await mac.hear("show", 3)).toMatchObject({ title: "快速对话" });
+  await mac.person("crashPage");
+  await mac.hear("reload");
   for (const _ of ["main", "own", "panel"]) await mac.person("closeWindow");
   await mac.person("activate");
   expect(await mac.hear("show", 4)).toMatchObject({ title: "Halvex Bot" });
@@ -66,5 +68,11 @@ test("windows come, go and come again, a dialog stands where the person is, and 
   await mac.hear("show", 5);
   await mac.person("quit");
   await mac.hear("quit");
-  expect(mac.output()).toBe("");
+  expect(mac.output()).toBe("[window] the page has crashed\n");
+});
+
+test("an application that can store nothing says so, and does not go on without a window", async () => {
+  const mac = openMac(undefined, { HALVEX_DATA: "/dev/null/new" });
+  expect(await mac.hear("error")).toMatchObject({ title: "Halvex Bot 打不开" });
+  await mac.hear("exit");
 });

@@ -10,11 +10,11 @@ export type Told = { name: string } & Record<string, unknown>;
 const macs: { process: ChildProcess; data: string }[] = [];
 
 /** Opens the application as a Mac does, on a toolkit that refuses what a Mac refuses: `dev/toolkit/electron.mjs`. */
-export function openMac(link?: string) {
+export function openMac(link?: string, environment: NodeJS.ProcessEnv = {}) {
   const data = mkdtempSync(join(tmpdir(), "halvex-mac-"));
   const child = fork("dev/toolkit/mac.mjs", [resolve(".build/shell/main.js"), ...(link ? [link] : [])], {
     silent: true,
-    env: { ...process.env, HALVEX_TOOLKIT: "electron", HALVEX_DATA: join(data, "new") },
+    env: { ...process.env, HALVEX_TOOLKIT: "electron", HALVEX_DATA: join(data, "new"), ...environment },
   });
   macs.push({ process: child, data });
   const told: Told[] = [];

@@ -14,6 +14,14 @@ const tell = (name, more = {}) => {
 export const onTold = (listener) => listeners.add(listener);
 
 const nothing = () => {};
+/** What goes between the shell and its pages is copied: no function gets through. */
+const copy = (value) => structuredClone(value);
+/** It reads only whole numbers. */
+const whole = (bounds) => {
+  if (Object.values(bounds).every((value) => typeof value !== "number" || Number.isInteger(value)))
+    return bounds;
+  throw new TypeError("Error processing argument at index 0, conversion failure");
+};
 let isReady = false;
 const needsReady = (name) => {
   if (!isReady) throw new Error(`${name} cannot be used before the app is ready`);
@@ -47,6 +55,7 @@ export const app = Object.assign(new EventEmitter(), {
   isReady: () => isReady,
   paths: { downloads: "/Users/person/Downloads" },
   setName: nothing,
+  commandLine: { removeSwitch: (name) => tell("closes", { door: name }) },
   setPath(name, path) {
     if (!existsSync(path)) throw new Error(`Failed to set path ${path}`);
     app.paths[name] = path;
@@ -62,6 +71,7 @@ export const app = Object.assign(new EventEmitter(), {
     hide: nothing,
     setBadge: (text) => leave === "granted" && tell("badge", { text }),
   },
+  exit: (code) => tell("exit", { code }),
   quit() {
     if (quits) return;
     quits = true;
@@ -82,18 +92,21 @@ export class BrowserWindow extends EventEmitter {
       if (state.closed) throw new Error("Object has been destroyed");
     };
     this.options = options;
-    this.bounds = { x: 0, y: 25, width: 800, height: 600, ...options };
+    this.bounds = { x: 0, y: 25, width: 800, height: 600, ...whole(options) };
     this.state = state;
     this.url = "about:blank";
     const contents = Object.assign(new EventEmitter(), {
-      send: (channel, value) => tell("push", { channel, value }),
+      send: (channel, value) => tell("push", { channel, value: copy(value) }),
       // The first counts the documents within the page, too.
       isLoading: () => state.loading || state.document,
       isLoadingMainFrame: () => state.loading,
       setWindowOpenHandler: nothing,
       isDevToolsOpened: () => false,
       getURL: () => this.url,
-      reload: nothing,
+      reload() {
+        if (state.ending) throw new Error("A page can't be loaded while its end is told");
+        tell("reload");
+      },
     });
     contents.mainFrame = contents;
     this.webContents = guarded(contents, destroyed);
@@ -135,9 +148,9 @@ export class BrowserWindow extends EventEmitter {
   close() {
     if (this.state.closed) return;
     this.state.closed = true;
-    if (front === this) front = null;
     windows.splice(windows.indexOf(this.self), 1);
     this.emit("closed");
+    if (front === this) moveTo(null);
     if (windows.length === 0 && !quits) app.emit("window-all-closed");
   }
   isDestroyed = () => this.state.closed;
@@ -150,9 +163,9 @@ export class BrowserWindow extends EventEmitter {
   getBounds = () => this.bounds;
   getMinimumSize = () => [0, 0];
   setBounds(bounds) {
-    this.bounds = { ...this.bounds, ...bounds };
+    this.bounds = { ...this.bounds, ...whole(bounds) };
   }
-  setMinimumSize = nothing;
+  setMinimumSize = (...size) => void whole(size);
   setAlwaysOnTop = nothing;
   setVisibleOnAllWorkspaces = nothing;
   setIgnoreMouseEvents = nothing;
@@ -167,11 +180,15 @@ const asked = (name, cancelled) => (window, options) => {
     if (!seen) person.answer = nothing;
   });
 };
-export const dialog = afterReady("dialog", {
-  showMessageBox: asked("question", { response: 1 }),
-  showSaveDialog: asked("save dialog", { canceled: true, filePath: "" }),
-  showErrorBox: (title) => tell("error", { title }),
-});
+export const dialog = guarded(
+  {
+    showMessageBox: asked("question", { response: 1 }),
+    showSaveDialog: asked("save dialog", { canceled: true, filePath: "" }),
+    showErrorBox: (title) => tell("error", { title }),
+  },
+  () => needsReady("dialog"),
+  ["showErrorBox"],
+);
 
 /** The person is asked for it when notices are first spoken of, and what is shown before the answer is lost. */
 let leave = "none";
@@ -227,7 +244,7 @@ const display = { workArea: { x: 0, y: 25, width: 1440, height: 800 } };
 export const screen = afterReady("screen", {
   getCursorScreenPoint: () => ({ x: 0, y: 0 }),
   getDisplayNearestPoint: () => display,
-  getDisplayMatching: () => display,
+  getDisplayMatching: (bounds) => whole(bounds) && display,
 });
 export const safeStorage = {
   isEncryptionAvailable: () => isReady,
@@ -298,6 +315,13 @@ export const person = {
   },
   minimise: () => windows[0].minimize(),
   closeWindow: () => windows[0].close(),
+  /** The first window's page ends by itself. */
+  crashPage() {
+    const [{ state, webContents }] = windows;
+    state.ending = true;
+    webContents.emit("render-process-gone", {}, { reason: "crashed" });
+    state.ending = false;
+  },
   /** A document within the page begins to load, or has loaded. */
   loadDocument(on) {
     windows[0].state.document = on;
@@ -307,10 +331,12 @@ export const person = {
 
 /** The first window's page, which asks through its host and the web's own functions. */
 export const page = {
-  ask: (channel, ...args) =>
-    handlers.answers.get(channel)(
-      { sender: windows[0].webContents, senderFrame: windows[0].webContents.mainFrame },
-      ...args,
+  ask: async (channel, ...args) =>
+    copy(
+      await handlers.answers.get(channel)(
+        { sender: windows[0].webContents, senderFrame: windows[0].webContents.mainFrame },
+        ...copy(args),
+      ),
     ),
   askPermission: (permission, requestingUrl = windows[0].getURL()) =>
     new Promise((done) => {

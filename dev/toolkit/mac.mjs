@@ -18,5 +18,5 @@ process.on("message", async ({ id, who, does, args }) => {
 
 const [, , script, link] = process.argv;
 process.argv.splice(1, 3, script);
-await import(pathToFileURL(script).href);
+await import(pathToFileURL(script).href).catch((error) => process.emit("uncaughtException", error));
 person.open(link); // once the script has run to its end

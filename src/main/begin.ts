@@ -19,7 +19,8 @@ export const desktop = await startDesktop({
   name: variant.brand,
   data,
   resources: join(folder, "resources"),
-  pages: process.env.HALVEX_PAGES || join(folder, ".build/pages"),
+  // The finished application shows no other pages: they could do all that the person has allowed it.
+  pages: (!variant.bundleId && process.env.HALVEX_PAGES) || join(folder, ".build/pages"),
   schemes: [faviconScheme],
 });
 

@@ -17,6 +17,10 @@ const packaged = new ElectronDesktop(kit, setting);
 person.open();
 await desktop.ready;
 
+test("the finished application lets no other program work its pages", () => {
+  expect(named("closes")).toHaveLength(2);
+});
+
 test("tells when the system shows no notices, and when it does again", () => {
   const notify = () => desktop.notify({ title: "a", body: "b" });
   notify();

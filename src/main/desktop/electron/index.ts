@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync } from "node:fs";
-import { resolve } from "node:path";
+import { existsSync, mkdirSync, mkdtempSync, rmdirSync } from "node:fs";
+import { join, resolve } from "node:path";
 import type { MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
 import { record } from "../../../shared/read.ts";
 import { openAddresses } from "../../net/web.ts";
@@ -33,6 +33,8 @@ type Toolkit = typeof import("electron");
 const pages = "halvex-app";
 /** What a window page may do beyond drawing; everything else is refused unasked. */
 const permitted = new Set(["notifications", "clipboard-read", "clipboard-sanitized-write", "fullscreen"]);
+
+const debugging = ["remote-debugging-port", "remote-debugging-pipe"];
 
 /** In a menu a single "&" would only mark the letter after it. */
 const label = (text: string) => text.replaceAll("&", "&&");
@@ -71,12 +73,25 @@ export class ElectronDesktop implements Desktop {
   constructor(kit: Toolkit, setting: Setting) {
     const { app, protocol, session } = kit;
     this.#kit = kit;
+    // The toolkit would show the person each error in English, with the lines of code that it came from.
+    process.on("uncaughtException", (error: NodeJS.ErrnoException) => {
+      console.error("[shell]", error);
+      if (app.isReady()) return;
+      const full = error.code === "ENOSPC";
+      kit.dialog.showErrorBox(
+        "Halvex Bot 打不开",
+        full ? "磁盘满了。腾出一些空间，再打开它。" : `没能开始：${error.message}`,
+      );
+      app.exit(1);
+    });
     // Else files named so count as folders, and an unpacked application could not be removed.
     process.noAsar = true;
     this.packaged = app.isPackaged;
     this.resources = app.isPackaged ? process.resourcesPath : setting.resources;
     const developed = URL.canParse(setting.pages);
     this.#page = developed ? new URL("index.html", setting.pages).href : `${pages}://pages/index.html`;
+    // Through these any other program could work its pages, with all that the person has allowed it.
+    if (app.isPackaged) for (const door of debugging) app.commandLine.removeSwitch(door);
     app.setName(setting.name);
     mkdirSync(setting.data, { recursive: true }); // the toolkit takes only a folder that is there
     app.setPath("userData", setting.data);
@@ -147,6 +162,8 @@ export class ElectronDesktop implements Desktop {
     dropForeignLock(app.getPath("userData"), process.execPath);
     const first = app.requestSingleInstanceLock({ args: process.argv });
     if (first) dropTornWrites(app.getPath("userData"));
+    // It is refused, too, where nothing can be stored: then this fails, and says so.
+    else rmdirSync(mkdtempSync(join(app.getPath("userData"), "try-")));
     return first;
   }
   warm(): void {} // it runs already

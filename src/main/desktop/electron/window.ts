@@ -73,15 +73,18 @@ export class ElectronWindow implements Window {
         skipTransformProcessType: true,
       });
     }
-    this.native.on("ready-to-show", () => this.#listeners.tell("ready"));
-    this.native.on("focus", () => this.#listeners.tell("focus"));
-    this.native.on("blur", () => this.#listeners.tell("blur"));
+    // A window that closes still loses the focus, when nothing can be asked of it any more.
+    const tell = (event: "ready" | "focus" | "blur" | "loaded" | "crashed") => {
+      if (!this.closed) this.#listeners.tell(event);
+    };
+    this.native.on("ready-to-show", () => tell("ready"));
+    this.native.on("focus", () => tell("focus"));
+    this.native.on("blur", () => tell("blur"));
     this.native.on("closed", () => this.#listeners.tell("closed"));
     const contents = this.native.webContents;
-    contents.on("did-finish-load", () => this.#listeners.tell("loaded"));
-    contents.on("render-process-gone", () => {
-      if (!this.closed) this.#listeners.tell("crashed");
-    });
+    contents.on("did-finish-load", () => tell("loaded"));
+    // While it still tells of the end of a page, the toolkit can't load it again.
+    contents.on("render-process-gone", () => void setImmediate(tell, "crashed"));
     contents.setWindowOpenHandler(({ url }) => {
       this.#listeners.tell("away", url);
       return { action: "deny" };
