@@ -398,14 +398,17 @@ test("who asks to use an app is named, also by a card that stands in another Bot
       access,
       expiresAt: Date.now() + 6e5,
     };
-    chat.store.patch({ approvals: [{ ...card, id: "1", sessionKey: "agent:unlisted:main" }] });
+    const nobodys = { ...card, id: "2" };
+    chat.store.patch({ approvals: [{ ...card, id: "1", sessionKey: "agent:unlisted:main" }, nobodys] });
   });
-  await page.getByRole("heading", { name: "允许 unlisted 使用这些 App 吗？" }).waitFor();
+  for (const who of ["unlisted", "Bot"])
+    await page.getByRole("heading", { name: `允许 ${who} 使用这些 App 吗？` }).waitFor();
   // Escape refuses it, once it has been seen.
-  await page.getByRole("button", { name: "拒绝" }).and(page.locator(":not([aria-disabled])")).waitFor();
+  const refuse = page.getByRole("button", { name: "拒绝" }).and(page.locator(":not([aria-disabled])"));
+  await refuse.first().waitFor();
   await page.evaluate(() => (document.activeElement as HTMLElement).blur());
   await page.keyboard.press("Escape");
-  await expect.poll(() => page.evaluate(() => chat.store.snapshot().approvals.length)).toBe(0);
+  await expect.poll(() => page.evaluate(() => chat.store.snapshot().approvals.length)).toBe(1);
 });
 
 test("what a Bot does is told calmly", async () => {

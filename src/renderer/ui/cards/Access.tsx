@@ -29,7 +29,8 @@ export function AccessCard({
   // The card may stand in another Bot's chat when its own is not listed.
   const asks = idOf(sessionKey);
   const known = useBot(asks ?? "");
-  const name = asks === undefined ? bot.name : (known?.name ?? nameIn(asks) ?? "Bot");
+  const whose = asks === undefined ? sessionKey && bot.name : (known?.name ?? nameIn(asks));
+  const name = whose || "Bot";
   const [ready, setReady] = useState(system.length === 0);
   const card = useRef<HTMLElement>(null);
   const can = ready && settled && left > 0;
