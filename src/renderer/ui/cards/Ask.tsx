@@ -8,6 +8,7 @@ import styles from "./Ask.module.css";
 import { useTyped } from "./kept.ts";
 import { Frame, Note } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
+import { useSettled } from "./settled.ts";
 
 export interface AskCardProps {
   ask: Ask;
@@ -42,6 +43,7 @@ function Asked({ ask, open, onAnswer }: AskCardProps) {
   const group = useId();
   const [written, writing] = useWritten();
   const text = own.trim();
+  const settled = useSettled(open);
 
   const answer = (text: string) => {
     forget();
@@ -68,6 +70,7 @@ function Asked({ ask, open, onAnswer }: AskCardProps) {
               group={multi ? undefined : group}
               chosen={chosen}
               disabled={!open}
+              early={!multi && !settled}
               onChoose={() => choose(label)}
             >
               <Badge on={chosen}>{letter(index)}</Badge>

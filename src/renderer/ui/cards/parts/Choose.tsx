@@ -3,6 +3,7 @@ import { cardChoices } from "../../../app/model/answers.ts";
 import type { Card } from "../../../app/model/cards.ts";
 import { Button, type ButtonProps } from "../../kit/Button.tsx";
 import type { CardPlace } from "../card-place.ts";
+import { useSettled } from "../settled.ts";
 
 export interface ChooseProps extends Pick<ButtonProps, "tone" | "size"> {
   card: Card;
@@ -18,8 +19,9 @@ export interface ChooseProps extends Pick<ButtonProps, "tone" | "size"> {
 export function Choose({ card, place, choice, chosen, children, ...look }: ChooseProps) {
   const { live, answer, send } = place;
   const text = cardChoices(card)[choice]!;
+  const settled = useSettled(live);
   return (
-    <Button {...look} disabled={!live || answer !== undefined} onClick={() => send(text)}>
+    <Button {...look} disabled={!live || answer !== undefined} early={!settled} onClick={() => send(text)}>
       {answer === text ? (chosen ?? children) : children}
     </Button>
   );

@@ -35,22 +35,27 @@ export interface OptionProps {
   group?: string;
   chosen: boolean;
   disabled?: boolean;
+  /** Takes no press of a pointer for a moment: choosing sends the answer, and it may have come under the finger. */
+  early?: boolean;
   onChoose(): void;
   className?: string;
   children: ReactNode;
 }
 
-export const Option = ({ group, chosen, disabled, onChoose, className, children }: OptionProps) => (
+export const Option = ({ group, chosen, disabled, early, onChoose, className, children }: OptionProps) => (
+  // biome-ignore lint/a11y/useKeyWithClickEvents: keys choose by the input within, and are always meant
   <label
     className={classes(styles.option, className)}
     data-off={disabled || undefined}
     data-chosen={chosen || undefined}
+    onClick={(event) => early && event.detail > 0 && event.preventDefault()}
   >
     <input
       type={group === undefined ? "checkbox" : "radio"}
       name={group}
       checked={chosen}
       disabled={disabled}
+      aria-disabled={early || undefined}
       onChange={onChoose}
     />
     {children}
