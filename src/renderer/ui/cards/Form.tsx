@@ -15,6 +15,7 @@ import styles from "./Form.module.css";
 import { useTyped } from "./kept.ts";
 import { Actions, Frame, Note } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
+import { useSettled } from "./settled.ts";
 
 export interface FormCardProps {
   form: Form;
@@ -44,6 +45,7 @@ export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
   const [sent, setSent] = useState(false);
   const live = open && !answered && !sent;
   const complete = !formMissing(form, values);
+  const settled = useSettled(live);
   const submit = () => {
     if (!live || !complete) return;
     setSent(true);
@@ -61,7 +63,7 @@ export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
       ))}
       <Actions>
         {live ? (
-          <Button tone="main" disabled={!complete} onClick={submit}>
+          <Button tone="main" disabled={!complete} early={!settled} onClick={submit}>
             {form.submit}
           </Button>
         ) : (

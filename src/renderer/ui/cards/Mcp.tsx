@@ -9,6 +9,7 @@ import { Button } from "../kit/Button.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import type { CardProps } from "./card-place.ts";
 import { Frame, Head } from "./parts/Frame.tsx";
+import { useSettled } from "./settled.ts";
 
 const lookMs = 3000;
 
@@ -33,6 +34,7 @@ export function McpCard({ card }: CardProps<"mcp">) {
   const [phase, setPhase] = useState<"idle" | "busy" | "waiting" | "done">("idle");
   const [note, setNote] = useState("");
   const waiting = phase === "waiting";
+  const settled = useSettled();
   const { data, reload } = useRemote("connectors", () => loadDirectory(host), {
     every: waiting ? lookMs : undefined,
   });
@@ -97,7 +99,7 @@ export function McpCard({ card }: CardProps<"mcp">) {
             登好了
           </Button>
         ) : (
-          <Button tone="main" disabled={phase !== "idle" || member} onClick={connect}>
+          <Button tone="main" disabled={phase !== "idle" || member} early={!settled} onClick={connect}>
             {phase === "done"
               ? "已连接"
               : phase === "busy"
