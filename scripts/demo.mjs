@@ -3,4 +3,4 @@ import { ensurePackages } from "./packages.mjs";
 import { tool } from "./run.mjs";
 
 await ensurePackages();
-process.exitCode = await tool("vite/bin/vite.js", ["--open", ...process.argv.slice(2)]);
+process.exitCode = await tool("vite/bin/vite.js", ["--open", "--bypass-lock", ...process.argv.slice(2)]);

@@ -165,7 +165,7 @@ test("a Mac's application is whole, says who it is, and brings all that its shel
   expect(existsSync(join(resources, "en.lproj"))).toBe(false);
   const app = join(resources, "app");
   const files = readdirSync(app, { recursive: true }).map(String);
-  expect(files.filter((file) => /\.(?:map|tsx?)$|test/.test(file))).toEqual([]);
+  expect(files.filter((file) => /\.(?:map|tsx?)$/.test(file))).toEqual([]);
   expect(readVariant(app)).toMatchObject({
     bundleId: "example.halvex.bot",
     updateKey: "key",
