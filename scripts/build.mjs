@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { root, say } from "./run.mjs";
+import { give, root, say } from "./run.mjs";
 
 const out = join(root, ".build");
 
@@ -117,7 +117,9 @@ export async function build() {
       if (before === undefined) delete process.env.NODE_ENV;
       else process.env.NODE_ENV = before;
     }),
-  ]);
+  ]).catch(({ message }) =>
+    give(/ENOSPC|os error 28/.test(message) ? "The disk is full: nothing could be built." : message),
+  );
   return Date.now() - started;
 }
 

@@ -25,6 +25,7 @@ const {
 } = process.env;
 if (notary && !identity)
   give("HALVEX_NOTARY_PROFILE needs HALVEX_SIGN_IDENTITY: Apple passes only what is signed.");
+if (parts && !existsSync(parts)) give(`HALVEX_PARTS names a folder that isn't there: ${parts}`);
 const out = join(root, ".build/mac");
 const app = join(out, "app");
 

@@ -67,7 +67,7 @@ async function askForLink() {
   lines.close();
   const text = answer.trim();
   if (!text) give("Without a link there is nothing to join.");
-  return /^\w+:\/\//.test(text) ? text : `halvexbot://setup?code=${encodeURIComponent(text)}`;
+  return /^halvexbot:/i.test(text) ? text : `halvexbot://setup?code=${encodeURIComponent(text)}`;
 }
 
 /** Electron on a Mac, which its package fetches at first use; elsewhere, or where that fails, a browser's windows. */
