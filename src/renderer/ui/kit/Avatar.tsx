@@ -45,8 +45,11 @@ export const Avatar = memo(function Avatar({ look, size = 32, busy = false, mood
 
 /** Smaller figures are flat. */
 const leastSolid = 22;
-/** Smaller ones turn solid when they first move: at rest nobody sees their depth. */
+/** Smaller ones are solid only while they turn: otherwise nobody sees their depth, which costs each frame of the page. */
 const alwaysSolid = 50;
+const hardlyTurns = new Set<Mood | Cue>(["idle", "listening", "glance"]);
+/** What a figure does last in a mood. */
+const lastMoves = new Set(["avatar-idle", "avatar-listening"]);
 const pokeMs = 1400;
 
 interface FigureProps {
@@ -58,10 +61,12 @@ interface FigureProps {
 
 function Figure({ look, size, mood, marks }: FigureProps) {
   const [poked, setPoked] = useState(false);
-  const [moved, setMoved] = useState(false);
+  /** The mood in which it has come to rest. */
+  const [rested, rest] = useState<Mood | Cue | undefined>("idle");
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
-  if (!moved && (poked || mood !== "idle")) setMoved(true);
+  const rests = rested !== undefined && !poked && (mood === rested || hardlyTurns.has(mood));
+  if (rested !== undefined && !rests) rest(undefined);
 
   const poke = () => {
     clearTimeout(timer.current);
@@ -70,7 +75,7 @@ function Figure({ look, size, mood, marks }: FigureProps) {
   };
 
   const flat = size < leastSolid;
-  const solid = !flat && (moved || size >= alwaysSolid);
+  const solid = !flat && (!rests || size >= alwaysSolid);
   const depth = 0.16 * size;
   const box = {
     "--size": `${size}px`,
@@ -87,6 +92,7 @@ function Figure({ look, size, mood, marks }: FigureProps) {
       data-poked={poked ? "" : undefined}
       style={box}
       onPointerDown={poke}
+      onAnimationEnd={({ animationName }) => lastMoves.has(animationName) && !poked && rest(mood)}
     >
       <span className="body">
         {solid && <Slices look={look} depth={depth} />}
