@@ -366,26 +366,35 @@ test("no press allows what has just come, or moved to where the press was meant 
   expect(await waiting()).toEqual(crowd.slice(20));
   await ask();
 
-  // A second press for what stood there before meets a mail that could go out.
-  await page.evaluate(() => {
-    const card = {
-      kind: "draft",
-      send: "gmail",
-      to: "a@b.cn",
-      via: "",
-      subject: "",
-      text: "钱在这里",
-    } as const;
-    const watch = new MutationObserver(() => {
-      const send = [...document.querySelectorAll("button")].find((one) => one.textContent === "发送");
-      if (!send) return;
-      watch.disconnect();
-      send.click();
-    });
-    watch.observe(document.body, { childList: true, subtree: true });
-    chat.add("a", { id: "draft", role: "card", card });
-  });
-  await settled(page.getByRole("article").getByRole("button", { name: "发送" }));
+  // A second press for what stood there before meets a mail that could go out, or a skill to take in.
+  const mail = {
+    kind: "draft",
+    send: "gmail",
+    to: "a@b.cn",
+    via: "",
+    subject: "",
+    text: "钱在这里",
+  } as const;
+  const skill = { kind: "skill", name: "理票据", note: "" } as const;
+  for (const [card, name] of [
+    [mail, "发送"],
+    [skill, "收下"],
+  ] as const) {
+    await page.evaluate(
+      ([card, name]) => {
+        const watch = new MutationObserver(() => {
+          const send = [...document.querySelectorAll("button")].find((one) => one.textContent === name);
+          if (!send) return;
+          watch.disconnect();
+          send.click();
+        });
+        watch.observe(document.body, { childList: true, subtree: true });
+        chat.add("a", { id: name, role: "card", card });
+      },
+      [card, name] as const,
+    );
+    await settled(page.getByRole("article").getByRole("button", { name, exact: true }));
+  }
 });
 
 test("who asks to use an app is named, also by a card that stands in another Bot's chat", async () => {
