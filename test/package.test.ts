@@ -175,7 +175,11 @@ test("a Mac's application is whole, says who it is, and brings all that its shel
   // Nothing stands beside it that it could import.
   const alone = join(folder, "app");
   cpSync(app, alone, { recursive: true });
-  const shell = startShell({ program: join(alone, ".build/shell/main.js") });
+  const shell = startShell({
+    program: join(alone, ".build/shell/main.js"),
+    // What only a development run heeds: with it any program could put its own pages or gateway there.
+    environment: { HALVEX_PAGES: folder, HALVEX_JOIN: "code" },
+  });
   const page = await shell.page();
   await page.getByText("通过 Apple 登录").waitFor();
   expect(shell.output).toBe("");

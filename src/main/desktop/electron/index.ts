@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, mkdtempSync, rmdirSync } from "node:fs";
 import { join, resolve } from "node:path";
-import type { MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
+import type { Menu, MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
 import { record } from "../../../shared/read.ts";
 import { openAddresses } from "../../net/web.ts";
 import type {
@@ -307,7 +307,8 @@ export class ElectronDesktop implements Desktop {
     };
   }
   addTray(icon: Bitmap, clicked: () => void): Tray {
-    const { Menu, nativeImage, Tray } = this.#kit;
+    const kit = this.#kit;
+    const { nativeImage, Tray } = kit;
     const picture = nativeImage.createFromBitmap(Buffer.from(icon.pixels), {
       width: icon.width,
       height: icon.height,
@@ -317,10 +318,14 @@ export class ElectronDesktop implements Desktop {
     const tray = new Tray(picture);
     tray.on("click", clicked);
     tray.on("right-click", clicked);
+    let menu: Menu; // one that is collected no longer hears what is chosen
     return {
       setTitle: (text) => tray.setTitle(text, { fontType: "monospacedDigit" }),
       setTooltip: (text) => tray.setToolTip(text),
-      popUp: (items) => tray.popUpContextMenu(Menu.buildFromTemplate(template(items))),
+      popUp: (items) => {
+        menu = kit.Menu.buildFromTemplate(template(items));
+        tray.popUpContextMenu(menu);
+      },
       remove: () => tray.destroy(),
     };
   }
