@@ -1,4 +1,4 @@
-import { memo, useState } from "react";
+import { memo, useDeferredValue, useMemo, useState } from "react";
 import { cut } from "../../../shared/read.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { previewOf } from "../../app/model/roles.ts";
@@ -28,13 +28,21 @@ function after(rows: readonly Row[], key: string | undefined): readonly Row[] {
 
 /** Reads out each answer that comes, with what it asks; the list itself would read out whatever is drawn. */
 export const LiveRegion = memo(function LiveRegion({ rows }: { rows: readonly Row[] }) {
-  const last = rows.at(-1)?.key;
+  // The eyes come first: to put a long answer into words takes as long as to draw it.
+  const now = useDeferredValue(rows);
+  const last = now.at(-1)?.key;
   const [told, tell] = useState({ last, before: last });
   if (told.last !== last) tell({ last, before: told.last });
-  const news = after(rows, told.before).map(({ line }) => heard(line));
+  const news = useMemo(() => {
+    if (told.last !== last) return "";
+    return after(now, told.before)
+      .map(({ line }) => heard(line))
+      .filter(Boolean)
+      .join("\n");
+  }, [now, last, told]);
   return (
     <p className={styles.heard} role="status">
-      {news.filter(Boolean).join("\n")}
+      {news}
     </p>
   );
 });
