@@ -58,7 +58,7 @@ test("windows come, go and come again, a dialog stands where the person is, and 
   });
   await mac.person("answer", {});
   await mac.person("press", "Alt+Space");
-  expect(await mac.hear("show", 3)).toMatchObject({ title: "快速对话" });
+  expect(await mac.hear("show", 3)).toMatchObject({ title: "快速对话", activates: false });
   await mac.person("crashPage");
   await mac.hear("reload");
   for (const _ of ["main", "own", "panel"]) await mac.person("closeWindow");

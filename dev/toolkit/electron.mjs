@@ -128,7 +128,14 @@ export class BrowserWindow extends EventEmitter {
   show() {
     this.state.shown = true;
     this.state.minimised = false;
-    tell("show", { title: this.options.title });
+    this.#take(true);
+  }
+  /** Only a panel takes the keys without the rest of the application. */
+  focus() {
+    if (this.isVisible()) this.#take(this.options.type !== "panel");
+  }
+  #take(activates) {
+    tell("show", { title: this.options.title, activates });
     moveTo(this);
   }
   showInactive() {

@@ -33,6 +33,7 @@ export class ElectronWindow implements Window {
   readonly native: BrowserWindow;
   #listeners = new Listeners<WindowEvents>();
   #page: string;
+  #panel: boolean;
 
   constructor(
     { BrowserWindow, screen }: Toolkit,
@@ -41,6 +42,7 @@ export class ElectronWindow implements Window {
     menu: (items: MenuItem[]) => Menu,
   ) {
     this.#page = page;
+    this.#panel = options.panel === true;
     const bounds =
       options.bounds === "full"
         ? screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).workArea
@@ -181,7 +183,11 @@ export class ElectronWindow implements Window {
     if (!this.closed) this.native.webContents.send(channel, value);
   }
   show(): void {
-    this.native.show();
+    if (this.#panel) {
+      // The other call brings the whole application forward, and the keys would not go back to where the person was.
+      this.native.showInactive();
+      this.native.focus();
+    } else this.native.show();
   }
   appear(): void {
     this.native.showInactive();
