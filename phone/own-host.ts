@@ -24,12 +24,11 @@ export function ownHost(): PhoneHost {
       window.confirm(`要连到 ${name} 吗？一个链接带来了它的连接码。如果你刚才没有点过「连接」，请不要接受。`),
     ...nativeParts(),
   });
-  /** The person is back, or the network is. */
-  const retry = async () => {
+  const foreground = async () => {
     if ((await host.state()).phase === "offline") await host.reconnect();
   };
-  onNative({ link: (link) => void host.arrive(link), foreground: retry });
-  addEventListener("online", retry);
+  onNative({ link: (link) => void host.arrive(link), foreground });
+  addEventListener("online", () => void host.hurry());
   // Only while the page is being developed: an address must not join a gateway on its own.
   if (import.meta.env.DEV && location.hash.length > 1)
     host.state().then(({ phase }) => {

@@ -32,6 +32,8 @@ export interface PhoneParts extends Pick<SignInTools, "browse" | "closeBrowse" |
 export interface PhoneHost extends Host {
   /** Takes a link or a code that reached the application. */
   arrive(link: string): Promise<void>;
+  /** The network is back. */
+  hurry(): Promise<void>;
   appleSignIn?(): Promise<void>;
 }
 
@@ -134,6 +136,7 @@ function createDeeds(parts: DeedParts) {
       ]),
     ),
     arrive,
+    hurry: link.hurry,
     appleSignIn: async () => link.pair(await signIn.apple()),
   };
 }
@@ -160,6 +163,7 @@ export function createPhoneHost(parts: PhoneParts): PhoneHost {
   return {
     ...host,
     arrive: async (link) => (await deeds).arrive(link),
+    hurry: async () => (await deeds).hurry(),
     ...(parts.apple && { appleSignIn: async () => (await deeds).appleSignIn() }),
   };
 }

@@ -189,6 +189,11 @@ export function createLink(tools: LinkTools) {
     async reconnect(): Promise<void> {
       if (!state.pairing) await resume();
     },
+    /** The network is back, and nobody has to wait any longer. */
+    async hurry(): Promise<void> {
+      if (state.phase === "offline") await resume();
+      else client?.hurry();
+    },
     pair,
     /** Leaves the gateway; while another is being joined, gives that up and goes back. */
     unpair(): void {

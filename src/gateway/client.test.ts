@@ -90,6 +90,11 @@ test("waits longer after each failure, starts over after a greeting, and leaves 
     pauses.push((Date.now() - since) / 1000);
   }
   expect(pauses).toEqual([1, 2, 4, 8, 16, 30, 30]);
+  latest().events.close(1006, "");
+  const before = sockets.length;
+  client.hurry();
+  client.hurry();
+  expect(sockets).toHaveLength(before + 1);
   await greet();
   const lost = client.request("agents.list");
   latest().events.close(1006, "");

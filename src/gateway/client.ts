@@ -111,6 +111,13 @@ export class GatewayClient {
     else this.#openLater();
   }
 
+  /** The network is back: what waits for its next attempt makes it now. */
+  hurry(): void {
+    if (!this.#running || this.#connection) return;
+    this.#cancelRetry();
+    this.#open();
+  }
+
   /** Ends the connection and every open request at once. */
   stop(): void {
     this.#running = false;
