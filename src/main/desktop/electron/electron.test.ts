@@ -12,6 +12,8 @@ const data = mkdtempSync(join(tmpdir(), "halvex-electron-"));
 afterAll(() => rmSync(data, { recursive: true }));
 const setting = { name: "Halvex Bot", data, resources: "", pages: "", schemes: [] };
 const desktop = new ElectronDesktop(kit, setting);
+desktop.on("quitting", () => desktop.shortcuts.unregisterAll());
+kit.app.emit("will-quit", {}); // it may be ended before it is ready
 kit.app.isPackaged = true;
 const packaged = new ElectronDesktop(kit, setting);
 person.open();

@@ -113,8 +113,9 @@ export class ElectronDesktop implements Desktop {
     app.on("activate", () => this.#listeners.tell("activate"));
     app.on("window-all-closed", () => this.#listeners.tell("allClosed"));
     app.on("will-quit", () => {
+      if (!app.isReady()) return; // nothing has begun that could be ended
       // What the pages stored at their end; the toolkit may end before the browser has written it.
-      if (app.isReady()) session.defaultSession.flushStorageData();
+      session.defaultSession.flushStorageData();
       this.#listeners.tell("quitting");
     });
     process.on("SIGTERM", () => app.quit()); // the default would skip what is done at the end
