@@ -20,6 +20,14 @@ const onceAnswered = (act: () => unknown) => setImmediate(act);
 
 export function createSwitches({ door, gateway, listening, rest, troubles, changed }: Setting): Switches {
   const { keys } = door;
+  /** One restart after another. */
+  let restarted: Promise<void> = Promise.resolve();
+  const restart = async (downFor: number) => {
+    gateway.cut();
+    await listening.close();
+    await new Promise((done) => setTimeout(done, downFor));
+    await listening.open();
+  };
   return {
     cut: ({ after } = {}) => gateway.cut(after),
     trouble: troubles.add,
@@ -29,11 +37,8 @@ export function createSwitches({ door, gateway, listening, rest, troubles, chang
     },
     silence: () => gateway.silence(true),
     restart({ downFor = 0 } = {}) {
-      onceAnswered(async () => {
-        gateway.cut();
-        await listening.close();
-        await new Promise((done) => setTimeout(done, downFor));
-        await listening.open();
+      onceAnswered(() => {
+        restarted = restarted.then(() => restart(downFor));
       });
     },
     expire({ tokens, sessions }) {

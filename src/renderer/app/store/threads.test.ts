@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ChatLine, UserLine } from "../model/lines.ts";
+import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import { simulate } from "./testing.ts";
 
@@ -151,9 +151,17 @@ test("a thread's message that did not get through outlives its window, and the a
   expect(lines()).toMatchObject([
     { text: "这个再说说", quote: expect.any(String), send: { state: "failed" } },
   ]);
-  await store.resendInThread(key, lines()[0] as UserLine);
+  // What is said there in the meantime arrives, and is seen.
+  await store.sendThread(key, "算了");
   await pass(60_000);
-  expect(said(lines())).toEqual(["user: 这个再说说", expect.stringMatching(/^bot: /)]);
+  const unsent = lines().find(isUnsent) as UserLine;
+  expect(said(lines().filter((line) => line !== unsent))).toEqual([
+    "user: 算了",
+    expect.stringMatching(/^bot: /),
+  ]);
+  await store.resendInThread(key, unsent);
+  await pass(60_000);
+  expect(said(lines()).slice(-2)).toEqual(["user: 这个再说说", expect.stringMatching(/^bot: /)]);
   const left = () => storage.getItem(`halvex.thread.${key}`);
   expect(left()).toBeNull();
 

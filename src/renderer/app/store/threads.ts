@@ -63,15 +63,21 @@ function sinceFork(
 ): ChatLine[] | undefined {
   const place = (find: "findIndex" | "findLastIndex", fits: (line: UserLine) => boolean) =>
     lines[find]((line) => line.role === "user" && fits(line));
-  const opens = ({ nonce }: UserLine) => nonce === openingOf(key);
-  const opening = place("findLastIndex", opens);
+  const first = openingOf(key);
+  // More may have been said there before the first message got through.
+  const sent = new Set(known.map((line) => line.role === "user" && line.nonce));
+  const opening = sent.has(first)
+    ? place("findIndex", ({ nonce }) => nonce !== undefined && sent.has(nonce))
+    : place("findLastIndex", ({ nonce }) => nonce === first);
   if (opening >= 0) return lines.slice(opening);
   if (from === undefined) return lines;
-  if (known.some((line) => isUnsent(line) && opens(line))) return [];
+  const unsent = known.filter(isUnsent).find(({ nonce }) => nonce === first);
+  if (unsent?.send.state === "sending") return [];
 
   const copied = new Set(main.map(markOf));
   const fork = lines.findLastIndex((line) => copied.has(markOf(line)));
   if (fork >= 0) return lines.slice(fork + 1);
+  if (unsent) return [];
 
   // A title that was taken has a time behind it.
   const titled = (line: UserLine) => `${title} · `.startsWith(`${titleOf(line.text).trimEnd()} · `);
