@@ -92,6 +92,7 @@ const entitlements = [
   "com.apple.security.device.audio-input",
   "com.apple.security.automation.apple-events",
   "com.apple.security.personal-information.calendars",
+  "com.apple.security.personal-information.reminders",
 ];
 
 /** The gateway's own runtime also loads what Bots install later, which nobody has signed. */

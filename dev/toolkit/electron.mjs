@@ -38,6 +38,8 @@ const guarded = (object, check, free = []) =>
   });
 const afterReady = (name, object) => guarded(object, () => needsReady(name));
 
+/** What answers for each scheme of the application's own. */
+const schemes = new Map();
 const windows = [];
 /** The window that the person is in. */
 let front = null;
@@ -118,6 +120,8 @@ export class BrowserWindow extends EventEmitter {
   async loadURL(url) {
     this.url = url;
     this.state.loading = true;
+    const { status } = await schemes.get(new URL(url).protocol)({ url });
+    if (status !== 200) throw new Error(`ERR_FAILED (-2) loading '${url}'`);
     setImmediate(() => {
       if (this.state.closed) return;
       this.emit("ready-to-show");
@@ -295,7 +299,10 @@ export const protocol = {
   registerSchemesAsPrivileged() {
     if (isReady) throw new Error("protocol.registerSchemesAsPrivileged should be called before app is ready");
   },
-  handle: () => needsReady("protocol"),
+  handle(scheme, run) {
+    needsReady("protocol");
+    schemes.set(`${scheme}:`, run);
+  },
 };
 export const ipcMain = { handle: (channel, run) => handlers.answers.set(channel, run) };
 export const shell = { openExternal: async () => {}, showItemInFolder: nothing, openPath: async () => "" };
