@@ -15,9 +15,16 @@ export async function ensurePackages() {
   say("Installing dependencies …");
   const args = ["ci", "--no-audit", "--no-fund", "--loglevel=error"];
   const npm = process.env.npm_execpath;
+  // After a Ctrl+C it would go on for a while, beside the next start that installs the same.
+  const stopped = new AbortController();
+  const stop = () => stopped.abort();
+  process.once("SIGINT", stop);
+  const how = { signal: stopped.signal, killSignal: "SIGKILL" };
   const code = npm
-    ? await run(process.execPath, [npm, ...args])
-    : await run("npm", args, { shell: process.platform === "win32" });
+    ? await run(process.execPath, [npm, ...args], how)
+    : await run("npm", args, { ...how, shell: process.platform === "win32" });
+  process.off("SIGINT", stop);
+  if (stopped.signal.aborted) process.exit(130);
   if (code !== 0) give("The dependencies could not be installed: see npm's message above.");
   writeFileSync(stamp, wanted);
 }
