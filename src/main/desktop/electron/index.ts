@@ -36,6 +36,12 @@ const permitted = new Set(["notifications", "clipboard-read", "clipboard-sanitiz
 
 const debugging = ["remote-debugging-port", "remote-debugging-pipe"];
 
+function whyNotBegun({ code, syscall }: NodeJS.ErrnoException): string {
+  if (code === "ENOSPC") return "磁盘满了。腾出一些空间，再打开它。";
+  if (syscall) return `它没能在这台电脑上保存东西（${code}）。`;
+  return "它的文件可能不完整。重新安装一次，再打开它。";
+}
+
 /** In a menu a single "&" would only mark the letter after it. */
 const label = (text: string) => text.replaceAll("&", "&&");
 
@@ -77,11 +83,7 @@ export class ElectronDesktop implements Desktop {
     process.on("uncaughtException", (error: NodeJS.ErrnoException) => {
       console.error("[shell]", error);
       if (app.isReady()) return;
-      const full = error.code === "ENOSPC";
-      kit.dialog.showErrorBox(
-        "Halvex Bot 打不开",
-        full ? "磁盘满了。腾出一些空间，再打开它。" : `没能开始：${error.message}`,
-      );
+      kit.dialog.showErrorBox("Halvex Bot 打不开", whyNotBegun(error));
       app.exit(1);
     });
     // Else files named so count as folders, and an unpacked application could not be removed.
