@@ -9,6 +9,9 @@ import { uploadFile } from "./upload.ts";
 
 // What the roads of a message have in common: the one to a Bot and the one to a room.
 
+/** Told while a message waits that would be gone with its window. */
+export const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
+
 /** Shows what the person wrote, and keeps it until somebody has it. */
 export function take(core: Core, chat: string, text: string, extra: SendExtra): OutboxItem {
   const { attachments = [], quote } = extra;

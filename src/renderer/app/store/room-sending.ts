@@ -14,7 +14,7 @@ import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
-import { change, hopeless, mediaLine, paragraphs, post, redraw, take, upload } from "./post.ts";
+import { change, fleeting, hopeless, mediaLine, paragraphs, post, redraw, take, upload } from "./post.ts";
 import { followReply } from "./replies.ts";
 
 const everyone = "@所有人";
@@ -235,13 +235,27 @@ export function createRoomSending(
     return { references, lost };
   }
 
+  /** Waits for the link, and says so where the message would not outlive its window. */
+  async function linkFor(chat: string, { nonce }: OutboxItem): Promise<void> {
+    let waits = store.snapshot().link.phase !== "ready";
+    const warn = async () => {
+      const lasts = await outbox.lasts();
+      if (!lasts && waits && outbox.of(chat).some((item) => item.nonce === nonce))
+        store.fault(chat, fleeting);
+    };
+    if (waits) void warn();
+    await wakeLink(store);
+    waits = false;
+    if (store.snapshot().faults[chat] === fleeting) store.fault(chat, "");
+  }
+
   async function carry(chat: string, room: Room, item: OutboxItem, extra: SendExtra): Promise<Fate> {
     const { line, attachments } = item;
     const { gateway } = work;
     const stop = stops.get(chat);
     const goesOn = () => stops.get(chat) === stop && work.gateway === gateway;
     const { address, members } = addressees(chat, room, line.text, extra);
-    await wakeLink(store);
+    await linkFor(chat, item);
     const { references, lost } = await uploads(chat, item, goesOn);
     const files = attachments.filter((file) => !lost.includes(file));
     if (lost.length > 0) {

@@ -139,6 +139,18 @@ test("what no member takes goes back into the draft", async () => {
   expect(asked("chat.send")).toHaveLength(3);
 });
 
+test("on a full disk a message that waits for the link says that its window must stay", async () => {
+  const { store, state, setLink, pass, texts } = await begin({ full: true });
+  await setLink({ phase: "connecting" });
+  const sent = store.sendRoom(room, "等一等");
+  await pass(1000);
+  expect(state().faults[room]).toContain("请不要关掉窗口");
+  await setLink({ phase: "ready" });
+  await pass(1000);
+  await sent;
+  expect([state().faults[room], texts()]).toEqual(["", expect.arrayContaining(["等一等"])]);
+});
+
 test.each([
   ["waits for the link", "connecting", "还在路上", 0],
   ["has arrived", "ready", undefined, 1],

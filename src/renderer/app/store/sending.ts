@@ -12,13 +12,12 @@ import type { Core } from "./core.ts";
 import { uploads, withoutLost } from "./message-files.ts";
 import type { OutboxItem } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
-import { change, hopeless, paragraphs, post, redraw, take } from "./post.ts";
+import { change, fleeting, hopeless, paragraphs, post, redraw, take } from "./post.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 /** By then the transcript shows a message that the gateway has accepted. */
 const shownAfter = 3000;
 
-const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
 const stopped = "停下了，没有发出去";
 
 interface Attempt {
