@@ -3,14 +3,25 @@ import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { quoteOf } from "../model/text.ts";
 import { remember } from "../surroundings/sent.ts";
+import type { Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { uploadFile } from "./upload.ts";
 
 // What the roads of a message have in common: the one to a Bot and the one to a room.
 
-/** Told while a message waits that would be gone with its window. */
-export const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
+const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
+
+/** Says so where a message that still waits would be gone with its window. */
+export async function warnIfFleeting(store: Core & Typing, chat: string, waits: () => boolean) {
+  const lasts = await store.work.outbox.lasts();
+  if (!lasts && waits()) store.fault(chat, fleeting);
+}
+
+/** Once nothing waits any more there is nothing to lose. */
+export function endWarning(store: Core & Typing, chat: string): void {
+  if (store.snapshot().faults[chat] === fleeting) store.fault(chat, "");
+}
 
 /** Shows what the person wrote, and keeps it until somebody has it. */
 export function take(core: Core, chat: string, text: string, extra: SendExtra): OutboxItem {

@@ -14,7 +14,18 @@ import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
-import { change, fleeting, hopeless, mediaLine, paragraphs, post, redraw, take, upload } from "./post.ts";
+import {
+  change,
+  endWarning,
+  hopeless,
+  mediaLine,
+  paragraphs,
+  post,
+  redraw,
+  take,
+  upload,
+  warnIfFleeting,
+} from "./post.ts";
 import { followReply } from "./replies.ts";
 
 const everyone = "@所有人";
@@ -238,15 +249,11 @@ export function createRoomSending(
   /** Waits for the link, and says so where the message would not outlive its window. */
   async function linkFor(chat: string, { nonce }: OutboxItem): Promise<void> {
     let waits = store.snapshot().link.phase !== "ready";
-    const warn = async () => {
-      const lasts = await outbox.lasts();
-      if (!lasts && waits && outbox.of(chat).some((item) => item.nonce === nonce))
-        store.fault(chat, fleeting);
-    };
-    if (waits) void warn();
+    const waiting = () => waits && outbox.of(chat).some((item) => item.nonce === nonce);
+    if (waits) warnIfFleeting(store, chat, waiting);
     await wakeLink(store);
     waits = false;
-    if (store.snapshot().faults[chat] === fleeting) store.fault(chat, "");
+    endWarning(store, chat);
   }
 
   async function carry(chat: string, room: Room, item: OutboxItem, extra: SendExtra): Promise<Fate> {

@@ -12,7 +12,7 @@ import type { Core } from "./core.ts";
 import { uploads, withoutLost } from "./message-files.ts";
 import type { OutboxItem } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
-import { change, fleeting, hopeless, paragraphs, post, redraw, take } from "./post.ts";
+import { change, endWarning, hopeless, paragraphs, post, redraw, take, warnIfFleeting } from "./post.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 /** By then the transcript shows a message that the gateway has accepted. */
@@ -70,14 +70,12 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
   /** The message stays here until something else happens. */
   async function rest(id: string, nonce: string, send: SendState): Promise<void> {
     mark(id, nonce, send);
-    const lasts = await outbox.lasts();
-    if (!lasts && find(id, nonce)?.line.send === send) store.fault(id, fleeting);
+    await warnIfFleeting(store, id, () => find(id, nonce)?.line.send === send);
   }
 
-  /** Once nothing rests here any more there is nothing to lose. */
   function ease(id: string): void {
     const rests = outbox.of(id).some(({ accepted }) => !accepted);
-    if (!rests && store.snapshot().faults[id] === fleeting) store.fault(id, "");
+    if (!rests) endWarning(store, id);
   }
 
   function giveUp(id: string, nonce: string, error: string): void {

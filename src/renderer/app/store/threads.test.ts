@@ -5,9 +5,9 @@ import { simulate } from "./testing.ts";
 
 const main = "agent:main:main";
 
-async function begin() {
+async function begin(options: Parameters<ReturnType<typeof simulate>["open"]>[0] = {}) {
   const world = simulate();
-  const window = await world.open();
+  const window = await world.open(options);
   await world.pass(2000);
   const state = () => window.store.snapshot();
   return { ...world, ...window, state, thread: () => state().threads[state().thread ?? ""] };
@@ -178,6 +178,19 @@ test("a thread's message that did not get through outlives its window, and the a
   delete answers["sessions.patch"];
   await store.closeThread(key);
   expect(left()).toBeNull();
+});
+
+test("on a full disk a thread says that what has not arrived goes with its window", async () => {
+  const { store, state, answers, pass } = await begin({ full: true });
+  await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
+  const key = state().thread!;
+  answers["chat.send"] = () => Promise.reject(new Error("断了"));
+  await store.sendThread(key, "还有");
+  await pass(1000);
+  expect(state().faults[key]).toContain("请不要关掉窗口");
+  delete answers["chat.send"];
+  await store.resendInThread(key, state().threadLines[key]!.find(isUnsent) as UserLine);
+  expect(state().faults[key]).toBe("");
 });
 
 test("sessions are listed as threads of a listed Bot's main chat alone", async () => {

@@ -18,7 +18,7 @@ import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import { keptLine } from "./outbox.ts";
-import { post } from "./post.ts";
+import { endWarning, post, warnIfFleeting } from "./post.ts";
 import { keepUnsent, loadUnsent } from "./saved.ts";
 import type { ThreadInfo } from "./state.ts";
 
@@ -261,15 +261,19 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     change(key, { status: "running" });
     const endTurn = store.begin(key);
     store.watchThread(key);
+    const waits = () => linesOf(key).some((one) => one.id === id && isUnsent(one));
+    if (store.snapshot().link.phase !== "ready") warnIfFleeting(store, key, waits);
     try {
       await wakeLink(store);
       store.claim(key, await post(store, { sessionKey: key, agentId: bot, message, idempotencyKey: id }));
       changeLine(key, line);
+      if (!linesOf(key).some(isUnsent)) endWarning(store, key);
     } catch (error) {
       endTurn();
       // Without a link no listing tells it.
       if (idle(key)) change(key, { status: "done" });
       changeLine(key, { ...line, send: { state: "failed", since: clock.now(), error: messageOf(error) } });
+      warnIfFleeting(store, key, waits);
       store.soonThreads();
     }
   }
