@@ -5,6 +5,7 @@ import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { equal } from "../../src/renderer/app/model/same.ts";
 import { quoteOf } from "../../src/renderer/app/model/text.ts";
 import { remember as rememberSent } from "../../src/renderer/app/surroundings/sent.ts";
+import { wait } from "../../src/shared/clock.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { type Chats, isCopy } from "./chats.ts";
 import { type Core, fault, NotSent } from "./core.ts";
@@ -20,6 +21,9 @@ import {
   letters,
   type Unsent,
 } from "./unsent.ts";
+
+/** So long a message waits to hear what has arrived before it. */
+const patience = 5000;
 
 export interface SendExtra {
   quote?: Quote;
@@ -194,6 +198,28 @@ export function createComposers(core: Core & Chats) {
       core.echo(chat, line);
       fault(core, chat, "");
       return { line, letter, before };
+    },
+
+    /** The person may have written on behind words that had arrived, unnoticed: those are not said again. */
+    async withoutSaid(chat: string, departure: Departure): Promise<Departure> {
+      const { line, letter, before } = departure;
+      if (!before || before.nonce === letter.nonce) return departure;
+      const rest = letter.text.slice(before.text.length);
+      if (!letter.text.startsWith(before.text) || /^\S/.test(rest)) return departure;
+      await Promise.race([core.load(chat), wait(clock, patience)]);
+      if (!snapshot().lines[chat]?.some((one) => isCopy(one, before.nonce))) return departure;
+      const text = rest.trimStart();
+      const files = letter.files.filter((id) => !before.files.includes(id));
+      if (text === "" && files.length === 0) return departure;
+      const left = {
+        line: { ...line, text, files: filesOf(files).map(({ name }) => name) },
+        letter: { ...letter, text, files },
+      };
+      keepLetter(storage, chat, left.letter);
+      noteFiles(chat, left.letter);
+      core.echo(chat, left.line);
+      core.show(chat);
+      return left;
     },
 
     arrive,

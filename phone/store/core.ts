@@ -49,6 +49,9 @@ export async function patiently<T>(core: Core, ask: () => Promise<T | undefined>
   return ask();
 }
 
+/** There was no link from the beginning: the gateway can't have the message. */
+export class NotSent extends Error {}
+
 /** While the link is away, whatever asks the gateway first asks for the link. */
 async function reach(core: Core): Promise<void> {
   const { gateway } = core.work;
@@ -82,8 +85,11 @@ export interface Letter {
   idempotencyKey: string;
 }
 
-/** There was no link from the beginning: the gateway can't have the message. */
-export class NotSent extends Error {}
+/** Waits for the link before anything is sent. */
+export const setOut = (core: Core): Promise<void> =>
+  reach(core).catch((error: unknown) => {
+    throw new NotSent(messageOf(error));
+  });
 
 /** Hands the gateway a message of that chat, whose turn then follows the run that it began. */
 export async function post(
@@ -101,9 +107,7 @@ export async function post(
     sizeBytes: size,
   }));
   const send = () => core.host.call("chat.send", { ...letter, ...(files.length > 0 && { attachments }) });
-  await reach(core).catch((error: unknown) => {
-    throw new NotSent(messageOf(error));
-  });
+  await setOut(core);
   const answer = await send().catch(async (error: unknown) => {
     if (isLinked(core)) throw error;
     // Nobody knows whether it has arrived; under the same key it arrives only once.

@@ -4,7 +4,7 @@ import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { sendable } from "../../src/renderer/app/model/text.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import type { Composers, SendExtra } from "./composers.ts";
-import { type Core, fault, post } from "./core.ts";
+import { type Core, fault, post, setOut } from "./core.ts";
 import type { RoomSending } from "./room-sending.ts";
 import type { Runs } from "./runs.ts";
 
@@ -17,17 +17,27 @@ export function createSending(core: Core & Runs & Composers & RoomSending) {
     const named = mentionFinder(mentions)(text).filter((part) => typeof part !== "string");
     const others = mentions.filter((one) => one.id !== bot && named.includes(one));
     const { gateway } = core.work;
-    const departure = core.depart(bot, text, extra);
-    const { line } = departure;
+    let departure = core.depart(bot, text, extra);
     const end = core.begin(bot);
     try {
+      if (departure.before) {
+        await setOut(core);
+        departure = await core.withoutSaid(bot, departure);
+        if (core.work.gateway !== gateway) return false;
+      }
+      const { line, letter } = departure;
       const message = paragraphs(
         line.quote && `[回复：${line.quote}]`,
-        text,
+        line.text,
         others.length > 0 && `[mentions: ${others.map(({ id, name }) => `${name}=${id}`).join(", ")}]`,
       );
       const sent = { sessionKey: keyOf(bot), agentId: bot, message, idempotencyKey: line.nonce };
-      await post(core, bot, sent, attachments);
+      await post(
+        core,
+        bot,
+        sent,
+        attachments.filter(({ id }) => letter.files.includes(id)),
+      );
       if (core.work.gateway === gateway) core.arrive(bot);
       return true;
     } catch (error) {

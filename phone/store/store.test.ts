@@ -3,7 +3,7 @@ import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import { unread } from "../../src/renderer/app/model/status.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
 import { forgetSent, sentFor } from "../../src/renderer/app/surroundings/sent.ts";
-import { record } from "../../src/shared/read.ts";
+import { list, record } from "../../src/shared/read.ts";
 import { createStore } from "./store.ts";
 import { noFiles } from "./waiting-files.ts";
 
@@ -207,6 +207,34 @@ test.each([false, true])(
     expect((await open({ storage })).store.snapshot().drafts.main ?? "").toBe("");
   },
 );
+
+test("what is written behind words that had arrived unnoticed goes alone", async () => {
+  const { open, pass } = phones();
+  const { store, answers, asked, setLink } = await open();
+  await pass(3000);
+  answers["chat.send"] = async (_, real) => {
+    await real();
+    await setLink({ phase: "offline" });
+    throw new Error("连接断了，没有等到回答");
+  };
+  answers.reconnect = () => Promise.reject(new Error("连不上"));
+  await store.send("main", "买牛奶", { attachments: [photo] });
+  delete answers["chat.send"];
+  answers.reconnect = () => setLink({ phase: "ready" });
+  // As the composer does.
+  store.draft("main", "");
+  store.attach("main", () => []);
+  void store.send("main", "买牛奶\n还有面包", { attachments: [photo, { ...photo, id: "bread" }] });
+  await pass(10_000);
+  const last = record(asked("chat.send").at(-1));
+  expect([last.message, list(last.attachments).length]).toEqual(["还有面包", 1]);
+  const said = store
+    .snapshot()
+    .lines.main?.filter((line) => line.role === "user")
+    .slice(-2);
+  expect(said?.map(({ text }) => text)).toEqual(["买牛奶", "还有面包"]);
+  expect(store.snapshot().drafts.main).toBe("");
+});
 
 test("what was begun with one gateway does not go on with the next", async () => {
   const { open, pass } = phones();
