@@ -44,18 +44,21 @@ export function Computer() {
     () =>
       host
         .session("/session/machines")
-        .then(readMachines, () => [])
-        .then(setMachines),
+        .then((answer) => setMachines(readMachines(answer)))
+        .catch(() => setMachines((before = []) => before)),
     [host],
   );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what could not be read may be there with the link
   useEffect(() => {
     void readDevices();
     if (!member)
       void host
         .session("/session/backups")
-        .then(readBackups, () => [])
-        .then(setBackups);
-  }, [host, member, readDevices]);
+        .then((answer) => setBackups(readBackups(answer)))
+        .catch(() => setBackups((before = []) => before));
+  }, [host, member, ready, readDevices]);
+  /** In place of a list that has no entries, as far as is known. */
+  const without = (list: unknown, none: string) => (ready ? (list ? none : "正在读取…") : "连上后才能看");
 
   const newer = cloud.latest !== undefined && cloud.image !== undefined && cloud.latest !== cloud.image;
   const about = [cloud.vezuzido && `VezuZido ${cloud.vezuzido}`, cloud.image && `镜像 ${cloud.image}`];
@@ -83,7 +86,7 @@ export function Computer() {
             />
           ))
         ) : (
-          <Row title={machines ? "还没有" : "正在读取…"} />
+          <Row title={without(machines, "还没有")} />
         )}
       </Group>
       <Group title="Bot 的电脑" id="computer" note="所有 Bot 共用这一台云电脑。">
@@ -137,7 +140,7 @@ export function Computer() {
               </Row>
             ))
           ) : (
-            <Row title={backups ? "还没有备份，或者云端还不支持" : "正在读取…"} />
+            <Row title={without(backups, "还没有备份，或者云端还不支持")} />
           )}
         </Group>
       )}
