@@ -1,6 +1,7 @@
 import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
 import { marksIn, marksOf } from "../../src/renderer/app/chats/gateway-marks.ts";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
+import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { equal } from "../../src/renderer/app/model/same.ts";
 import { quoteOf } from "../../src/renderer/app/model/text.ts";
@@ -226,7 +227,7 @@ export function createComposers(core: Core & Chats) {
 
     /** It did not get through, as far as is known. */
     comeBack(chat: string, { letter, before }: Pick<Departure, "letter" | "before">, error: unknown): void {
-      const problem = messageOf(error);
+      const problem = reasonOf(messageOf(error));
       core.echo(chat);
       core.show(chat);
       giveBack(chat, letter);

@@ -1,4 +1,5 @@
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
+import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
 import { gidOf, isRoom, type Room, roomKey } from "../../src/renderer/app/model/rooms.ts";
 import { quoteOf } from "../../src/renderer/app/model/text.ts";
@@ -99,7 +100,8 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
       if (here()) core.arrive(chat);
     } catch (error) {
       // Whom the message reached has answered; to write it again would ask them twice.
-      if (here() && letter.begun) fault(core, chat, `${messageOf(error)}，${unasked(letter.members)}`);
+      const reason = reasonOf(messageOf(error)).replace(/。$/, "");
+      if (here() && letter.begun) fault(core, chat, `${reason}，${unasked(letter.members)}`);
       else if (here()) core.comeBack(chat, departure, error);
     }
     speaking.delete(chat);

@@ -208,6 +208,16 @@ test.each([false, true])(
   },
 );
 
+test("a message that the gateway refuses comes back with a reason in Chinese", async () => {
+  const { open, pass } = phones();
+  const { store, answers } = await open();
+  await pass(3000);
+  answers["chat.send"] = () => Promise.reject(new Error("rate limit exceeded"));
+  expect(await store.send("main", "在吗")).toBe(false);
+  const { drafts, faults } = store.snapshot();
+  expect([drafts.main, faults.main]).toEqual(["在吗", "模型那边现在太忙了，等一会儿再试。"]);
+});
+
 test("what is written behind words that had arrived unnoticed goes alone", async () => {
   const { open, pass } = phones();
   const { store, answers, asked, setLink } = await open();
