@@ -26,6 +26,10 @@ export type Look = Stage & {
 
 type DistributiveOmit<T, K extends PropertyKey> = T extends unknown ? Omit<T, K> : never;
 
+export type Speak = (method: string, params?: object) => Promise<Record<string, unknown>>;
+
+type Spoken = { id: number; result?: Record<string, unknown>; error?: { message: string } };
+
 /** A run of the real shell, as `npm start` starts it, with nobody before the screen but the test. */
 export class Shell {
   readonly exited: Promise<number | null>;
@@ -94,6 +98,33 @@ export class Shell {
     }
   }
 
+  /** Speaks to the main window's page by the browser's own protocol, for measures that a driver would spoil. */
+  async speak(): Promise<Speak> {
+    await this.#connect();
+    let last = 0;
+    const waiting = new Map<number, (answer: Spoken) => void>();
+    this.#heard = (message) => waiting.get((message as Spoken).id)?.(message as Spoken);
+    const send = (method: string, params: object, sessionId?: string) =>
+      new Promise<Record<string, unknown>>((done, fail) => {
+        const id = ++last;
+        waiting.set(id, ({ result, error }) => {
+          waiting.delete(id);
+          if (error) fail(new Error(error.message));
+          else done(result ?? {});
+        });
+        this.#process.send({ browser: { id, method, params, ...(sessionId && { sessionId }) } });
+      });
+    for (;;) {
+      const { targetInfos } = await send("Target.getTargets", {});
+      const page = (targetInfos as { type: string; url: string; targetId: string }[]).find(
+        ({ type, url }) => type === "page" && url.startsWith("http"),
+      );
+      if (!page) continue;
+      const { sessionId } = await send("Target.attachToTarget", { targetId: page.targetId, flatten: true });
+      return (method, params = {}) => send(method, params, String(sessionId));
+    }
+  }
+
   async stop(): Promise<void> {
     this.#process.kill("SIGTERM");
     await this.exited;
@@ -117,15 +148,19 @@ export class Shell {
     return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, this.#alive(one)]));
   }
 
-  async #drive(): Promise<Browser> {
+  async #connect(): Promise<void> {
     for (;;) {
       const there = await this.#ask({ connect: true }).then(
         () => true,
         () => false,
       );
-      if (there) break;
+      if (there) return;
       await new Promise((done) => setTimeout(done, 20));
     }
+  }
+
+  async #drive(): Promise<Browser> {
+    await this.#connect();
     const transport = {
       send: (message: object) => void this.#process.send({ browser: message }),
       close() {},

@@ -25,5 +25,5 @@ test("what no place shows any more leaves the memory, the oldest first", async (
   expect(there()).toHaveLength(100);
   files.hold(["3.jpg"]);
   leave();
-  expect(there()).toEqual(["3.jpg", ...names.slice(-60)]);
+  expect(there()).toEqual(["3.jpg", ...names.slice(-33)]);
 });
