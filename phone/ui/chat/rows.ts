@@ -1,5 +1,5 @@
 import { answerTo } from "../../../src/renderer/app/model/answers.ts";
-import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
+import { type ChatLine, keyOfLine } from "../../../src/renderer/app/model/lines.ts";
 import { draftKey, sentDrafts } from "../../../src/renderer/app/model/mail-drafts.ts";
 import { equal, sameList } from "../../../src/renderer/app/model/same.ts";
 import { kept } from "../../../src/renderer/app/surroundings/kept.ts";
@@ -35,7 +35,7 @@ export function rowsOf(lines: readonly ChatLine[], trails: readonly TrailEntry[]
   for (const line of lines.toReversed()) {
     const { at } = line;
     if (line.role === "steps") continue;
-    const row: Row = { line, key: (line.role === "user" && line.nonce) || line.id, gap: 14 };
+    const row: Row = { line, key: keyOfLine(line), gap: 14 };
     if (line.role === "ask") {
       if (!asked) row.last = true;
       asked = true;

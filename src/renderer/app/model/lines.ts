@@ -251,6 +251,9 @@ const first = (...values: unknown[]): string | undefined =>
 /** What a message says that outlived its window. */
 export const unsent = "上次没发出去";
 
+/** Names a line: the same before and after the gateway has given a message its own id, and on the next visit. */
+export const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
+
 /** The person's own, and not delivered yet. */
 export const isUnsent = (line: ChatLine): line is UserLine & { send: SendState } =>
   line.role === "user" && line.send !== undefined;

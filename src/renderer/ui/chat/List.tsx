@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
+import { keyOfLine } from "../../app/model/lines.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { unread } from "../../app/model/status.ts";
 import type { StoreState } from "../../app/store/state.ts";
@@ -20,7 +21,7 @@ import { Line } from "./Line.tsx";
 import styles from "./List.module.css";
 import { Loading } from "./Loading.tsx";
 import { Working } from "./Running.tsx";
-import { keyOfLine, type Row } from "./rows.ts";
+import type { Row } from "./rows.ts";
 import { ScrollAnchor } from "./ScrollAnchor.tsx";
 import { SidePage, useSidePage } from "./SidePage.tsx";
 import { InCompany } from "./Spoken.tsx";

@@ -1,6 +1,6 @@
 import type { TrailEntry } from "../../../shared/records.ts";
 import { answerTo } from "../../app/model/answers.ts";
-import type { BotLine, ChatLine } from "../../app/model/lines.ts";
+import { type BotLine, type ChatLine, keyOfLine } from "../../app/model/lines.ts";
 import { draftKey, sentDrafts } from "../../app/model/mail-drafts.ts";
 import { isDrawn, isNews } from "../../app/model/roles.ts";
 import { equal, sameList } from "../../app/model/same.ts";
@@ -56,9 +56,6 @@ export interface Setting {
 const pauseMs = 15 * 60_000;
 
 const sideOf = ({ role }: ChatLine) => (role === "user" || role === "bot" ? role : "other");
-
-/** Names a line also on the next visit to the chat. */
-export const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
 
 export const speakerOf = (line: ChatLine): string | undefined =>
   line.role === "bot" || line.role === "card" || line.role === "thread" ? line.speaker : undefined;

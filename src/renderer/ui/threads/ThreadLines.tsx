@@ -1,6 +1,6 @@
 import { memo, type ReactNode, type RefObject, useState } from "react";
 import { record, text } from "../../../shared/read.ts";
-import type { Asset, BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
+import { type Asset, type BotLine, type ChatLine, keyOfLine, type UserLine } from "../../app/model/lines.ts";
 import { useOps } from "../../app/store/store.ts";
 import { reactionKey } from "../../app/surroundings/reactions.ts";
 import { AskCard } from "../cards/lines.tsx";
@@ -25,9 +25,6 @@ export interface ThreadLinesProps {
   /** What is still coming. */
   children: ReactNode;
 }
-
-/** The same before and after the gateway has given a message its own id. */
-export const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
 
 /** What was said in a thread. */
 export function ThreadLines({ threadKey, lines, task, busy, content, children }: ThreadLinesProps) {

@@ -1,7 +1,7 @@
 import { type CSSProperties, type KeyboardEvent, type MouseEvent, useMemo } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
 import { classifyFault } from "../../app/model/faults.ts";
-import type { ChatLine } from "../../app/model/lines.ts";
+import { type ChatLine, keyOfLine } from "../../app/model/lines.ts";
 import { newTurn } from "../../app/model/live.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -18,7 +18,7 @@ import { toneStyle } from "../message/tone.ts";
 import { Answer } from "./Answer.tsx";
 import { usePinned } from "./pinned.ts";
 import { stateOf, stateWords } from "./rules.ts";
-import { keyOfLine, ThreadLines } from "./ThreadLines.tsx";
+import { ThreadLines } from "./ThreadLines.tsx";
 import styles from "./ThreadPane.module.css";
 
 const spoken = new Set(["user", "bot", "card", "ask"]);
