@@ -11,8 +11,8 @@ import { firstOfText, openSheets } from "./first.ts";
 export interface SheetBody {
   name: string;
   table: Table;
-  /** Brings all rows, where the table has only the first ones. */
-  whole?(): Promise<Table>;
+  /** Brings all rows, where the table has only the first ones; again when there is more to tell of them. */
+  whole?(): AsyncIterable<Table>;
 }
 
 /** What of a file can be drawn. */
@@ -60,7 +60,9 @@ export async function readBody(name: string, base64: string, host: Pick<Host, "c
   }
   const first = table(name) && firstOfText(base64, separatorOf(name));
   if (first) {
-    const whole = async () => parseCsv(decodeText(fromBase64(base64)), separatorOf(name));
+    async function* whole() {
+      yield parseCsv(decodeText(fromBase64(base64)), separatorOf(name));
+    }
     return { kind: "sheets", sheets: [{ name, table: first, whole }] };
   }
   if (pdf(name)) return pdfBody(fromBase64(base64));

@@ -24,12 +24,13 @@ export async function openSheets(base64: string): Promise<SheetBody[]> {
   let texts: Promise<readonly string[]> | undefined;
   return book.sheets.map(({ name, member }, index) => {
     const rows = first[index]?.rows ?? [];
+    const table = tableOf(rows);
     return {
       name,
-      table: { ...tableOf(rows), expected: rows.length > 0 && rows.length < few ? rows.length : mostRows },
-      async whole() {
+      table: { ...table, expected: rows.length > 0 && rows.length < few ? rows.length : mostRows },
+      async *whole() {
         texts ??= sharedTexts(book);
-        return largeSheet(member, await texts);
+        yield* largeSheet(member, await texts, table.widths);
       },
     };
   });

@@ -19,8 +19,15 @@ export const sharedTexts = async ({ strings }: Book): Promise<readonly string[]>
   return part.texts;
 };
 
-/** All of a sheet, whose rows are read when they are needed: at first only where each begins is found. */
-export async function largeSheet(member: Member | undefined, texts: readonly string[]): Promise<Table> {
+/**
+ * All of a sheet, whose rows are read when they are needed: at first only where each begins is found. It comes with
+ * the columns that were seen already, and once more when no row can have another.
+ */
+export async function* largeSheet(
+  member: Member | undefined,
+  texts: readonly string[],
+  seen: readonly number[],
+): AsyncGenerator<Table> {
   const { bytes, begins } = member ? await rowsOf(member) : { bytes: new Uint8Array(), begins: [] };
   const places = placesOf(bytes, begins);
   const row = (index: number): string[] => {
@@ -32,6 +39,8 @@ export async function largeSheet(member: Member | undefined, texts: readonly str
   const pause = pauses();
   let count = places.length;
   for (; count > 0 && row(count - 1).every((cell) => !cell); count--) await pause();
+  const table: Table = { count, widths: seen, row: (index, most = mostColumns) => row(index).slice(0, most) };
+  if (seen.length > 0) yield { ...table, expected: count };
 
   const widths: number[] = [];
   const widen = (index: number) => {
@@ -50,7 +59,7 @@ export async function largeSheet(member: Member | undefined, texts: readonly str
     if (reaches(bytes, begins[place]!, begins[place + 1] ?? bytes.length, widths.length)) widen(index);
     await pause();
   }
-  return { count, widths, row: (index, most = mostColumns) => row(index).slice(0, most) };
+  yield { ...table, widths };
 }
 
 /** Lets the page go on from time to time. */

@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import { zip } from "../../../../dev/server/zip.ts";
 import { csvOf } from "../../../shared/workbook/csv.ts";
 import { decodeText } from "../../app/surroundings/decode.ts";
-import { givenBody, readBody } from "./body.ts";
+import { givenBody, readBody, type SheetBody } from "./body.ts";
 import { type Corners, columnName, copiedText, cornersOf, referenceOf, sizeOf, sumUp } from "./cells.ts";
-import { tableOf } from "./columns.ts";
+import { type Table, tableOf } from "./columns.ts";
 import { parseCsv } from "./csv.ts";
 import { firstOfText, openSheets } from "./first.ts";
 import { paper } from "./paper.ts";
@@ -62,6 +62,13 @@ const sheetOf = (sheet: string): string =>
     "xl/a.xml": sheet,
   }).toString("base64");
 
+/** What a sheet is once all is known of it. */
+async function wholeOf(sheet: SheetBody): Promise<Table> {
+  let { table } = sheet;
+  for await (table of sheet.whole!());
+  return table;
+}
+
 test("the first rows of a large table are those that the whole one has", async () => {
   const cell = (row: number, column: number) =>
     row === 11 && column === 1 ? "a\nb" : `第${row}行 & ${column}`;
@@ -94,9 +101,9 @@ test("the first rows of a large table are those that the whole one has", async (
     expect(table.expected).toBeGreaterThan(1000);
   }
   expect(firstOfText(Buffer.from("a,b\n").toString("base64"), ",")).toBeUndefined();
-  const whole = await sheet!.whole!();
+  const whole = await wholeOf(sheet!);
   expect([whole.count, whole.row(2999, 2), whole.widths.length]).toEqual([3000, rows[2999]!.slice(0, 2), 12]);
-  expect((await later!.whole!()).row(0)).toEqual([rows[2999]![11]]);
+  expect((await wholeOf(later!)).row(0)).toEqual([rows[2999]![11]]);
 });
 
 test("all rows of a sheet are those that its file has, however it is written", async () => {
@@ -109,14 +116,14 @@ test("all rows of a sheet are those that its file has, however it is written", a
     "xl/a.xml": `<x:worksheet><x:sheetData>${rows}</x:sheetData><x:c><x:v>no cell</x:v></x:c></x:worksheet>`,
   });
   const [sheet, empty] = await openSheets(book.toString("base64"));
-  const { count, row } = await sheet!.whole!();
+  const { count, row } = await wholeOf(sheet!);
   expect(Array.from({ length: count }, (_, at) => row(at))).toEqual([
     [],
     ["", "borrow a row"],
     [],
     ["共", ""],
   ]);
-  expect((await empty!.whole!()).count).toBe(0);
+  expect((await wholeOf(empty!)).count).toBe(0);
 });
 
 test.each([true, false])(
@@ -128,7 +135,7 @@ test.each([true, false])(
       return `<row r="${at + 1}">${names.map((name) => cell(name, at + 1)).join("")}</row>`;
     });
     const [sheet] = await openSheets(sheetOf(`<worksheet>${rows.join("")}</worksheet>`));
-    const { widths, row } = await sheet!.whole!();
+    const { widths, row } = await wholeOf(sheet!);
     expect([widths.length, row(1234)]).toEqual([3, ["A", "B", "C"]]);
   },
 );
@@ -137,7 +144,7 @@ test.each([":row/".repeat(2 ** 20), "<row ".repeat(5000) + " ".repeat(2 ** 24)])
   "a sheet of nothing but beginnings holds nobody up",
   async (hostile) => {
     const [sheet] = await openSheets(sheetOf(`<worksheet>${hostile}`));
-    expect((await sheet!.whole!()).count).toBe(0);
+    expect((await wholeOf(sheet!)).count).toBe(0);
   },
 );
 

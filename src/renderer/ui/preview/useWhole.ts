@@ -10,17 +10,13 @@ export function useWhole(sheet: SheetBody | undefined, onFailure: () => void): T
     if (!sheet?.whole) return;
     const { table: first } = sheet;
     let gone = false;
-    const idle = requestIdleCallback(
-      () =>
-        sheet.whole!().then(
-          (table) => {
-            if (!gone)
-              setWhole({ of: sheet, table: { ...table, widths: steady(first.widths, table.widths) } });
-          },
-          () => !gone && onFailure(),
-        ),
-      { timeout: 500 },
-    );
+    const read = async () => {
+      for await (const table of sheet.whole!()) {
+        if (gone) return;
+        setWhole({ of: sheet, table: { ...table, widths: steady(first.widths, table.widths) } });
+      }
+    };
+    const idle = requestIdleCallback(() => read().catch(() => !gone && onFailure()), { timeout: 500 });
     return () => {
       gone = true;
       cancelIdleCallback(idle);
