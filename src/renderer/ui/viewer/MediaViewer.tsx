@@ -1,23 +1,18 @@
-import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
-import { createPortal } from "react-dom";
+import { type ReactNode, useRef, useState } from "react";
 import type { Look } from "../../app/model/looks.ts";
-import { useCovered } from "../kit/covered.ts";
-import { useFocusBack } from "../kit/layers.ts";
 import { useSize } from "../kit/size.ts";
-import { toneStyle } from "../message/tone.ts";
 import type { MediaItem } from "../message/visuals.ts";
 import { AskBar } from "../preview/AskBar.tsx";
 import { MarkablePicture } from "./MarkablePicture.tsx";
 import styles from "./MediaViewer.module.css";
-import * as markup from "./markup.ts";
 import { Strip } from "./Strip.tsx";
 import { Around, Tools, TopBar } from "./Tools.tsx";
 import { undecoded, useAddresses } from "./useAddresses.ts";
 import { useKeys } from "./useKeys.ts";
-import { useMarkedSending } from "./useMarkedSending.ts";
-import { useSideEdge } from "./useSideEdge.ts";
+import { useMarkup } from "./useMarkup.ts";
 import { useView } from "./useView.ts";
 import { useWheel } from "./useWheel.ts";
+import { ViewerFrame } from "./ViewerFrame.tsx";
 import { ViewerVideo } from "./ViewerVideo.tsx";
 import { captionOf, placeholderOf } from "./viewer-texts.ts";
 import { isNarrow, wrap } from "./zoom.ts";
@@ -47,7 +42,7 @@ export interface MediaViewerProps {
 
 /** Pictures and videos over the whole window beside the list, to look at, mark, ask about and save. */
 export function MediaViewer(props: MediaViewerProps) {
-  const { items, start, autoPlay = false, look, scope = "", onClose, ask, answer, waiting, annotate } = props;
+  const { items, start, autoPlay = false, look, scope, onClose, ask, answer, waiting, annotate } = props;
   const [index, setIndex] = useState(() => wrap(start, items.length));
   const [playing, setPlaying] = useState(autoPlay);
   const [saving, setSaving] = useState(false);
@@ -63,41 +58,28 @@ export function MediaViewer(props: MediaViewerProps) {
   const several = items.length > 1;
   const picture = item.kind === "image" && !unshown;
 
-  const keyOf = ({ key }: MediaItem) => `${scope}|${key}`;
-  const shown = keyOf(item);
-  const [marked, change] = useState(() => markup.begin(shown));
+  const markup = useMarkup({ item, scope, annotate, onProblem: setProblem });
+  const { marked, change } = markup;
   const { marks, marking } = marked;
-  useLayoutEffect(() => markup.keepDraft(shown, marked), [shown, marked]);
 
   const room = useSize(stage);
   const view = useView({ stage, room, active: picture && !marking, moved });
-  const edge = useSideEdge();
-  useFocusBack();
-  useCovered(behind);
-  useLayoutEffect(() => root.current?.focus({ preventScroll: true }), []);
 
   const go = (to: number) => {
     const next = wrap(to, items.length);
     if (next === index) return;
     view.begin();
-    change((now) => markup.begin(keyOf(items[next]!), now));
+    markup.moveTo(items[next]!);
     setPlaying(false);
     setProblem("");
     setIndex(next);
   };
 
-  const [sending, sendMarked] = useMarkedSending({
-    item,
-    shown,
-    marks,
-    change,
-    annotate,
-    onProblem: setProblem,
-  });
+  const step = (by: 1 | -1) => go(index + by);
 
   const toggleMarking = () => {
     view.begin();
-    change((now) => (now.marking ? markup.leaveMarking(now) : markup.enterMarking(now, shown)));
+    markup.toggle();
   };
 
   const save = async () => {
@@ -109,49 +91,33 @@ export function MediaViewer(props: MediaViewerProps) {
   };
 
   const submit = (text: string) => {
-    if (marking && marks.length > 0 && annotate && src) void sendMarked(text, src);
+    if (marking && marks.length > 0 && annotate && src) void markup.send(text, src);
     else ask?.(text, item);
   };
 
-  useWheel(root, { view, several, onStep: (step) => go(index + step) });
+  useWheel(root, { view, several, onStep: step });
   useKeys(root, {
     view,
     several,
     toggle,
     marked,
     change,
-    onStep: (step) => go(index + step),
+    onStep: step,
     onClose,
     toggleMarking,
   });
-
-  const closeOnGround = (event: MouseEvent) => {
-    const ground = event.target instanceof HTMLElement && event.target.dataset.ground !== undefined;
-    if (ground && !event.altKey && !moved.current) onClose();
-  };
 
   /** The ways aside lie on the picture, where they would be in the way of marks. */
   const cramped = room !== undefined && isNarrow(room.width);
   const caption = several ? `${item.name} · ${index + 1} / ${items.length}` : item.name;
   const asks = ask !== undefined || (marking && annotate !== undefined);
-  return createPortal(
-    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
-    <div
-      ref={root}
-      className={styles.viewer}
-      style={{ ...toneStyle(look), left: edge }}
-      role="dialog"
-      aria-modal="true"
-      aria-label={several ? `媒体 ${index + 1}/${items.length}` : "媒体预览"}
-      tabIndex={-1}
-      data-ground
-      onPointerDownCapture={() => {
-        moved.current = false;
-      }}
-      onClick={closeOnGround}
-      onContextMenu={(event) => {
-        if (!(event.target as Element).closest("img, video, a, input, textarea")) event.preventDefault();
-      }}
+  return (
+    <ViewerFrame
+      root={root}
+      look={look}
+      label={several ? `媒体 ${index + 1}/${items.length}` : "媒体预览"}
+      moved={moved}
+      onClose={onClose}
     >
       <TopBar
         item={item}
@@ -190,7 +156,7 @@ export function MediaViewer(props: MediaViewerProps) {
             onProblem={() => note(item, { problem: undecoded(item) })}
           />
         )}
-        {several && !(marking && cramped) && <Around onGo={(step) => go(index + step)} />}
+        {several && !(marking && cramped) && <Around onGo={step} />}
       </div>
       <p
         className={styles.caption}
@@ -206,9 +172,7 @@ export function MediaViewer(props: MediaViewerProps) {
           items={items}
           index={index}
           sources={items.map((one) => loaded(one).src)}
-          marked={items.map((one, at) =>
-            at === index ? marks.length > 0 : Boolean(markup.draftOf(keyOf(one))),
-          )}
+          marked={items.map(markup.waits)}
           onGo={go}
         />
       )}
@@ -222,19 +186,11 @@ export function MediaViewer(props: MediaViewerProps) {
             value={marked.note}
             onChange={(text) => change((now) => ({ ...now, note: text }))}
             allowEmpty={marking && marks.length > 0}
-            busy={sending}
+            busy={markup.sending}
             onSubmit={submit}
           />
         </div>
       )}
-    </div>,
-    document.body,
+    </ViewerFrame>
   );
-}
-
-/** The list beside the viewer stays in use. */
-function behind(): Iterable<Element> {
-  const list = document.querySelector("[data-list]");
-  const all = list?.parentElement?.children ?? document.querySelectorAll("#root");
-  return [...all].filter((element) => element !== list);
 }

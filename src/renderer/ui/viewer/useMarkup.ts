@@ -1,0 +1,58 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import type { MediaItem } from "../message/visuals.ts";
+import { render } from "./draw.ts";
+import type { MediaViewerProps } from "./MediaViewer.tsx";
+import { describe } from "./marks.ts";
+import * as markup from "./markup.ts";
+
+interface Setting extends Pick<MediaViewerProps, "scope" | "annotate"> {
+  /** Is on the screen. */
+  item: MediaItem;
+  onProblem(problem: string): void;
+}
+
+/** The markup of the item on the screen. What was not sent is kept, for each item by itself. */
+export function useMarkup({ item, scope = "", annotate, onProblem }: Setting) {
+  const draftKey = ({ key }: MediaItem) => `${scope}|${key}`;
+  const shown = draftKey(item);
+  const [marked, change] = useState(() => markup.begin(shown));
+  const [sending, setSending] = useState(false);
+  const { marks } = marked;
+  const current = useRef(shown);
+  useLayoutEffect(() => {
+    current.current = shown;
+    markup.keepDraft(shown, marked);
+  }, [shown, marked]);
+
+  /** Sends the picture as it is marked now; the note stands in its field again when it can't be drawn. */
+  const send = async (text: string, from: string) => {
+    setSending(true);
+    onProblem("");
+    try {
+      const name = `${item.name.replace(/\.[^.]*$/, "")}-标注.png`;
+      const drawn = new File([await render(from, marks)], name, { type: "image/png" });
+      await annotate?.(describe(marks, text), drawn);
+      markup.discardDraft(shown, marks);
+      if (current.current === shown) change((now) => markup.discard(now, marks));
+    } catch (error) {
+      markup.restoreNote(shown, text);
+      if (current.current === shown) {
+        change((now) => (now.marking ? { ...now, note: markup.joined(text, now.note) } : now));
+        onProblem(`标注没发出去：${(error as Error).message || "画不出来"}`);
+      }
+    }
+    setSending(false);
+  };
+
+  return {
+    marked,
+    change,
+    sending,
+    send,
+    toggle: () => change((now) => (now.marking ? markup.leaveMarking(now) : markup.enterMarking(now, shown))),
+    /** Another item comes on the screen. */
+    moveTo: (next: MediaItem) => change((now) => markup.begin(draftKey(next), now)),
+    /** Whether an item has marks that were not sent. */
+    waits: (one: MediaItem) => (one === item ? marks.length > 0 : Boolean(markup.draftOf(draftKey(one)))),
+  };
+}
