@@ -1,7 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
-import { IconButton } from "../kit/Button.tsx";
-import { type Point, PopMenu } from "../kit/Menu.tsx";
 import type { Size } from "../kit/size.ts";
+import { VideoControls } from "./VideoControls.tsx";
 import styles from "./ViewerVideo.module.css";
 import { aside } from "./zoom.ts";
 
@@ -17,18 +16,8 @@ export interface ViewerVideoProps {
   onProblem(): void;
 }
 
-const SPEEDS = [2, 1.5, 1, 0.5];
-
 /** Far behind the end of any video: going there makes a player find out how long it is. */
 const beyond = 10_000_000;
-
-/** A time as in 0:05, 1:05 and 1:02:05. */
-export function clock(seconds: number): string {
-  const whole = Number.isFinite(seconds) && seconds > 0 ? Math.round(seconds) : 0;
-  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
-  const two = (part: number) => String(part).padStart(2, "0");
-  return hours > 0 ? `${hours}:${two(minutes)}:${two(whole % 60)}` : `${minutes}:${two(whole % 60)}`;
-}
 
 /** Plays a video on the viewer's stage. */
 export function ViewerVideo({ src, label, autoPlay, toggleRef, box, onProblem }: ViewerVideoProps) {
@@ -39,7 +28,6 @@ export function ViewerVideo({ src, label, autoPlay, toggleRef, box, onProblem }:
   const [length, setLength] = useState<number>();
   const [rate, setRate] = useState(1);
   const [natural, setNatural] = useState<Size>();
-  const [menu, setMenu] = useState<Point>();
 
   const play = () => void player.current?.play().catch(() => {});
   const toggle = () => {
@@ -80,12 +68,15 @@ export function ViewerVideo({ src, label, autoPlay, toggleRef, box, onProblem }:
     if (autoPlay) play();
   };
 
+  const seek = (to: number) => {
+    setTime(to);
+    if (player.current) player.current.currentTime = to;
+  };
   const choose = (speed: number) => {
     setRate(speed);
     if (player.current) player.current.defaultPlaybackRate = player.current.playbackRate = speed;
   };
 
-  const done = length ? Math.min(100, (time / length) * 100) : 0;
   const room = box && { width: box.width - 2 * aside(box.width), height: box.height - 60 };
   const fits = natural && room && Math.min(1, room.width / natural.width, room.height / natural.height);
   return (
@@ -116,56 +107,15 @@ export function ViewerVideo({ src, label, autoPlay, toggleRef, box, onProblem }:
           else measure(video);
         }}
       />
-      <div className={styles.controls}>
-        <IconButton
-          name={playing ? "pause" : "play"}
-          label={playing ? "暂停视频" : "播放视频"}
-          side="top"
-          onClick={toggle}
-        />
-        <input
-          type="range"
-          min={0}
-          max={length ?? 0}
-          step="any"
-          value={length ? time : 0}
-          aria-label="调整视频播放进度"
-          aria-valuetext={`${clock(time)}，共 ${clock(length ?? 0)}`}
-          style={{ "--done": `${done}%` } as object}
-          onChange={({ target }) => {
-            setTime(target.valueAsNumber);
-            if (player.current) player.current.currentTime = target.valueAsNumber;
-          }}
-        />
-        <span className={styles.time}>{length ? `-${clock(length - time)}` : clock(time)}</span>
-        <button
-          type="button"
-          className={styles.speed}
-          aria-label={`播放速度 ${rate}x`}
-          aria-haspopup="menu"
-          aria-expanded={menu !== undefined}
-          onClick={({ currentTarget }) => {
-            const { right, top } = currentTarget.getBoundingClientRect();
-            setMenu({ x: right, y: top });
-          }}
-        >
-          {rate}×
-        </button>
-      </div>
-      {menu && (
-        <PopMenu
-          at={menu}
-          side="top"
-          align="end"
-          label="播放速度"
-          items={SPEEDS.map((speed) => ({
-            label: `${speed}×`,
-            ...(speed === rate && { icon: "check" as const }),
-            run: () => choose(speed),
-          }))}
-          onClose={() => setMenu(undefined)}
-        />
-      )}
+      <VideoControls
+        playing={playing}
+        time={time}
+        length={length}
+        rate={rate}
+        onToggle={toggle}
+        onSeek={seek}
+        onRate={choose}
+      />
     </div>
   );
 }
