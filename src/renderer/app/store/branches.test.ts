@@ -225,8 +225,13 @@ test("what was cut off leaves the screen also when the chat can't be read again"
   expect(texts()).not.toContain(state().drafts.main);
 });
 
-test("nothing is cut while a reply is under way, nor in a room", async () => {
-  const { store, world, pass } = await begin();
+test("nothing is cut while a reply is under way or the disk is full, nor in a room", async () => {
+  const { store, world, pass, open, say } = await begin();
+  const entry = await say("那就周三");
+  const full = await open({ full: true });
+  await pass(2000);
+  await expect(full.store.rewrite("main", entry)).rejects.toThrow("磁盘满了，先腾出一些空间再改");
+  expect(full.asked("sessions.rewind")).toEqual([]);
   await expect(store.rewrite("room:gweekly", "1")).rejects.toThrow("群聊还不能改写");
   await expect(store.transcript("room:gweekly")).rejects.toThrow("群聊还不能导出");
   await world.request("chat.send", { sessionKey: main, message: "长任务", idempotencyKey: "1" });

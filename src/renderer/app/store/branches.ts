@@ -265,6 +265,8 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
         leaf = await activeLeaf(bot).catch(() => "");
         if (leaf) uncut.set(bot, { uncut: leaf, asked: askedIn(bot, entry)?.text });
         keep(bot);
+        // Whatever ends the window now, the next one has to know what was cut off.
+        if (!(await store.work.outbox.lasts())) throw new Error("磁盘满了，先腾出一些空间再改");
         const params = { sessionKey: keyOf(bot), agentId: bot, entryId: entry };
         try {
           return await host.call("sessions.rewind", params);
