@@ -3,7 +3,6 @@ import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { quoteOf } from "../model/text.ts";
 import { remember } from "../surroundings/sent.ts";
-import type { Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { uploadFile } from "./upload.ts";
@@ -12,15 +11,18 @@ import { uploadFile } from "./upload.ts";
 
 const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
 
-/** Says so where a message that still waits would be gone with its window. */
-export async function warnIfFleeting(store: Core & Typing, chat: string, waits: () => boolean) {
-  const lasts = await store.work.outbox.lasts();
-  if (!lasts && waits()) store.fault(chat, fleeting);
+const fault = (core: Core, chat: string, text: string): void =>
+  core.patch(({ faults }) => ({ faults: { ...faults, [chat]: text } }));
+
+/** Says so where words that still wait would be gone with their window. */
+export async function warnIfFleeting(core: Core, chat: string, waits: () => boolean): Promise<void> {
+  const lasts = await core.work.outbox.lasts();
+  if (!lasts && waits()) fault(core, chat, fleeting);
 }
 
 /** Once nothing waits any more there is nothing to lose. */
-export function endWarning(store: Core & Typing, chat: string): void {
-  if (store.snapshot().faults[chat] === fleeting) store.fault(chat, "");
+export function endWarning(core: Core, chat: string): void {
+  if (core.snapshot().faults[chat] === fleeting) fault(core, chat, "");
 }
 
 /** Shows what the person wrote, and keeps it until somebody has it. */

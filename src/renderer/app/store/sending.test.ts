@@ -491,6 +491,14 @@ test("on a full disk the person hears that what waits goes with the window", asy
   await setLink({ phase: "ready" });
   await pass(1000);
   expect(told()).toBe("");
+
+  await setLink({ phase: "offline" });
+  store.draft("main", "二");
+  await pass(2000);
+  expect(told()).toContain("请不要关掉窗口");
+  await setLink({ phase: "ready" });
+  await pass(10_000);
+  expect(told()).toBe("");
 });
 
 test("no message goes to a Bot of the next gateway", async () => {

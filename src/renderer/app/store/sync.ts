@@ -10,6 +10,7 @@ import { write } from "../surroundings/surroundings.ts";
 import type { Sync } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { type ChatChange, type ChatEntry, changeFrom, entryFrom, inOrder } from "./marks.ts";
+import { endWarning, warnIfFleeting } from "./post.ts";
 import { dropMarks, keepMarks, keepSeen, loadUntold, seenIn, untoldUnder } from "./saved.ts";
 
 const draftRests = 1500;
@@ -273,11 +274,17 @@ export function createSync(store: Core & Sync): Sync {
     async tellChat(chat, change) {
       const changes = note(chat, change);
       const onWay = work.outbox.of(chat).some(({ nonce }) => nonce === lineOf(change));
-      if (onWay || store.snapshot().link.phase !== "ready") return;
+      if (onWay || store.snapshot().link.phase !== "ready") {
+        const waits = () => changes.get("draft")?.change === change && draftOf(chat).text.trim() !== "";
+        if ("draft" in change) warnIfFleeting(store, chat, waits);
+        return;
+      }
       const answer = await ask(store, "halvex.chat.patch", { chat, device, ...change });
       if (answer === undefined || untold.get(chat) !== changes) return;
       const subject = subjectOf(change);
       if (changes.get(subject)?.change === change) settle(chat, subject);
+      if (subject === "draft" && work.outbox.of(chat).every(({ accepted }) => accepted))
+        endWarning(store, chat);
       const { rev, entry } = record(answer);
       if (rev === work.chatRev + 1) work.chatRev += 1;
       // Of many changes the last answer tells of all.
