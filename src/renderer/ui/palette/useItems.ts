@@ -1,0 +1,34 @@
+import { useMemo } from "react";
+import { rosterOf } from "../../app/model/bots.ts";
+import type { OnPanel } from "../../app/panel.ts";
+import { useStore } from "../../app/store/store.ts";
+import { fixedItems, type Group, hitItems, loadedItems, matching, type PaletteItem } from "./items.ts";
+import { useGatewaySearch, useLoadedSearch } from "./search.ts";
+
+const order: readonly Group[] = ["Bot", "操作", "设置", "消息"];
+
+/** What fits the text, group by group; messages come from the window until the gateway has found some. */
+export function useItems(text: string, words: readonly string[], onPanel: OnPanel) {
+  const [shown, store] = useStore(({ bots, link, prefs }) => ({
+    bots,
+    ready: link.phase === "ready",
+    guest: link.access === "limited",
+    theme: prefs.theme,
+  }));
+  const query = text.trim();
+  const typed = query !== "";
+  const { answer, searching } = useGatewaySearch(query);
+  const hits = answer?.hits;
+  const loaded = useLoadedSearch(words, typed && !hits);
+  const fixed = useMemo(() => fixedItems(shown, store, onPanel), [shown, store, onPanel]);
+  const messages = useMemo(() => {
+    const roster = rosterOf(shown.bots);
+    return hits ? hitItems(hits, roster, store.snapshot(), store) : loadedItems(loaded, roster, store);
+  }, [hits, loaded, shown.bots, store]);
+  const items = useMemo((): PaletteItem[] => {
+    const found = matching(typed ? [...fixed.always, ...fixed.searched] : fixed.always, text);
+    const all = typed ? [...found, ...messages] : found;
+    return order.flatMap((group) => all.filter((item) => item.group === group));
+  }, [fixed, messages, text, typed]);
+  return { items, searching, many: answer?.truncated === true && answer.hits.length >= 15 };
+}
