@@ -5,7 +5,7 @@ import { useStore } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { Face } from "../kit/Face.tsx";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
-import { type Entry, said, settings } from "./entries.ts";
+import { type Entry, entriesOf } from "./entries.ts";
 import styles from "./Palette.module.css";
 
 export interface PaletteProps {
@@ -31,63 +31,10 @@ export function Palette({ onPanel, onChat, onClose }: PaletteProps) {
   const list = useRef<HTMLDivElement>(null);
   const query = typed.trim().toLowerCase();
 
-  const entries = useMemo((): Entry[] => {
-    const { bots, selection, defaultId, prefs, ready, member } = state;
-    const touch = matchMedia("(pointer: coarse)").matches;
-    const act = (label: string, run: () => void, keys?: string): Entry => ({
-      key: label,
-      group: "操作",
-      label,
-      hint: touch ? undefined : keys,
-      run,
-    });
-    const dark = () =>
-      prefs.theme === "dark" ||
-      (prefs.theme === "system" && matchMedia("(prefers-color-scheme: dark)").matches);
-    const fits = ({ label }: Entry) => label.toLowerCase().includes(query);
-    const actions = [
-      ready && !member && act("新建 Bot", () => onPanel({ kind: "new" }), "⌘N"),
-      ready &&
-        !member &&
-        bots.filter(({ room }) => !room).length > 1 &&
-        act("新建群聊", () => onPanel({ kind: "room" })),
-      selection !== undefined && act("看这个 Bot 的详情", () => onPanel({ kind: "profile", id: selection })),
-      ready && act("连接应用", () => onPanel({ kind: "apps" })),
-      !touch &&
-        act(
-          prefs.compact ? "展开侧栏" : "收起侧栏",
-          () => store.setPrefs({ compact: !prefs.compact }),
-          "⌘\\",
-        ),
-      act("切换浅色 / 深色", () => store.setPrefs({ theme: dark() ? "light" : "dark" })),
-    ].filter((one) => one !== false);
-    return [
-      ...bots
-        .map(
-          (bot): Entry => ({
-            key: bot.id,
-            group: "Bot",
-            label: bot.name,
-            hint: bot.id === defaultId ? "主 Bot" : undefined,
-            bot,
-            run: () => onChat(bot.id),
-          }),
-        )
-        .filter(fits),
-      ...said(state, query, onChat),
-      ...actions.filter(fits),
-      ...settings
-        .map(
-          ([section, label]): Entry => ({
-            key: section,
-            group: "设置",
-            label: `设置 › ${label}`,
-            run: () => onPanel({ kind: "settings", focus: section }),
-          }),
-        )
-        .filter(fits),
-    ];
-  }, [state, query, store, onPanel, onChat]);
+  const entries = useMemo(
+    () => entriesOf(state, query, { store, onPanel, onChat }),
+    [state, query, store, onPanel, onChat],
+  );
 
   const at = Math.min(picked, entries.length - 1);
   const run = (entry?: Entry) => {

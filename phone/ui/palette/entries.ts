@@ -2,6 +2,8 @@ import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import type { BotLine, ChatLine, UserLine } from "../../../src/renderer/app/model/lines.ts";
 import { plain } from "../../../src/renderer/app/model/text.ts";
 import type { State } from "../../store/state.ts";
+import type { Store } from "../../store/store.ts";
+import type { OnPanel } from "../app/panel.ts";
 
 /** Something that the person can go to or do. */
 export interface Entry {
@@ -13,7 +15,7 @@ export interface Entry {
   run(): void;
 }
 
-export const settings: readonly (readonly [section: string, label: string])[] = [
+const settings: readonly (readonly [section: string, label: string])[] = [
   ["appearance", "通用 › 外观"],
   ["bot", "通用 › Bot 的大脑和时区"],
   ["this-mac", "电脑 › 你的电脑"],
@@ -39,7 +41,7 @@ function wordsOf(line: UserLine | BotLine): string {
 }
 
 /** What was said in the chats that holds the words, the newest first. */
-export function said(
+function said(
   { bots, lines }: Pick<State, "bots" | "lines">,
   query: string,
   open: (chat: string) => void,
@@ -65,4 +67,70 @@ export function said(
     }
   }
   return found;
+}
+
+export interface Shown extends Pick<State, "bots" | "lines" | "selection" | "defaultId" | "prefs"> {
+  ready: boolean;
+  member: boolean;
+}
+
+interface Ways {
+  store: Store;
+  onPanel: OnPanel;
+  onChat(id: string): void;
+}
+
+/** All that holds the words, group by group. */
+export function entriesOf(shown: Shown, query: string, { store, onPanel, onChat }: Ways): Entry[] {
+  const { bots, selection, defaultId, prefs, ready, member } = shown;
+  const touch = matchMedia("(pointer: coarse)").matches;
+  const act = (label: string, run: () => void, keys?: string): Entry => ({
+    key: label,
+    group: "操作",
+    label,
+    hint: touch ? undefined : keys,
+    run,
+  });
+  const dark = () =>
+    prefs.theme === "dark" ||
+    (prefs.theme === "system" && matchMedia("(prefers-color-scheme: dark)").matches);
+  const fits = ({ label }: Entry) => label.toLowerCase().includes(query);
+  const actions = [
+    ready && !member && act("新建 Bot", () => onPanel({ kind: "new" }), "⌘N"),
+    ready &&
+      !member &&
+      bots.filter(({ room }) => !room).length > 1 &&
+      act("新建群聊", () => onPanel({ kind: "room" })),
+    selection !== undefined && act("看这个 Bot 的详情", () => onPanel({ kind: "profile", id: selection })),
+    ready && act("连接应用", () => onPanel({ kind: "apps" })),
+    !touch &&
+      act(prefs.compact ? "展开侧栏" : "收起侧栏", () => store.setPrefs({ compact: !prefs.compact }), "⌘\\"),
+    act("切换浅色 / 深色", () => store.setPrefs({ theme: dark() ? "light" : "dark" })),
+  ].filter((one) => one !== false);
+  return [
+    ...bots
+      .map(
+        (bot): Entry => ({
+          key: bot.id,
+          group: "Bot",
+          label: bot.name,
+          hint: bot.id === defaultId ? "主 Bot" : undefined,
+          bot,
+          run: () => onChat(bot.id),
+        }),
+      )
+      .filter(fits),
+    ...said(shown, query, onChat),
+    ...actions.filter(fits),
+    ...settings
+      .map(
+        ([section, label]): Entry => ({
+          key: section,
+          group: "设置",
+          label: `设置 › ${label}`,
+          run: () => onPanel({ kind: "settings", focus: section }),
+        }),
+      )
+      .filter(fits),
+  ];
 }
