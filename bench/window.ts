@@ -1,6 +1,9 @@
 import type { Page } from "playwright-core";
 import { startServer } from "../dev/server/server.ts";
+import { said } from "../src/renderer/demo/world/runs.ts";
 import { startShell, stopShells } from "../test/shell.ts";
+import { reply as textOf } from "./chat/texts.ts";
+import { longestTask } from "./trace/trace.ts";
 
 const middle = (list: number[]) => list.sort((a, b) => a - b)[list.length >> 1]!;
 
@@ -67,7 +70,35 @@ async function snapshot(bots: number) {
   };
 }
 
-export const cases = [5, 100].map((bots) => ({
-  name: `a window shows its ${bots} Bots, before any answer of the gateway`,
-  run: () => snapshot(bots),
-}));
+/** The most that the page does in one go when a long reply is whole and its chat is read again. */
+async function ending() {
+  let text = "";
+  const gateway = await startServer({
+    answer: () => (reply) => {
+      const last = reply.stream(0, text, 400, 30);
+      reply.at(last + 2000, () => reply.write(said(text)));
+      reply.end(last + 2000);
+    },
+  });
+  const page = await startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } }).page();
+  const cdp = await page.context().newCDPSession(page);
+  const figures: Record<string, number> = {};
+  for (const index of [1, 2, 3]) {
+    text = textOf(index, 25_000);
+    await page.getByRole("textbox").fill("然后呢？");
+    await page.keyboard.press("Enter");
+    await page.waitForTimeout(1500 + (text.length / 400) * 30);
+    figures[`reply ${index}, ms (under 16)`] = await longestTask(cdp, () => page.waitForTimeout(3000));
+  }
+  await stopShells();
+  await gateway.stop();
+  return figures;
+}
+
+export const cases = [
+  ...[5, 100].map((bots) => ({
+    name: `a window shows its ${bots} Bots, before any answer of the gateway`,
+    run: () => snapshot(bots),
+  })),
+  { name: "replies of 25,000 characters end one after the other, longest task", run: ending },
+];
