@@ -1,7 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { flushSync } from "react-dom";
 import { useOps } from "../../app/store/store.ts";
-import { DictateBar, DictateButton, useDictation } from "../dictation/Dictation.tsx";
+import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Avatar } from "../kit/Avatar.tsx";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
@@ -9,13 +8,13 @@ import { composing } from "../kit/keyboard.ts";
 import { BotButton } from "./BotButton.tsx";
 import { Chips } from "./Chips.tsx";
 import { Choices } from "./Choices.tsx";
-import { keepCaret } from "./caret.ts";
 import { Foot } from "./Foot.tsx";
 import { useHeight } from "./height.ts";
 import { intake } from "./intake.ts";
 import { usePicked } from "./picked.ts";
 import styles from "./QuickChat.module.css";
 import { useQuestion } from "./question.ts";
+import { useSpeaking } from "./speaking.ts";
 import { useStepBack } from "./step-back.ts";
 
 /** Above and below the card. */
@@ -34,14 +33,7 @@ export function QuickChat() {
   const { text, setText, files, add, sent, unsent, setUnsent, nothing, begin } = question;
   const card = useHeight((height) => host.quickSize(height + margin));
 
-  const focus = () => field.current?.focus();
-  const dictation = useDictation(host, {
-    begin: () => setProblem(""),
-    base: () => field.current?.value ?? text,
-    write: (next) => keepCaret(field.current, () => flushSync(() => setText(next))),
-    done: focus,
-    fail: setProblem,
-  });
+  const dictation = useSpeaking(field, text, setText, setProblem);
 
   useLayoutEffect(() => {
     document.documentElement.dataset.quick = "1";
@@ -60,15 +52,11 @@ export function QuickChat() {
       }),
     [host, begin],
   );
-  useEffect(() => {
-    addEventListener("blur", dictation.stop);
-    return () => removeEventListener("blur", dictation.stop);
-  }, [dictation.stop]);
 
   const choose = (id: string) => {
     keep(id);
     setChoosing(false);
-    focus();
+    field.current?.focus();
   };
   const cycle = (by: number) => {
     if (!bot || !several) return;
