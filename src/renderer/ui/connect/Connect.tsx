@@ -1,17 +1,16 @@
-import { type FormEvent, type ReactNode, useCallback, useEffect, useRef, useState } from "react";
+import { type FormEvent, type ReactNode, useCallback, useEffect, useState } from "react";
 import { cloudService } from "../../../shared/defaults.ts";
-import type { SignIn } from "../../../shared/records.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
 import { usePage, useSource } from "../kit/page.ts";
-import { Spinner } from "../kit/Spinner.tsx";
+import { Browser } from "./Browser.tsx";
 import styles from "./Connect.module.css";
 import { Crowd } from "./Crowd.tsx";
 import { isCode } from "./entry.ts";
 import { Frame } from "./Frame.tsx";
 import { AppleMark, Arrow, GoogleMark, KeyMark } from "./marks.tsx";
+import { useJoining } from "./useJoining.ts";
 
 export interface ConnectProps {
   /** Who lives where, in one sentence and in two lines. */
@@ -34,59 +33,16 @@ export function Connect({
   const { phase, reason } = useSource(link);
   const idle = phase !== "connecting" && phase !== "approval";
   const [entry, setEntry] = useState("");
-  const [asking, setAsking] = useState(false);
-  const [opened, setOpened] = useState<SignIn>();
-  const [problem, setProblem] = useState("");
-  const [appleBusy, setAppleBusy] = useState(false);
+  const joining = useJoining(idle, apple);
+  const { asking, setAsking, opened, appleBusy, pair, signIn } = joining;
   const code = useCopiedCode(idle && !opened);
-  /** The sign-in that was asked for last. */
-  const asked = useRef(0);
-
-  useEffect(() => {
-    if (idle) return;
-    asked.current++;
-    setOpened(undefined);
-  }, [idle]);
-
-  const pair = (text: string) => {
-    setProblem("");
-    host.pair(text.trim()).catch((error) => setProblem(messageOf(error)));
-  };
-
-  const signIn = async (address?: string, via?: string) => {
-    const run = ++asked.current;
-    setProblem("");
-    try {
-      const started = await host.signIn(address, via);
-      if (run !== asked.current) return;
-      setOpened(started ?? undefined);
-      // Without an address nobody knows where to sign in.
-      setAsking(!started);
-    } catch (error) {
-      if (run === asked.current) setProblem(messageOf(error));
-    }
-  };
-
-  const withApple = async () => {
-    if (!apple) return signIn(undefined, "apple");
-    setProblem("");
-    setAppleBusy(true);
-    await apple().catch((error) => {
-      const told = messageOf(error);
-      if (!told.includes("取消")) setProblem(told);
-    });
-    setAppleBusy(false);
-  };
 
   if (!idle) return <Busy waits={phase === "approval" ? owner : undefined} onCancel={() => host.unpair()} />;
-  if (opened) {
-    const cancel = () => {
-      setOpened(undefined);
-      host.cancelSignIn();
-    };
-    return <Browser key={opened.url} lines={lines} opened={opened} reason={reason} onCancel={cancel} />;
-  }
-  const wrong = problem || reason;
+  if (opened)
+    return (
+      <Browser key={opened.url} lines={lines} opened={opened} reason={reason} onCancel={joining.cancel} />
+    );
+  const wrong = joining.problem || reason;
   const error = wrong && (
     <p className={styles.error} role="alert">
       {wrong}
@@ -141,7 +97,7 @@ export function Connect({
               <Way mark={<GoogleMark />} onClick={() => signIn(undefined, "google")}>
                 用 Google 账号继续
               </Way>
-              <Way mark={<AppleMark />} disabled={appleBusy} onClick={withApple}>
+              <Way mark={<AppleMark />} disabled={appleBusy} onClick={joining.withApple}>
                 {appleBusy ? "正在用 Apple 登录…" : "通过 Apple 登录"}
               </Way>
               <Way mark={<KeyMark />} onClick={() => signIn()}>
@@ -193,60 +149,6 @@ const Busy = ({ waits, onCancel }: { waits?: string; onCancel(): void }) => (
     </Button>
   </Frame>
 );
-
-interface BrowserProps extends Required<Pick<ConnectProps, "lines">> {
-  opened: SignIn;
-  reason?: string;
-  onCancel(): void;
-}
-
-/** The person signs in in their browser, which shows the same code. */
-function Browser({ lines, opened, reason, onCancel }: BrowserProps) {
-  const { host } = usePage();
-  const [copied, setCopied] = useState(false);
-  const copy = () =>
-    host.copy(opened.url).then(
-      () => setCopied(true),
-      () => {},
-    );
-  return (
-    <Frame>
-      <p className={styles.line}>
-        {lines[0]}
-        <br />
-        {lines[1]}
-      </p>
-      <p className={styles.going} role="status">
-        <Spinner />
-        在浏览器中继续
-      </p>
-      <p className={styles.code}>
-        核对码 <strong>{opened.code}</strong>
-      </p>
-      <div className={styles.acts}>
-        <Button tone="bare" size={28} onClick={() => host.reopen()}>
-          重新打开链接
-        </Button>
-        ·
-        <Button tone="bare" size={28} onClick={copy}>
-          {copied ? "已复制" : "复制链接"}
-        </Button>
-        ·
-        <Button tone="bare" size={28} onClick={onCancel}>
-          取消
-        </Button>
-      </div>
-      {reason && (
-        <p className={styles.error} role="alert">
-          {reason}
-        </p>
-      )}
-      <p className={styles.hint}>
-        浏览器里的核对码和这里一样再点「登录」。浏览器不对？复制链接，然后在你常用的浏览器里打开。
-      </p>
-    </Frame>
-  );
-}
 
 /** The code on the clipboard, looked for at first and whenever the person comes back, as long as it is of use. */
 function useCopiedCode(wanted: boolean): string | undefined {
