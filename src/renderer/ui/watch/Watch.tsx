@@ -1,15 +1,13 @@
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Sheet } from "../kit/Sheet.tsx";
 import { Bar } from "./Bar.tsx";
-import { Head, type Stage } from "./Head.tsx";
+import { Head } from "./Head.tsx";
 import { Recording, Review, Start } from "./Lesson.tsx";
 import { pill } from "./pill.ts";
-import { plainReason } from "./reasons.ts";
 import { Screen } from "./Screen.tsx";
 import type { WatchTools } from "./session.ts";
-import { teachMessage } from "./steps.ts";
-import { useRecording } from "./useRecording.ts";
+import { useLesson } from "./useLesson.ts";
 import { useSession, useShown, useWatched } from "./useSession.ts";
 import styles from "./Watch.module.css";
 
@@ -33,63 +31,18 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
   const phase = useWatched(session, "phase");
   const control = useWatched(session, "control");
   const problem = useWatched(session, "problem");
-  const steps = useWatched(session, "steps");
   const shown = useShown(session);
-  const [stage, setStage] = useState<Stage>(teach ? "start" : "watch");
-  const [opening, setOpening] = useState(false);
-  const [wrong, setWrong] = useState("");
-  const [sent, setSent] = useState(false);
+  const lesson = useLesson(session, { teach, onTaught, onClose });
+  const { stage } = lesson;
   const [full, setFull] = useState(false);
   const [draft, setDraft] = useState("");
   const [leaving, setLeaving] = useState(false);
   const bar = useRef<HTMLInputElement>(null);
   const mine = control === "mine";
 
-  const open = () => {
-    setWrong("");
-    return session.open().catch((error) => setWrong(plainReason(error)));
-  };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the screen opens
-  useEffect(() => {
-    if (!teach) void open();
-  }, []);
-
-  useRecording(session, stage === "teach");
-
-  const begin = async (address?: string) => {
-    setOpening(true);
-    setWrong("");
-    try {
-      if (address) await session.request("POST", "/tabs/open", { url: address });
-      setStage("teach");
-      await session.open();
-    } catch (error) {
-      session.setSteps(() => []);
-      setWrong(error instanceof Error && error.message ? plainReason(error) : "打不开");
-    }
-    setOpening(false);
-  };
-
-  const finish = () => {
-    session.stopRecording();
-    setStage("review");
-    void session.give();
-  };
-
-  const send = (title: string, when: string) => {
-    setSent(true);
-    void onTaught(teachMessage(title, when, steps, session.snapshot().css?.width));
-  };
-  // Whoever has closed it by then may be watching the next Bot.
-  useEffect(() => {
-    if (!sent) return;
-    const closing = setTimeout(onClose, 900);
-    return () => clearTimeout(closing);
-  }, [sent, onClose]);
-
   /** Asks before a lesson is lost. */
   const leave = () => {
-    if (!sent && steps.some(({ kind }) => kind !== "open")) setLeaving(true);
+    if (lesson.unsent) setLeaving(true);
     else onClose();
   };
 
@@ -110,13 +63,18 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
           label={label}
           stage={stage}
           full={full}
-          onTeach={() => setStage("teach")}
-          onFinish={finish}
+          onTeach={lesson.teach}
+          onFinish={lesson.finish}
           onFull={() => setFull(!full)}
           onClose={leave}
         />
         {stage === "start" ? (
-          <Start name={name ?? "它"} problem={wrong} opening={opening} onBegin={(url) => void begin(url)} />
+          <Start
+            name={name ?? "它"}
+            problem={lesson.problem}
+            opening={lesson.opening}
+            onBegin={(url) => void lesson.begin(url)}
+          />
         ) : (
           <div className={styles.body}>
             <div className={styles.main}>
@@ -125,14 +83,14 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
                 bot={bot}
                 busy={tone === "busy"}
                 onPressed={() => bar.current?.focus()}
-                onRetry={() => void open()}
+                onRetry={() => void lesson.open()}
               />
               {mine && stage !== "review" && (
                 <Bar session={session} ref={bar} draft={draft} onDraft={setDraft} />
               )}
-              {(problem || wrong) && (
+              {(problem || lesson.problem) && (
                 <p className={styles.problem} role="alert">
-                  {problem || wrong}
+                  {problem || lesson.problem}
                 </p>
               )}
             </div>
@@ -141,9 +99,9 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
               <Review
                 session={session}
                 name={name ?? "它"}
-                sent={sent}
-                onResume={() => setStage("teach")}
-                onSend={send}
+                sent={lesson.sent}
+                onResume={lesson.teach}
+                onSend={lesson.send}
               />
             )}
           </div>
