@@ -1,16 +1,9 @@
-import { type SetStateAction, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { type Route, setRouter } from "../../../src/renderer/app/route.ts";
+import { useLayoutEffect } from "react";
 import { Guard } from "../../../src/renderer/ui/app/Guard.tsx";
-import {
-  freshOf,
-  markOnboarded,
-  primaryOf,
-  watchFirstRun,
-} from "../../../src/renderer/ui/entry/first-run.ts";
+import { freshOf, markOnboarded, primaryOf } from "../../../src/renderer/ui/entry/first-run.ts";
 import { type Code, useCode } from "../../../src/renderer/ui/kit/code.ts";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
-import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { isJoined } from "../../../src/shared/link.ts";
 import { useStore } from "../../store/store.ts";
 import type { ChatProps } from "../chat/Chat.tsx";
@@ -20,6 +13,7 @@ import styles from "./App.module.css";
 import { usePainted } from "./after-paint.ts";
 import { useChrome } from "./chrome.ts";
 import { useDevice } from "./device.ts";
+import { useNavigation } from "./navigation.ts";
 import { Panels } from "./Panels.tsx";
 import type { Panel } from "./panel.ts";
 import { useKeys } from "./shortcuts.ts";
@@ -58,65 +52,15 @@ export function App() {
   const narrow = useNarrow();
   const rail = useRail();
   const device = useDevice();
-  const [panel, setPanel] = useState<Panel>();
-  const [inList, setInList] = useState(true);
+  const nav = useNavigation({ unpaired: phase === "unpaired", chat: open?.id, narrow });
+  const { panel, setPanel, turn, close, inList, setInList, covered, showChat } = nav;
   // The list is seen first: the chat that it covers waits.
   const drawn = usePainted();
   const guided = panel?.kind === "guide";
-  // What was open belonged to the gateway that was left.
-  if (phase === "unpaired" && panel) setPanel(undefined);
 
   useLayoutEffect(() => {
     document.documentElement.dataset.theme = now.theme;
   }, [now.theme]);
-  const covered = narrow && inList;
-  useEffect(() => store.cover(covered), [store, covered]);
-
-  const showChat = useCallback(
-    (id?: string) => {
-      if (id !== undefined) store.select(id);
-      setInList(false);
-    },
-    [store],
-  );
-  // Another chat takes the place of one that was deleted elsewhere: nobody has chosen to write there.
-  const last = useRef(open?.id);
-  useLayoutEffect(() => {
-    const before = last.current;
-    last.current = open?.id;
-    const gone = before !== undefined && !store.snapshot().bots.some(({ id }) => id === before);
-    if (gone && !panel) setInList(true);
-  }, [store, open?.id, panel]);
-
-  const close = useCallback(() => setPanel(undefined), []);
-  /** For a key or a link, which may take away what the person writes. */
-  const turn = useCallback((next: SetStateAction<Panel | undefined>) => leave(() => setPanel(next)), []);
-  /** Goes on in the open chat. */
-  const talk = () => {
-    close();
-    setInList(false);
-  };
-
-  const shown = useRef(panel);
-  useLayoutEffect(() => {
-    shown.current = panel;
-  });
-  useEffect(() => {
-    setRouter((to: Route) => {
-      if (to.kind === "settings") turn(to);
-      else if (to.kind === "apps") turn({ kind: "apps", start: to.focus });
-      else if (to.kind === "bot" && store.snapshot().bots.some(({ id }) => id === to.id))
-        leave(() => {
-          setPanel(undefined);
-          showChat(to.id);
-        });
-    });
-    return watchFirstRun(
-      store,
-      () => shown.current !== undefined,
-      () => setPanel({ kind: "guide" }),
-    );
-  }, [store, showChat, turn]);
   useKeys(store, inside, turn);
 
   useChrome((id) => {
@@ -177,7 +121,7 @@ export function App() {
           </Guard>
         </div>
       </div>
-      <Panels panel={panel} onPanel={setPanel} onChat={showChat} onTalk={talk} onClose={close} />
+      <Panels panel={panel} onPanel={setPanel} onChat={showChat} onTalk={nav.talk} onClose={close} />
       <Watching />
     </>
   );
