@@ -178,12 +178,15 @@ test.each(["main window", "pop-out"])(
   },
 );
 
-test("a draft that one window has sent stands in no other", async () => {
+test("who goes on in another window leaves nothing behind in the first", async () => {
   const { one, open, pass } = await begin();
   const popOut = await open({ storage: one.storage, quiet: true });
   one.store.draft(chat, "两边都有");
-  await pass(5000);
+  await pass(1000);
   expect(popOut.store.snapshot().drafts[chat]).toBe("两边都有");
+  popOut.store.draft(chat, "两边都有，接着写");
+  await pass(1000);
+  expect(one.store.snapshot().drafts[chat]).toBe("两边都有，接着写");
   popOut.store.draft(chat, "");
   await pass(1000);
   expect(one.store.snapshot().drafts[chat]).toBe("");
