@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
-import { simulate } from "./testing.ts";
+import { type Answer, simulate } from "./testing.ts";
 
 const main = "agent:main:main";
 
@@ -130,55 +130,69 @@ test("a background task is followed, and what did not reach it stays to be read"
   expect(state().threads[key]?.status).toBe("done");
 });
 
-test("a thread's message that did not get through outlives its window, and the attempt to join another gateway", async () => {
-  const { open, pass } = simulate();
-  const storage = memoryStorage();
-  const one = await open({ storage });
-  await pass(2000);
-  one.answers["chat.send"] = () => Promise.reject(new Error("断了"));
-  const source = one.store.snapshot().lines.main!.findLast((line) => line.role === "bot")!;
-  await one.store.replyInThread("main", source, "这个再说说");
-  const key = one.store.snapshot().thread!;
-  one.close();
+test.each<[ends: string, at: string, answer: Answer]>([
+  ["that did not get through", "chat.send", () => Promise.reject(new Error("断了"))],
+  [
+    "whose window heard of no thread",
+    "sessions.create",
+    async (_, real) => {
+      await real();
+      return new Promise(() => {});
+    },
+  ],
+])(
+  "a thread's message %s outlives its window, and the attempt to join another gateway",
+  async (_, at, answer) => {
+    const { open, pass } = simulate();
+    const storage = memoryStorage();
+    const one = await open({ storage });
+    await pass(2000);
+    one.answers[at] = answer;
+    const source = one.store.snapshot().lines.main!.findLast((line) => line.role === "bot")!;
+    one.store.replyInThread("main", source, "这个再说说");
+    await pass(2000);
+    one.close();
 
-  const { store, answers, setLink } = await open({ storage });
-  await pass(2000);
-  await setLink({ phase: "connecting", pairing: true });
-  await setLink({ phase: "ready", pairing: false });
-  await pass(2000);
-  const lines = () => store.snapshot().threadLines[key]!;
-  await store.openThread(key);
-  expect(lines()).toMatchObject([
-    { text: "这个再说说", quote: expect.any(String), send: { state: "failed" } },
-  ]);
-  // What is said there in the meantime arrives, and is seen.
-  await store.sendThread(key, "算了");
-  await pass(60_000);
-  const unsent = lines().find(isUnsent) as UserLine;
-  expect(said(lines().filter((line) => line !== unsent))).toEqual([
-    "user: 算了",
-    expect.stringMatching(/^bot: /),
-  ]);
-  await store.resendInThread(key, unsent);
-  await pass(60_000);
-  expect(said(lines()).slice(-2)).toEqual(["user: 这个再说说", expect.stringMatching(/^bot: /)]);
-  const left = () => storage.getItem(`halvex.thread.${key}`);
-  expect(left()).toBeNull();
+    const { store, answers, setLink } = await open({ storage });
+    await pass(2000);
+    await setLink({ phase: "connecting", pairing: true });
+    await setLink({ phase: "ready", pairing: false });
+    await pass(2000);
+    const key = Object.keys(store.snapshot().threads)[0]!;
+    const lines = () => store.snapshot().threadLines[key]!;
+    await store.openThread(key);
+    expect(lines()).toMatchObject([
+      { text: "这个再说说", quote: expect.any(String), send: { state: "failed" } },
+    ]);
+    // What is said there in the meantime arrives, and is seen.
+    await store.sendThread(key, "算了");
+    await pass(60_000);
+    const unsent = lines().find(isUnsent) as UserLine;
+    expect(said(lines().filter((line) => line !== unsent))).toEqual([
+      "user: 算了",
+      expect.stringMatching(/^bot: /),
+    ]);
+    await store.resendInThread(key, unsent);
+    await pass(60_000);
+    expect(said(lines()).slice(-2)).toEqual(["user: 这个再说说", expect.stringMatching(/^bot: /)]);
+    const left = () => storage.getItem(`halvex.thread.${key}`);
+    expect(left()).toBeNull();
 
-  const other = await open({ storage });
-  await pass(2000);
-  await other.store.openThread(key);
-  answers["chat.send"] = () => Promise.reject(new Error("断了"));
-  await store.sendThread(key, "还有");
-  await other.store.openThread(key);
-  expect(left()).toContain("还有");
-  answers["sessions.patch"] = () => Promise.reject(new Error("断了"));
-  await store.closeThread(key);
-  expect(store.snapshot().faults[key]).toBe("没能关闭：断了");
-  delete answers["sessions.patch"];
-  await store.closeThread(key);
-  expect(left()).toBeNull();
-});
+    const other = await open({ storage });
+    await pass(2000);
+    await other.store.openThread(key);
+    answers["chat.send"] = () => Promise.reject(new Error("断了"));
+    await store.sendThread(key, "还有");
+    await other.store.openThread(key);
+    expect(left()).toContain("还有");
+    answers["sessions.patch"] = () => Promise.reject(new Error("断了"));
+    await store.closeThread(key);
+    expect(store.snapshot().faults[key]).toBe("没能关闭：断了");
+    delete answers["sessions.patch"];
+    await store.closeThread(key);
+    expect(left()).toBeNull();
+  },
+);
 
 test("on a full disk a thread says that what has not arrived goes with its window", async () => {
   const { store, state, answers, pass } = await begin({ full: true });

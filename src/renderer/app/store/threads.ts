@@ -239,23 +239,31 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       linesOf(key).filter((line) => line.id !== id),
     );
 
+  function lineOf(message: string, id: string): UserLine {
+    const [, quote, rest] = /^\[回复：(.+)\]\n([\s\S]+)$/.exec(message) ?? [];
+    const text = rest ?? message;
+    return {
+      id,
+      role: "user",
+      text,
+      files: [],
+      ...(quote !== undefined && { quote }),
+      at: clock.now(),
+      nonce: id,
+    };
+  }
+
+  const sending = (line: UserLine): UserLine => ({
+    ...line,
+    send: { state: "sending", since: clock.now() },
+  });
+
   async function say(key: string, typed: string, id: string): Promise<void> {
     const bot = idOf(key);
     const message = sendable(typed);
     if (!bot || !message) return;
-    const [, quote, rest] = /^\[回复：(.+)\]\n([\s\S]+)$/.exec(message) ?? [];
-    const at = clock.now();
-    const line: UserLine = {
-      id,
-      role: "user",
-      text: rest ?? message,
-      files: [],
-      ...(quote !== undefined && { quote }),
-      at,
-      nonce: id,
-    };
-    const sending: UserLine = { ...line, send: { state: "sending", since: at } };
-    setLines(key, [...linesOf(key), sending]);
+    const line = lineOf(message, id);
+    setLines(key, [...linesOf(key).filter((one) => one.id !== id), sending(line)]);
     setFailure(key);
     store.fault(key, "");
     change(key, { status: "running" });
@@ -382,7 +390,6 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     sendThread: (key, typed) => say(key, typed, store.uuid()),
 
     async resendInThread(key, { id, quote, text }) {
-      dropLine(key, id);
       await say(key, quote === undefined ? text : `[回复：${quote}]\n${text}`, id);
     },
 
@@ -393,6 +400,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       if (!message || isRoom(bot)) return;
       const key = `agent:${bot}:dashboard:${id}`;
       const title = titleOf(message);
+      const quote = cut(flat(plain(source.text)), 80);
+      const first = quote ? `[回复：${quote}]\n${message}` : message;
       const create = (label: string) =>
         host.call("sessions.create", {
           key,
@@ -405,16 +414,23 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       await wakeLink(store);
       if (signal?.aborted) return;
       const now = clock.now();
+      // The window may end before it hears that the thread is there.
+      keepUnsent(store.storage, key, [sending(lineOf(first, id))]);
       try {
         await create(title);
       } catch (error) {
         // The answer to an earlier try may have got lost.
-        const there = (await latestSessions(store, latest))?.some((session) => session.key === key);
-        if (!there && !/label/i.test(messageOf(error))) throw error;
+        const sessions = await latestSessions(store, latest);
+        const there = sessions?.some((session) => session.key === key);
+        if (!there && !/label/i.test(messageOf(error))) {
+          if (sessions) keepUnsent(store.storage, key, []);
+          throw error;
+        }
         const seconds = String(new Date(now).getSeconds()).padStart(2, "0");
         if (!there) await create(`${title} · ${clockText(now)}:${seconds}`);
       }
       if (signal?.aborted) {
+        keepUnsent(store.storage, key, []);
         await ask(store, "sessions.patch", { key, archived: true });
         return;
       }
@@ -422,8 +438,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       listing("");
       const thread: ThreadInfo = { key, bot, title, status: "running", updatedAt: now, from: source.id };
       store.patch(({ threads }) => ({ threads: { ...threads, [key]: thread }, thread: key }));
-      const quote = cut(flat(plain(source.text)), 80);
-      await say(key, quote ? `[回复：${quote}]\n${message}` : message, id);
+      await say(key, first, id);
       store.soonThreads();
     },
 
