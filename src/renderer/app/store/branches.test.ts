@@ -154,6 +154,25 @@ test("what is written while an earlier message comes back is kept for later, wit
   expect([state().drafts.main, state().attached.main?.files]).toEqual(["先打给妈妈", [file]]);
 });
 
+test("what another window says while a chat is cut waits there", async () => {
+  const { store, storage, say, answers, open, pass } = await begin();
+  const entry = await say("那就周三");
+  const other = await open({ storage, quiet: true });
+  answers["sessions.rewind"] = async (_, real) => {
+    await pass(3000);
+    return real();
+  };
+  const rewritten = store.rewrite("main", entry);
+  await pass(100);
+  await other.store.send("main", "先打给妈妈");
+  expect(other.store.snapshot().drafts.main).toBe("先打给妈妈");
+  await rewritten;
+  expect(other.asked("chat.send")).toEqual([]);
+  await pass(100);
+  await other.store.send("main", "先打给妈妈");
+  expect(other.asked("chat.send")).toHaveLength(1);
+});
+
 test("a question is asked again with all that it had, or the conversation stays as it was", async () => {
   const { store, state, texts, say, answers, asked, pass } = await begin();
   const entry = await say("看看这张图", [picture]);

@@ -23,6 +23,8 @@ import { keepRewrite, loadRewrite, loadRewrites, type Rewrite, rewriteChat } fro
 import type { Quote } from "./state.ts";
 import { transcriptText } from "./transcript-text.ts";
 
+/** A window that has not cut by then has ended. */
+const longestCut = 30_000;
 const handover = { longest: 180_000, every: 2500 };
 const dayPages = { most: 40, limits: { limit: 1000, maxChars: 4000, toolResultMaxChars: 1 } };
 const exportPages = { most: 30, limits: { limit: 200, maxChars: 40_000, toolResultMaxChars: 200 } };
@@ -72,6 +74,8 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
   const lost = new Map<string, readonly string[]>();
   /** By chat: the version that it has until a cut is made, and what that is to bring back. */
   const uncut = new Map<string, Pick<Rewrite, "uncut" | "asked">>();
+  /** By chat: tells that another window's cut has ended. */
+  const cutElsewhere = new Map<string, () => void>();
   for (const [chat, rewrite] of loadRewrites(store.storage)) {
     const { uncut: before, leaf = before } = rewrite;
     adopt(chat, { ...rewrite, leaf });
@@ -101,6 +105,15 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     else if (!drafts[chat]?.trim()) write(chat, asked);
   }
 
+  /** While another window cuts a chat, nothing goes into it from here either; that window may end amid its work. */
+  function pauseFor(chat: string, before?: string): void {
+    if (before === undefined) cutElsewhere.get(chat)?.();
+    if (before === undefined || uncut.has(chat) || cutElsewhere.has(chat)) return;
+    const ended = new Promise<void>((done) => cutElsewhere.set(chat, done));
+    const cut = () => Promise.race([ended, wait(clock, longestCut)]);
+    silent(chat, cut).finally(() => cutElsewhere.delete(chat));
+  }
+
   /** A chat that is being rewritten is so in all windows, for they share its draft. */
   function adopt(chat: string, { leaf, aside: written }: Rewrite): void {
     if (!written) aside.delete(chat);
@@ -110,7 +123,10 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
   }
   store.view.onStored((key) => {
     const chat = rewriteChat(key);
-    if (chat !== undefined) adopt(chat, loadRewrite(store.storage, chat));
+    if (chat === undefined) return;
+    const rewrite = loadRewrite(store.storage, chat);
+    pauseFor(chat, rewrite.uncut);
+    adopt(chat, rewrite);
   });
 
   store.subscribe(() => {
