@@ -1,7 +1,6 @@
 import { useMemo, useState } from "react";
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
-import { ApprovalCard } from "../../../src/renderer/ui/cards/lines.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { LiveRegion } from "../../../src/renderer/ui/message/LiveRegion.tsx";
@@ -12,6 +11,7 @@ import type { OnPanel } from "../app/panel.ts";
 import { Composer } from "../composer/Composer.tsx";
 import { DeleteEntry, RenameEntry } from "../kit/entry.tsx";
 import { MessageMenu } from "../kit/MessageMenu.tsx";
+import { Approvals } from "./Approvals.tsx";
 import { Banner } from "./Banner.tsx";
 import styles from "./Chat.module.css";
 import { ChatHead } from "./ChatHead.tsx";
@@ -52,7 +52,7 @@ type Over =
   { kind: "rename" | "delete" } | { kind: "more"; at: Point } | { kind: "line"; at: Point; line: ChatLine };
 
 function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
-  const [now, store] = useStore((state, { ownerOf, hasBegun }) => {
+  const [now, store] = useStore((state, { hasBegun }) => {
     const bot = state.bots.find(({ id }) => id === chat)!;
     return {
       bot,
@@ -60,9 +60,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
       busy: state.live[keyOf(chat)] !== undefined,
       fault: state.faults[chat] || (state.live[keyOf(chat)] ? "" : state.failures[chat]),
       fresh: state.loaded[chat] === true && !hasBegun(chat),
-      approvals: state.approvals,
       trails: state.trails,
-      owns: ownerOf,
     };
   });
   const { bot, lines, busy } = now;
@@ -72,13 +70,12 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
   const [toast, setToast] = useState("");
 
   const trails = useMemo(
-    () => now.trails.filter(({ sessionKey }) => now.owns(sessionKey) === chat),
-    [now.trails, now.owns, chat],
+    () => now.trails.filter(({ sessionKey }) => store.ownerOf(sessionKey) === chat),
+    [now.trails, store, chat],
   );
   const [rowsOf] = useState(createRows);
   const rows = useMemo(() => rowsOf(lines, trails), [rowsOf, lines, trails]);
   const reading = useReading(rows, () => store.loadEarlier(chat));
-  const approvals = now.approvals.filter(({ sessionKey }) => now.owns(sessionKey) === chat);
 
   const show = (line?: string) => {
     setHit(line);
@@ -133,15 +130,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
             </Resting>
             <Running chat={chat} />
           </ChatActs>
-          {approvals.map((approval) => (
-            <div key={approval.id} className={styles.approval}>
-              <ApprovalCard
-                approval={approval}
-                bot={{ name: bot.name, busy }}
-                onDecide={(decision) => store.decide(approval, decision)}
-              />
-            </div>
-          ))}
+          <Approvals bot={bot} busy={busy} />
           {now.fault && <p className={styles.fault}>没做完：{now.fault}</p>}
         </div>
       </div>
