@@ -6,7 +6,7 @@ import { BotBody } from "../../../src/renderer/ui/message/BotBody.tsx";
 import { doing, isWorking, type Turn } from "../../model/turn.ts";
 import { useLive } from "../../store/store.ts";
 import styles from "./Chat.module.css";
-import { Spoken } from "./Line.tsx";
+import { Spoken } from "./Spoken.tsx";
 
 /** The reply in progress, apart from all that stands: a word costs the chat above nothing. */
 export function Running({ chat }: { chat: string }) {
