@@ -1,25 +1,17 @@
 import { useCallback, useEffect, useState } from "react";
-import {
-  fields,
-  kindIcons,
-  kindNames,
-  matching,
-  tooLong,
-} from "../../../src/renderer/ui/entry/person-vault.ts";
+import { fields, kindNames, matching, tooLong } from "../../../src/renderer/ui/entry/person-vault.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
-import { type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
-import { Group, Row, when } from "../../../src/renderer/ui/kit/Settings.tsx";
 import type { VaultItem, VaultKind } from "../../../src/shared/records.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useOps } from "../../store/store.ts";
+import { kinds, NewVaultItem } from "./NewVaultItem.tsx";
 import styles from "./Settings.module.css";
+import { VaultItems } from "./VaultItems.tsx";
 
-const kinds = Object.keys(kindNames) as VaultKind[];
-
-interface Editing {
+export interface Editing {
   kind: VaultKind;
   item?: VaultItem;
 }
@@ -32,7 +24,6 @@ export function Vault() {
   const [words, setWords] = useState("");
   const [editing, edit] = useState<Editing>();
   const [removing, remove] = useState<VaultItem>();
-  const [menu, setMenu] = useState<Point>();
   const [problem, setProblem] = useState("");
 
   const read = useCallback(
@@ -68,16 +59,7 @@ export function Vault() {
         onChange={({ target }) => setWords(target.value)}
       />
       <div className={styles.buttons}>
-        <Button
-          size={36}
-          icon="plus"
-          onClick={({ currentTarget }) => {
-            const { right, bottom } = currentTarget.getBoundingClientRect();
-            setMenu({ x: right, y: bottom });
-          }}
-        >
-          新项目
-        </Button>
+        <NewVaultItem onChoose={(chosen) => edit({ kind: chosen })} />
       </div>
       {problem && (
         <p className={styles.problem} role="alert">
@@ -92,44 +74,7 @@ export function Vault() {
           <small>值只存在这台电脑的钥匙串里，不经过云端。Bot 填表时只拿到「填好了」，看不到内容。</small>
         </div>
       )}
-      {shown.length > 0 && (
-        <Group>
-          {shown.map((item) => (
-            <Row
-              key={item.id}
-              title={
-                <span className={styles.named}>
-                  <Icon name={kindIcons[item.kind]} size={16} />
-                  {item.label}
-                </span>
-              }
-              note={[item.site, item.hint, item.usedAt && `上次用 ${when(item.usedAt)}`]
-                .filter(Boolean)
-                .join(" · ")}
-            >
-              <Button size={36} onClick={() => edit({ kind: item.kind, item })}>
-                改
-              </Button>
-              <Button size={36} tone="bare" onClick={() => remove(item)}>
-                删除
-              </Button>
-            </Row>
-          ))}
-        </Group>
-      )}
-      {menu && (
-        <PopMenu
-          at={menu}
-          align="end"
-          label="新项目"
-          onClose={() => setMenu(undefined)}
-          items={kinds.map((one) => ({
-            icon: kindIcons[one],
-            label: kindNames[one],
-            run: () => edit({ kind: one }),
-          }))}
-        />
-      )}
+      {shown.length > 0 && <VaultItems items={shown} onEdit={edit} onRemove={remove} />}
       {removing && (
         <Confirm
           title={`删除「${removing.label}」？`}
