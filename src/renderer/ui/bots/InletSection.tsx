@@ -3,18 +3,16 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { oneLine } from "../../../shared/visible.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
-import { Button, IconButton } from "../kit/Button.tsx";
+import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
-import { appLogos } from "../kit/logos.ts";
-import { SkeletonBar } from "../kit/Skeleton.tsx";
-import { Switch } from "../kit/Switch.tsx";
+import { InletRow } from "./InletRow.tsx";
 import { InletSheet } from "./InletSheet.tsx";
 import {
   decideInlet,
-  describe,
   disconnectInlet,
   type InletBot,
   type InletKind,
+  type InletRequest,
   inletKinds,
   loadInlets,
   setInletEnabled,
@@ -64,68 +62,25 @@ export function InletSection({ bot, member }: InletSectionProps) {
           {note}
         </p>
       )}
-      {inletKinds.map((kind) => {
-        const status = data?.status[kind.id];
-        const line = status ? describe(kind, status) : `接上后${kind.reach}`;
-        return (
-          <div key={kind.id} className={styles.row}>
-            <span className={styles.logo}>
-              <img src={appLogos[kind.id]} alt="" width={16} height={16} />
-            </span>
-            <span className={styles.words}>
-              <b>{kind.name}</b>
-              {data ? (
-                <span title={line} data-wrong={status?.error ? "" : undefined}>
-                  {line}
-                </span>
-              ) : (
-                <SkeletonBar width="70%" />
-              )}
-            </span>
-            {status && (
-              <Switch
-                label={status.enabled ? "停用" : "启用"}
-                about={kind.name}
-                checked={status.enabled}
-                disabled={member}
-                onChange={(on) => void act(setInletEnabled(store, bot.id, kind, on))}
-              />
-            )}
-            {status && !member && (
-              <IconButton
-                name="close"
-                label={`断开 ${kind.name}`}
-                size={24}
-                onClick={() => setLeaving(kind)}
-              />
-            )}
-            {!status && !member && (
-              <Button size={28} disabled={!ready || !data} onClick={() => setAdding(kind)}>
-                接入
-              </Button>
-            )}
-          </div>
-        );
-      })}
+      {inletKinds.map((kind) => (
+        <InletRow
+          key={kind.id}
+          kind={kind}
+          status={data?.status[kind.id]}
+          known={data !== undefined}
+          member={member}
+          onSwitch={(on) => void act(setInletEnabled(store, bot.id, kind, on))}
+          onAdd={() => setAdding(kind)}
+          onLeave={() => setLeaving(kind)}
+        />
+      ))}
       {data?.requests.map((request) => (
-        <div key={request.id} className={styles.row} data-ask>
-          <span className={styles.words}>
-            {oneLine(request.name || request.sender)} 想在{" "}
-            {inletKinds.find(({ id }) => id === request.channel)?.name ?? request.channel} 上私信它
-            {/* Anybody can take any name there. */}
-            {request.name && <span>{oneLine(request.sender)}</span>}
-          </span>
-          {!member && (
-            <>
-              <Button size={28} tone="main" onClick={() => void act(decideInlet(host, request, true))}>
-                批准
-              </Button>
-              <Button size={28} onClick={() => void act(decideInlet(host, request, false))}>
-                忽略
-              </Button>
-            </>
-          )}
-        </div>
+        <RequestRow
+          key={request.id}
+          request={request}
+          member={member}
+          onDecide={(approved) => void act(decideInlet(host, request, approved))}
+        />
       ))}
       {leaving && (
         <Confirm
@@ -162,3 +117,30 @@ export function InletSection({ bot, member }: InletSectionProps) {
     </Section>
   );
 }
+
+interface RequestRowProps {
+  request: InletRequest;
+  member: boolean;
+  onDecide(approved: boolean): void;
+}
+
+/** Somebody wants to write to the Bot. */
+const RequestRow = ({ request: { name, sender, channel }, member, onDecide }: RequestRowProps) => (
+  <div className={styles.row} data-ask>
+    <span className={styles.words}>
+      {oneLine(name || sender)} 想在 {inletKinds.find(({ id }) => id === channel)?.name ?? channel} 上私信它
+      {/* Anybody can take any name there. */}
+      {name && <span>{oneLine(sender)}</span>}
+    </span>
+    {!member && (
+      <>
+        <Button size={28} tone="main" onClick={() => onDecide(true)}>
+          批准
+        </Button>
+        <Button size={28} onClick={() => onDecide(false)}>
+          忽略
+        </Button>
+      </>
+    )}
+  </div>
+);
