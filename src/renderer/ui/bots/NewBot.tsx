@@ -5,11 +5,11 @@ import { useOps } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
-import { Icon } from "../kit/Icon.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { LookPicker } from "./LookPicker.tsx";
 import styles from "./Making.module.css";
-import { type Role, roleBlueprint, roles } from "./roles.ts";
+import { PickRole } from "./PickRole.tsx";
+import { type Role, roleBlueprint } from "./roles.ts";
 
 /** One of a list, each as likely as the next. */
 export const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
@@ -73,29 +73,7 @@ export function NewBot({ onClose }: { onClose(): void }) {
             <IconButton name="close" label="关闭" onClick={onClose} />
           </header>
           {picking ? (
-            <>
-              <button type="button" className={styles.role} onClick={() => choose()}>
-                <span className={styles.plus}>
-                  <Icon name="plus" size={18} />
-                </span>
-                <span className={styles.words}>
-                  <b>空白 Bot</b>
-                  <span className={styles.line}>自己起名字，聊天里告诉它负责什么</span>
-                </span>
-              </button>
-              <h2>从模板开始</h2>
-              <div className={styles.roles}>
-                {roles.map((one) => (
-                  <button key={one.id} type="button" className={styles.role} onClick={() => choose(one)}>
-                    <Avatar look={one.look} size={30} />
-                    <span className={styles.words}>
-                      <b>{one.name}</b>
-                      <span className={styles.line}>{one.line}</span>
-                    </span>
-                  </button>
-                ))}
-              </div>
-            </>
+            <PickRole onPick={choose} />
           ) : (
             <div className={styles.view}>
               {role && (
