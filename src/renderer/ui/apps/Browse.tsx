@@ -1,4 +1,3 @@
-import type { ReactNode } from "react";
 import { channelInfo } from "../../../shared/local.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
 import {
@@ -9,17 +8,17 @@ import {
   type McpServer,
   matches,
   offered,
-  ownServers,
   reasonText,
 } from "../../app/connectors.ts";
 import { AppTile } from "../kit/AppTile.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { appLogos } from "../kit/logos.ts";
-import { MacIcon } from "../kit/MacIcon.tsx";
 import { macAbilities } from "../kit/mac.ts";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import styles from "./Apps.module.css";
+import { ConnectedButton } from "./ConnectedButton.tsx";
+import { Section, State, Words } from "./Listed.tsx";
+import { MacAbilities } from "./MacAbilities.tsx";
 
 interface BrowseProps {
   /** Nothing while it is read. */
@@ -39,8 +38,6 @@ interface BrowseProps {
 
 const few = 6;
 const customWords = "自定义 MCP 服务器 server OAuth 密钥 添加";
-
-export const isOn = (local: LocalSettings | undefined, id: string): boolean => local?.channels[id] !== false;
 
 /** Everything that can be connected. */
 export function Browse(props: BrowseProps) {
@@ -69,7 +66,13 @@ export function Browse(props: BrowseProps) {
     <>
       <header className={styles.top}>
         <h1>连接应用</h1>
-        <ConnectedButton {...props} ready={ready} />
+        <ConnectedButton
+          directory={directory}
+          servers={props.servers}
+          local={local}
+          ready={ready}
+          onClick={props.onConnected}
+        />
       </header>
       <Field
         className={styles.search}
@@ -104,22 +107,12 @@ export function Browse(props: BrowseProps) {
       )}
       {ready && overview && fresh.length > 0 && <Section title="为你推荐">{entries(fresh)}</Section>}
       {withMac && (
-        <Section title="这台 Mac" onAll={more(abilities, "Mac")}>
-          {(overview ? abilities.slice(0, few) : abilities).map(({ id, name, note }) => (
-            <button
-              key={id}
-              type="button"
-              className={styles.entry}
-              title={isOn(local, id) ? "点一下关掉" : undefined}
-              aria-pressed={isOn(local, id)}
-              onClick={() => onAbility(id, !isOn(local, id))}
-            >
-              <MacIcon id={id} size={40} />
-              <Words name={name} note={note} />
-              <State on={isOn(local, id)}>{isOn(local, id) ? "已连接" : "连接"}</State>
-            </button>
-          ))}
-        </Section>
+        <MacAbilities
+          abilities={overview ? abilities.slice(0, few) : abilities}
+          local={local}
+          onAll={more(abilities, "Mac")}
+          onSwitch={onAbility}
+        />
       )}
       {ready &&
         overview &&
@@ -155,62 +148,6 @@ export function Browse(props: BrowseProps) {
   );
 }
 
-function ConnectedButton({
-  directory,
-  servers,
-  local,
-  ready,
-  onConnected,
-}: BrowseProps & { ready: boolean }) {
-  const live = directory?.connections.filter(connected) ?? [];
-  const abilities = macAbilities ? channelInfo.filter(({ id }) => isOn(local, id)) : [];
-  const count =
-    live.length + ownServers(servers).filter(({ state }) => state === "ready").length + abilities.length;
-  const logos = live.filter(({ id }) => Object.hasOwn(appLogos, id)).slice(0, 4);
-  return (
-    <button
-      type="button"
-      value="connected"
-      className={styles.connected}
-      disabled={!ready}
-      onClick={onConnected}
-    >
-      {ready && (
-        <span className={styles.marks}>
-          {logos.map(({ id, name }) => (
-            <AppTile key={id} id={id} name={name} size={22} />
-          ))}
-          {abilities.slice(0, 4 - logos.length).map(({ id }) => (
-            <MacIcon key={id} id={id} size={22} />
-          ))}
-        </span>
-      )}
-      {ready ? `已连接 ${count} 个` : "已连接"}
-      {ready && <Icon name="chevron" size={13} />}
-    </button>
-  );
-}
-
-interface SectionProps {
-  title: ReactNode;
-  onAll?(): void;
-  children: ReactNode;
-}
-
-export const Section = ({ title, onAll, children }: SectionProps) => (
-  <section className={styles.section}>
-    <h2>
-      {title}
-      {onAll && (
-        <button type="button" className={styles.all} onClick={onAll}>
-          查看全部
-        </button>
-      )}
-    </h2>
-    <div className={styles.entries}>{children}</div>
-  </section>
-);
-
 interface EntryProps {
   entry: CatalogEntry;
   connections: ConnectorDirectory["connections"];
@@ -231,30 +168,3 @@ function Entry({ entry: { id, name, summary, unavailable }, connections, onOpen 
     </button>
   );
 }
-
-export const Words = ({ name, note }: { name: string; note?: string }) => (
-  <span className={styles.words}>
-    <b>{name}</b>
-    <span title={note}>{note}</span>
-  </span>
-);
-
-interface StateProps {
-  on?: boolean;
-  off?: boolean;
-  wrong?: boolean;
-  children: string;
-}
-
-/** Whether it is connected, or what a press will do. */
-export const State = ({ on, off, wrong, children }: StateProps) => (
-  <span
-    className={styles.state}
-    data-on={on || undefined}
-    data-off={off || undefined}
-    data-wrong={wrong || undefined}
-  >
-    {on && <Icon name="check" size={13} />}
-    {children}
-  </span>
-);

@@ -19,7 +19,8 @@ import { MacIcon } from "../kit/MacIcon.tsx";
 import { macAbilities } from "../kit/mac.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Apps.module.css";
-import { isOn, Section, State, Words } from "./Browse.tsx";
+import { Section, State, Words } from "./Listed.tsx";
+import { isOn } from "./MacAbilities.tsx";
 import { Servers } from "./Servers.tsx";
 
 interface ConnectedProps {

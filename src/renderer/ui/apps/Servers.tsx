@@ -7,7 +7,7 @@ import { AppTile } from "../kit/AppTile.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import styles from "./Apps.module.css";
-import { Section, State, Words } from "./Browse.tsx";
+import { Section, State, Words } from "./Listed.tsx";
 
 interface ServersProps {
   servers: readonly McpServer[];
