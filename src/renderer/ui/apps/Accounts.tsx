@@ -4,30 +4,11 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { type ConnectorAccount, connected, reasonText, whoOf } from "../../app/connectors.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
-import { Field } from "../kit/Field.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
+import { AccountName } from "./AccountName.tsx";
 import styles from "./Detail.module.css";
-
-/** What an app's page said last: of an account that was there, or of connecting one. */
-export function useNotes() {
-  const [said, setSaid] = useState({ ofAccounts: false, text: "", wrong: false });
-  const note = (ofAccounts: boolean) => (said.ofAccounts === ofAccounts ? said : undefined);
-  const say = (ofAccounts: boolean) => (text: string, wrong: boolean) => setSaid({ ofAccounts, text, wrong });
-  return {
-    note: note(false),
-    setNote: say(false),
-    ofAccounts: { note: note(true), onNote: say(true) },
-  };
-}
-
-/** What came of the last thing that the person did, and whether it failed. */
-export const Said = ({ note }: { note?: { text: string; wrong: boolean } }) =>
-  note?.text && (
-    <p className={styles.note} data-tone={note.wrong ? "error" : undefined} role="status">
-      {note.text}
-    </p>
-  );
+import { Said } from "./notes.tsx";
 
 interface AccountsProps {
   accounts: readonly ConnectorAccount[];
@@ -48,7 +29,7 @@ export function Accounts(props: AccountsProps) {
   const { accounts, oauth, busy, onReauth, onReplace, note, onNote, onChanged } = props;
   const { host } = useOps();
   const [menu, setMenu] = useState<{ at: Point; account: ConnectorAccount }>();
-  const [naming, setNaming] = useState<{ id: string; text: string }>();
+  const [naming, setNaming] = useState("");
   /** Has the focus back after it was named. */
   const [named, setNamed] = useState("");
   const [working, setWorking] = useState("");
@@ -70,7 +51,7 @@ export function Accounts(props: AccountsProps) {
         method: "PATCH",
         body: { label },
       });
-      setNaming(undefined);
+      setNaming("");
       return "";
     });
   const disconnect = (account: ConnectorAccount) =>
@@ -99,32 +80,15 @@ export function Accounts(props: AccountsProps) {
     >
       {rows.map((account) => {
         const { id, label, reason } = account;
-        if (naming?.id === id)
+        if (naming === id)
           return (
-            <Row
+            <AccountName
               key={id}
-              title={
-                <Field
-                  autoFocus
-                  className={styles.wide}
-                  aria-label="账号的名字"
-                  maxLength={40}
-                  value={naming.text}
-                  placeholder={account.account || "起个名字，比如「工作」"}
-                  onChange={({ target }) => setNaming({ id, text: target.value })}
-                  onEnter={() => void rename(id, naming.text)}
-                  onKeyDown={(event) => {
-                    if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
-                    event.stopPropagation();
-                    setNaming(undefined);
-                  }}
-                />
-              }
-            >
-              <Button size={28} disabled={working === id} onClick={() => void rename(id, naming.text)}>
-                存
-              </Button>
-            </Row>
+              account={account}
+              busy={working === id}
+              onSave={(name) => void rename(id, name)}
+              onCancel={() => setNaming("")}
+            />
           );
         const state = connected(account) ? "已连接" : reasonText(reason) || "要处理";
         return (
@@ -163,7 +127,7 @@ export function Accounts(props: AccountsProps) {
             {
               label: "改名",
               run() {
-                setNaming({ id: menu.account.id, text: menu.account.label });
+                setNaming(menu.account.id);
                 setNamed(menu.account.id);
               },
             },

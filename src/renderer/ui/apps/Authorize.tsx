@@ -6,10 +6,11 @@ import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { Group, Row } from "../kit/Settings.tsx";
-import { Accounts, Said, useNotes } from "./Accounts.tsx";
+import { Accounts } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Head } from "./Head.tsx";
+import { Said, useNotes } from "./notes.tsx";
 import { rightsOf } from "./rights.ts";
 import { ToolRights } from "./ToolRights.tsx";
 

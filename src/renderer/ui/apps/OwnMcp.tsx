@@ -6,10 +6,10 @@ import { writeServer } from "../../app/servers.ts";
 import { addressOf, forgetServer, rememberServer } from "../../app/signed-out.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
-import { Said, useNotes } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Head } from "./Head.tsx";
+import { Said, useNotes } from "./notes.tsx";
 import { ToolRights } from "./ToolRights.tsx";
 
 /** A server of the person's own that the cloud service is signed in to. */

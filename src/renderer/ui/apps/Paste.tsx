@@ -7,11 +7,12 @@ import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { firstField } from "../kit/into-view.ts";
 import { Group, Row } from "../kit/Settings.tsx";
-import { Accounts, Said, useNotes } from "./Accounts.tsx";
+import { Accounts } from "./Accounts.tsx";
 import { connectByToken } from "./connect.ts";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Back, Head } from "./Head.tsx";
+import { Said, useNotes } from "./notes.tsx";
 import { rightsOf } from "./rights.ts";
 import { ToolRights } from "./ToolRights.tsx";
 
