@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { brandLook } from "../../../src/renderer/app/model/looks.ts";
 import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { initials } from "../../../src/renderer/ui/kit/initials.ts";
+import { useGroupInView } from "../../../src/renderer/ui/kit/into-view.ts";
 import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import type { LinkState } from "../../../src/shared/records.ts";
@@ -35,9 +36,6 @@ const pages: Readonly<Record<SettingsPage, () => ReactNode>> = {
   about: About,
 };
 
-const settleMs = 120;
-const markedMs = 1800;
-
 /** The settings, page by page. */
 export function Settings({ focus: first, onPanel, onClose }: SettingsProps) {
   const store = useOps();
@@ -45,23 +43,8 @@ export function Settings({ focus: first, onPanel, onClose }: SettingsProps) {
   const page = homeOf(focus) ?? "home";
   useEffect(() => void store.loadCloud(), [store]);
 
-  useEffect(() => {
-    if (focus === undefined) return;
-    let marked: Element | null = null;
-    const unmark = () => marked?.removeAttribute("data-found");
-    const timers = [
-      setTimeout(() => {
-        marked = document.querySelector(`[data-section="${CSS.escape(focus)}"]`);
-        marked?.scrollIntoView({ block: "center", behavior: "smooth" });
-        marked?.setAttribute("data-found", "");
-      }, settleMs),
-      setTimeout(unmark, settleMs + markedMs),
-    ];
-    return () => {
-      for (const timer of timers) clearTimeout(timer);
-      unmark();
-    };
-  }, [focus]);
+  const area = useRef<HTMLDivElement>(null);
+  useGroupInView(area, focus);
 
   const Shown = page === "home" ? undefined : pages[page];
   return (
@@ -72,7 +55,9 @@ export function Settings({ focus: first, onPanel, onClose }: SettingsProps) {
       onBack={page === "home" ? undefined : () => setFocus(undefined)}
       onClose={onClose}
     >
-      <div className={styles.groups}>{Shown ? <Shown /> : <Home onOpen={setFocus} onPanel={onPanel} />}</div>
+      <div ref={area} className={styles.groups}>
+        {Shown ? <Shown /> : <Home onOpen={setFocus} onPanel={onPanel} />}
+      </div>
     </PhoneSheet>
   );
 }

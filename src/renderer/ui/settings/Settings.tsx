@@ -3,7 +3,7 @@ import { isJoined } from "../../../shared/link.ts";
 import { useStore } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { intoView } from "../kit/into-view.ts";
+import { intoView, useGroupInView } from "../kit/into-view.ts";
 import { usePhone } from "../kit/page.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { useLeaving } from "../kit/unsaved.tsx";
@@ -25,9 +25,6 @@ export interface SettingsProps {
   onMemory?(): void;
 }
 
-const drawn = 120;
-const stands = 1800;
-
 /** Everything that the person sets, page by page. */
 export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
   const [{ limited, joined }] = useStore(({ link }) => ({
@@ -45,27 +42,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
   const [phone, setPhone] = useState(false);
   const area = useRef<HTMLDivElement>(null);
 
-  useEffect(() => {
-    if (target === undefined || homeOf(target) !== shown) return;
-    let group: Element | null | undefined;
-    // Some groups stand there only once the host has answered.
-    const find = setInterval(() => {
-      group = area.current?.querySelector(`[data-section="${CSS.escape(target)}"]`);
-      if (!group) return;
-      clearInterval(find);
-      group.scrollIntoView({ block: "center", behavior: "smooth" });
-      group.setAttribute("data-focused", "");
-    }, drawn);
-    const end = () => {
-      clearInterval(find);
-      group?.removeAttribute("data-focused");
-    };
-    const rest = setTimeout(end, drawn + stands);
-    return () => {
-      clearTimeout(rest);
-      end();
-    };
-  }, [target, shown]);
+  useGroupInView(area, homeOf(target) === shown ? target : undefined);
 
   const [leaving, question] = useLeaving(() => !!area.current?.querySelector("[data-unsaved]"), {
     title: "不保存就离开？",
