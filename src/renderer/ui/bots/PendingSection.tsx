@@ -1,22 +1,13 @@
-import { useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import { oneLine } from "../../../shared/visible.ts";
-import {
-  asItStands,
-  blocker,
-  changedMeanwhile,
-  decide,
-  loadPending,
-  type PendingChange,
-  preview,
-} from "../../app/pending-changes.ts";
+import { blocker, loadPending, type PendingChange } from "../../app/pending-changes.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Panel.module.css";
-import { PendingSheet, type Shown, shownOf } from "./PendingSheet.tsx";
+import { PendingSheet } from "./PendingSheet.tsx";
 import { Section } from "./Section.tsx";
+import { useDeciding } from "./useDeciding.ts";
 
 const titleOf = (item: PendingChange): string =>
   oneLine(
@@ -33,58 +24,11 @@ const blocked = (item: PendingChange): string | undefined =>
 
 /** What the Bot wants to change about itself, until the person has decided. */
 export function PendingSection({ bot, member }: { bot: string; member: boolean }) {
-  const store = useOps();
-  const { host } = store;
+  const { host } = useOps();
   const { data, reload } = useRemote(`pending:${bot}`, () => loadPending(host, bot));
-  const [busy, setBusy] = useState("");
-  const [problem, setProblem] = useState("");
-  const [showing, setShowing] = useState<Shown>();
+  const { busy, problem, showing, show, settle, close } = useDeciding(bot, reload);
   if (!data || data.length === 0) return null;
 
-  const show = async (item: PendingChange) => {
-    setProblem("");
-    try {
-      const { before, after } = await preview(host, bot, item);
-      setShowing(shownOf(item, before, after));
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-  };
-  /** What agreeing changes by now; nothing when the person has yet to see it. */
-  const seen = async (item: PendingChange) => {
-    const now = await asItStands(host, bot, item);
-    const fresh = shownOf(now.item, now.before, now.after);
-    const told = showing
-      ? (showing.before !== now.before || showing.after !== now.after) && changedMeanwhile
-      : fresh.rows.some(({ mark, line }) => mark === "-" && line.trim()) &&
-        "划掉的几行会从它的文件里删掉，看过再决定。";
-    if (!told) return fresh;
-    setShowing(fresh);
-    setProblem(told);
-    void reload();
-    return undefined;
-  };
-  const settle = async (item: PendingChange, approve: boolean) => {
-    setBusy(item.id);
-    setProblem("");
-    try {
-      const read = approve && (showing !== undefined || item.kind === "rule");
-      const agreed = read ? await seen(item) : { item, before: undefined };
-      if (agreed) {
-        await decide(host, bot, agreed.item, approve, agreed.before);
-        setShowing(undefined);
-        await reload();
-        if (item.kind === "rule" && item.file === "AGENTS.md") void store.loadProfile(bot);
-      }
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-    setBusy((now) => (now === item.id ? "" : now));
-  };
-  const close = () => {
-    setShowing(undefined);
-    setProblem("");
-  };
   const accept = (item: PendingChange) =>
     !member && (
       <Button
