@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { number, record, records, string, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -8,52 +7,9 @@ import { Icon } from "../kit/Icon.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
-import { type SkillFile, type SkillKind, SkillSheet } from "./SkillSheet.tsx";
+import { SkillSheet } from "./SkillSheet.tsx";
+import { collect, readSkill, type SkillFile, type SkillItem, type SkillKind } from "./skills.ts";
 
-/** One skill of a Bot, as the list shows it. */
-interface SkillItem {
-  name: string;
-  description: string;
-  kind: SkillKind;
-  off: boolean;
-  emoji: string;
-  uses?: number;
-  lastUsed?: number;
-}
-
-const kinds: Record<string, SkillKind> = {
-  "vezuzido-workshop": "learned",
-  "vezuzido-workspace": "workspace",
-  "vezuzido-extra": "platform",
-  "vezuzido-bundled": "platform",
-};
-
-/** Joins what a Bot can do with how often it did. */
-export function collect(status: unknown, workshop: unknown): SkillItem[] {
-  const used = new Map(records(record(workshop).skills).map((one) => [string(one.name), one]));
-  return records(record(status).skills).flatMap((skill): SkillItem[] => {
-    const source = string(skill.source);
-    const kind = Object.hasOwn(kinds, source) ? kinds[source]! : undefined;
-    if (!kind) return [];
-    if (kind === "platform" && (skill.blockedByAllowlist === true || skill.eligible === false)) return [];
-    const name = string(skill.name);
-    const { useCount, lastUsedAtMs } = used.get(name) ?? {};
-    return [
-      {
-        name,
-        description: string(skill.description),
-        kind,
-        off: skill.disabled === true,
-        emoji: text(skill.emoji, 16),
-        uses: number(useCount),
-        lastUsed: number(lastUsedAtMs),
-      },
-    ];
-  });
-}
-
-const unknownMethod = (message: string) => /unknown method/i.test(message);
-const tooOld = "Bot 引擎更新之后才看得到技能内容";
 const few = 6;
 
 interface SkillListProps {
@@ -78,21 +34,12 @@ export function SkillList({ id, member, onAsk }: SkillListProps) {
   const [problem, setProblem] = useState("");
   const [opened, setOpened] = useState<SkillFile | "new">();
 
-  const open = async ({ name, kind }: SkillItem) => {
+  const open = async (skill: SkillItem) => {
     setProblem("");
     try {
-      setOpened(readSkill(await host.call("halvex.skills.read", { agentId: id, name })));
+      setOpened(await readSkill(host, id, skill));
     } catch (reason) {
-      const message = messageOf(reason);
-      if (!unknownMethod(message) || kind !== "learned") {
-        setProblem(unknownMethod(message) ? tooOld : message);
-        return;
-      }
-      await host.call("skills.workshop.read", { agentId: id, name }).then(
-        (answer) =>
-          setOpened({ name, kind, content: string(record(answer).content), hash: "", editable: false }),
-        (failure) => setProblem(messageOf(failure)),
-      );
+      setProblem(messageOf(reason));
     }
   };
 
@@ -172,17 +119,6 @@ export function SkillList({ id, member, onAsk }: SkillListProps) {
       )}
     </>
   );
-}
-
-function readSkill(answer: unknown): SkillFile {
-  const { name, kind, content, hash, editable } = record(answer);
-  return {
-    name: string(name),
-    kind: kind === "platform" || kind === "workspace" ? kind : "learned",
-    content: string(content),
-    hash: string(hash),
-    editable: editable === true,
-  };
 }
 
 function SkillRow({ skill, onOpen }: { skill: SkillItem; onOpen(): void }) {

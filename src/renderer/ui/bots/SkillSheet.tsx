@@ -10,17 +10,7 @@ import { type SkillDraft, SkillFields } from "./SkillFields.tsx";
 import styles from "./SkillSheet.module.css";
 import { joinSkill, NAME, splitSkill, template } from "./skill-file.ts";
 import { archiveSkill, saveSkill } from "./skill-saving.ts";
-
-export type SkillKind = "learned" | "workspace" | "platform";
-
-export interface SkillFile {
-  name: string;
-  kind: SkillKind;
-  content: string;
-  /** The version that a save is based on. */
-  hash: string;
-  editable: boolean;
-}
+import type { SkillFile, SkillKind } from "./skills.ts";
 
 interface SkillSheetProps {
   /** The Bot. */

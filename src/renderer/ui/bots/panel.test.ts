@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { BotLine } from "../../app/model/lines.ts";
 import { byDay, day } from "./days.ts";
 import { roleBlueprint, roles } from "./roles.ts";
-import { collect } from "./SkillList.tsx";
+import { collect } from "./skills.ts";
 import { readListing } from "./workspace.ts";
 
 test("a workspace shows neither hidden files nor other Bots' folders", () => {

@@ -1,0 +1,79 @@
+import type { Host } from "../../../shared/channels.ts";
+import { number, record, records, string, text } from "../../../shared/read.ts";
+import { messageOf } from "../../../shared/scrub.ts";
+
+export type SkillKind = "learned" | "workspace" | "platform";
+
+export interface SkillFile {
+  name: string;
+  kind: SkillKind;
+  content: string;
+  /** The version that a save is based on. */
+  hash: string;
+  editable: boolean;
+}
+
+/** One skill of a Bot, as the list shows it. */
+export interface SkillItem {
+  name: string;
+  description: string;
+  kind: SkillKind;
+  off: boolean;
+  emoji: string;
+  uses?: number;
+  lastUsed?: number;
+}
+
+const kinds: Record<string, SkillKind> = {
+  "vezuzido-workshop": "learned",
+  "vezuzido-workspace": "workspace",
+  "vezuzido-extra": "platform",
+  "vezuzido-bundled": "platform",
+};
+
+/** Joins what a Bot can do with how often it did. */
+export function collect(status: unknown, workshop: unknown): SkillItem[] {
+  const used = new Map(records(record(workshop).skills).map((one) => [string(one.name), one]));
+  return records(record(status).skills).flatMap((skill): SkillItem[] => {
+    const source = string(skill.source);
+    const kind = Object.hasOwn(kinds, source) ? kinds[source]! : undefined;
+    if (!kind) return [];
+    if (kind === "platform" && (skill.blockedByAllowlist === true || skill.eligible === false)) return [];
+    const name = string(skill.name);
+    const { useCount, lastUsedAtMs } = used.get(name) ?? {};
+    return [
+      {
+        name,
+        description: string(skill.description),
+        kind,
+        off: skill.disabled === true,
+        emoji: text(skill.emoji, 16),
+        uses: number(useCount),
+        lastUsed: number(lastUsedAtMs),
+      },
+    ];
+  });
+}
+
+const skillOf = (answer: unknown): SkillFile => {
+  const { name, kind, content, hash, editable } = record(answer);
+  return {
+    name: string(name),
+    kind: kind === "platform" || kind === "workspace" ? kind : "learned",
+    content: string(content),
+    hash: string(hash),
+    editable: editable === true,
+  };
+};
+
+/** A skill's file. Older gateways show only those that a Bot has learnt, and nobody can change them there. */
+export async function readSkill(host: Host, agentId: string, { name, kind }: SkillItem): Promise<SkillFile> {
+  try {
+    return skillOf(await host.call("halvex.skills.read", { agentId, name }));
+  } catch (error) {
+    if (!/unknown method/i.test(messageOf(error))) throw error;
+    if (kind !== "learned") throw new Error("Bot 引擎更新之后才看得到技能内容");
+    const { content } = record(await host.call("skills.workshop.read", { agentId, name }));
+    return { name, kind, content: string(content), hash: "", editable: false };
+  }
+}
