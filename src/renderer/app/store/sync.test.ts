@@ -179,11 +179,12 @@ test.each(["main window", "pop-out"])(
 );
 
 test("who goes on in another window leaves nothing behind in the first", async () => {
-  const { one, open, pass } = await begin();
+  const { one, open, pass, clock } = await begin();
   const popOut = await open({ storage: one.storage, quiet: true });
   one.store.draft(chat, "两边都有");
   await pass(1000);
   expect(popOut.store.snapshot().drafts[chat]).toBe("两边都有");
+  clock.pass(-3_600_000); // it went wrong, and was set right
   popOut.store.draft(chat, "两边都有，接着写");
   await pass(1000);
   expect(one.store.snapshot().drafts[chat]).toBe("两边都有，接着写");

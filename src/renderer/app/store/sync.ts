@@ -107,17 +107,13 @@ export function createSync(store: Core & Sync): Sync {
   // Also as the page goes.
   view.onVisibility(() => [...unkept.keys()].forEach(store.keepDraft));
 
-  /** Whether a draft of that time is newer than what stands here; one that is passed over never comes back. */
-  function isNews(chat: string, t: number): boolean {
+  /** Whether a draft from the gateway is to stand in this composer; one that is passed over never comes back. */
+  function takes(chat: string, { t, device: writer }: NonNullable<ChatEntry["draft"]>): boolean {
     if (t <= (draftAt.get(chat) ?? 0)) return false;
     draftAt.set(chat, t);
-    return t > (untold.get(chat)?.get("draft")?.at ?? 0);
-  }
-
-  /** Whether a draft from the gateway is to stand in this composer. */
-  function takes(chat: string, { t, device: writer }: NonNullable<ChatEntry["draft"]>): boolean {
+    const own = untold.get(chat)?.get("draft")?.at ?? 0;
     const typed = work.typedAt.get(chat) ?? 0;
-    return isNews(chat, t) && writer !== device && Math.abs(clock.now() - typed) >= typing;
+    return writer !== device && t > own && Math.abs(clock.now() - typed) >= typing;
   }
 
   /** What another window of this device has written stands here too, unless the person has written something else. */
@@ -130,11 +126,12 @@ export function createSync(store: Core & Sync): Sync {
     if (!kept && apart.delete(chat) && own !== "") return store.queueDraft(chat);
     const mine = kept && own !== shared.get(chat) && !text.includes(own);
     // The person may go on in the other window at once: it has all that storage was given here.
-    if (mine || !isNews(chat, t) || unkept.has(chat)) {
+    if (mine || unkept.has(chat)) {
       if (kept && text !== own) apart.add(chat);
       return;
     }
     apart.delete(chat);
+    draftAt.set(chat, t);
     shared.set(chat, text);
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
