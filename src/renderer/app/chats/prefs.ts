@@ -29,6 +29,8 @@ export interface Prefs extends Layout {
 }
 
 const prefsKey = "halvex.prefs";
+/** Whether the gateway knows how the sidebar is arranged here. */
+export const arrangedKey = "halvex.arranged";
 
 export const holdsPrefs = (key: string): boolean => key === prefsKey;
 

@@ -80,6 +80,49 @@ test("what was arranged while the service was out of reach is sent later, unless
   expect(one.store.pinned()).toEqual(["main", "digest", "gallery", "analyst"]);
 });
 
+test.each([
+  ["never arrived", () => Promise.reject(new Error("断了"))],
+  [
+    "arrived unheard",
+    async (_: object, real: () => Promise<unknown>) => {
+      await real();
+      throw new Error("断了");
+    },
+  ],
+])(
+  "what was arranged without a connection outlives its window (what was sent last %s)",
+  async (_, answer) => {
+    const { open, pass } = simulate();
+    const one = await open();
+    const link = { phase: "offline", place: "cloud" } as const;
+    const popOut = await open({ storage: one.storage, quiet: true, link });
+    await pass(1000);
+    one.store.togglePin("digest");
+    await pass(1000);
+    one.answers["/session/layout"] = answer;
+    one.store.togglePin("gallery");
+    await pass(500);
+    one.answers["/session/layout"] = () => new Promise(() => {});
+    one.store.togglePin("analyst");
+    await pass(1000);
+    one.close();
+
+    await popOut.setLink({ phase: "ready" });
+    await pass(2000);
+    expect(popOut.asked("/session/layout")).toEqual([{}]);
+    const next = await open({ storage: one.storage, link });
+    next.store.newGroup("digest");
+    await next.setLink({ phase: "ready" });
+    await pass(2000);
+    const other = await open();
+    await pass(2000);
+    for (const { store } of [next, other]) {
+      expect(store.pinned()).toEqual(["main", "gallery", "analyst"]);
+      expect(store.groups()).toMatchObject([{ bots: ["digest"] }]);
+    }
+  },
+);
+
 test("a hidden Bot leaves the screen, and the primary one changes for the service first", async () => {
   const { open, pass } = simulate();
   const { store, answers } = await open();

@@ -11,8 +11,8 @@ import {
   sectionShifted,
   sectionsOf,
 } from "../chats/arrangement.ts";
-import { keepPrefs, layoutOf, loadPrefs } from "../chats/prefs.ts";
-import { write } from "../surroundings/surroundings.ts";
+import { arrangedKey, keepPrefs, layoutOf, loadPrefs } from "../chats/prefs.ts";
+import { readJson, write } from "../surroundings/surroundings.ts";
 import type { Arranging } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { Layout, Prefs, SidebarGroup } from "./state.ts";
@@ -20,6 +20,24 @@ import type { Layout, Prefs, SidebarGroup } from "./state.ts";
 const path = "/session/layout";
 const offeredKey = "halvex.layout.migrated";
 const rests = 400;
+
+/** What this device knows of the service's layout, also in its next window. */
+interface Known {
+  rev: number;
+  /** The arrangement here has changed since. */
+  changed?: boolean;
+  /** What was sent last, as long as nobody heard whether it arrived. */
+  offered?: string;
+}
+
+const textOf = ({ pins = [], hidden = [], groups = [], order = [], looseAt }: Layout): string =>
+  JSON.stringify({
+    pins,
+    hidden,
+    groups: groups.map(({ id, name, bots }) => ({ id, name, bots })),
+    order,
+    looseAt,
+  });
 
 const layoutKeys: readonly (keyof Layout)[] = ["pins", "hidden", "groups", "order", "looseAt"];
 
@@ -30,8 +48,11 @@ export function createArranging(store: Core & Arranging): Arranging {
   let dirty = false;
   let pushing = false;
   let cancel = () => {};
-  /** The revision beneath an arrangement that could not be sent; while that one stands, it is sent once more. */
-  let beneath: number | undefined;
+  /** An arrangement that the service did not take is sent once more. */
+  let again = false;
+
+  const known = (): Partial<Known> => record(readJson(storage, arrangedKey));
+  const know = (now: Partial<Known>): boolean => write(storage, arrangedKey, JSON.stringify(now));
 
   const prefs = () => store.snapshot().prefs;
   const groups = () => prefs().groups ?? [];
@@ -65,12 +86,14 @@ export function createArranging(store: Core & Arranging): Arranging {
         ...(folded.has(id) && { folded: true }),
       })),
     };
-    const known = work.layoutRev !== -1;
+    const heard = work.layoutRev !== -1;
     work.layoutRev = answer.rev;
     keepPrefs(storage, change);
     store.patch(({ prefs }) => ({ prefs: { ...prefs, ...change } }));
-    common = JSON.stringify(store.layoutBody());
-    if (known) store.tell("arranged", undefined);
+    common = textOf(store.layoutBody());
+    know({ rev: answer.rev });
+    again = false;
+    if (heard) store.tell("arranged", undefined);
   }
 
   return {
@@ -79,8 +102,9 @@ export function createArranging(store: Core & Arranging): Arranging {
       const prefs = { ...store.snapshot().prefs, ...change };
       keepPrefs(storage, change);
       store.patch({ prefs });
-      if (work.layoutRev >= 0 && named.some((name) => layoutKeys.includes(name as keyof Layout))) {
-        store.queueLayout();
+      if (named.some((name) => layoutKeys.includes(name as keyof Layout))) {
+        know({ ...known(), changed: true });
+        if (work.layoutRev >= 0) store.queueLayout();
       }
       if (change.notify && view.mayNotify() !== "denied") view.askToNotify();
     },
@@ -97,8 +121,14 @@ export function createArranging(store: Core & Arranging): Arranging {
         if (groups?.length || pins || hidden?.length || order?.length) return store.queueLayout(0);
       }
       if (rev === work.layoutRev) return;
-      if (work.layoutRev === -2 && rev === beneath) {
+      const text = textOf(layoutOf(answer));
+      const { rev: before, changed, offered } = known();
+      const elsewhere = rev !== before && text !== offered;
+      if (work.layoutRev < 0 && (changed || offered !== undefined) && !elsewhere) {
+        // The main window has the arrangement.
+        if (store.quiet) return;
         work.layoutRev = rev;
+        common = text;
         return store.queueLayout(0);
       }
       adopt(answer);
@@ -107,22 +137,28 @@ export function createArranging(store: Core & Arranging): Arranging {
     async pushLayout() {
       if (pushing || !dirty) return;
       const layout = store.layoutBody();
-      const text = JSON.stringify(layout);
+      const text = textOf(layout);
       const before = work.layoutRev;
       dirty = false;
-      if (text === common && before > 0) return;
+      if (text === common && before > 0) {
+        know({ rev: before });
+        return;
+      }
       pushing = true;
+      know({ rev: before, offered: text });
       const answer = await ask({ method: "PUT", body: { baseRev: Math.max(0, before), layout } });
       pushing = false;
       if (work.layoutRev !== before) return;
       if (answer) {
         work.layoutRev = answer.rev;
         common = text;
-        beneath = undefined;
+        again = false;
+        know({ rev: answer.rev, changed: known().changed });
         return store.pushLayout();
       }
       work.layoutRev = -2;
-      beneath = beneath === before ? undefined : before;
+      if (again) know({ rev: before });
+      again = !again;
       dirty = false;
       await store.syncLayout();
     },

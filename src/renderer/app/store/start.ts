@@ -1,4 +1,5 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
+import { arrangedKey } from "../chats/prefs.ts";
 import { dropSnapshot, writeSnapshot } from "../chats/snapshot.ts";
 import { equal } from "../model/same.ts";
 import { forgetGateway, gatewayBack, rulesKey } from "../surroundings/gateway.ts";
@@ -48,6 +49,7 @@ export function start(store: Whole, from?: Place): void {
     dropSnapshot({ storage: cache });
     forgetGateway();
     storage.removeItem(rulesKey);
+    storage.removeItem(arrangedKey);
     saved = undefined;
     work.gateway = Symbol();
     work.rooms.clear();
