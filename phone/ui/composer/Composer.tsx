@@ -1,5 +1,4 @@
 import { type DragEvent, memo, useLayoutEffect, useRef, useState } from "react";
-import type { Attachment } from "../../../src/renderer/app/model/attachments.ts";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { Attached } from "../../../src/renderer/ui/editor/Attached.tsx";
 import { More, RoundButton } from "../../../src/renderer/ui/editor/Buttons.tsx";
@@ -8,9 +7,8 @@ import { messageKeys } from "../../../src/renderer/ui/editor/message-keys.ts";
 import { Options } from "../../../src/renderer/ui/editor/Options.tsx";
 import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
 import { mayTurnToDraft } from "../../../src/renderer/ui/kit/writing.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { useDraft, useStore } from "../../store/store.ts";
-import { readFiles, together } from "./attach.ts";
+import { useAttached } from "./attached.ts";
 import styles from "./Composer.module.css";
 import { useNames } from "./names.tsx";
 
@@ -21,20 +19,18 @@ export interface ComposerProps {
   busy: boolean;
 }
 
-const noFiles: readonly Attachment[] = [];
 const holdsFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.includes("Files");
 
 /** Where the next message of a chat is written. */
 export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   const { id: chat, name } = bot;
   const draft = useDraft(chat);
-  const [{ quote, files, sendOnMod }, store] = useStore((state) => ({
+  const [{ quote, sendOnMod }, store] = useStore((state) => ({
     quote: state.replying[chat],
-    files: state.files[chat] ?? noFiles,
     sendOnMod: state.prefs.sendOnMod,
   }));
-  const [coming, setComing] = useState(0);
-  const [problem, setProblem] = useState("");
+  const attached = useAttached(chat);
+  const { files, coming, problem, add } = attached;
   const [over, setOver] = useState(false);
   const editor = useRef<EditorHandle>(null);
   const names = useNames(bot, editor, draft);
@@ -49,23 +45,11 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
     if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
   }, [chat, quote]);
 
-  const add = async (chosen: readonly File[], origin: "file" | "paste") => {
-    setProblem("");
-    setComing((count) => count + chosen.length);
-    try {
-      const ready = await readFiles(chosen, origin);
-      store.attach(chat, (waiting) => together(waiting, ready));
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-    setComing((count) => count - chosen.length);
-  };
-
   const send = () => {
     if (empty || busy || coming > 0) return;
     const mentions = names.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
     store.draft(chat, "");
-    store.attach(chat, () => noFiles);
+    attached.clear();
     void store.send(chat, draft, { quote, mentions, attachments: files });
   };
 
@@ -97,13 +81,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
       {names.list && <Options {...names.list} />}
       <div className={styles.box}>
         {quote && <Replying text={quote.text} onDrop={() => store.reply(chat)} />}
-        {files.length + coming > 0 && (
-          <Attached
-            files={files}
-            coming={coming}
-            onRemove={(id) => store.attach(chat, (waiting) => waiting.filter((file) => file.id !== id))}
-          />
-        )}
+        {files.length + coming > 0 && <Attached files={files} coming={coming} onRemove={attached.remove} />}
         {problem && (
           <p className={styles.problem} role="alert">
             {problem}

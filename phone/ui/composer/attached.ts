@@ -1,0 +1,57 @@
+import { useState } from "react";
+import type { Attachment } from "../../../src/renderer/app/model/attachments.ts";
+import { chunkBase64, prepare } from "../../../src/renderer/app/surroundings/attach.ts";
+import { messageOf } from "../../../src/shared/scrub.ts";
+import { useStore } from "../../store/store.ts";
+
+const most = 18 * 1024 * 1024;
+const noFiles: readonly Attachment[] = [];
+
+/** The files that wait to go with a chat's next message. */
+export function useAttached(chat: string) {
+  const [files, { attach }] = useStore((state) => state.files[chat] ?? noFiles);
+  const [coming, setComing] = useState(0);
+  const [problem, setProblem] = useState("");
+  const add = async (chosen: readonly File[], origin: "file" | "paste") => {
+    setProblem("");
+    setComing((count) => count + chosen.length);
+    try {
+      const ready = await readFiles(chosen, origin);
+      attach(chat, (waiting) => together(waiting, ready));
+    } catch (error) {
+      setProblem(messageOf(error));
+    }
+    setComing((count) => count - chosen.length);
+  };
+  return {
+    files,
+    /** How many are still being read. */
+    coming,
+    problem,
+    add,
+    remove: (id: string) => attach(chat, (waiting) => waiting.filter((file) => file.id !== id)),
+    clear: () => attach(chat, () => noFiles),
+  };
+}
+
+/** Makes files ready to travel in a message; fails with a message for the person. */
+async function readFiles(chosen: readonly File[], origin: "file" | "paste"): Promise<Attachment[]> {
+  if (chosen.some(({ type, size }) => !type.startsWith("image/") && size > most)) tooMuch();
+  return Promise.all(
+    chosen.map(async (file) => {
+      const ready = await prepare(file, origin);
+      const { blob, ...rest } = ready;
+      return blob ? { ...rest, content: await chunkBase64(blob, 0, blob.size) } : ready;
+    }),
+  );
+}
+
+/** What waits already and what has come, unless that is more than a message can carry. */
+function together(files: readonly Attachment[], more: readonly Attachment[]): readonly Attachment[] {
+  const all = [...files, ...more];
+  return all.reduce((sum, { size }) => sum + size, 0) > most ? tooMuch() : all;
+}
+
+function tooMuch(): never {
+  throw new Error("附件加起来超过 18 MB 了，分几次发吧");
+}
