@@ -3,8 +3,8 @@ import type { Look } from "../../app/model/looks.ts";
 import { useSize } from "../kit/size.ts";
 import type { MediaItem } from "../message/visuals.ts";
 import { AskBar } from "../preview/AskBar.tsx";
-import { MarkablePicture } from "./MarkablePicture.tsx";
 import styles from "./MediaViewer.module.css";
+import { Shown } from "./Shown.tsx";
 import { Strip } from "./Strip.tsx";
 import { Around, Tools, TopBar } from "./Tools.tsx";
 import { undecoded, useAddresses } from "./useAddresses.ts";
@@ -13,7 +13,6 @@ import { useMarkup } from "./useMarkup.ts";
 import { useView } from "./useView.ts";
 import { useWheel } from "./useWheel.ts";
 import { ViewerFrame } from "./ViewerFrame.tsx";
-import { ViewerVideo } from "./ViewerVideo.tsx";
 import { captionOf, placeholderOf } from "./viewer-texts.ts";
 import { isNarrow, wrap } from "./zoom.ts";
 
@@ -54,9 +53,9 @@ export function MediaViewer(props: MediaViewerProps) {
 
   const item = items[index]!;
   const [loaded, note] = useAddresses(items, index);
-  const { src, problem: unshown } = loaded(item);
+  const shown = loaded(item);
   const several = items.length > 1;
-  const picture = item.kind === "image" && !unshown;
+  const picture = item.kind === "image" && !shown.problem;
 
   const markup = useMarkup({ item, scope, annotate, onProblem: setProblem });
   const { marked, change } = markup;
@@ -91,21 +90,12 @@ export function MediaViewer(props: MediaViewerProps) {
   };
 
   const submit = (text: string) => {
-    if (marking && marks.length > 0 && annotate && src) void markup.send(text, src);
+    if (marking && marks.length > 0 && annotate && shown.src) void markup.send(text, shown.src);
     else ask?.(text, item);
   };
 
   useWheel(root, { view, several, onStep: step });
-  useKeys(root, {
-    view,
-    several,
-    toggle,
-    marked,
-    change,
-    onStep: step,
-    onClose,
-    toggleMarking,
-  });
+  useKeys(root, { view, several, toggle, marked, change, onStep: step, onClose, toggleMarking });
 
   /** The ways aside lie on the picture, where they would be in the way of marks. */
   const cramped = room !== undefined && isNarrow(room.width);
@@ -123,7 +113,7 @@ export function MediaViewer(props: MediaViewerProps) {
         item={item}
         marks={marks.length}
         marking={marking}
-        onMark={annotate && picture && src ? toggleMarking : undefined}
+        onMark={annotate && picture && shown.src ? toggleMarking : undefined}
         scale={view.state.scale}
         onReset={view.reset}
         onSave={item.save && save}
@@ -131,31 +121,16 @@ export function MediaViewer(props: MediaViewerProps) {
         onClose={onClose}
       />
       <div ref={stage} className={styles.stage} data-ground data-marking={marking || undefined}>
-        {unshown || !src ? (
-          <p className={styles.said} role="status">
-            {unshown || "正在打开…"}
-          </p>
-        ) : item.kind === "video" ? (
-          <ViewerVideo
-            key={item.key}
-            src={src}
-            label={item.name}
-            autoPlay={playing}
-            toggleRef={toggle}
-            box={room}
-            onProblem={() => note(item, { problem: undecoded(item) })}
-          />
-        ) : (
-          <MarkablePicture
-            key={item.key}
-            item={item}
-            src={src}
-            view={view}
-            marked={marked}
-            change={change}
-            onProblem={() => note(item, { problem: undecoded(item) })}
-          />
-        )}
+        <Shown
+          item={item}
+          loaded={shown}
+          autoPlay={playing}
+          toggle={toggle}
+          room={room}
+          view={view}
+          markup={markup}
+          onProblem={() => note(item, { problem: undecoded(item) })}
+        />
         {several && !(marking && cramped) && <Around onGo={step} />}
       </div>
       <p
