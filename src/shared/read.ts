@@ -123,8 +123,12 @@ export function shape<S extends Readers>(members: S): (value: unknown) => Shaped
   const readers = Object.entries(members);
   return (value) => {
     const from = record(value);
-    const read = readers.map(([name, reader]) => [name, reader(from[name])] as const);
-    return Object.fromEntries(read.filter(([, member]) => member !== undefined)) as Shaped<S>;
+    const read: Record<string, unknown> = {};
+    for (const [name, reader] of readers) {
+      const member = reader(from[name]);
+      if (member !== undefined) read[name] = member;
+    }
+    return read as Shaped<S>;
   };
 }
 
@@ -134,11 +138,40 @@ export const given =
   (value: unknown): T | undefined =>
     (value ? read(value) : undefined) || undefined;
 
-/** For a list of records. */
+/** For a text of at most that length. */
+export const upTo =
+  (length: number) =>
+  (value: unknown): string =>
+    text(value, length);
+
+/** For one of these words; anything else counts as the first. */
+export const oneOf =
+  <T extends string | undefined>(first: T, ...others: T[]) =>
+  (value: unknown): T => {
+    const word = text(value);
+    return others.find((other) => other === word) ?? first;
+  };
+
+const isEmpty = (value: unknown): boolean =>
+  value === undefined || value === "" || (Array.isArray(value) && value.length === 0);
+
+type With<T, K> = T & Required<Pick<T, K & keyof T>>;
+
+/** For a record that counts as absent while one of these members is missing or empty. */
+export const needing =
+  <T extends { [M in K]?: unknown }, K extends string>(read: (value: unknown) => T, ...needed: K[]) =>
+  (value: unknown): With<T, K> | undefined => {
+    const one = read(value);
+    return needed.some((name) => isEmpty(one[name])) ? undefined : (one as With<T, K>);
+  };
+
+/** For the first `most` records of a list; one that counts as absent is left out. */
 export const many =
-  <T>(read: (value: unknown) => T) =>
-  (value: unknown): T[] =>
-    records(value).map((one) => read(one));
+  <T>(read: (value: unknown) => T, most?: number) =>
+  (value: unknown): NonNullable<T>[] =>
+    records(value, most)
+      .map((one) => read(one))
+      .filter((one) => one !== undefined && one !== null);
 
 const deepest = 500;
 
