@@ -1,102 +1,126 @@
 import {
   cut,
   filled,
+  flag,
+  given,
   isRecord,
   list,
+  needing,
   number,
   numeric,
+  oneOf,
   type Raw,
   record,
+  shape,
   text,
+  upTo,
   webAddress,
 } from "../../../shared/read.ts";
 import { host } from "../../../shared/site.ts";
 import type { Listing, Weather } from "./listings.ts";
 import { type ResultCard, resultCardOf } from "./results.ts";
 
-/** An offer to publish a Bot as a template. */
-export interface PublishCard {
-  kind: "publish";
-  title: string;
-  summary: string;
-  bot?: string;
-  published: boolean;
+const readPublish = shape({
+  title: upTo(60),
+  summary: text,
+  published: flag,
+  bot: given(text),
   /** As the Bot gave it: not known to be a web address. */
-  url?: string;
-}
+  url: given(text),
+});
 
-export interface ConnectCard {
-  kind: "connect";
+const readConnect = shape({
   /** An id of the connector directory. */
-  app: string;
-  name: string;
-  reason: string;
+  app: upTo(40),
+  name: upTo(40),
+  reason: text,
+});
+
+function connectOf(input: Raw) {
+  const card = readConnect(input);
+  return card.app ? { ...card, name: card.name || card.app } : undefined;
 }
 
-export interface BotCard {
-  kind: "bot";
-  bot: string;
-  note: string;
+const readTask = shape({ text: upTo(120), done: flag });
+
+function taskOf(input: Raw) {
+  const title = text(input.title, 80);
+  const items = list(input.items)
+    .slice(0, 12)
+    .map((item) => readTask(isRecord(item) ? item : { text: item }))
+    .filter((item) => item.text !== "");
+  return title && Array.isArray(input.items) ? { title, items } : undefined;
 }
 
-export interface RoutineCard {
-  kind: "routine";
-  name: string;
-  when: string;
-  note?: string;
+const readLink = shape({ url: upTo(600), title: upTo(120), site: upTo(60), note: given(text) });
+
+function linkOf(input: Raw) {
+  const card = readLink(input);
+  const host = /^https?:\/\//.test(card.url) && parsed(card.url)?.host;
+  return host ? { ...card, title: card.title || card.url, site: card.site || host } : undefined;
 }
 
-export interface SuggestCard {
-  kind: "suggest";
-  name: string;
-  when: string;
-  note: string;
-}
+const readTakeover = shape({
+  step: oneOf(undefined, "sign_in", "verify", "blocked"),
+  site: siteOf,
+  reason: upTo(200),
+});
 
-export interface SkillCard {
-  kind: "skill";
-  name: string;
-  note: string;
-}
+const readPage = shape({
+  page: (value) => /^[a-z\d]{20}$/.exec(text(value))?.[0],
+  title: (value) => text(value, 120) || "网页",
+  note: upTo(200),
+});
 
-export interface TaskCard {
-  kind: "task";
-  title: string;
-  items: { text: string; done: boolean }[];
-}
-
-export interface LinkCard {
-  kind: "link";
-  url: string;
-  title: string;
-  site: string;
-  note?: string;
-}
-
-/** Asks the person to act in the Bot's browser. */
-export interface TakeoverCard {
-  kind: "takeover";
-  step: "sign_in" | "verify" | "blocked";
-  site: string;
-  reason: string;
-}
-
-export interface PageCard {
-  kind: "page";
-  page: string;
-  title: string;
-  note: string;
-}
-
-/** A message for the person to send. */
-export interface DraftCard {
-  kind: "draft";
-  text: string;
-  to: string;
-  via: string;
-  subject: string;
+const readDraft = shape({
+  text: upTo(4000),
+  to: upTo(120),
+  via: upTo(40),
+  subject: upTo(200),
   /** The connector that can send it. */
-  send?: "gmail" | "slack";
+  send: oneOf(undefined, "gmail", "slack"),
+});
+
+const readers = {
+  /** An offer to publish a Bot as a template. */
+  publish: needing(readPublish, "title"),
+  connect: connectOf,
+  bot: needing(shape({ bot: upTo(80), note: text }), "bot"),
+  routine: needing(shape({ name: upTo(80), when: upTo(80), note: given(text) }), "name"),
+  suggest: needing(shape({ name: upTo(80), when: upTo(80), note: upTo(200) }), "name"),
+  skill: needing(shape({ name: upTo(64), note: text }), "name"),
+  task: taskOf,
+  link: linkOf,
+  /** Asks the person to act in the Bot's browser. */
+  takeover: needing(readTakeover, "step", "site"),
+  page: needing(readPage, "page"),
+  /** A message for the person to send. */
+  draft: needing(readDraft, "text"),
+};
+
+type Kind = keyof typeof readers;
+type Small<K extends Kind> = { kind: K } & NonNullable<ReturnType<(typeof readers)[K]>>;
+type SmallCard = { [K in Kind]: Small<K> }[Kind];
+
+export type TakeoverCard = Small<"takeover">;
+export type DraftCard = Small<"draft">;
+
+export type Card =
+  | SmallCard
+  | ResultCard
+  | McpCard
+  | SecureCard
+  | SecretCard
+  | BuyCard
+  | { kind: "listing"; listing: Listing }
+  | { kind: "weather"; weather: Weather };
+
+/** The card that a call of the card tool asks for; `now` tells which tickets are still to come. */
+export function cardOf(input: Raw, now?: number): Card | undefined {
+  const kind = text(input.kind);
+  if (!Object.hasOwn(readers, kind)) return resultCardOf(kind, input, now);
+  const card = readers[kind as Kind](input);
+  return card && ({ kind, ...card } as SmallCard);
 }
 
 export interface McpCard {
@@ -104,6 +128,14 @@ export interface McpCard {
   url: string;
   name: string;
   reason: string;
+}
+
+export function mcpCardOf(input: Raw): McpCard | undefined {
+  const url = text(input.url, 600);
+  const { hostname: host, username, password } = parsed(url) ?? {};
+  // "https://known.example@elsewhere.example" leads elsewhere.
+  if (!url.startsWith("https://") || !host || username || password) return undefined;
+  return { kind: "mcp", url, name: text(input.name, 40) || host, reason: text(input.reason, 200) };
 }
 
 /** Values to fill into a page of the Bot's browser without the Bot seeing them. */
@@ -117,169 +149,6 @@ export interface SecureCard {
   refs: Record<string, string>;
   targetId?: string;
   reason: string;
-}
-
-/** A token to store for a connector. */
-export interface SecretCard {
-  kind: "secret";
-  name: string;
-  label: string;
-  reason: string;
-}
-
-/** A purchase that a routine may make once. */
-export interface BuyCard {
-  kind: "buy";
-  bot: string;
-  item: string;
-  url: string;
-  site: string;
-  price: string;
-  maxTotal: number;
-  currency: string;
-  until: number;
-  routine: string;
-  routineName: string;
-}
-
-type SmallCard =
-  | PublishCard
-  | ConnectCard
-  | BotCard
-  | RoutineCard
-  | SuggestCard
-  | SkillCard
-  | TaskCard
-  | LinkCard
-  | TakeoverCard
-  | PageCard
-  | DraftCard;
-
-export type Card =
-  | SmallCard
-  | ResultCard
-  | McpCard
-  | SecureCard
-  | SecretCard
-  | BuyCard
-  | { kind: "listing"; listing: Listing }
-  | { kind: "weather"; weather: Weather };
-
-type Builders = { [C in SmallCard as C["kind"]]: (input: Raw) => Omit<C, "kind"> | false };
-
-const builders: Builders = {
-  publish(input) {
-    const title = text(input.title, 60);
-    return (
-      title !== "" && {
-        title,
-        summary: text(input.summary),
-        published: input.published === true,
-        ...filled({ bot: text(input.bot), url: text(input.url) }),
-      }
-    );
-  },
-
-  connect(input) {
-    const app = text(input.app, 40);
-    return app !== "" && { app, name: text(input.name, 40) || app, reason: text(input.reason) };
-  },
-
-  bot(input) {
-    const bot = text(input.bot, 80);
-    return bot !== "" && { bot, note: text(input.note) };
-  },
-
-  routine(input) {
-    const name = text(input.name, 80);
-    return name !== "" && { name, when: text(input.when, 80), ...filled({ note: text(input.note) }) };
-  },
-
-  suggest(input) {
-    const name = text(input.name, 80);
-    return name !== "" && { name, when: text(input.when, 80), note: text(input.note, 200) };
-  },
-
-  skill(input) {
-    const name = text(input.name, 64);
-    return name !== "" && { name, note: text(input.note) };
-  },
-
-  task(input) {
-    const title = text(input.title, 80);
-    const items = list(input.items)
-      .slice(0, 12)
-      .map((item) =>
-        isRecord(item)
-          ? { text: text(item.text, 120), done: item.done === true }
-          : { text: text(item, 120), done: false },
-      )
-      .filter((item) => item.text !== "");
-    return title !== "" && Array.isArray(input.items) && { title, items };
-  },
-
-  link(input) {
-    const url = text(input.url, 600);
-    const host = /^https?:\/\//.test(url) && parsed(url)?.host;
-    return (
-      !!host && {
-        url,
-        title: text(input.title, 120) || url,
-        site: text(input.site, 60) || host,
-        ...filled({ note: text(input.note) }),
-      }
-    );
-  },
-
-  takeover(input) {
-    const step = text(input.step);
-    const site = siteOf(input.site);
-    return (
-      (step === "sign_in" || step === "verify" || step === "blocked") &&
-      site !== "" && { step, site, reason: text(input.reason, 200) }
-    );
-  },
-
-  page(input) {
-    const page = text(input.page);
-    return (
-      /^[a-z\d]{20}$/.test(page) && {
-        page,
-        title: text(input.title, 120) || "网页",
-        note: text(input.note, 200),
-      }
-    );
-  },
-
-  draft(input) {
-    const body = text(input.text, 4000);
-    const send = text(input.send);
-    return (
-      body !== "" && {
-        text: body,
-        to: text(input.to, 120),
-        via: text(input.via, 40),
-        subject: text(input.subject, 200),
-        ...((send === "gmail" || send === "slack") && { send }),
-      }
-    );
-  },
-};
-
-/** The card that a call of the card tool asks for; `now` tells which tickets are still to come. */
-export function cardOf(input: Raw, now?: number): Card | undefined {
-  const kind = text(input.kind);
-  if (!Object.hasOwn(builders, kind)) return resultCardOf(kind, input, now);
-  const card = builders[kind as SmallCard["kind"]](input);
-  return card ? ({ kind, ...card } as SmallCard) : undefined;
-}
-
-export function mcpCardOf(input: Raw): McpCard | undefined {
-  const url = text(input.url, 600);
-  const { hostname: host, username, password } = parsed(url) ?? {};
-  // "https://known.example@elsewhere.example" leads elsewhere.
-  if (!url.startsWith("https://") || !host || username || password) return undefined;
-  return { kind: "mcp", url, name: text(input.name, 40) || host, reason: text(input.reason, 200) };
 }
 
 export function secureCardOf(input: Raw): SecureCard | undefined {
@@ -302,6 +171,14 @@ export function secureCardOf(input: Raw): SecureCard | undefined {
   };
 }
 
+/** A token to store for a connector. */
+export interface SecretCard {
+  kind: "secret";
+  name: string;
+  label: string;
+  reason: string;
+}
+
 export function secretCardOf(input: Raw): SecretCard | undefined {
   const name = text(input.name, 48)
     .toLowerCase()
@@ -311,28 +188,26 @@ export function secretCardOf(input: Raw): SecretCard | undefined {
   return { kind: "secret", name, label: text(input.label, 60) || name, reason: text(input.reason, 200) };
 }
 
-export function buyCardOf(input: Raw): BuyCard | undefined {
-  const item = text(input.item, 120);
-  const url = webAddress(input.url);
-  const host = url && parsed(url)?.hostname;
-  const maxTotal = numeric(input.maxTotal) ?? 0;
-  const until = endOf(text(input.until, 40));
-  const routine = text(input.routine, 120);
-  if (!item || !host || maxTotal <= 0 || until === undefined || !routine) return undefined;
-  return {
-    kind: "buy",
-    bot: text(input.from, 80),
-    item,
-    url,
-    site: host.replace(/^www\./, ""),
-    price: text(input.price, 40),
-    maxTotal,
-    currency: text(input.currency, 8).toUpperCase(),
-    until,
-    routine,
-    routineName: text(input.routineName, 80),
-  };
+const readBuy = shape({
+  item: upTo(120),
+  url: webAddress,
+  price: upTo(40),
+  maxTotal: (value) => numeric(value) ?? 0,
+  currency: (value) => text(value, 8).toUpperCase(),
+  until: (value) => endOf(text(value, 40)),
+  routine: upTo(120),
+  routineName: upTo(80),
+});
+
+/** A purchase that a routine may make once. */
+export function buyCardOf(input: Raw) {
+  const card = needing(readBuy, "item", "until", "routine")(input);
+  const host = card && parsed(card.url)?.hostname;
+  if (!host || card.maxTotal <= 0) return undefined;
+  return { kind: "buy" as const, ...card, bot: text(input.from, 80), site: host.replace(/^www\./, "") };
 }
+
+export type BuyCard = NonNullable<ReturnType<typeof buyCardOf>>;
 
 const vaultBuilders = new Map<string, (input: Raw) => Card | undefined>([
   ["ui__secure_form", secureCardOf],
@@ -369,10 +244,10 @@ function parsed(address: string): URL | undefined {
   }
 }
 
-const siteOf = (value: unknown): string =>
-  text(value, 200)
-    .replace(/^https?:\/\//, "")
-    .split("/", 1)[0]!;
+function siteOf(value: unknown): string {
+  const site = text(value, 200).replace(/^https?:\/\//, "");
+  return site.split("/", 1)[0]!;
+}
 
 /** Letters of other scripts look like Latin ones: who types a password must see which host gets it. */
 const hostAsKnown = (site: string): string => (/^[\w.:-]*$/.test(site) ? site : host(site));
