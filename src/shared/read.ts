@@ -62,6 +62,10 @@ export const text = (value: unknown, length = 400): string =>
 /** A text as it stands; empty for anything else. */
 export const string = (value: unknown): string => (typeof value === "string" ? value : "");
 
+/** The same; anything else is none. */
+export const written = (value: unknown): string | undefined =>
+  typeof value === "string" ? value : undefined;
+
 /** A text as it stands, a number or a boolean in its plain form; empty for anything else. */
 export const worded = (value: unknown): string =>
   typeof value === "string" || typeof value === "number" || typeof value === "boolean" ? String(value) : "";

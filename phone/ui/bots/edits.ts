@@ -4,12 +4,11 @@ import type { Look } from "../../../src/renderer/app/model/looks.ts";
 import { ofGateway } from "../../../src/renderer/app/surroundings/gateway.ts";
 import { kept } from "../../../src/renderer/app/surroundings/kept.ts";
 import { readJson, removeUnder, write } from "../../../src/renderer/app/surroundings/surroundings.ts";
-import { shape } from "../../../src/shared/read.ts";
+import { shape, written } from "../../../src/shared/read.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
 
-const words = (raw: unknown) => (typeof raw === "string" ? raw : undefined);
-const readWritten = shape({ name: words, job: words });
+const readWritten = shape({ name: written, job: written });
 
 const prefix = "halvex.editing.";
 ofGateway(() => removeUnder(kept, prefix));

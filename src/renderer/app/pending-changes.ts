@@ -1,5 +1,15 @@
 import type { Host } from "../../shared/channels.ts";
-import { isRecord, list, number, type Raw, record, records, string } from "../../shared/read.ts";
+import {
+  amount,
+  isRecord,
+  list,
+  type Raw,
+  record,
+  records,
+  shape,
+  string,
+  written,
+} from "../../shared/read.ts";
 import { messageOf } from "../../shared/scrub.ts";
 import { readFile, setFile } from "./bot-files.ts";
 import { merge } from "./model/profile.ts";
@@ -16,24 +26,25 @@ export interface SkillChange {
   at: number;
 }
 
-export interface RuleChange {
-  kind: "rule";
-  id: string;
+const readRule = shape({
+  id: string,
   /** The Bot. */
-  owner: string;
+  owner: String,
   /** In the Bot's workspace. */
-  file: string;
-  title: string;
-  createdAt: number;
-  reason?: string;
+  file: string,
+  title: string,
+  createdAt: amount,
+  reason: written,
   /** The proposed text of the file. */
-  content?: string;
+  content: written,
   /** "cloud" when the cloud computer writes the file itself; the last three come with it. */
-  appliedBy?: string;
-  current?: string;
-  result?: string;
-  problem?: string;
-}
+  appliedBy: written,
+  current: written,
+  result: written,
+  problem: written,
+});
+
+export type RuleChange = { kind: "rule" } & ReturnType<typeof readRule>;
 
 export type PendingChange = SkillChange | RuleChange;
 
@@ -64,13 +75,11 @@ function skillChanges({ skills, drafts }: Raw): SkillChange[] {
         name: skillName,
         summary: string(summary),
         replaces: known.has(skillName),
-        at: number(createdAtMs) ?? 0,
+        at: amount(createdAtMs),
       },
     ];
   });
 }
-
-const ruleTexts = ["reason", "content", "appliedBy", "current", "result", "problem"] as const;
 
 const ruleChanges = (answer: unknown, botId: string): RuleChange[] =>
   list(Array.isArray(answer) ? answer : record(answer).proposals)
@@ -79,17 +88,8 @@ const ruleChanges = (answer: unknown, botId: string): RuleChange[] =>
       const mine = String(owner).toLowerCase() === botId.toLowerCase();
       return mine && status === "pending" && typeof id === "string";
     })
-    .map((raw) => ({
-      kind: "rule",
-      id: string(raw.id),
-      owner: String(raw.owner),
-      file: string(raw.file),
-      title: string(raw.title) || string(raw.file) || "改规则",
-      createdAt: number(raw.createdAt) ?? 0,
-      ...Object.fromEntries(
-        ruleTexts.filter((name) => typeof raw[name] === "string").map((name) => [name, raw[name]]),
-      ),
-    }));
+    .map(readRule)
+    .map((rule) => ({ kind: "rule", ...rule, title: rule.title || rule.file || "改规则" }));
 
 /** The texts before and after a change. A skill draft has no text before it. */
 export async function preview(

@@ -1,5 +1,5 @@
 import type { Clock } from "../../../shared/clock.ts";
-import { isRecord, list, number, record } from "../../../shared/read.ts";
+import { isRecord, list, number, record, written } from "../../../shared/read.ts";
 import type { Place } from "../../../shared/records.ts";
 import type { Bot } from "../model/bots.ts";
 import { type ChatLine, isUnsent } from "../model/lines.ts";
@@ -31,12 +31,10 @@ const longestChat = 160_000;
 /** In characters. A browser keeps some five million for all of a page's keys, and a million take it 10 ms. */
 const longest = 800_000;
 
-const textIn = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
-
 export function readSnapshot({ storage }: Pick<Surroundings, "storage"> = thisPage): Snapshot | undefined {
   const raw = record(readJson(storage, key));
-  const defaultId = textIn(raw.defaultId);
-  const selection = textIn(raw.selection);
+  const defaultId = written(raw.defaultId);
+  const selection = written(raw.selection);
   const bots = list(raw.bots).flatMap((entry) => {
     const bot = entry as Bot;
     if (!isRecord(entry) || typeof bot.id !== "string" || typeof bot.name !== "string") return [];

@@ -1,4 +1,18 @@
-import { cut, isRecord, list, type Raw, record, records, text, worded } from "../../../shared/read.ts";
+import {
+  cut,
+  flag,
+  given,
+  list,
+  many,
+  needing,
+  type Raw,
+  record,
+  shape,
+  string,
+  text,
+  upTo,
+  worded,
+} from "../../../shared/read.ts";
 import { endsCode, fenceOf } from "./code.ts";
 
 // Fenced blocks with which a Bot writes a form, a board of coding sessions or a note on one of them.
@@ -28,36 +42,61 @@ export interface FormValues {
   flags: Readonly<Record<string, boolean>>;
 }
 
-export interface BoardItem {
-  /** Four hexadecimal digits, by which the Bot knows the session. */
-  tag: string;
-  project: string;
-  title?: string;
-  ago: string;
-  line?: string;
-  /** The session waits for a permission. */
-  approve: boolean;
-}
+const isTag = /^[\da-f]{4}$/;
 
-export interface Board {
-  waiting: BoardItem[];
-  running: BoardItem[];
+/** Four hexadecimal digits, by which the Bot knows the session. */
+const tag = (value: unknown): string | undefined => isTag.exec(worded(value))?.[0];
+
+/** A text as it stands, cut. */
+const short =
+  (length: number) =>
+  (value: unknown): string =>
+    cut(string(value), length);
+
+const texts =
+  (most: number, length: number) =>
+  (value: unknown): string[] =>
+    list(value)
+      .filter((entry) => typeof entry === "string")
+      .slice(0, most)
+      .map((entry) => cut(entry, length));
+
+const readItem = shape({
+  tag,
+  project: short(40),
+  title: given(short(60)),
+  ago: short(16),
+  line: given(short(160)),
+  /** The session waits for a permission. */
+  approve: flag,
+});
+
+const readItems = many(needing(readItem, "tag"), 20);
+
+const readBoard = shape({
+  waiting: readItems,
+  running: readItems,
   /** Where a new session can be started. */
-  projects: string[];
-}
+  projects: texts(6, 40),
+});
+
+export type Board = ReturnType<typeof readBoard>;
+export type BoardItem = Board["waiting"][number];
+
+const stateWords = { done: "做完了", ask: "在问你", perm: "等你批准", error: "出错了" };
 
 /** What a session did in its last turn, or what it asks. */
-export interface TurnNote {
-  kind: "done" | "ask" | "perm" | "error";
-  tag: string;
-  project: string;
-  title?: string;
-  summary: string;
-  question?: string;
-  options: string[];
+const readTurn = shape({
+  kind: (value) => (Object.hasOwn(stateWords, worded(value)) ? (value as keyof typeof stateWords) : "done"),
+  tag,
+  project: upTo(40),
+  title: given(upTo(80)),
+  summary: upTo(200),
+  question: given(upTo(240)),
+  options: texts(6, 40),
   /** Markdown. */
-  body: string;
-}
+  body: upTo(40_000),
+});
 
 const openers = { form: "```halvex-form", sessions: "```halvex-sessions", turn: "```halvex-turn" };
 
@@ -123,16 +162,6 @@ function parsed(body: string): unknown {
   }
 }
 
-/** A text as it stands, cut. */
-const short = (value: unknown, length: number): string =>
-  typeof value === "string" ? cut(value, length) : "";
-
-const texts = (value: unknown, most: number, length: number): string[] =>
-  list(value)
-    .filter((entry) => typeof entry === "string")
-    .slice(0, most)
-    .map((entry) => cut(entry, length));
-
 /** One bad field rejects the whole form. */
 export function parseForm(body: string): Form | undefined {
   const raw = record(parsed(body));
@@ -141,10 +170,10 @@ export function parseForm(body: string): Form | undefined {
   if (fields.length === 0 || entries.length > 8 || !fields.every((field) => field !== undefined))
     return undefined;
   if (new Set(fields.map(({ id }) => id)).size < fields.length) return undefined;
-  const note = short(raw.note, 240);
+  const note = short(240)(raw.note);
   return {
-    title: short(raw.title, 80) || "需要你填一下",
-    submit: short(raw.submit, 12) || "提交",
+    title: short(80)(raw.title) || "需要你填一下",
+    submit: short(12)(raw.submit) || "提交",
     fields,
     ...(note && { note }),
   };
@@ -179,54 +208,12 @@ function fieldOf(raw: Raw, index: number): FormField | undefined {
 
 export function parseSessions(body: string): Board | undefined {
   const value = parsed(body);
-  if (typeof value !== "object" || value === null) return undefined;
-  const raw = record(value);
-  return {
-    waiting: records(raw.waiting, 20).flatMap(itemOf),
-    running: records(raw.running, 20).flatMap(itemOf),
-    projects: texts(raw.projects, 6, 40),
-  };
+  return typeof value === "object" && value !== null ? readBoard(value) : undefined;
 }
 
-const isTag = (tag: string): boolean => /^[\da-f]{4}$/.test(tag);
+export const parseTurn = (body: string) => needing(readTurn, "tag")(parsed(body));
 
-function itemOf(raw: Raw): BoardItem[] {
-  const tag = worded(raw.tag);
-  if (!isTag(tag)) return [];
-  const title = short(raw.title, 60);
-  const line = short(raw.line, 160);
-  return [
-    {
-      tag,
-      project: short(raw.project, 40),
-      ago: short(raw.ago, 16),
-      approve: raw.approve === true,
-      ...(title && { title }),
-      ...(line && { line }),
-    },
-  ];
-}
-
-const stateWords = { done: "做完了", ask: "在问你", perm: "等你批准", error: "出错了" };
-
-export function parseTurn(body: string): TurnNote | undefined {
-  const raw = parsed(body);
-  if (!isRecord(raw)) return undefined;
-  const tag = worded(raw.tag);
-  if (!isTag(tag)) return undefined;
-  const title = text(raw.title, 80);
-  const question = text(raw.question, 240);
-  return {
-    kind: Object.hasOwn(stateWords, worded(raw.kind)) ? (raw.kind as TurnNote["kind"]) : "done",
-    tag,
-    project: text(raw.project, 40),
-    summary: text(raw.summary, 200),
-    options: texts(raw.options, 6, 40),
-    body: text(raw.body, 40_000),
-    ...(title && { title }),
-    ...(question && { question }),
-  };
-}
+export type TurnNote = NonNullable<ReturnType<typeof parseTurn>>;
 
 /** Field ids come from outside and may be the name of anything that every object has. */
 export const own = <T>(values: Readonly<Record<string, T>>, id: string): T | undefined =>

@@ -1,6 +1,8 @@
 import { cloudService } from "../../../shared/defaults.ts";
 import {
   filled,
+  flag,
+  given,
   isRecord,
   jsonRecord,
   list,
@@ -10,6 +12,7 @@ import {
   record,
   records,
   secureAddress,
+  shape,
   text,
   webAddress,
 } from "../../../shared/read.ts";
@@ -28,21 +31,6 @@ export interface ListingItem {
   slots?: string[];
   /** The places in `items` of the flights out that this return flight pairs with. */
   outbound?: string[];
-}
-
-export interface Booking {
-  total?: string;
-  base?: string;
-  taxes?: string;
-  fare?: string;
-  fareNote?: string;
-  baggage?: string;
-  change?: string;
-  refund?: string;
-  expired?: boolean;
-  /** Until when the price is held. */
-  validUntil?: number;
-  url?: string;
 }
 
 export interface Listing {
@@ -118,7 +106,7 @@ export function listingOf(input: unknown): Listing | undefined {
       returnTitle: words(raw.returnTitle, 80),
       returnSubtitle: words(raw.returnSubtitle, 120),
     }),
-    ...(kind === "itinerary" && { booking: isRecord(raw.booking) ? bookingOf(raw.booking) : {} }),
+    ...(kind === "itinerary" && { booking: isRecord(raw.booking) ? readBooking(raw.booking) : {} }),
     ...(label && prompt && { more: { label, prompt } }),
   };
 }
@@ -127,21 +115,26 @@ export function listingOf(input: unknown): Listing | undefined {
 const words = (value: unknown, length: number): string =>
   number(value) === undefined ? text(value, length) : String(value);
 
-const bookingOf = (raw: Raw): Booking => ({
-  ...filled({
-    total: words(raw.total, 160),
-    base: words(raw.base, 160),
-    taxes: words(raw.taxes, 160),
-    fare: words(raw.fare, 160),
-    fareNote: words(raw.fareNote, 160),
-    baggage: words(raw.baggage, 160),
-    change: words(raw.change, 160),
-    refund: words(raw.refund, 160),
-    validUntil: number(raw.validUntil),
-    url: wholeAddress(raw.url),
-  }),
-  expired: raw.expired === true,
+const wholeAddress = (value: unknown): string => webAddress(value, Number.POSITIVE_INFINITY);
+
+const detail = (value: unknown): string | undefined => words(value, 160) || undefined;
+
+const readBooking = shape({
+  total: detail,
+  base: detail,
+  taxes: detail,
+  fare: detail,
+  fareNote: detail,
+  baggage: detail,
+  change: detail,
+  refund: detail,
+  expired: flag,
+  /** Until when the price is held. */
+  validUntil: number,
+  url: given(wholeAddress),
 });
+
+export type Booking = Partial<ReturnType<typeof readBooking>>;
 
 function itemsOf(value: unknown, kind: Listing["kind"]): ListingItem[] {
   const needed = kind === "flights" || kind === "itinerary" ? ["airline", "depart", "arrive"] : ["name"];
@@ -167,8 +160,6 @@ type Member = (value: unknown) => ListingItem[string];
 
 const plainMember: Member = (value) =>
   typeof value === "boolean" ? value : (number(value) ?? text(value, 160));
-
-const wholeAddress = (value: unknown): string => webAddress(value, Number.POSITIVE_INFINITY);
 
 const pictureAddress = (value: unknown): string => secureAddress(value, Number.POSITIVE_INFINITY);
 

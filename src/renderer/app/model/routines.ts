@@ -1,4 +1,4 @@
-import { isRecord, list, number, numeric, type Raw, record, worded } from "../../../shared/read.ts";
+import { isRecord, list, number, numeric, type Raw, record, worded, written } from "../../../shared/read.ts";
 import { withoutKeys } from "../../../shared/scrub.ts";
 import { dayText, weekdayText } from "../../../shared/times.ts";
 import { clockText, daysAhead, nearDay } from "./time.ts";
@@ -60,8 +60,6 @@ Count results other Bots handed back to you. If nothing changed, reply with a si
 
 export const weekdays = ["周日", "周一", "周二", "周三", "周四", "周五", "周六"] as const;
 
-const string = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
-
 /** The first of the values that is a list. */
 const firstList = (...values: unknown[]): readonly unknown[] => list(values.find(Array.isArray));
 
@@ -71,12 +69,12 @@ function jobsOf(answer: unknown, botId: string): Raw[] {
     .filter(isRecord)
     .filter(
       ({ agentId, sessionTarget }) =>
-        agentId === botId || string(sessionTarget)?.includes(`agent:${botId}:`) === true,
+        agentId === botId || written(sessionTarget)?.includes(`agent:${botId}:`) === true,
     );
 }
 
 const isCheckIn = ({ declarationKey }: Raw): boolean =>
-  string(declarationKey)?.startsWith(checkInKey) === true;
+  written(declarationKey)?.startsWith(checkInKey) === true;
 
 const idOf = (job: Raw): string => worded(job.id) || worded(job.jobId);
 
@@ -95,14 +93,14 @@ export const routinesOf = (answer: unknown, botId: string): Routine[] =>
 function routineOf(job: Raw): Routine {
   const state = record(job.state);
   const lastAt = number(state.lastRunAtMs);
-  const lastStatus = string(state.lastRunStatus) ?? string(state.lastStatus);
-  const lastError = string(state.lastError);
+  const lastStatus = written(state.lastRunStatus) ?? written(state.lastStatus);
+  const lastError = written(state.lastError);
   return {
     id: idOf(job),
-    name: string(job.name) || "例行任务",
+    name: written(job.name) || "例行任务",
     enabled: job.enabled !== false,
     when: describeSchedule(job.schedule),
-    prompt: string(record(job.payload).message) ?? "",
+    prompt: written(record(job.payload).message) ?? "",
     failures: number(state.consecutiveErrors) ?? 0,
     ...nextOf(job),
     ...(lastAt !== undefined && { lastAt }),
@@ -147,13 +145,13 @@ export function runsOf(answer: unknown): RoutineRun[] {
 }
 
 function runOf(entry: Raw): RoutineRun {
-  const error = string(entry.error);
+  const error = written(entry.error);
   const duration = number(entry.durationMs);
   const tokens = number(record(entry.usage).total_tokens);
   return {
     at: numeric(entry.runAtMs) ?? numeric(entry.ts) ?? 0,
-    status: string(entry.status) ?? "ok",
-    summary: string(entry.summary) ?? "",
+    status: written(entry.status) ?? "ok",
+    summary: written(entry.summary) ?? "",
     ...(error !== undefined && { error }),
     ...(duration !== undefined && { seconds: Math.round(duration / 1000) }),
     ...(tokens !== undefined && { tokens }),
@@ -172,8 +170,8 @@ function artifactOf(raw: Raw, place: number): Artifact {
   const size = number(raw.sizeBytes);
   return {
     id: worded(raw.id) || worded(raw.artifactId) || String(place),
-    name: [raw.title, raw.fileName, raw.filename, raw.name].map(string).find(Boolean) ?? "文件",
-    kind: string(raw.type) ?? "file",
+    name: [raw.title, raw.fileName, raw.filename, raw.name].map(written).find(Boolean) ?? "文件",
+    kind: written(raw.type) ?? "file",
     at: number(raw.messageSeq) ?? place,
     saveable: record(raw.download).mode !== "unsupported",
     ...(size !== undefined && { size }),
@@ -181,7 +179,7 @@ function artifactOf(raw: Raw, place: number): Artifact {
 }
 
 function cronOf(schedule: unknown): { expr: string; fields: string[] } {
-  const expr = (string(record(schedule).expr) ?? "").replace(/^\s*CRON_TZ=\S+\s*/, "").trim();
+  const expr = (written(record(schedule).expr) ?? "").replace(/^\s*CRON_TZ=\S+\s*/, "").trim();
   return { expr, fields: expr.split(/\s+/) };
 }
 

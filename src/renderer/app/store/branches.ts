@@ -1,5 +1,5 @@
 import { wait } from "../../../shared/clock.ts";
-import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
+import { amount, flag, list, many, type Raw, record, records, shape, worded } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { messageKey } from "../chats/feed.ts";
 import { askHistory, pagesOf } from "../chats/transcript-pages.ts";
@@ -16,7 +16,7 @@ import { withOutbox } from "./arrivals.ts";
 import type { Branches, History, Rooms, Sending, Sync, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { linkReady, staying } from "./link-ready.ts";
-import type { Branch, Rewound } from "./ops.ts";
+import type { Rewound } from "./ops.ts";
 import { isOpen } from "./outbox.ts";
 import { post } from "./post.ts";
 import { keepRewrite, loadRewrite, loadRewrites, type Rewrite, rewriteChat } from "./saved.ts";
@@ -29,13 +29,15 @@ const handover = { longest: 180_000, every: 2500 };
 const dayPages = { most: 40, limits: { limit: 1000, maxChars: 4000, toolResultMaxChars: 1 } };
 const exportPages = { most: 30, limits: { limit: 200, maxChars: 40_000, toolResultMaxChars: 200 } };
 
-const branchFrom = (raw: Raw): Branch => ({
-  leafEntryId: worded(raw.leafEntryId),
-  headline: worded(raw.headline),
-  messageCount: number(raw.messageCount) ?? 0,
-  updatedAt: worded(raw.updatedAt),
-  active: raw.active === true,
+const readBranch = shape({
+  leafEntryId: worded,
+  headline: worded,
+  messageCount: amount,
+  updatedAt: worded,
+  active: flag,
 });
+
+export type Branch = ReturnType<typeof readBranch>;
 
 const toolCalls = new Set<unknown>(["toolCall", "tool_use", "toolUse"]);
 
@@ -357,7 +359,7 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
 
     async branches(bot) {
       const answer = await host.call("sessions.branches.list", { sessionKey: keyOf(bot), agentId: bot });
-      return records(record(answer).branches).map(branchFrom);
+      return many(readBranch)(record(answer).branches);
     },
 
     async switchBranch(bot, leaf) {

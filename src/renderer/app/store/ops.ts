@@ -7,11 +7,13 @@ import type { Look } from "../model/looks.ts";
 import type { PreviewSource } from "../model/preview.ts";
 import type { Room } from "../model/rooms.ts";
 import type { Artifact, CheckIn, RoutineRun } from "../model/routines.ts";
+import type { Branch } from "./branches.ts";
 import type { Core } from "./core.ts";
 import type { Attached, Pin, Prefs, Quote, SidebarGroup, ThreadInfo } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
 
 export type { Membership } from "../chats/membership.ts";
+export type { Branch } from "./branches.ts";
 export type { Blueprint } from "./templates.ts";
 
 /** Which Bots and rooms there are: `listing.ts`. */
@@ -128,14 +130,6 @@ export interface Threads {
   ): Promise<void>;
   stopThread(key: string): Promise<void>;
   closeThread(key: string): Promise<void>;
-}
-
-export interface Branch {
-  leafEntryId: string;
-  headline: string;
-  messageCount: number;
-  updatedAt: string;
-  active: boolean;
 }
 
 export interface Rewound {
