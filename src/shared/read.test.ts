@@ -4,7 +4,9 @@ import {
   cut,
   given,
   jsonRecord,
+  list,
   many,
+  needing,
   number,
   numeric,
   secureAddress,
@@ -58,4 +60,12 @@ test("a record is read member by member, and what is missing or wrong stays away
   });
   expect(Object.keys(read(null))).toEqual(["id", "parts"]);
   expect(read({ id: "a", at: 0, note: "b" })).toEqual({ id: "a", at: 0, note: "b", parts: [] });
+});
+
+test("of a list's first records those count that have what they need", () => {
+  const read = many(needing(shape({ id: string, at: number, on: list }), "id", "at", "on"), 5);
+  const whole = { id: "a", at: 0, on: [1] };
+  expect(
+    read([whole, { ...whole, id: "" }, { ...whole, at: "0" }, { ...whole, on: 1 }, null, whole]),
+  ).toEqual([whole]);
 });
