@@ -1,8 +1,7 @@
-import { Fragment, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { Fragment, useCallback, useRef } from "react";
 import { plainFileName } from "../../../shared/file-name.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
-import { useRemote } from "../../app/surroundings/remote.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -10,51 +9,24 @@ import { SkeletonRows } from "../kit/Skeleton.tsx";
 import { FileRows } from "./FileRows.tsx";
 import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
-import { readListing, type WorkspaceEntry } from "./workspace.ts";
-
-const quiet = 250;
+import { useFolder } from "./useFolder.ts";
+import type { WorkspaceEntry } from "./workspace.ts";
 
 /** The files in a Bot's own folder. */
 export function Workspace({ id }: { id: string }) {
-  const [{ ready, local, bots }, store] = useStore(({ link, bots }) => ({
-    ready: link.phase === "ready",
-    local: link.place === "local",
-    bots,
-  }));
+  const [local, store] = useStore(({ link }) => link.place === "local");
   const { host } = store;
-  const [path, setPath] = useState("");
-  const [words, setWords] = useState("");
-  const [search, setSearch] = useState("");
-  useEffect(() => {
-    const settle = setTimeout(() => setSearch(words.trim()), quiet);
-    return () => clearTimeout(settle);
-  }, [words]);
-
-  const { data, error } = useRemote<unknown>(
-    ready ? `files:${id}:${path}:${search}` : undefined,
-    () =>
-      host.call("sessions.files.list", {
-        sessionKey: keyOf(id),
-        agentId: id,
-        ...(path && { path }),
-        ...(search && { search }),
-      }),
-    { persist: !search, keep: search !== "" || words.trim() !== "" },
-  );
-  const others = bots.flatMap((bot) => (bot.id === id ? [] : bot.id)).join("\n");
-  const listing = useMemo(
-    () => (data === undefined ? undefined : readListing(data, new Set(others.split("\n")), search !== "")),
-    [data, others, search],
-  );
+  const { path, turnTo, words, setWords, search, listing, error } = useFolder(id);
 
   const field = useRef<HTMLInputElement>(null);
-  const enter = useCallback((folder: string) => {
-    // What was pressed by a key goes with its folder, and would take the focus out of the panel.
-    if (document.activeElement?.matches(":focus-visible")) field.current?.focus();
-    setWords("");
-    setSearch("");
-    setPath(folder);
-  }, []);
+  const enter = useCallback(
+    (folder: string) => {
+      // What was pressed by a key goes with its folder, and would take the focus out of the panel.
+      if (document.activeElement?.matches(":focus-visible")) field.current?.focus();
+      turnTo(folder);
+    },
+    [turnTo],
+  );
   const open = useCallback(
     ({ folder, path, name }: WorkspaceEntry) => {
       if (folder) return enter(path);
