@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
+import { NewVaultEntry } from "../../../src/renderer/ui/entry/NewVaultEntry.tsx";
 import { fields, kindNames, matching, tooLong } from "../../../src/renderer/ui/entry/person-vault.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
@@ -7,9 +8,10 @@ import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { VaultItem, VaultKind } from "../../../src/shared/records.ts";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useOps } from "../../store/store.ts";
-import { kinds, NewVaultItem } from "./NewVaultItem.tsx";
 import styles from "./Settings.module.css";
 import { VaultItems } from "./VaultItems.tsx";
+
+const kinds = Object.keys(kindNames) as VaultKind[];
 
 export interface Editing {
   kind: VaultKind;
@@ -59,7 +61,7 @@ export function Vault() {
         onChange={({ target }) => setWords(target.value)}
       />
       <div className={styles.buttons}>
-        <NewVaultItem onChoose={(chosen) => edit({ kind: chosen })} />
+        <NewVaultEntry icon="plus" size={36} kinds={kinds} onChoose={(chosen) => edit({ kind: chosen })} />
       </div>
       {problem && (
         <p className={styles.problem} role="alert">

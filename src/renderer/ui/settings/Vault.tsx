@@ -1,13 +1,13 @@
 import { useDeferredValue, useMemo, useState } from "react";
 import type { VaultKind } from "../../../shared/records.ts";
 import { useOps } from "../../app/store/store.ts";
+import { NewVaultEntry } from "../entry/NewVaultEntry.tsx";
 import { kindNames, matching, sourceOf, type VaultEntry, type VaultPlace } from "../entry/person-vault.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Group, LoadingGroup, Row } from "../kit/Settings.tsx";
 import { Tabs } from "../kit/Tabs.tsx";
 import { Grants } from "./Grants.tsx";
-import { NewVaultEntry } from "./NewVaultEntry.tsx";
 import styles from "./Pages.module.css";
 import { Problem } from "./Problem.tsx";
 import { Editor } from "./VaultEditor.tsx";
@@ -74,6 +74,7 @@ export function Vault() {
           onChange={({ target }) => setWords(target.value)}
         />
         <NewVaultEntry
+          icon="down"
           kinds={source.kinds}
           autoFocus={editing === null}
           onChoose={(kind) => setEditing({ kind })}

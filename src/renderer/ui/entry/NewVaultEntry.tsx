@@ -1,23 +1,21 @@
 import { useState } from "react";
 import type { VaultKind } from "../../../shared/records.ts";
-import { kindIcons, kindNames } from "../entry/person-vault.ts";
-import { Button } from "../kit/Button.tsx";
+import { Button, type ButtonProps } from "../kit/Button.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
+import { kindIcons, kindNames } from "./person-vault.ts";
 
-interface NewVaultEntryProps {
+interface NewVaultEntryProps extends Pick<ButtonProps, "size" | "icon" | "autoFocus"> {
   kinds: readonly VaultKind[];
-  autoFocus: boolean;
   onChoose(kind: VaultKind): void;
 }
 
 /** Begins an entry of one of the kinds. */
-export function NewVaultEntry({ kinds, autoFocus, onChoose }: NewVaultEntryProps) {
+export function NewVaultEntry({ kinds, onChoose, ...look }: NewVaultEntryProps) {
   const [menu, setMenu] = useState<Point>();
   return (
     <>
       <Button
-        icon="down"
-        autoFocus={autoFocus}
+        {...look}
         aria-haspopup="menu"
         aria-expanded={menu !== undefined}
         onClick={({ currentTarget }) => {
