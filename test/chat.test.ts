@@ -303,6 +303,19 @@ test("a chat is found as it was left, unless something waits at its end", async 
   expect(await page.getByText("新消息").count()).toBe(1);
 });
 
+test("nothing of a chat that the reader has left stays in memory", async () => {
+  const text = ["```", "npm test", "```", "", "| 出发 | 到达 |", "|---|---|", "| 上海 | 东京 |"].join("\n");
+  await page.evaluate((text) => chat.add("a", { id: "wide", role: "bot", text, files: [] }), text);
+  await page.locator("[data-line=wide] table").waitFor();
+  const line = await page.evaluateHandle(() => new WeakRef(document.querySelector("[data-line=wide]")!));
+  await page.evaluate(() => chat.store.patch({ selection: "b" }));
+  const stays = async () => {
+    await page.requestGC();
+    return line.evaluate((line) => line.deref() !== undefined);
+  };
+  await expect.poll(stays).toBe(false);
+});
+
 test("a formula nested so deep that it would end the page is shown as it is written", async () => {
   await page.evaluate(() => {
     const { lines } = chat.store.snapshot();

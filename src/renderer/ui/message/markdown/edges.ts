@@ -16,12 +16,16 @@ const boxOf = (element: Element): HTMLElement => element.closest<HTMLElement>("[
 
 let sizes: ResizeObserver | undefined;
 
+/** It outlives every box, so it is made where it can hold on to none. */
+const observeSizes = () =>
+  new ResizeObserver((entries) => {
+    for (const found of new Set(entries.map(({ target }) => boxOf(target)))) mark(found);
+  });
+
 /** A ref for a box that scrolls sideways and holds one element; the box carries `data-scrolls`. */
 export function fadeEdges(box: HTMLElement | null): (() => void) | undefined {
   if (!box) return undefined;
-  sizes ??= new ResizeObserver((entries) => {
-    for (const found of new Set(entries.map(({ target }) => boxOf(target)))) mark(found);
-  });
+  sizes ??= observeSizes();
   const watched = [box, box.firstElementChild!];
   const scrolled = () => mark(box);
   return whileNear(box, () => {
