@@ -168,7 +168,7 @@ export function createComposers(core: Core & Chats) {
     },
 
     /** Shows a message from the moment it is sent, and keeps it until it has arrived. */
-    depart(chat: string, text: string, extra: SendExtra, members: readonly string[] = []): Departure {
+    depart(chat: string, text: string, extra: SendExtra, members: string[] = []): Departure {
       const { quote, attachments = [] } = extra;
       const files = attachments.map(({ id }) => id);
       const before = doubts.get(chat);

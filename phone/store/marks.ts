@@ -14,18 +14,13 @@ import { seenLine } from "../../src/renderer/app/model/status.ts";
 import { presenceDevice } from "../../src/renderer/app/surroundings/device.ts";
 import { gatewayTable } from "../../src/renderer/app/surroundings/gateway.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
-import { record, text } from "../../src/shared/read.ts";
+import { namedTexts, text } from "../../src/shared/read.ts";
 import { type Core, isLinked } from "./core.ts";
 import type { Prefs } from "./state.ts";
 
 const seenKey = "halvex.seen";
 
-export const loadSeen = (storage: Core["storage"]): Record<string, string> =>
-  Object.fromEntries(
-    Object.entries(record(readJson(storage, seenKey))).filter(
-      (entry): entry is [string, string] => typeof entry[1] === "string",
-    ),
-  );
+export const loadSeen = (storage: Core["storage"]) => namedTexts(readJson(storage, seenKey));
 
 /** The person's preferences, the arrangement of the list among them, and what they have seen. */
 export function createMarks(core: Core) {

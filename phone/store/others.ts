@@ -5,7 +5,7 @@ import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { ofGateway } from "../../src/renderer/app/surroundings/gateway.ts";
 import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
-import { list, number, record, string } from "../../src/shared/read.ts";
+import { number, record, string, texts } from "../../src/shared/read.ts";
 import type { GatewayEvent } from "../../src/shared/records.ts";
 import type { Chats } from "./chats.ts";
 import { type Core, isBusy, isLinked } from "./core.ts";
@@ -25,10 +25,7 @@ const key = "halvex.deleted";
 /** By chat id. */
 export const loadDeleted = (storage: Core["storage"]): Record<string, string[]> =>
   Object.fromEntries(
-    Object.entries(record(readJson(storage, key))).map(([chat, lines]) => [
-      chat,
-      list(lines).filter((line) => typeof line === "string"),
-    ]),
+    Object.entries(record(readJson(storage, key))).map(([chat, lines]) => [chat, texts(lines)]),
   );
 
 /** What the person does on their other devices: Bots made or renamed there, lines deleted, chats emptied. */

@@ -1,30 +1,32 @@
-import { keepDraft, type Quote, quoteFrom } from "../../src/renderer/app/chats/drafts.ts";
+import { keepDraft, quoteFrom } from "../../src/renderer/app/chats/drafts.ts";
 import { entriesUnder, type PageStorage, write } from "../../src/renderer/app/surroundings/surroundings.ts";
-import { list, number, record, string } from "../../src/shared/read.ts";
+import { amount, flag, given, needing, record, shape, string, texts } from "../../src/shared/read.ts";
 import type { Core } from "./core.ts";
 
 // A phone ends pages that are out of sight: what was written and has not arrived must outlive them.
 
 const keptAfter = 400;
 
-const texts = (value: unknown): string[] => list(value).filter((entry) => typeof entry === "string");
-
 /** A message of which it is not known yet whether it has arrived. */
-export interface Unsent {
-  nonce: string;
-  text: string;
-  quote?: Quote;
+const readUnsent = shape({
+  nonce: string,
+  text: string,
+  quote: quoteFrom,
   /** By their ids. */
-  files: readonly string[];
+  files: texts,
   /** It stands in the composer again. */
-  back?: boolean;
+  back: given(flag),
   /** Of a message to a room: who has not answered it yet. */
-  members: readonly string[];
+  members: texts,
   /** The first of them has it. */
-  begun?: boolean;
+  begun: given(flag),
   /** The last sign that it was under way. */
-  at: number;
-}
+  at: amount,
+});
+
+export type Unsent = ReturnType<typeof readUnsent>;
+
+const letterFrom = needing(readUnsent, "nonce");
 
 const letterKey = "halvex.letter.";
 
@@ -32,21 +34,6 @@ export const keepLetter = (storage: PageStorage, chat: string, letter: Unsent): 
   write(storage, letterKey + chat, JSON.stringify(letter));
 
 export const dropLetter = (storage: PageStorage, chat: string): void => storage.removeItem(letterKey + chat);
-
-function letterFrom(raw: unknown): Unsent | undefined {
-  const { nonce, text, quote, files, back, members, begun, at } = record(raw);
-  if (!string(nonce)) return undefined;
-  return {
-    nonce: string(nonce),
-    text: string(text),
-    quote: quoteFrom(quote),
-    files: texts(files),
-    members: texts(members),
-    at: number(at) ?? 0,
-    ...(back === true && { back }),
-    ...(begun === true && { begun }),
-  };
-}
 
 /** By chat id. */
 export const letters = (storage: PageStorage): [string, Unsent][] =>
@@ -67,11 +54,13 @@ export const expectsFiles = (storage: PageStorage): boolean =>
   letters(storage).some(([, { files }]) => files.length > 0) ||
   asides(storage).length > 0;
 
+const readWritten = shape({ text: string, quote: quoteFrom, files: texts, letter: letterFrom });
+
 /** What was written for a gateway that was left. */
 export interface Aside {
   /** What tells that gateway from others: messages of its chats. */
   marks: readonly string[];
-  chats: Readonly<Record<string, { text: string; quote?: Quote; files: readonly string[]; letter?: Unsent }>>;
+  chats: Readonly<Record<string, ReturnType<typeof readWritten>>>;
 }
 
 const asideKey = "halvex.aside.";
@@ -84,13 +73,7 @@ export const dropAside = (storage: PageStorage, id: string): void => storage.rem
 export const asides = (storage: PageStorage): [string, Aside][] =>
   entriesUnder(storage, asideKey).map(([id, raw]) => {
     const { marks, chats } = record(raw);
-    const written = Object.entries(record(chats)).map(([chat, entry]) => {
-      const { text, quote, files, letter } = record(entry);
-      return [
-        chat,
-        { text: string(text), quote: quoteFrom(quote), files: texts(files), letter: letterFrom(letter) },
-      ];
-    });
+    const written = Object.entries(record(chats)).map(([chat, entry]) => [chat, readWritten(entry)]);
     return [id, { marks: texts(marks), chats: Object.fromEntries(written) }];
   });
 

@@ -1,5 +1,5 @@
 import { defaultLocal } from "./defaults.ts";
-import { isRecord, list, record, string } from "./read.ts";
+import { isRecord, list, record, string, texts } from "./read.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "./records.ts";
 
 /** How a local tool may be used, with the words for it. */
@@ -53,8 +53,6 @@ export const localTools: readonly LocalTool[] = [
 
 /** App grants decide about these now; a mode that was stored for them means nothing. */
 const retiredTools = new Set(["screen.observe", "screen.act"]);
-
-const texts = (value: unknown): string[] => list(value).filter((one) => typeof one === "string");
 
 const switches = (value: unknown): [string, boolean][] =>
   Object.entries(record(value)).filter((entry): entry is [string, boolean] => typeof entry[1] === "boolean");

@@ -35,6 +35,15 @@ export function list(value: unknown): readonly unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
+/** The texts of a list, as they stand. */
+export const texts = (value: unknown): string[] => list(value).filter((one) => typeof one === "string");
+
+/** The texts of a record by their names, as they stand. */
+export const namedTexts = (value: unknown): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(record(value)).filter((entry): entry is [string, string] => typeof entry[1] === "string"),
+  );
+
 /** The first `most` entries of a list; an entry that is no record counts as an empty one. */
 export function records<T>(value: Outside<T>, most?: number): Fields<RecordIn<EntryIn<T>>>[];
 export function records(value: unknown, most?: number): Raw[];

@@ -1,4 +1,4 @@
-import { isRecord, number, record, worded } from "../../../shared/read.ts";
+import { amount, isRecord, record, shape, worded } from "../../../shared/read.ts";
 import { type KeyStorage, keysOf, type PageStorage, readJson, write } from "../surroundings/surroundings.ts";
 
 /** The line that a draft answers; the id may be empty. */
@@ -9,18 +9,20 @@ export interface Quote {
 
 const draftKey = "halvex.draft.";
 
-export interface SavedDraft {
-  text: string;
-  reply?: Quote;
-  /** When it was written. */
-  t: number;
-}
-
 /** A quote from outside, which may name no line. */
 export function quoteFrom(raw: unknown): Quote | undefined {
   const { id, text: words } = record(raw);
   return typeof words === "string" ? { id: typeof id === "string" ? id : "", text: words } : undefined;
 }
+
+const readDraft = shape({
+  text: worded,
+  reply: quoteFrom,
+  /** When it was written. */
+  t: amount,
+});
+
+export type SavedDraft = ReturnType<typeof readDraft>;
 
 /** The chat whose draft that key holds. */
 export const draftChat = (key: string): string | undefined =>
@@ -28,9 +30,7 @@ export const draftChat = (key: string): string | undefined =>
 
 export function loadDraft(storage: Pick<KeyStorage, "getItem">, chat: string): SavedDraft | undefined {
   const raw = readJson(storage, draftKey + chat);
-  if (!isRecord(raw)) return undefined;
-  const reply = quoteFrom(raw.reply);
-  return { text: worded(raw.text), t: number(raw.t) ?? 0, ...(reply && { reply }) };
+  return isRecord(raw) ? readDraft(raw) : undefined;
 }
 
 /** What stood in the composers, by chat id. */

@@ -1,4 +1,4 @@
-import { list, type Raw, record } from "../../../shared/read.ts";
+import { type Raw, record, texts } from "../../../shared/read.ts";
 import { nameIn } from "../../../shared/visible.ts";
 import type { Bot } from "../model/bots.ts";
 import { avatarToLook, fallbackLook } from "../model/looks.ts";
@@ -9,7 +9,7 @@ import { idOf } from "../model/session-keys.ts";
 export function botOf({ id, name, identity, members }: Raw, primary?: string): Bot[] {
   if (typeof id !== "string" || id === "") return [];
   const known = record(identity);
-  const crew = list(members).filter((member) => typeof member === "string");
+  const crew = texts(members);
   return [
     {
       id,

@@ -1,4 +1,4 @@
-import { cut, isRecord, jsonRecord, list, moment, record } from "../../../shared/read.ts";
+import { cut, isRecord, jsonRecord, moment, record, texts } from "../../../shared/read.ts";
 import { roomMark } from "../../../shared/rooms.ts";
 import { nameIn } from "../../../shared/visible.ts";
 import type { ChatLine, UserLine } from "./lines.ts";
@@ -47,7 +47,7 @@ export function roomsFrom(sessions: readonly unknown[]): Room[] {
       typeof label === "string" && label.startsWith(roomMark) && jsonRecord(label.slice(roomMark.length));
     if (!isRecord(told)) continue;
     const name = nameIn(told.name) ?? "群聊";
-    const members = list(told.members).filter((member) => typeof member === "string");
+    const members = texts(told.members);
     found.set(gid, { room: { gid, name, members }, at });
   }
   return [...found.values()].sort((a, b) => b.at - a.at).map(({ room }) => room);

@@ -1,4 +1,4 @@
-import { list, type Raw, record, string } from "../../../shared/read.ts";
+import { type Raw, record, string, texts } from "../../../shared/read.ts";
 import type { Approval, GatewayEvent } from "../../../shared/records.ts";
 import type { Bot } from "../model/bots.ts";
 import { faultOf, reasonOf } from "../model/faults.ts";
@@ -69,7 +69,7 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
   /** The gateway says whether a main chat runs. */
   function report(event: GatewayEvent["event"], bot: string, data: Raw): void {
     const active = data.hasActiveRun === true;
-    const runs = list(data.activeRunIds).filter((run) => typeof run === "string");
+    const runs = texts(data.activeRunIds);
     work.activeRuns.set(keyOf(bot), runs);
     store.running(bot, active);
     store.settle(bot, active);

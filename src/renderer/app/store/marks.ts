@@ -1,4 +1,14 @@
-import { isRecord, number, type Raw, record, worded } from "../../../shared/read.ts";
+import {
+  flag,
+  given,
+  isRecord,
+  needing,
+  number,
+  type Raw,
+  record,
+  shape,
+  worded,
+} from "../../../shared/read.ts";
 import { quoteFrom } from "../chats/drafts.ts";
 import { marksIn } from "../chats/shared-marks.ts";
 import type { Pin, Quote } from "./state.ts";
@@ -32,40 +42,23 @@ export interface SeenMark {
   unread?: true;
 }
 
-/** What a person's devices show alike in a chat. */
-export interface ChatEntry {
-  hidden: string[];
-  pins: Pin[];
-  draft?: { text: string; reply?: Quote; t: number; device: string };
-  seen?: SeenMark & { t: number };
-}
-
 const pinFrom = ({ line, mark }: { line: string; mark: Raw }): Pin => {
   const at = number(mark.at);
   return { id: line, text: worded(mark.text), ...(at !== undefined && { at }), t: number(mark.t) ?? 0 };
 };
 
-function draftFrom({ text, reply, t, device }: Raw): ChatEntry["draft"] {
-  const written = number(t);
-  if (written === undefined) return undefined;
-  return { text: worded(text), reply: quoteFrom(reply), t: written, device: worded(device) };
-}
+const readDraft = shape({ text: worded, reply: quoteFrom, t: number, device: worded });
+const readSeen = shape({ at: number, t: number, unread: given(flag) });
 
-function seenFrom({ at, t, unread }: Raw): ChatEntry["seen"] {
-  const [read, marked] = [number(at), number(t)];
-  if (read === undefined || marked === undefined) return undefined;
-  return { at: read, t: marked, ...(unread === true && { unread }) };
-}
+/** What a person's devices show alike in a chat. */
+export const entryFrom = shape({
+  hidden: (value) => marksIn(value).map(({ line }) => line),
+  pins: (value) => marksIn(value).map(pinFrom),
+  draft: needing(readDraft, "t"),
+  seen: needing(readSeen, "at", "t"),
+});
 
-export function entryFrom(raw: unknown): ChatEntry {
-  const { hidden, pins, draft, seen } = record(raw);
-  return {
-    hidden: marksIn(hidden).map(({ line }) => line),
-    pins: marksIn(pins).map(pinFrom),
-    draft: draftFrom(record(draft)),
-    seen: seenFrom(record(seen)),
-  };
-}
+export type ChatEntry = ReturnType<typeof entryFrom>;
 
 /** In the order of the pinned lines. */
 export const inOrder = (pins: readonly Pin[]): Pin[] =>

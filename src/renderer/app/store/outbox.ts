@@ -1,5 +1,5 @@
 import { type Clock, wait } from "../../../shared/clock.ts";
-import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
+import { list, namedTexts, number, type Raw, record, records, texts, worded } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { type UserLine, unsent } from "../model/lines.ts";
 import { holdFor, type Locks } from "../surroundings/locks.ts";
@@ -157,7 +157,7 @@ export function keptLine(id: string, { text, files, quote, at, send }: Raw, now:
     id,
     role: "user",
     text: worded(text),
-    files: list(files).filter((name) => typeof name === "string"),
+    files: texts(files),
     ...(typeof quote === "string" && { quote }),
     at: number(at) ?? now,
     send: { state: "failed", since: number(since) ?? now, error: worded(error) || unsent },
@@ -167,9 +167,6 @@ export function keptLine(id: string, { text, files, quote, at, send }: Raw, now:
 function itemOf({ nonce, message, line, attachments, uploaded, after }: Raw, now: number): OutboxItem[] {
   const raw = record(line);
   if (typeof nonce !== "string" || typeof raw.text !== "string" || typeof message !== "string") return [];
-  const references = Object.entries(record(uploaded)).filter(
-    (entry): entry is [string, string] => typeof entry[1] === "string",
-  );
   return [
     {
       nonce,
@@ -177,7 +174,7 @@ function itemOf({ nonce, message, line, attachments, uploaded, after }: Raw, now
       ...(typeof after === "string" && { after }),
       line: keptLine(nonce, raw, now),
       attachments: records(attachments).map(fileOf),
-      uploaded: Object.fromEntries(references),
+      uploaded: namedTexts(uploaded),
     },
   ];
 }

@@ -1,4 +1,4 @@
-import { list, number, type Raw, record, records, worded } from "../../../shared/read.ts";
+import { list, number, type Raw, record, records, texts, worded } from "../../../shared/read.ts";
 import { quoteFrom, type SavedDraft } from "../chats/drafts.ts";
 import { holdsPrefs, loadPrefs } from "../chats/prefs.ts";
 import { type ChatLine, isUnsent } from "../model/lines.ts";
@@ -51,7 +51,7 @@ export function loadMarks(storage: Storage): Marks {
 }
 
 const marksFrom = (raw: unknown): { hidden: string[]; pins: Pin[] } => ({
-  hidden: list(record(raw).hidden).filter((line) => typeof line === "string"),
+  hidden: texts(record(raw).hidden),
   pins: records(record(raw).pins).flatMap(({ id, text: words, at, t }) =>
     typeof id === "string"
       ? { id, text: worded(words), ...(number(at) !== undefined && { at: number(at) }), t: number(t) ?? 0 }

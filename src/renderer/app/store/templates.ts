@@ -1,26 +1,23 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Method, Params } from "../../../shared/methods.ts";
-import { cut, isRecord, jsonRecord, list, record, records, string } from "../../../shared/read.ts";
+import {
+  cut,
+  flag,
+  isRecord,
+  jsonRecord,
+  list,
+  many,
+  namedTexts,
+  record,
+  records,
+  shape,
+  string,
+} from "../../../shared/read.ts";
 import { oneLine } from "../../../shared/visible.ts";
 import { readFile, setFile } from "../bot-files.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { checkInKey } from "../model/routines.ts";
-
-export interface TemplateRoutine {
-  name: string;
-  message: string;
-  /** The JSON text of the gateway's schedule. */
-  schedule: string;
-  outcome: boolean;
-  enabled: boolean;
-}
-
-export interface TemplateSkill {
-  name: string;
-  /** Path to text; "SKILL.md" is the skill itself. */
-  files: Record<string, string>;
-}
 
 /** A Bot to hand on: what it is and does, without its conversations, memory and connected apps. */
 export interface Blueprint {
@@ -129,7 +126,7 @@ export function parseBlueprint(value: unknown): Blueprint {
   const name = cut(oneLine(string(raw.name)).trim(), 40);
   const look = lookOf(raw.look);
   if (name === "" || !look) throw new Error("模板缺名字或样子");
-  const files = textsOf(raw.files);
+  const files = namedTexts(raw.files);
   const other = Object.keys(record(raw.files)).find((file) => !templateFiles.includes(file));
   if (other !== undefined) throw new Error(`模板里不能带 ${other}`);
   const starters = list(raw.starters).map(string).filter(Boolean).map(oneLine);
@@ -141,21 +138,10 @@ export function parseBlueprint(value: unknown): Blueprint {
     look,
     about: string(raw.about),
     files,
-    routines: records(raw.routines)
-      .map((routine) => ({
-        name: string(routine.name) || "例行",
-        message: string(routine.message),
-        schedule: string(routine.schedule),
-        outcome: routine.outcome === true,
-        enabled: routine.enabled !== false,
-      }))
-      .filter((routine) => routine.message.trim() !== ""),
-    skills: records(raw.skills)
-      .map((skill) => ({
-        name: plainName(string(skill.name)).replaceAll("/", "-"),
-        files: textsOf(skill.files),
-      }))
-      .filter((skill) => skill.name !== "" && Object.keys(skill.files).length > 0),
+    routines: many(readRoutine)(raw.routines).filter(({ message }) => message.trim() !== ""),
+    skills: many(readSkill)(raw.skills).filter(
+      ({ name, files }) => name !== "" && Object.keys(files).length > 0,
+    ),
     ...(starters.length > 0 && { starters }),
     ...(title && { title }),
   };
@@ -164,10 +150,24 @@ export function parseBlueprint(value: unknown): Blueprint {
 /** The names of skills and their files stand among the person's own words to the Bot. */
 const plainName = (name: string): string => cut(name.replace(/\.{2,}|[^\p{L}\p{N}_./-]+/gu, "-"), 64);
 
-const textsOf = (value: unknown): Record<string, string> =>
-  Object.fromEntries(
-    Object.entries(record(value)).filter((entry): entry is [string, string] => typeof entry[1] === "string"),
-  );
+const readRoutine = shape({
+  name: (value) => string(value) || "例行",
+  message: string,
+  /** The JSON text of the gateway's schedule. */
+  schedule: string,
+  outcome: flag,
+  enabled: (value) => value !== false,
+});
+
+export type TemplateRoutine = ReturnType<typeof readRoutine>;
+
+const readSkill = shape({
+  name: (value) => plainName(string(value)).replaceAll("/", "-"),
+  /** Path to text; "SKILL.md" is the skill itself. */
+  files: namedTexts,
+});
+
+export type TemplateSkill = ReturnType<typeof readSkill>;
 
 export function withProfile(about: string, title: string, starters: readonly string[], text: string): string {
   const sections = [

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from "react";
-import { list, number, record, records, text } from "../../../shared/read.ts";
+import { number, record, records, text, texts } from "../../../shared/read.ts";
 import type { ReactionChip } from "../model/reactions.ts";
 import { equal } from "../model/same.ts";
 import { ofGateway } from "./gateway.ts";
@@ -76,8 +76,6 @@ export function mergeSummaries(
   }
   return [...merged].map(([emoji, known]) => ({ emoji, count: known.size, identities: [...known.values()] }));
 }
-
-const texts = (value: unknown): string[] => list(value).filter((entry) => typeof entry === "string");
 
 /** The favourites are the person's own; all else comes from the gateway again. */
 export function createReactions({ storage, clock }: Surroundings, own: KeyStorage) {

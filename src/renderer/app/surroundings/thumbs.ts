@@ -1,4 +1,4 @@
-import { record } from "../../../shared/read.ts";
+import { namedTexts } from "../../../shared/read.ts";
 import { ofGateway } from "./gateway.ts";
 import { readJson, type Surroundings, thisPage, write } from "./surroundings.ts";
 
@@ -23,11 +23,7 @@ export function createThumbs({ storage, clock }: Surroundings, shrink = draw) {
   let writing: (() => void) | undefined;
 
   const table = (): Map<string, string> => {
-    thumbs ??= new Map(
-      Object.entries(record(readJson(storage, key))).filter(
-        (entry): entry is [string, string] => typeof entry[1] === "string",
-      ),
-    );
+    thumbs ??= new Map(Object.entries(namedTexts(readJson(storage, key))));
     return thumbs;
   };
 

@@ -1,17 +1,19 @@
 import type { Host } from "../../../shared/channels.ts";
-import { number, record, records, string, text } from "../../../shared/read.ts";
+import { flag, number, record, records, shape, string, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 
 export type SkillKind = "learned" | "workspace" | "platform";
 
-export interface SkillFile {
-  name: string;
-  kind: SkillKind;
-  content: string;
+const skillOf = shape({
+  name: string,
+  kind: (value): SkillKind => (value === "platform" || value === "workspace" ? value : "learned"),
+  content: string,
   /** The version that a save is based on. */
-  hash: string;
-  editable: boolean;
-}
+  hash: string,
+  editable: flag,
+});
+
+export type SkillFile = ReturnType<typeof skillOf>;
 
 /** One skill of a Bot, as the list shows it. */
 export interface SkillItem {
@@ -54,17 +56,6 @@ export function collect(status: unknown, workshop: unknown): SkillItem[] {
     ];
   });
 }
-
-const skillOf = (answer: unknown): SkillFile => {
-  const { name, kind, content, hash, editable } = record(answer);
-  return {
-    name: string(name),
-    kind: kind === "platform" || kind === "workspace" ? kind : "learned",
-    content: string(content),
-    hash: string(hash),
-    editable: editable === true,
-  };
-};
 
 /** A skill's file. Older gateways show only those that a Bot has learnt, and nobody can change them there. */
 export async function readSkill(host: Host, agentId: string, { name, kind }: SkillItem): Promise<SkillFile> {

@@ -1,5 +1,5 @@
 import type { Host } from "../../../shared/channels.ts";
-import { list, record } from "../../../shared/read.ts";
+import { record, texts } from "../../../shared/read.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
 import { rulesKey } from "../../app/surroundings/gateway.ts";
 
@@ -13,8 +13,6 @@ interface Memory {
 
 /** "unsent": the gateway lacks the last change. "shared": it had the person's rules once. */
 type Standing = "unsent" | "shared" | null;
-
-const texts = (value: unknown): string[] => list(value).filter((one) => typeof one === "string");
 
 const same = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((rule, index) => rule === other[index]);
