@@ -1,49 +1,31 @@
-import { record } from "../shared/read.ts";
+import { given, namedTexts, number, record, shape, string } from "../shared/read.ts";
+
+const asItIs = (value: unknown) => value;
 
 /** What the cloud service hands out for a grant: where the gateway stands and what opens its door. */
-export interface SessionDescriptor {
-  baseUrl?: string;
+const readSession = shape({
+  baseUrl: given(string),
   /** A second address of the same gateway. */
-  fallbackUrl?: string;
+  fallbackUrl: given(string),
   /** Where requests to the cloud service go first. */
-  controlUrl?: string;
+  controlUrl: given(string),
   /** The tickets that the cloud's edge wants to see. */
-  headers: Record<string, string>;
-  expiresAt?: number;
-  credentialsRefreshAfterSeconds?: number;
-  receivedAt: number;
+  headers: namedTexts,
+  expiresAt: number,
+  credentialsRefreshAfterSeconds: number,
   /** Opens the next session. */
-  refresh?: string;
-  tuning?: Record<string, unknown>;
+  refresh: given(string),
+  tuning: given(record),
   /** "limited" for a member of somebody else's cloud computer. */
-  access?: string;
-  capabilities?: unknown;
-  cloud?: unknown;
-}
+  access: given(string),
+  capabilities: asItIs,
+  cloud: asItIs,
+});
 
-const text = (value: unknown) => (typeof value === "string" && value !== "" ? value : undefined);
-const number = (value: unknown) => (typeof value === "number" ? value : undefined);
+export type SessionDescriptor = ReturnType<typeof readSession> & { receivedAt: number };
 
 /** Reads the cloud service's answer; null when it holds no session. */
 export function readDescriptor(answer: unknown, now: number): SessionDescriptor | null {
-  const { headers, tuning, capabilities, cloud, ...rest } = record(answer);
-  if (text(rest.baseUrl) === undefined && headers === undefined) return null;
-  return {
-    baseUrl: text(rest.baseUrl),
-    fallbackUrl: text(rest.fallbackUrl),
-    controlUrl: text(rest.controlUrl),
-    headers: Object.fromEntries(
-      Object.entries(record(headers)).filter(
-        (entry): entry is [string, string] => typeof entry[1] === "string",
-      ),
-    ),
-    expiresAt: number(rest.expiresAt),
-    credentialsRefreshAfterSeconds: number(rest.credentialsRefreshAfterSeconds),
-    receivedAt: now,
-    refresh: text(rest.refresh),
-    tuning: record(tuning),
-    access: text(rest.access),
-    capabilities,
-    cloud,
-  };
+  const { baseUrl, headers } = record(answer);
+  return string(baseUrl) || headers !== undefined ? { ...readSession(answer), receivedAt: now } : null;
 }
