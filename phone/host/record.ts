@@ -1,28 +1,35 @@
-import type { DeviceAuthToken } from "../../src/gateway/connect.ts";
-import { readDescriptor, type SessionDescriptor } from "../../src/gateway/descriptor.ts";
+import { readTokens } from "../../src/gateway/connect.ts";
+import { keptDescriptor, type SessionDescriptor } from "../../src/gateway/descriptor.ts";
 import type { Clock } from "../../src/shared/clock.ts";
-import { isRecord, list, record, string } from "../../src/shared/read.ts";
+import { jsonRecord, needing, shape, string } from "../../src/shared/read.ts";
+
+const address = (scheme: RegExp) => (value: unknown) =>
+  typeof value === "string" && URL.canParse(value) && scheme.test(value) ? value : undefined;
 
 /** Who this phone is, to every gateway: an Ed25519 key pair in base64url. */
-export interface PhoneKey {
+const readKey = shape({
   /** The SHA-256 of the raw public key, in lower-case hex. */
-  deviceId: string;
-  publicKey: string;
+  deviceId: string,
+  publicKey: string,
   /** PKCS #8. */
-  privateKey: string;
-}
+  privateKey: string,
+});
+
+export type PhoneKey = ReturnType<typeof readKey>;
+
+const readRecord = shape({
+  key: needing(readKey, "deviceId", "publicKey", "privateKey"),
+  /** The joined gateway's WebSocket address, as its code gave it. */
+  gateway: address(/^wss?:/i),
+  /** The origin of the cloud service. */
+  cloud: address(/^https?:/i),
+  descriptor: keptDescriptor,
+  /** What gateways issued, by "<device>:<role>". */
+  tokens: readTokens,
+});
 
 /** What lasts of the phone's connection. */
-export interface PairingRecord {
-  key?: PhoneKey;
-  /** The joined gateway's WebSocket address, as its code gave it. */
-  gateway?: string;
-  /** The origin of the cloud service. */
-  cloud?: string;
-  descriptor?: SessionDescriptor;
-  /** What gateways issued, by "<device>:<role>". */
-  tokens?: Record<string, DeviceAuthToken>;
-}
+export type PairingRecord = Partial<ReturnType<typeof readRecord>>;
 
 /** Texts that only this application reads. */
 export interface SecureStore {
@@ -51,41 +58,6 @@ const retryMs = 30_000;
 export const isPaired = ({ gateway, descriptor, tokens }: Readonly<PairingRecord>): boolean =>
   gateway !== undefined && (descriptor !== undefined || Object.keys(tokens ?? {}).length > 0);
 
-const address = (value: unknown, scheme: RegExp) =>
-  typeof value === "string" && URL.canParse(value) && scheme.test(value) ? value : undefined;
-
-function readKey(value: unknown): PhoneKey | undefined {
-  const { deviceId, publicKey, privateKey } = record(value);
-  const key = { deviceId: string(deviceId), publicKey: string(publicKey), privateKey: string(privateKey) };
-  return Object.values(key).every(Boolean) ? key : undefined;
-}
-
-function readRecord(text: string | null): PairingRecord {
-  let stored: Record<string, unknown> = {};
-  try {
-    stored = record(JSON.parse(text ?? ""));
-  } catch {
-    // A phone that knows nothing yet, or nothing that can be read any more.
-  }
-  const { receivedAt } = record(stored.descriptor);
-  return {
-    key: readKey(stored.key),
-    gateway: address(stored.gateway, /^wss?:/i),
-    cloud: address(stored.cloud, /^https?:/i),
-    descriptor: isRecord(stored.descriptor)
-      ? (readDescriptor(stored.descriptor, typeof receivedAt === "number" ? receivedAt : 0) ?? undefined)
-      : undefined,
-    tokens: Object.fromEntries(
-      Object.entries(record(stored.tokens)).flatMap(([key, entry]) => {
-        const { token, scopes } = record(entry);
-        return string(token)
-          ? [[key, { token: string(token), scopes: list(scopes).map(string).filter(Boolean) }]]
-          : [];
-      }),
-    ),
-  };
-}
-
 /** Opens the record; one that an earlier version left in the page's plain storage moves to the secure one. */
 export async function openRecord(
   store: SecureStore,
@@ -98,7 +70,7 @@ export async function openRecord(
   const text = await read()
     .catch(read)
     .catch(() => null);
-  let current = readRecord(text ?? old);
+  let current: PairingRecord = readRecord(jsonRecord(text ?? old));
   let before: PairingRecord | undefined;
   let writing: Promise<unknown> = Promise.resolve();
   let cancelRetry = () => {};
@@ -118,7 +90,7 @@ export async function openRecord(
   // What another tab has left or renewed must not come back with the next write of this one.
   store.onChange?.(async () => {
     const text = await read().catch(() => null);
-    if (text !== null && !before) current = readRecord(text);
+    if (text !== null && !before) current = readRecord(jsonRecord(text));
   });
   return {
     read: () => current,

@@ -1,3 +1,5 @@
+import { list, record, shape, string } from "../shared/read.ts";
+
 /** An Ed25519 key pair; the id is the SHA-256 of the raw public key in lower-case hex. */
 export interface DeviceIdentity {
   deviceId: string;
@@ -5,10 +7,17 @@ export interface DeviceIdentity {
   privateKeyPem: string;
 }
 
-export interface DeviceAuthToken {
-  token: string;
-  scopes: string[];
-}
+const readToken = shape({ token: string, scopes: (value) => list(value).map(string).filter(Boolean) });
+
+export type DeviceAuthToken = ReturnType<typeof readToken>;
+
+/** Tokens that were kept, by whatever name. */
+export const readTokens = (value: unknown): Record<string, DeviceAuthToken> =>
+  Object.fromEntries(
+    Object.entries(record(value))
+      .map(([name, entry]) => [name, readToken(entry)] as const)
+      .filter(([, { token }]) => token),
+  );
 
 export type Role = "operator" | "node";
 

@@ -1,4 +1,4 @@
-import { given, namedTexts, number, record, shape, string } from "../shared/read.ts";
+import { amount, given, namedTexts, number, record, shape, string } from "../shared/read.ts";
 
 const asItIs = (value: unknown) => value;
 
@@ -29,3 +29,7 @@ export function readDescriptor(answer: unknown, now: number): SessionDescriptor 
   const { baseUrl, headers } = record(answer);
   return string(baseUrl) || headers !== undefined ? { ...readSession(answer), receivedAt: now } : null;
 }
+
+/** One that was kept, with the time at which it came. */
+export const keptDescriptor = (kept: unknown): SessionDescriptor | undefined =>
+  readDescriptor(kept, amount(record(kept).receivedAt)) ?? undefined;

@@ -1,6 +1,6 @@
-import type { DeviceAuthToken, DeviceIdentity } from "../../gateway/connect.ts";
-import { readDescriptor, type SessionDescriptor } from "../../gateway/descriptor.ts";
-import { isRecord, list, record, string } from "../../shared/read.ts";
+import { type DeviceAuthToken, type DeviceIdentity, readTokens } from "../../gateway/connect.ts";
+import { keptDescriptor, type SessionDescriptor } from "../../gateway/descriptor.ts";
+import { isRecord } from "../../shared/read.ts";
 import type { Place } from "../../shared/records.ts";
 import { readIdentity } from "./identity.ts";
 
@@ -40,15 +40,6 @@ const isLocal = ([key]: [string, unknown]) => key.startsWith(localToken);
 const address = (value: unknown, schemes: RegExp) =>
   typeof value === "string" && URL.canParse(value) && schemes.test(value) ? value : undefined;
 
-function readTokens(value: unknown): Keys["tokens"] {
-  if (!isRecord(value)) return undefined;
-  const tokens = Object.entries(value).map(([key, entry]) => {
-    const { token, scopes } = record(entry);
-    return [key, { token: string(token), scopes: list(scopes).map(string).filter(Boolean) }] as const;
-  });
-  return Object.fromEntries(tokens.filter(([, { token }]) => token));
-}
-
 const readIdentities = ({ identity, nodeIdentity }: Record<string, unknown>): Identities =>
   present({ identity: readIdentity(identity), nodeIdentity: readIdentity(nodeIdentity) });
 
@@ -58,13 +49,12 @@ const present = <T extends object>(keys: T): T =>
 /** Reads stored keys; null for what is no record. */
 export function readKeys(value: unknown): Keys | null {
   if (!isRecord(value)) return null;
-  const { place, descriptor } = value;
+  const { place } = value;
   const own = readIdentities(value);
-  const tokens = readTokens(value.tokens);
+  const tokens = isRecord(value.tokens) ? readTokens(value.tokens) : undefined;
   // Earlier versions were the same device to both gateways: the one on this computer goes on knowing it.
   const known = Object.keys(tokens ?? {}).some((key) => key.startsWith(localToken));
   const local = isRecord(value.local) ? readIdentities(value.local) : known ? own : undefined;
-  const { receivedAt } = record(descriptor);
   return present({
     ...own,
     local,
@@ -72,7 +62,7 @@ export function readKeys(value: unknown): Keys | null {
     place: place === "local" || place === "cloud" ? place : undefined,
     gateway: address(value.gateway, /^wss?:/i),
     cloud: address(value.cloud, /^https?:/i),
-    descriptor: readDescriptor(descriptor, typeof receivedAt === "number" ? receivedAt : 0) ?? undefined,
+    descriptor: keptDescriptor(value.descriptor),
   });
 }
 
