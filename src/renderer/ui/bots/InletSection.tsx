@@ -36,11 +36,16 @@ export function InletSection({ bot, member }: InletSectionProps) {
     { every: 15_000 },
   );
   const [problem, setProblem] = useState("");
-  const [note, setNote] = useState("");
+  const [added, setAdded] = useState<{ kind: InletKind["id"]; note: string }>();
   const [adding, setAdding] = useState<InletKind>();
   const [leaving, setLeaving] = useState<InletKind>();
 
+  const status = added && data?.status[added.kind];
+  /** What its own row tells by then is not said twice. */
+  const over = status?.connected || status?.running || status?.error;
+
   const act = async (work: Promise<unknown>) => {
+    setAdded(undefined);
     try {
       await work;
       setProblem("");
@@ -57,9 +62,9 @@ export function InletSection({ bot, member }: InletSectionProps) {
           {problem || error}
         </p>
       )}
-      {note && (
+      {added && !over && (
         <p className={styles.note} role="status">
-          {note}
+          {added.note}
         </p>
       )}
       {inletKinds.map((kind) => (
@@ -104,11 +109,8 @@ export function InletSection({ bot, member }: InletSectionProps) {
           onClose={() => setAdding(undefined)}
           onDone={(reloading) => {
             setAdding(undefined);
-            setNote(
-              `${adding.name} 的 token 存好了，${
-                reloading ? "Bot 引擎正在重启一次来加载它，半分钟左右就好。" : "正在连接。"
-              }`,
-            );
+            const next = reloading ? "Bot 引擎正在重启一次来加载它，半分钟左右就好。" : "正在连接。";
+            setAdded({ kind: adding.id, note: `${adding.name} 的 token 存好了，${next}` });
             void reload();
             setTimeout(() => void reload(), reloading ? 20_000 : 2000);
           }}
