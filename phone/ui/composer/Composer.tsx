@@ -1,4 +1,4 @@
-import { type DragEvent, memo, useLayoutEffect, useRef, useState } from "react";
+import { type DragEvent, memo, useCallback, useLayoutEffect, useRef, useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { Attached } from "../../../src/renderer/ui/editor/Attached.tsx";
 import { More, RoundButton } from "../../../src/renderer/ui/editor/Buttons.tsx";
@@ -31,6 +31,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   }));
   const attached = useAttached(chat);
   const { files, coming, problem, add } = attached;
+  const value = useCallback(() => store.snapshot().drafts[chat] ?? "", [store, chat]);
   const [over, setOver] = useState(false);
   const editor = useRef<EditorHandle>(null);
   const names = useNames(bot, editor, draft);
@@ -96,7 +97,8 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
           />
           <Editor
             ref={editor}
-            value={draft}
+            value={value}
+            subscribe={store.subscribe}
             targets={names.targets}
             offers={names.list?.id}
             active={names.active}

@@ -1,3 +1,4 @@
+import { useCallback } from "react";
 import { createMembership } from "../chats/membership.ts";
 import { readSnapshot } from "../chats/snapshot.ts";
 import { kept } from "../surroundings/kept.ts";
@@ -111,4 +112,11 @@ export function useSelected<T>(
 ): T {
   const store = pageStore();
   return useTaken(subscribe, () => select(store.snapshot(), store));
+}
+
+/** What `take` answers about the words in a chat's composer. It alone is asked at every key. */
+export function useDraft<T>(chat: string, take: (draft: string) => T): T {
+  const store = pageStore();
+  const subscribe = useCallback((listener: () => void) => store.subscribe(listener, true), [store]);
+  return useSelected(subscribe, ({ drafts }) => take(drafts[chat] ?? ""));
 }

@@ -226,6 +226,22 @@ test("a change that the gateway did not take is told again", async () => {
   expect(other.store.snapshot().pinned[chat]).toMatchObject([{ id: line.id, text: "记住" }]);
 });
 
+test("all but the composer hear of a draft as it begins and ends, and of each change in another chat", async () => {
+  const { store } = (await begin()).one;
+  let heard = false;
+  store.subscribe(() => {
+    heard = true;
+  });
+  const told = (chat: string) =>
+    ["明", "明天", "明天见", " ", ""].map((text) => {
+      heard = false;
+      store.draft(chat, text);
+      return heard;
+    });
+  expect(told(store.snapshot().selection!)).toEqual([true, false, false, true, true]);
+  expect(told(chat)).toEqual([true, true, true, true, true]);
+});
+
 test("an answer that is older than the person's last change takes nothing back", async () => {
   const { one, pass } = await begin();
   one.store.hideLine(chat, "1");

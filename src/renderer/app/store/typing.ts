@@ -55,11 +55,14 @@ export function createTyping(store: Core & Sync): Typing {
     },
 
     draft(chat, text) {
-      const { drafts, link } = store.snapshot();
-      if (text === (drafts[chat] ?? "")) return;
+      const { drafts, link, selection } = store.snapshot();
+      const before = drafts[chat] ?? "";
+      if (text === before) return;
       work.typedAt.set(chat, clock.now());
       if (text) cue(chat, "glance");
-      store.patch({ drafts: { ...drafts, [chat]: text } });
+      // Beside the composer others show only whether it holds words, and which once the chat is left.
+      const typesOn = chat === selection && /\S/.test(before) && /\S/.test(text);
+      store.patch({ drafts: { ...drafts, [chat]: text } }, typesOn);
       store.queueDraft(chat);
       if (!text) return;
       if (link.phase === "resting") host.reconnect().catch(() => {});

@@ -28,10 +28,9 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
   const view = useView();
   const finding = useViewState("finding");
   const over = useViewState("over");
-  const cue = useCue(bot.id);
   const name = (
     <>
-      <Face bot={bot} size={24} mood={cue} />
+      <Figure bot={bot} />
       <span className={styles.name}>{bot.name}</span>
     </>
   );
@@ -82,6 +81,9 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
     </header>
   );
 }
+
+/** Apart, for it answers what the person types. */
+const Figure = ({ bot }: { bot: Bot }) => <Face bot={bot} size={24} mood={useCue(bot.id)} />;
 
 function Back({ bot, onBack }: { bot: Bot; onBack(): void }) {
   const [{ bots, lines, seen }] = useStore(({ bots, lines, seen }) => ({ bots, lines, seen }));

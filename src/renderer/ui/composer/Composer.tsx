@@ -1,6 +1,6 @@
 import { type MouseEvent, memo, useEffect, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useDraft, useStore } from "../../app/store/store.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Attached } from "../editor/Attached.tsx";
 import { More, RoundButton } from "../editor/Buttons.tsx";
@@ -15,7 +15,7 @@ import { useCalls } from "./calls.ts";
 import { useChoices } from "./choices.tsx";
 import type { SlashCommand } from "./commands.ts";
 import { Draft } from "./Draft.tsx";
-import { read, remembered, widthOf } from "./draft-reading.ts";
+import { isWider, read, remembered } from "./draft-reading.ts";
 import { Cutting, HintChip, Rewriting } from "./Notes.tsx";
 import { useSpeaking } from "./speaking.ts";
 import { useTurning } from "./turning.ts";
@@ -50,9 +50,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const width = useWidth(box) - useWidth(end);
 
   const [reading] = useState(() => remembered(read));
-  const [{ blank, slash, hint, long }] = useStore(({ drafts }) =>
-    reading(drafts[chat] ?? "", files, room, width, widthOf),
-  );
+  const { blank, slash, hint, long } = useDraft(chat, (draft) => reading(draft, files, room, width, isWider));
   const [{ quote, seeds, rewriting, cutting = false, sendOnMod }, store] = useStore((state) => ({
     quote: state.replying[chat],
     seeds: state.seeds[chat],

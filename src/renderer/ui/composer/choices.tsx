@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useId, useMemo, useState } from "react";
 import { record, records, worded } from "../../../shared/read.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
-import { useOps, useStore } from "../../app/store/store.ts";
+import { useDraft, useOps, useStore } from "../../app/store/store.ts";
 import type { EditorHandle } from "../editor/Editor.tsx";
 import { labelOf, matching, mentionOption, targetsOf } from "../editor/mentions.tsx";
 import type { Option, OptionsProps } from "../editor/Options.tsx";
@@ -39,11 +39,8 @@ export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
   const query = asked?.chat === bot.id ? asked.query : undefined;
   const [refused, refuse] = useState<{ chat: string; draft: string }>();
   const [pick, setPick] = useState({ among: "", at: 0 });
-  const [{ bots, ready, over }, store] = useStore(({ bots, link, drafts }) => ({
-    bots,
-    ready: link.phase === "ready",
-    over: refused !== undefined && (drafts[refused.chat] ?? "") !== refused.draft,
-  }));
+  const over = useDraft(refused?.chat ?? "", (draft) => refused !== undefined && draft !== refused.draft);
+  const [{ bots, ready }, store] = useStore(({ bots, link }) => ({ bots, ready: link.phase === "ready" }));
   if (over) refuse(undefined);
   const closed = refused?.chat === bot.id && !over;
   const apps = useAppTargets(query !== undefined && ready);

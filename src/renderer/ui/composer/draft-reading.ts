@@ -17,41 +17,49 @@ export interface DraftReading {
 const beside = 80;
 /** What a name takes beyond its text. */
 const chipWidth = 24;
-/** No letter is narrower. */
+/** No letter is narrower, and hardly any wider. */
 const narrowest = 2;
+const widest = 32;
 
 export function read(
   draft: string,
   files: readonly Attachment[],
   room: boolean,
   width: number,
-  widthOf: (text: string) => number,
+  isWider: (text: string, width: number) => boolean,
 ): DraftReading {
   const blank = !/\S/.test(draft);
   return {
     blank: blank && files.length === 0,
     slash: room ? undefined : slashOf(draft),
     hint: room ? undefined : hintFor(draft, files),
-    long: !blank && isLong(draft, width - beside, widthOf),
+    long: !blank && isLong(draft, width - beside, isWider),
   };
 }
 
-function isLong(draft: string, width: number, widthOf: (text: string) => number): boolean {
+function isLong(draft: string, width: number, isWider: (text: string, width: number) => boolean): boolean {
   const [text = "", ...rest] = draft.split("\n", 2);
   if (rest.length > 0 && /[^\n]/.test(draft.slice(text.length))) return true;
   if (text.length * narrowest > width) return true;
-  return widthOf(text) + chipWidth * (text.match(/@\S/g)?.length ?? 0) > width;
+  return isWider(text, width - chipWidth * (text.match(/@\S/g)?.length ?? 0));
 }
 
 let ruler: CanvasRenderingContext2D | undefined;
 
-/** The width of a text in the page's own font. */
-export function widthOf(text: string): number {
+let measured = { text: "", width: 0 };
+
+/** Whether a text in the page's own font takes more room. While it grows, few of its letters need to be measured. */
+export function isWider(text: string, width: number): boolean {
+  if (text.startsWith(measured.text)) {
+    if (measured.width > width) return true;
+    if (measured.width + (text.length - measured.text.length) * widest <= width) return false;
+  }
   if (!ruler) {
     ruler = document.createElement("canvas").getContext("2d")!;
     ruler.font = getComputedStyle(document.body).font;
   }
-  return ruler.measureText(text).width;
+  measured = { text, width: ruler.measureText(text).width };
+  return measured.width > width;
 }
 
 /** Works out anew only what is asked about something else than the last time. */

@@ -85,6 +85,6 @@ test.each([
   ["一\n ", true],
   ["长".repeat(1e6), true],
 ])("%#: a draft that takes more than a row", (draft, long) => {
-  const widthOf = (text: string) => text.length * 10;
-  expect(read(draft, [], false, 130, widthOf).long).toBe(long);
+  const isWider = (text: string, width: number) => text.length * 10 > width;
+  expect(read(draft, [], false, 130, isWider).long).toBe(long);
 });

@@ -6,7 +6,9 @@ import { createField, type Field, type FieldEvents } from "./field.ts";
 
 export interface EditorProps extends FieldEvents {
   /** The draft that is shown. */
-  value: string;
+  value(): string;
+  /** Tells when the store has another draft. What is typed here stands here already: no key draws anything again. */
+  subscribe(listener: () => void, words: true): () => void;
   /** Whom and what the draft can name. */
   targets: readonly MentionTarget[];
   placeholder: string;
@@ -19,7 +21,8 @@ export interface EditorProps extends FieldEvents {
 export type EditorHandle = Pick<Field, "focus" | "quote" | "mention" | "settle">;
 
 /** The field that a draft is written in. */
-export function Editor({ value, targets, placeholder, offers, active, ref, ...events }: EditorProps) {
+export function Editor(props: EditorProps) {
+  const { value, subscribe, targets, placeholder, offers, active, ref, ...events } = props;
   const root = useRef<HTMLDivElement>(null);
   const glyph = useRef<HTMLSpanElement>(null);
   const field = useRef<Field>(undefined);
@@ -31,7 +34,11 @@ export function Editor({ value, targets, placeholder, offers, active, ref, ...ev
     field.current = createField(root.current!, glyph.current!.firstChild!, () => heard.current, life.signal);
     return () => life.abort();
   }, []);
-  useLayoutEffect(() => field.current!.show(value, targets));
+  useLayoutEffect(() => {
+    const show = () => field.current!.show(value(), targets);
+    show();
+    return subscribe(show, true);
+  }, [value, subscribe, targets]);
   useImperativeHandle(
     ref,
     () => ({

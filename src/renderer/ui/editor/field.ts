@@ -73,6 +73,8 @@ export function createField(
   let waiting: string | undefined;
   /** The rest of a line that was deleted by Ctrl K, for Ctrl Y. */
   let killed = "";
+  /** The last query that was told; null before the first. */
+  let asked: string | undefined | null = null;
 
   const selection = (): [Caret, Caret] => {
     const end = endOf(surface.rows);
@@ -83,7 +85,13 @@ export function createField(
     draft = draftOf(surface.rows);
     root.toggleAttribute("data-empty", draft === "");
     events().onChange(draft);
-    events().onQuery(query());
+    ask(query());
+  }
+
+  function ask(next?: string): void {
+    if (next === asked) return;
+    asked = next;
+    events().onQuery(next);
   }
 
   function query(): string | undefined {
@@ -271,8 +279,8 @@ export function createField(
   on("compositionstart", onCompositionStart);
   on("compositionend", onCompositionEnd);
   on("keydown", onKeyDown);
-  on("keyup", ({ key }) => /^(?:Arrow|Home$|End$)/.test(key) && events().onQuery(query()));
-  on("mouseup", () => events().onQuery(query()));
+  on("keyup", ({ key }) => /^(?:Arrow|Home$|End$)/.test(key) && ask(query()));
+  on("mouseup", () => ask(query()));
   on("copy", onCopy);
   on("cut", onCopy);
   on("paste", onPaste);
@@ -300,7 +308,7 @@ export function createField(
       const length =
         typeof typed === "string" && typed.includes("@") ? typed.length - typed.lastIndexOf("@") : 0;
       edit({ row: caret.row, at: caret.at - length }, caret, [[{ ...target }, " "]], "whole");
-      events().onQuery(undefined);
+      ask();
     },
 
     settle() {

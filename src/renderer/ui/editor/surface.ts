@@ -152,7 +152,7 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
 
   /** As the browser does it for what it writes itself. */
   function reveal(): void {
-    const range = root.scrollHeight > root.clientHeight && selection()?.getRangeAt(0);
+    const range = selection()?.getRangeAt(0);
     if (!range) return;
     const { startContainer: node, startOffset } = range;
     const beside = node.childNodes[startOffset] ?? node.childNodes[startOffset - 1] ?? node;
@@ -235,6 +235,7 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
       while (group && group.parentNode !== root) group = group.parentNode;
       if (!(group instanceof Element)) return;
       const now = [group.previousElementSibling, group, group.nextElementSibling];
+      if (now.every((one, at) => one === near[at])) return;
       for (const one of near) one?.toggleAttribute("data-near", now.includes(one));
       for (const one of now) one?.toggleAttribute("data-near", true);
       near = now;
@@ -242,7 +243,7 @@ export function createSurface(root: HTMLElement, glyph: Node): Surface {
 
     select(place, from = place) {
       getSelection()?.setBaseAndExtent(...pointOf(from), ...pointOf(place));
-      requestAnimationFrame(reveal);
+      if (root.scrollHeight > root.clientHeight) requestAnimationFrame(reveal);
     },
   };
 }

@@ -30,8 +30,9 @@ export function QuoteSelection({ chat, scope }: QuoteSelectionProps) {
     let dismissed: Range | undefined;
     const now = () => selectedIn(scope.current, current);
     const offer = (next?: Selected) => {
+      // Each key moves the caret.
+      if (next || current) setShown(next);
       current = next;
-      setShown(next);
     };
     const dismiss = (range?: Range) => {
       dismissed = range;

@@ -46,6 +46,8 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
   let underway: HTMLElement | undefined;
   let idle: number | undefined;
   let pause: ReturnType<typeof setTimeout> | undefined;
+  /** When the person last wrote. */
+  let wrote = 0;
 
   const mayRest = (chapter: HTMLElement) =>
     !awake.has(chapter) && Array.from(chapter.children).every((section) => section.hasAttribute("data-far"));
@@ -77,14 +79,18 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
     if (idle !== undefined) cancelIdleCallback(idle);
     idle = undefined;
   };
-  const giveWay = () => {
+  const goOn = () => {
+    const rest = wrote + afterWritingMs - performance.now();
+    pause = rest > 0 ? setTimeout(goOn, rest) : undefined;
+    soon();
+  };
+  const giveWay = ({ timeStamp }: Event) => {
     // Other keys lead through the list, which is to be there before them.
     if (!isWriting()) return;
+    wrote = timeStamp;
+    if (pause !== undefined) return;
     stop();
-    pause = setTimeout(() => {
-      pause = undefined;
-      soon();
-    }, afterWritingMs);
+    pause = setTimeout(goOn, afterWritingMs);
   };
   const ending = new AbortController();
   const capture = { capture: true, signal: ending.signal };
