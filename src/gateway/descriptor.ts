@@ -1,28 +1,8 @@
-import { amount, given, namedTexts, number, record, shape, string } from "../shared/read.ts";
+import { readSession, type Session } from "../shared/cloud/account.ts";
+import { amount, record, string } from "../shared/read.ts";
 
-const asItIs = (value: unknown) => value;
-
-/** What the cloud service hands out for a grant: where the gateway stands and what opens its door. */
-const readSession = shape({
-  baseUrl: given(string),
-  /** A second address of the same gateway. */
-  fallbackUrl: given(string),
-  /** Where requests to the cloud service go first. */
-  controlUrl: given(string),
-  /** The tickets that the cloud's edge wants to see. */
-  headers: namedTexts,
-  expiresAt: number,
-  credentialsRefreshAfterSeconds: number,
-  /** Opens the next session. */
-  refresh: given(string),
-  tuning: given(record),
-  /** "limited" for a member of somebody else's cloud computer. */
-  access: given(string),
-  capabilities: asItIs,
-  cloud: asItIs,
-});
-
-export type SessionDescriptor = ReturnType<typeof readSession> & { receivedAt: number };
+/** A session with the cloud service, and when it came. */
+export type SessionDescriptor = Session & { receivedAt: number };
 
 /** Reads the cloud service's answer; null when it holds no session. */
 export function readDescriptor(answer: unknown, now: number): SessionDescriptor | null {

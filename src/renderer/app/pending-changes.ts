@@ -1,15 +1,6 @@
 import type { Host } from "../../shared/channels.ts";
-import {
-  amount,
-  isRecord,
-  list,
-  type Raw,
-  record,
-  records,
-  shape,
-  string,
-  written,
-} from "../../shared/read.ts";
+import { type Proposal, readProposal } from "../../shared/cloud/bots.ts";
+import { amount, isRecord, list, type Raw, record, records, string } from "../../shared/read.ts";
 import { messageOf } from "../../shared/scrub.ts";
 import { readFile, setFile } from "./bot-files.ts";
 import { merge } from "./model/profile.ts";
@@ -26,25 +17,7 @@ export interface SkillChange {
   at: number;
 }
 
-const readRule = shape({
-  id: string,
-  /** The Bot. */
-  owner: String,
-  /** In the Bot's workspace. */
-  file: string,
-  title: string,
-  createdAt: amount,
-  reason: written,
-  /** The proposed text of the file. */
-  content: written,
-  /** "cloud" when the cloud computer writes the file itself; the last three come with it. */
-  appliedBy: written,
-  current: written,
-  result: written,
-  problem: written,
-});
-
-export type RuleChange = { kind: "rule" } & ReturnType<typeof readRule>;
+export type RuleChange = { kind: "rule" } & Proposal;
 
 export type PendingChange = SkillChange | RuleChange;
 
@@ -88,7 +61,7 @@ const ruleChanges = (answer: unknown, botId: string): RuleChange[] =>
       const mine = String(owner).toLowerCase() === botId.toLowerCase();
       return mine && status === "pending" && typeof id === "string";
     })
-    .map(readRule)
+    .map(readProposal)
     .map((rule) => ({ kind: "rule", ...rule, title: rule.title || rule.file || "改规则" }));
 
 /** The texts before and after a change. A skill draft has no text before it. */

@@ -1,22 +1,31 @@
 // Signing in, the cloud computer, the person's devices and plan.
 
-import { amount, flag, given, number, shape, string } from "../read.ts";
+import { amount, flag, given, namedTexts, number, record, shape, string } from "../read.ts";
 
-/** What a session with the cloud service stands on. */
-export interface SessionDescriptor {
-  baseUrl: string;
-  fallbackUrl?: string;
-  controlUrl?: string;
-  headers: Readonly<Record<string, string>>;
-  expiresAt: number;
-  credentialsRefreshAfterSeconds?: number;
-  refresh?: string;
-  tuning?: { "reconnect.failuresBeforeRefresh"?: number };
-  /** "limited" for a member. */
-  access?: string;
-  capabilities?: unknown;
-  cloud?: unknown;
-}
+const asItIs = (value: unknown) => value;
+
+/** What the cloud service hands out for a grant: where the gateway stands and what opens its door. */
+export const readSession = shape({
+  baseUrl: given(string),
+  /** A second address of the same gateway. */
+  fallbackUrl: given(string),
+  /** Where requests to the cloud service go first. */
+  controlUrl: given(string),
+  /** The tickets that the cloud's edge wants to see. */
+  headers: namedTexts,
+  expiresAt: number,
+  credentialsRefreshAfterSeconds: number,
+  /** Opens the next session. */
+  refresh: given(string),
+  /** Of it "reconnect.failuresBeforeRefresh" is known. */
+  tuning: given(record),
+  /** "limited" for a member of somebody else's cloud computer. */
+  access: given(string),
+  capabilities: asItIs,
+  cloud: asItIs,
+});
+
+export type Session = ReturnType<typeof readSession>;
 
 export type RunState = "running" | "asleep" | "preparing";
 
@@ -62,7 +71,7 @@ export const readBackup = shape({
 export type Backup = ReturnType<typeof readBackup>;
 
 export interface AccountPaths {
-  "POST /session": (body: { grant: string } | { refresh: string }) => SessionDescriptor;
+  "POST /session": (body: { grant: string } | { refresh: string }) => Session;
   "GET /session/status": () => {
     runState: RunState;
     version: { image: string; latestImage: string; vezuzido: string };

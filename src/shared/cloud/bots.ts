@@ -1,5 +1,7 @@
 // What the cloud keeps about the Bots: which is primary, the sidebar, templates, proposals and published pages.
 
+import { amount, flag, given, moment, shape, string, text, webAddress, written } from "../read.ts";
+
 export interface SidebarLayout {
   pins?: readonly string[];
   hidden?: readonly string[];
@@ -31,31 +33,44 @@ export interface BotTemplate {
 }
 
 /** A change to its own files that a Bot asks for. */
-export interface Proposal {
-  id: string;
-  owner: string;
-  file: string;
-  title: string;
-  status: "pending" | "approved" | "rejected";
-  createdAt: number;
-  reason?: string;
-  content?: string;
-  appliedBy?: "cloud";
-  current?: string;
-  result?: string;
-  problem?: string;
-}
+export const readProposal = shape({
+  id: string,
+  /** The Bot. */
+  owner: String,
+  /** In the Bot's workspace. */
+  file: string,
+  title: string,
+  createdAt: amount,
+  reason: written,
+  /** The proposed text of the file. */
+  content: written,
+  /** "cloud" when the cloud computer writes the file itself; the last three come with it. */
+  appliedBy: written,
+  current: written,
+  result: written,
+  problem: written,
+});
 
-export interface PublishedPage {
-  id: string;
-  title: string;
-  /** One that expires holds "/p/<id>/<seconds>.". */
-  url: string;
-  updatedAt: number;
-  shared: boolean;
-  shareUrl?: string;
-  bot?: string;
-}
+export type Proposal = ReturnType<typeof readProposal>;
+type ProposalRow = Proposal & { status: "pending" | "approved" | "rejected" };
+
+const address = (value: unknown): string => webAddress(value, 4000);
+
+/** A web page that a Bot made, and the cloud service keeps. */
+export const readPage = shape({
+  id: text,
+  title: text,
+  /** Its private address, which ends with time: it holds "/p/<id>/<seconds>.". */
+  url: address,
+  updatedAt: (value) => moment(value) ?? 0,
+  shared: flag,
+  /** Where anybody can open it. */
+  shareUrl: given(address),
+  /** The Bot that made it. */
+  bot: given(text),
+});
+
+export type PublishedPage = ReturnType<typeof readPage>;
 
 interface BotRow {
   id: string;
@@ -74,7 +89,7 @@ export interface BotPaths {
 
   "POST /session/templates": (body: unknown) => { url?: string; reason?: string };
   "GET /t/:id.json": () => BotTemplate;
-  "GET /session/proposals": () => readonly Proposal[] | { proposals: readonly Proposal[] };
+  "GET /session/proposals": () => readonly ProposalRow[] | { proposals: readonly ProposalRow[] };
   "POST /session/proposals/:id": (body: { status: "approved" | "rejected"; apply?: boolean }) => {
     applied?: boolean;
     proposal?: { applied?: boolean };

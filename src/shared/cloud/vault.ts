@@ -1,5 +1,7 @@
 // What the person keeps in the vault, who may buy with it, and the second opinion on a risky call.
 
+import { amount, number, shape, string } from "../read.ts";
+
 export type CloudVaultKind = "login" | "card" | "contact";
 
 export interface CloudVaultRow {
@@ -14,19 +16,22 @@ export interface CloudVaultRow {
 }
 
 /** One purchase that the person allowed. */
-export interface PurchaseGrantRow {
-  id: string;
-  item: string;
-  site: string;
-  price: string;
-  maxTotal: number;
-  currency: string;
-  cardLabel: string;
-  status: "active" | "used" | "revoked" | "expired";
-  until: number;
-  usedAt?: number;
-  total?: number;
-}
+export const readGrant = shape({
+  id: string,
+  item: string,
+  site: string,
+  price: string,
+  maxTotal: amount,
+  total: number,
+  currency: string,
+  cardLabel: string,
+  status: (value): "active" | "used" | "revoked" | "expired" =>
+    value === "active" || value === "used" || value === "revoked" ? value : "expired",
+  usedAt: number,
+  until: amount,
+});
+
+export type Grant = ReturnType<typeof readGrant>;
 
 export interface VaultPaths {
   "GET /session/vault": () => { items: readonly CloudVaultRow[] };
@@ -53,7 +58,7 @@ export interface VaultPaths {
     values: Readonly<Record<string, string>>;
     save: boolean;
   }) => { ok: boolean; saved?: unknown; reason?: string };
-  "GET /session/vault/grants": () => { grants: readonly PurchaseGrantRow[] };
+  "GET /session/vault/grants": () => { grants: readonly Grant[] };
   "POST /session/vault/grants": (body: {
     bot: string;
     routine: string;

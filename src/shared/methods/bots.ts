@@ -1,5 +1,7 @@
 // The Bots themselves: who they are, their files, skills, memory and routines.
 
+import { flag, given, shape, string } from "../read.ts";
+
 export interface AgentRow {
   id: string;
   name?: string;
@@ -57,13 +59,30 @@ export interface SkillRow {
   eligible?: boolean;
 }
 
-export interface MemoryRow {
-  id: string;
-  kind: "shared" | "user" | "memory" | "reference";
-  text: string;
-  about?: string;
-  saved?: string;
-}
+/** Something that a Bot remembers. */
+export const readMemory = shape({
+  id: string,
+  /** "shared", "user", "memory" or "reference". */
+  kind: string,
+  text: string,
+  about: given(string),
+  saved: given(string),
+});
+
+export type MemoryItem = ReturnType<typeof readMemory>;
+
+export type SkillKind = "learned" | "workspace" | "platform";
+
+export const readSkillFile = shape({
+  name: string,
+  kind: (value): SkillKind => (value === "platform" || value === "workspace" ? value : "learned"),
+  content: string,
+  /** The version that a save is based on. */
+  hash: string,
+  editable: flag,
+});
+
+export type SkillFile = ReturnType<typeof readSkillFile>;
 
 /** A skill of one Bot. */
 interface Skill {
@@ -128,17 +147,11 @@ export interface BotMethods {
   "skills.workshop.applyDraft": (params: Skill & { draftId: string }) => void;
   "skills.workshop.discardDraft": (params: Skill & { draftId: string }) => void;
   "skills.workshop.archive": (params: Skill & { reason: string }) => void;
-  "halvex.skills.read": (params: Skill) => {
-    name: string;
-    kind: "learned" | "workspace" | "platform";
-    content: string;
-    hash: string;
-    editable: boolean;
-  };
+  "halvex.skills.read": (params: Skill) => SkillFile;
   /** Refuses a name that is taken, and a `base` that is no longer the skill's hash. */
   "halvex.skills.save": (params: Skill & { content: string; create?: true; base?: string }) => void;
 
-  "halvex.memory.list": (params: { agentId: string }) => { items: readonly MemoryRow[] };
+  "halvex.memory.list": (params: { agentId: string }) => { items: readonly MemoryItem[] };
   /** Answers those left. */
-  "halvex.memory.forget": (params: { agentId: string; id: string }) => { items: readonly MemoryRow[] };
+  "halvex.memory.forget": (params: { agentId: string; id: string }) => { items: readonly MemoryItem[] };
 }

@@ -1,5 +1,7 @@
 // Conversations: transcripts, runs, sessions, threads and what the person's devices share about chats.
 
+import { amount, flag, shape, worded } from "../read.ts";
+
 /** A session and the Bot that it belongs to. */
 export interface Chat {
   /** "agent:<Bot>:main", "agent:<Bot>:group-<room>", or ":dashboard:", ":subagent:", ":cron:", ":hook:" and more. */
@@ -118,14 +120,16 @@ export interface SessionRow {
 }
 
 /** A version of a conversation, named by its last message. */
-export interface BranchRow {
-  leafEntryId: string;
-  headline: string;
-  messageCount: number;
+export const readBranch = shape({
+  leafEntryId: worded,
+  headline: worded,
+  messageCount: amount,
   /** A date as text. */
-  updatedAt: string;
-  active: boolean;
-}
+  updatedAt: worded,
+  active: flag,
+});
+
+export type Branch = ReturnType<typeof readBranch>;
 
 export interface Reaction {
   emoji: string;
@@ -198,7 +202,7 @@ export interface ChatMethods {
   "sessions.delete": (params: { key: string; deleteTranscript: boolean }) => void;
   /** Empties the transcript. */
   "sessions.reset": (params: { key: string; agentId: string; reason: "new" }) => void;
-  "sessions.branches.list": (params: Chat) => { branches: readonly BranchRow[] };
+  "sessions.branches.list": (params: Chat) => { branches: readonly Branch[] };
   "sessions.branches.switch": (params: Chat & { leafEntryId: string }) => void;
   /** Cuts that message of the person and all after it; the version before stays as a branch. */
   "sessions.rewind": (params: Chat & { entryId: string }) => {

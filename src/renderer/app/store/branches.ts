@@ -1,5 +1,6 @@
 import { wait } from "../../../shared/clock.ts";
-import { amount, flag, list, many, type Raw, record, records, shape, worded } from "../../../shared/read.ts";
+import { readBranch } from "../../../shared/methods/chats.ts";
+import { list, many, type Raw, record, records, worded } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { messageKey } from "../chats/feed.ts";
 import { askHistory, pagesOf } from "../chats/transcript-pages.ts";
@@ -28,16 +29,6 @@ const longestCut = 30_000;
 const handover = { longest: 180_000, every: 2500 };
 const dayPages = { most: 40, limits: { limit: 1000, maxChars: 4000, toolResultMaxChars: 1 } };
 const exportPages = { most: 30, limits: { limit: 200, maxChars: 40_000, toolResultMaxChars: 200 } };
-
-const readBranch = shape({
-  leafEntryId: worded,
-  headline: worded,
-  messageCount: amount,
-  updatedAt: worded,
-  active: flag,
-});
-
-export type Branch = ReturnType<typeof readBranch>;
 
 const toolCalls = new Set<unknown>(["toolCall", "tool_use", "toolUse"]);
 

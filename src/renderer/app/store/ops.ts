@@ -1,3 +1,4 @@
+import type { Branch } from "../../../shared/methods/chats.ts";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import type { Zone } from "../chats/arrangement.ts";
 import type { Membership } from "../chats/membership.ts";
@@ -7,13 +8,12 @@ import type { Look } from "../model/looks.ts";
 import type { PreviewSource } from "../model/preview.ts";
 import type { Room } from "../model/rooms.ts";
 import type { Artifact, CheckIn, RoutineRun } from "../model/routines.ts";
-import type { Branch } from "./branches.ts";
 import type { Core } from "./core.ts";
 import type { Attached, Pin, Prefs, Quote, SidebarGroup, ThreadInfo } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
 
+export type { Branch } from "../../../shared/methods/chats.ts";
 export type { Membership } from "../chats/membership.ts";
-export type { Branch } from "./branches.ts";
 export type { Blueprint } from "./templates.ts";
 
 /** Which Bots and rooms there are: `listing.ts`. */

@@ -1,5 +1,6 @@
 import { useState } from "react";
-import { many, record, shape, string } from "../../../shared/read.ts";
+import { type MemoryItem, readMemory } from "../../../shared/methods/bots.ts";
+import { many, record } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { seeThrough } from "../../app/see-through.ts";
 import { useOps } from "../../app/store/store.ts";
@@ -9,18 +10,13 @@ import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
 
-/** Something that a Bot remembers. */
-const readItem = shape({ id: string, kind: string, text: string, about: string, saved: string });
-
-type MemoryItem = ReturnType<typeof readItem>;
-
 const groups = [
   { title: "关于你", kinds: ["shared", "user"], empty: "还没记下关于你的事。" },
   { title: "它记下的", kinds: ["memory"], empty: "还没有。" },
   { title: "参考资料", kinds: ["reference"], empty: "说「保留这个链接作为参考」就会存在这里。" },
 ];
 
-const readItems = (answer: unknown): MemoryItem[] => many(readItem)(record(answer).items);
+const readItems = (answer: unknown): MemoryItem[] => many(readMemory)(record(answer).items);
 
 /** What a Bot remembers, and a way to make it forget. */
 export function MemoryList({ id, member }: { id: string; member: boolean }) {

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -8,7 +9,7 @@ import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
 import { SkillSheet } from "./SkillSheet.tsx";
-import { collect, readSkill, type SkillFile, type SkillItem, type SkillKind } from "./skills.ts";
+import { collect, readSkill, type SkillItem } from "./skills.ts";
 
 const few = 6;
 

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
@@ -10,7 +11,6 @@ import { type SkillDraft, SkillFields } from "./SkillFields.tsx";
 import styles from "./SkillSheet.module.css";
 import { joinSkill, NAME, splitSkill, template } from "./skill-file.ts";
 import { archiveSkill, saveSkill } from "./skill-saving.ts";
-import type { SkillFile, SkillKind } from "./skills.ts";
 
 interface SkillSheetProps {
   /** The Bot. */

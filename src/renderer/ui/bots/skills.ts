@@ -1,19 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
-import { flag, number, record, records, shape, string, text } from "../../../shared/read.ts";
+import { readSkillFile, type SkillFile, type SkillKind } from "../../../shared/methods/bots.ts";
+import { number, record, records, string, text } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-
-export type SkillKind = "learned" | "workspace" | "platform";
-
-const skillOf = shape({
-  name: string,
-  kind: (value): SkillKind => (value === "platform" || value === "workspace" ? value : "learned"),
-  content: string,
-  /** The version that a save is based on. */
-  hash: string,
-  editable: flag,
-});
-
-export type SkillFile = ReturnType<typeof skillOf>;
 
 /** One skill of a Bot, as the list shows it. */
 export interface SkillItem {
@@ -60,7 +48,7 @@ export function collect(status: unknown, workshop: unknown): SkillItem[] {
 /** A skill's file. Older gateways show only those that a Bot has learnt, and nobody can change them there. */
 export async function readSkill(host: Host, agentId: string, { name, kind }: SkillItem): Promise<SkillFile> {
   try {
-    return skillOf(await host.call("halvex.skills.read", { agentId, name }));
+    return readSkillFile(await host.call("halvex.skills.read", { agentId, name }));
   } catch (error) {
     if (!/unknown method/i.test(messageOf(error))) throw error;
     if (kind !== "learned") throw new Error("Bot 引擎更新之后才看得到技能内容");

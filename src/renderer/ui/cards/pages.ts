@@ -1,5 +1,6 @@
 import { useMemo } from "react";
-import { flag, given, many, moment, record, shape, text, webAddress } from "../../../shared/read.ts";
+import { type PublishedPage, readPage } from "../../../shared/cloud/bots.ts";
+import { many, record, text } from "../../../shared/read.ts";
 import { dayText } from "../../../shared/times.ts";
 import { ofGateway } from "../../app/surroundings/gateway.ts";
 import { fetchAnew, useRemote } from "../../app/surroundings/remote.ts";
@@ -7,23 +8,7 @@ import { open } from "../kit/outside.ts";
 import { usePage, useReady } from "../kit/page.ts";
 import type { Cloud } from "./cloud.ts";
 
-const address = (value: unknown): string => webAddress(value, 4000);
-
-/** A web page that a Bot made, and the cloud service keeps. */
-const readPage = shape({
-  id: text,
-  title: text,
-  /** Its private address, which ends with time. */
-  url: address,
-  updatedAt: (value) => moment(value) ?? 0,
-  shared: flag,
-  /** Where anybody can open it. */
-  shareUrl: given(address),
-  /** The Bot that made it. */
-  bot: given(text),
-});
-
-export type Page = ReturnType<typeof readPage>;
+export type Page = PublishedPage;
 
 export async function loadPages(host: Cloud): Promise<Page[]> {
   const { pages } = record(await host.session("/session/pages"));

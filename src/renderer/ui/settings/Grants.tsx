@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
-import { amount, many, number, record, shape, string } from "../../../shared/read.ts";
+import { type Grant, readGrant } from "../../../shared/cloud/vault.ts";
+import { many, record } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
 import { lastDayText, moneyText } from "../cards/parts/card-texts.ts";
@@ -10,23 +11,6 @@ import styles from "./Pages.module.css";
 import { Problem } from "./Problem.tsx";
 
 const states = { active: "生效中", used: "已用掉", revoked: "已收回", expired: "已过期" };
-
-const readGrant = shape({
-  id: string,
-  item: string,
-  site: string,
-  price: string,
-  maxTotal: amount,
-  total: number,
-  currency: string,
-  cardLabel: string,
-  status: (value) =>
-    Object.hasOwn(states, string(value)) ? (value as keyof typeof states) : ("expired" as const),
-  usedAt: number,
-  until: amount,
-});
-
-type Grant = ReturnType<typeof readGrant>;
 
 export function readGrants(answer: unknown): Grant[] {
   const grants = many(readGrant)(record(answer).grants);
