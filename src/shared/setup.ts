@@ -1,13 +1,15 @@
 import { cloudService } from "./defaults.ts";
+import { shape, written } from "./read.ts";
+
+const readCredentials = shape({
+  bootstrapToken: written,
+  token: written,
+  password: written,
+  expiresAtMs: (value) => (typeof value === "number" ? value : undefined),
+});
 
 /** Where a setup code leads, and the credentials that it brings. */
-export interface SetupInfo {
-  url: string;
-  bootstrapToken?: string;
-  token?: string;
-  password?: string;
-  expiresAtMs?: number;
-}
+export type SetupInfo = { url: string } & ReturnType<typeof readCredentials>;
 
 /** The names that the cloud service has had before. */
 const retiredHosts = ["cloud.halvex.example"];
@@ -68,15 +70,9 @@ export function parseSetup(input: string, now: number): SetupInfo | null {
   const payload = readObject(text) ?? readObject(fromBase64(text));
   const url = payload && urlOf(payload);
   if (!payload || url === null) return null;
-  const { bootstrapToken, token, password, expiresAtMs } = payload;
-  if (typeof expiresAtMs === "number" && expiresAtMs < now) return null;
-  return {
-    url,
-    ...(typeof bootstrapToken === "string" && { bootstrapToken }),
-    ...(typeof token === "string" && { token }),
-    ...(typeof password === "string" && { password }),
-    ...(typeof expiresAtMs === "number" && { expiresAtMs }),
-  };
+  const credentials = readCredentials(payload);
+  const { expiresAtMs = now } = credentials;
+  return expiresAtMs < now ? null : { url, ...credentials };
 }
 
 /** Text on the clipboard that is worth offering as a code. */

@@ -7,7 +7,7 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { ScreenFailure } from "../../shared/calls.ts";
 import { type Clock, wait } from "../../shared/clock.ts";
-import { number, type Raw, record, string } from "../../shared/read.ts";
+import { flag, number, type Raw, record, shape, string } from "../../shared/read.ts";
 import type { ScreenPermissions } from "../../shared/records.ts";
 
 export interface ScreenSetting {
@@ -107,10 +107,7 @@ export async function reachHelper(setting: ScreenSetting): Promise<Socket> {
   }
 }
 
-export const permissionsOf = ({ accessibility, screenRecording }: Raw): ScreenPermissions => ({
-  accessibility: accessibility === true,
-  screenRecording: screenRecording === true,
-});
+export const permissionsOf = shape({ accessibility: flag, screenRecording: flag });
 
 /** Asks a fresh helper, for one that runs knows only the permissions that it began with. */
 export async function probe({ app, open, clock }: ScreenSetting): Promise<ScreenPermissions | null> {

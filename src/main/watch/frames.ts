@@ -1,4 +1,4 @@
-import { number, record, string } from "../../shared/read.ts";
+import { number, record, shape, string, written } from "../../shared/read.ts";
 import type { WatchEvent } from "../../shared/records.ts";
 
 export interface Size {
@@ -21,22 +21,22 @@ export function jpegSize(bytes: Buffer): Size | null {
 /** More than four times what is asked for: a picture of a few bytes may name a size that fills the memory. */
 const mostPixels = 16_000_000;
 
+const readSight = shape({ url: written, cssWidth: number, cssHeight: number });
+const readPage = shape({ url: written, title: written, targetId: written });
+
 /** A binary message of the screencast: the length of what is said of the page, that, and one JPEG. */
 export function readFrame(message: Buffer): Extract<WatchEvent, { type: "frame" }> | null {
   if (message.length < 5) return null;
   const picture = 4 + message.readUInt32BE(0);
   if (picture === 4 || message.length <= picture) return null;
   const jpeg = message.subarray(picture);
-  const { url, cssWidth, cssHeight } = parsed(message.toString("utf8", 4, picture));
   const size = jpegSize(jpeg);
   if (size && size.width * size.height > mostPixels) return null;
   return {
     type: "frame",
     jpeg: jpeg.toString("base64"),
     ...(size && { pixelWidth: size.width, pixelHeight: size.height }),
-    ...(typeof url === "string" && { url }),
-    ...(number(cssWidth) !== undefined && { cssWidth: number(cssWidth) }),
-    ...(number(cssHeight) !== undefined && { cssHeight: number(cssHeight) }),
+    ...readSight(parsed(message.toString("utf8", 4, picture))),
   };
 }
 
@@ -52,12 +52,10 @@ export function readNote(message: string): WatchEvent[] {
       },
     ];
   if (note.type !== "ready" && note.type !== "meta") return [];
-  return [pageOf(note), { type: "phase", phase: "live" }];
-}
-
-function pageOf(note: Readonly<Record<string, unknown>>): WatchEvent {
-  const told = ["url", "title", "targetId"].filter((name) => typeof note[name] === "string");
-  return { type: "meta", ...Object.fromEntries(told.map((name) => [name, note[name]])) };
+  return [
+    { type: "meta", ...readPage(note) },
+    { type: "phase", phase: "live" },
+  ];
 }
 
 function parsed(text: string): Readonly<Record<string, unknown>> {

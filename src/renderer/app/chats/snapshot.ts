@@ -1,5 +1,5 @@
 import type { Clock } from "../../../shared/clock.ts";
-import { isRecord, list, number, record, written } from "../../../shared/read.ts";
+import { amount, isRecord, list, record, shape, written } from "../../../shared/read.ts";
 import type { Place } from "../../../shared/records.ts";
 import type { Bot } from "../model/bots.ts";
 import { type ChatLine, isUnsent } from "../model/lines.ts";
@@ -7,17 +7,25 @@ import { fallbackLook, lookOf } from "../model/looks.ts";
 import type { Room } from "../model/rooms.ts";
 import { type KeyStorage, readJson, thisPage, write } from "../surroundings/surroundings.ts";
 
-/** The last listing and the ends of the chats, for a window's first paint. */
-export interface Snapshot {
-  place?: Place;
-  defaultId?: string;
-  selection?: string;
-  bots: Bot[];
-  rooms: Room[];
-  lines: Readonly<Record<string, ChatLine[]>>;
+const isRoomRecord = (value: unknown): value is Room =>
+  isRecord(value) && typeof value.gid === "string" && Array.isArray(value.members);
+
+const isLine = (value: unknown): value is ChatLine =>
+  isRecord(value) && typeof value.id === "string" && typeof value.role === "string";
+
+const readMarks = shape({
+  place: (value): Place | undefined => (value === "local" || value === "cloud" ? value : undefined),
+  defaultId: written,
+  selection: written,
+  rooms: (value) => list(value).filter(isRoomRecord),
+  lines: (value): Readonly<Record<string, ChatLine[]>> =>
+    Object.fromEntries(Object.entries(record(value)).map(([id, lines]) => [id, list(lines).filter(isLine)])),
   /** When it was written. */
-  at: number;
-}
+  at: amount,
+});
+
+/** The last listing and the ends of the chats, for a window's first paint. */
+export type Snapshot = ReturnType<typeof readMarks> & { bots: Bot[] };
 
 interface Surroundings {
   storage: KeyStorage;
@@ -33,32 +41,14 @@ const longest = 800_000;
 
 export function readSnapshot({ storage }: Pick<Surroundings, "storage"> = thisPage): Snapshot | undefined {
   const raw = record(readJson(storage, key));
-  const defaultId = written(raw.defaultId);
-  const selection = written(raw.selection);
+  const marks = readMarks(raw);
   const bots = list(raw.bots).flatMap((entry) => {
     const bot = entry as Bot;
     if (!isRecord(entry) || typeof bot.id !== "string" || typeof bot.name !== "string") return [];
-    return { ...bot, look: lookOf(bot.look) ?? fallbackLook(bot.id, bot.id === defaultId) };
+    return { ...bot, look: lookOf(bot.look) ?? fallbackLook(bot.id, bot.id === marks.defaultId) };
   });
-  if (bots.length === 0) return undefined;
-  return {
-    bots,
-    rooms: list(raw.rooms).filter(isRoomRecord),
-    lines: Object.fromEntries(
-      Object.entries(record(raw.lines)).map(([id, lines]) => [id, list(lines).filter(isLine)]),
-    ),
-    at: number(raw.at) ?? 0,
-    ...((raw.place === "local" || raw.place === "cloud") && { place: raw.place }),
-    ...(defaultId !== undefined && { defaultId }),
-    ...(selection !== undefined && { selection }),
-  };
+  return bots.length > 0 ? { ...marks, bots } : undefined;
 }
-
-const isRoomRecord = (value: unknown): value is Room =>
-  isRecord(value) && typeof value.gid === "string" && Array.isArray(value.members);
-
-const isLine = (value: unknown): value is ChatLine =>
-  isRecord(value) && typeof value.id === "string" && typeof value.role === "string";
 
 export const dropSnapshot = ({ storage }: Pick<Surroundings, "storage"> = thisPage): void =>
   storage.removeItem(key);
