@@ -1,5 +1,5 @@
 import { plainFileName } from "../../../shared/file-name.ts";
-import { moment, number, record, records, string } from "../../../shared/read.ts";
+import { moment, number, type Raw, record, records, string } from "../../../shared/read.ts";
 
 /** A file or folder in a Bot's workspace. */
 export interface WorkspaceEntry {
@@ -28,6 +28,14 @@ const nameOf = (path: string): string => path.slice(path.lastIndexOf("/") + 1);
 export const folderOf = (path: string): string =>
   path.includes("/") ? path.slice(0, path.lastIndexOf("/")) : "";
 
+const entryOf = (path: string, { name, size, updatedAtMs }: Raw, folder: boolean): WorkspaceEntry => ({
+  path,
+  name: plainFileName(string(name) || nameOf(path)),
+  folder,
+  size: number(size),
+  at: moment(updatedAtMs),
+});
+
 /** What the gateway lists, without what is none of the person's business: hidden files and other Bots' folders. */
 export function readListing(
   answer: unknown,
@@ -38,23 +46,11 @@ export function readListing(
   const kept = ({ path, name }: WorkspaceEntry) =>
     !name.startsWith(".") && !hiddenNames.has(name) && !bots.has(path.split("/")[0]!);
   const entries = records(record(browser).entries)
-    .map((one) => ({
-      path: string(one.path),
-      name: plainFileName(string(one.name) || nameOf(string(one.path))),
-      folder: one.kind === "directory",
-      size: number(one.size),
-      at: moment(one.updatedAtMs),
-    }))
+    .map((one) => entryOf(string(one.path), one, one.kind === "directory"))
     .filter(kept);
   const recent = records(files)
     .filter(({ missing }) => missing !== true)
-    .map((one) => ({
-      path: string(one.workspacePath),
-      name: plainFileName(string(one.name) || nameOf(string(one.workspacePath))),
-      folder: false,
-      size: number(one.size),
-      at: moment(one.updatedAtMs),
-    }))
+    .map((one) => entryOf(string(one.workspacePath), one, false))
     .filter((one) => one.path && kept(one) && !ownFiles.test(one.path));
   const newest = (one: WorkspaceEntry, other: WorkspaceEntry) => (other.at ?? 0) - (one.at ?? 0);
   const named = (one: WorkspaceEntry, other: WorkspaceEntry) => order.compare(one.name, other.name);

@@ -1,6 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import { cloudService } from "../../../shared/defaults.ts";
-import { filled, many, record, shape, text } from "../../../shared/read.ts";
+import { filled, many, needing, record, shape, text } from "../../../shared/read.ts";
 import type { BuyCard, SecureCard } from "../../app/model/cards.ts";
 
 export type Cloud = Pick<Host, "session">;
@@ -12,7 +12,7 @@ export type VaultEntry = ReturnType<typeof readEntry>;
 
 export async function vaultOf(cloud: Cloud): Promise<VaultEntry[]> {
   const { items } = record(await cloud.session("/session/vault"));
-  return many(readEntry)(items).filter(({ id }) => id !== "");
+  return many(needing(readEntry, "id"))(items);
 }
 
 export interface Filling {

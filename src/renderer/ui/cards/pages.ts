@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { type PublishedPage, readPage } from "../../../shared/cloud/bots.ts";
-import { many, record, text } from "../../../shared/read.ts";
+import { many, needing, record, text } from "../../../shared/read.ts";
 import { dayText } from "../../../shared/times.ts";
 import { ofGateway } from "../../app/surroundings/gateway.ts";
 import { fetchAnew, useRemote } from "../../app/surroundings/remote.ts";
@@ -12,7 +12,7 @@ export type Page = PublishedPage;
 
 export async function loadPages(host: Cloud): Promise<Page[]> {
   const { pages } = record(await host.session("/session/pages"));
-  return many(readPage)(pages).filter(({ id }) => id !== "");
+  return many(needing(readPage, "id"))(pages);
 }
 
 /** Gives a page an address that anybody can open, or takes that back; fails with the reason. */
