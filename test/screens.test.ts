@@ -169,7 +169,14 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   const skill = page.getByRole("dialog", { name: "写一个新技能" });
   await skill.getByLabel(/^名字/).fill("order-report");
   await skill.getByLabel(/^什么时候用/).fill("要看订单时用");
+  await page.reload();
+  await page.getByRole("heading", { name: "研究员" }).getByRole("button").click();
+  await panel.getByRole("tab", { name: "技能" }).click();
+  await press(panel, "写一个新技能");
   await press(skill, "存成技能");
+  await press(panel, "写一个新技能");
+  expect(await skill.getByLabel(/^名字/).inputValue()).toBe("");
+  await page.keyboard.press("Escape");
 
   await panel.getByRole("button", { name: /^order-report 要看订单时用/ }).click();
   const known = page.getByRole("dialog", { name: "技能 order-report" });

@@ -1,3 +1,4 @@
+import { record, worded } from "../../../shared/read.ts";
 import { Field } from "../kit/Field.tsx";
 import styles from "./SkillSheet.module.css";
 import { NAME } from "./skill-file.ts";
@@ -6,6 +7,11 @@ export interface SkillDraft {
   name: string;
   description: string;
   body: string;
+}
+
+export function draftFrom(raw: unknown): SkillDraft {
+  const { name, description, body } = record(raw);
+  return { name: worded(name), description: worded(description), body: worded(body) };
 }
 
 interface SkillFieldsProps {

@@ -1,13 +1,14 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
+import { useTyped } from "../cards/kept.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { useUnsaved } from "../kit/unsaved.tsx";
 import { Markdown } from "../message/Markdown.tsx";
-import { type SkillDraft, SkillFields } from "./SkillFields.tsx";
+import { draftFrom, type SkillDraft, SkillFields } from "./SkillFields.tsx";
 import styles from "./SkillSheet.module.css";
 import { joinSkill, NAME, splitSkill, template } from "./skill-file.ts";
 import { archiveSkill, saveSkill } from "./skill-saving.ts";
@@ -33,18 +34,21 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
   const store = useOps();
   const { host } = store;
   const parts = splitSkill(opened?.content ?? "");
-  const [editing, setEditing] = useState(!opened);
   const before: SkillDraft = {
     name: opened?.name ?? "",
     description: parts.description,
     body: opened ? parts.body : template,
   };
-  const [draft, setDraft] = useState(before);
+  // Longer work than anybody does twice: it outlives the window, though not its being closed.
+  const place = { bot: id, skill: opened?.name, hash: opened?.hash };
+  const [draft, setDraft, forget] = useTyped(place, before, draftFrom);
+  useEffect(() => forget, [forget]);
   const { name, description, body } = draft;
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");
   const [leaving, setLeaving] = useState(false);
   const changed = name !== before.name || description !== before.description || body !== before.body;
+  const [editing, setEditing] = useState(!opened || changed);
   const [close, question] = useUnsaved(() => editing && changed, onClose);
 
   const act = async (work: () => Promise<unknown>) => {

@@ -1,4 +1,4 @@
-import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from "react";
+import { type Dispatch, type SetStateAction, useCallback, useEffect, useRef, useState } from "react";
 import { number, record } from "../../../shared/read.ts";
 import { hash } from "../../app/model/looks.ts";
 import { equal } from "../../app/model/same.ts";
@@ -57,5 +57,6 @@ export function useTyped<T>(card: object, first: T, read: (raw: unknown) => T): 
     if (equal(state, nothing.current)) kept.removeItem(key);
     else keep(key, state);
   }, [key, state]);
-  return [state, setState, () => kept.removeItem(key)];
+  const forget = useCallback(() => kept.removeItem(key), [key]);
+  return [state, setState, forget];
 }
