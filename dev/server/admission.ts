@@ -2,6 +2,7 @@ import { createPublicKey, verify } from "node:crypto";
 import type { Role } from "../../src/gateway/connect.ts";
 import { signedText } from "../../src/gateway/handshake.ts";
 import { PROTOCOL_VERSION, refusal } from "../../src/gateway/protocol.ts";
+import { record, string, texts } from "../../src/shared/read.ts";
 import { type Access, type Device, type Keys, secret, sha256 } from "./key-ring.ts";
 
 /** A connection as its greeting settled it. */
@@ -45,12 +46,6 @@ const scopesOf: Record<Access, string[]> = {
   limited: ["read", "write", "approvals", "questions"].map((scope) => `operator.${scope}`),
 };
 
-const text = (value: unknown): string => (typeof value === "string" ? value : "");
-const texts = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((one) => typeof one === "string") : [];
-const record = (value: unknown): Record<string, unknown> =>
-  typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
-
 /** Checks who connects and by what right; throws a `Refusal` that says why not. */
 export function admit(
   door: Door,
@@ -73,8 +68,8 @@ export function admit(
     known?.tokens[role] !== undefined && (!code || code.access === known.access)
       ? known
       : code?.admits
-        ? letIn(door.keys, { deviceId, role, name: text(client.displayName), access: code.access })
-        : knock(door, { deviceId, role, name: text(client.displayName), access: code?.access ?? "full" });
+        ? letIn(door.keys, { deviceId, role, name: string(client.displayName), access: code.access })
+        : knock(door, { deviceId, role, name: string(client.displayName), access: code?.access ?? "full" });
 
   const refused =
     role === "operator" ? scopes.find((scope) => !scopesOf[device.access].includes(scope)) : scopes[0];
@@ -104,15 +99,15 @@ function provenDevice(
   },
 ): string {
   const { id, publicKey, signature, signedAt, nonce } = record(claim.device);
-  const key = Buffer.from(text(publicKey), "base64url");
+  const key = Buffer.from(string(publicKey), "base64url");
   const signed = signedText({
-    deviceId: text(id),
-    clientId: text(claim.client.id),
-    mode: text(claim.client.mode),
+    deviceId: string(id),
+    clientId: string(claim.client.id),
+    mode: string(claim.client.mode),
     role: claim.role,
     scopes: claim.scopes,
     signedAt: challenge.timestamp,
-    token: text(claim.auth.bootstrapToken ?? claim.auth.deviceToken ?? claim.auth.token),
+    token: string(claim.auth.bootstrapToken ?? claim.auth.deviceToken ?? claim.auth.token),
     nonce: challenge.nonce,
   });
   const proven =
@@ -123,11 +118,11 @@ function provenDevice(
     verify(
       null,
       Buffer.from(signed),
-      createPublicKey({ key: { kty: "OKP", crv: "Ed25519", x: text(publicKey) }, format: "jwk" }),
-      Buffer.from(text(signature), "base64url"),
+      createPublicKey({ key: { kty: "OKP", crv: "Ed25519", x: string(publicKey) }, format: "jwk" }),
+      Buffer.from(string(signature), "base64url"),
     );
   if (!proven) throw new Refusal(refusal.deviceInvalid, "设备的签名不对");
-  return text(id);
+  return string(id);
 }
 
 /** What the offered credential opens to a device that is not known yet. */

@@ -1,10 +1,10 @@
 import type { Clock } from "../shared/clock.ts";
+import { needing, number, record, shape, string, texts } from "../shared/read.ts";
 import type { ConnectOptions, DeviceAuthToken, DeviceIdentity } from "./connect.ts";
 
-export interface Challenge {
-  nonce: string;
-  timestamp?: number;
-}
+export const readChallenge = needing(shape({ nonce: string, timestamp: number }), "nonce");
+
+export type Challenge = NonNullable<ReturnType<typeof readChallenge>>;
 
 /** What the gateway says when it lets a client in. */
 export interface Hello {
@@ -23,20 +23,12 @@ export interface Introduction {
   offersStored: boolean;
 }
 
-export function readChallenge(payload: unknown): Challenge | null {
-  const { nonce, timestamp } = (payload ?? {}) as Record<string, unknown>;
-  if (typeof nonce !== "string" || nonce === "") return null;
-  return { nonce, ...(typeof timestamp === "number" && { timestamp }) };
-}
-
 export function readHello(result: unknown): Hello {
-  const { auth, policy } = (result ?? {}) as { auth?: unknown; policy?: unknown };
-  const { deviceToken: token, scopes } = (auth ?? {}) as Record<string, unknown>;
-  const { maxPayload } = (policy ?? {}) as Record<string, unknown>;
+  const { auth, policy } = record(result);
+  const { deviceToken: token, scopes } = record(auth);
+  const { maxPayload } = record(policy);
   return {
-    ...(typeof token === "string" && {
-      auth: { token, scopes: Array.isArray(scopes) ? scopes.filter((one) => typeof one === "string") : [] },
-    }),
+    ...(typeof token === "string" && { auth: { token, scopes: texts(scopes) } }),
     ...(typeof maxPayload === "number" && { maxPayload }),
   };
 }
