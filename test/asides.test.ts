@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
+import { card } from "../src/renderer/demo/world/seeds/build.ts";
 import { startShell, stopShells } from "./shell.ts";
 
 let gateway: GatewayServer;
@@ -15,7 +16,16 @@ afterEach(async () => {
 
 /** The window of somebody who has just come to their Bots, on a Mac. */
 async function begin() {
-  gateway = await startServer();
+  gateway = await startServer({
+    answer: (message) =>
+      message === "你问我吧"
+        ? (reply) => {
+            const question = { question: "几点？", options: ["八点", "九点"].map((label) => ({ label })) };
+            reply.write(...card("ask", Date.now(), "", { ...question, allowCustom: true }, "ui__ask"));
+            reply.end(0);
+          }
+        : undefined,
+  });
   const data = mkdtempSync(join(tmpdir(), "halvex-"));
   standIns(join(data, "tools"));
   const environment = {
@@ -81,6 +91,12 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
     await keyboard.press("Enter");
     await pane.getByText("谢谢", { exact: true }).waitFor();
   }
+  await keyboard.type("你问我吧");
+  await keyboard.press("Enter");
+  await pane.getByLabel("或者自己写").click();
+  await keyboard.type("7:30");
+  await keyboard.press("Enter");
+  await pane.getByText("✎7:30").waitFor();
   await page.getByRole("button", { name: "第一条再说说" }).press("Enter");
   await pane.getByText("第一条再说说").last().waitFor();
 

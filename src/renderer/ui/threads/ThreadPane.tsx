@@ -13,6 +13,7 @@ import { composing, writes } from "../kit/keyboard.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { onMac } from "../kit/mac.ts";
 import { sidebarWidth, usePaneResize } from "../kit/pane.tsx";
+import { isWriting } from "../kit/writing.ts";
 import { LiveRegion } from "../message/LiveRegion.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { Answer } from "./Answer.tsx";
@@ -50,12 +51,12 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
     const pane = event.currentTarget;
     if (!pane.contains(event.target as Node) || event.defaultPrevented || composing(event)) return;
     if (event.key === "Escape") store.openThread();
-    else if (writes(event.nativeEvent)) write(pane);
+    else if (writes(event.nativeEvent) && !isWriting()) write(pane);
   };
   /** As in the chat, what is typed after a press on the words is written. */
   const onClick = ({ currentTarget, target }: MouseEvent<HTMLElement>) => {
     const pressed = target as Element;
-    const idle = currentTarget.contains(pressed) && !pressed.closest("a, button, textarea, summary");
+    const idle = currentTarget.contains(pressed) && !pressed.closest("a, button, summary") && !isWriting();
     if (idle && getSelection()?.isCollapsed) write(currentTarget);
   };
   return (
