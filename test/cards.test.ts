@@ -199,7 +199,8 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
     "账号",
     shown("form1", { ...login, refs: { username: "e1", password: "e2" } }, "ui__secure_form"),
   );
-  shows.set("再来", shown("form2", { ...login, refs: { password: "e2" } }, "ui__secure_form"));
+  for (const word of ["再来", "最后"])
+    shows.set(word, shown(word, { ...login, refs: { password: "e2" } }, "ui__secure_form"));
   gateway = await startServer({
     answer: (message) => (reply) => {
       reply.write(...(shows.get(message) ?? [said("好")]));
@@ -282,6 +283,24 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
   await card.getByText("已填进 shop.example").waitFor();
   await say("再来");
   const password = card.getByLabel("密码");
+  const goOn = async () => {
+    await page.keyboard.type("horse");
+    expect(await field.innerText()).not.toContain("horse");
+    await page.keyboard.press("Enter");
+  };
+  await password.click();
+  await page.keyboard.type("horse");
+  // A slip of the hand leads to another chat, and the same keys back.
+  for (const [key, name] of [
+    ["Control+2", "阿衡"],
+    ["Control+1", "知夏"],
+  ] as const) {
+    await page.keyboard.press(key);
+    await page.getByRole("textbox", { name: `给 ${name} 发消息` }).waitFor();
+    await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe("BODY");
+    await goOn();
+  }
+  await say("最后");
   await password.click();
   await page.keyboard.type("horse");
   const later = { ...main, message: "早报", idempotencyKey: "1" };
@@ -289,12 +308,13 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
   await page.getByRole("button", { name: "停下" }).waitFor();
   await page.keyboard.type("horse");
   await page.getByRole("button", { name: "停下" }).waitFor({ state: "detached" });
-  const box = (await page.getByLabel("密码").boundingBox())!;
+  const box = (await page.getByLabel("密码").last().boundingBox())!;
   await page.mouse.click(box.x + 20, box.y + box.height + 4);
-  await page.keyboard.type("horse");
-  await page.keyboard.press("Enter");
-  expect(await field.innerText()).not.toContain("horse");
-  const told = await page.evaluate((where) => halvex.call("chat.history", where), main);
-  expect(JSON.stringify(told)).not.toContain("horse");
+  await goOn();
+  for (const agentId of ["main", "analyst"]) {
+    const where = { sessionKey: `agent:${agentId}:main`, agentId };
+    const told = await page.evaluate((where) => halvex.call("chat.history", where), where);
+    expect(JSON.stringify(told)).not.toContain("horse");
+  }
   expect([errors, shell.output]).toEqual([[], ""]);
 }, 240_000);

@@ -44,6 +44,15 @@ let midWord = false;
 /** Their last press or key went to a field. */
 let inField = false;
 
+/**
+ * They are in the middle of a text that can't be seen. Where a key or a link leads away from it, its rest is for nobody
+ * until they press something, go on by Tab or write elsewhere.
+ */
+let unseen = false;
+
+const holdsUnseen = (field: EventTarget | null): boolean =>
+  field instanceof HTMLInputElement && field.matches("[type=password], [data-hidden]") && field.value !== "";
+
 /** The person has turned to something else: what changes now may be what they asked for. */
 export const turnAway = (): void => {
   midWord = false;
@@ -60,13 +69,19 @@ const listen = <K extends keyof WindowEventMap>(name: K, hear: (event: WindowEve
   globalThis.addEventListener?.(name, hear, true);
 
 listen("focusin", ({ target }) => {
-  if (target instanceof Element && target.matches(textFields)) meant = meantIn(target);
+  if (!(target instanceof Element) || !target.matches(textFields)) return;
+  meant = meantIn(target);
+  unseen = holdsUnseen(target);
+});
+listen("input", ({ target }) => {
+  unseen = holdsUnseen(target);
 });
 listen("blur", ({ target }) => {
   if (target === window) midWord = false;
 });
 listen("pointerdown", ({ target }) => {
   midWord = false;
+  unseen = holdsUnseen(target);
   inField = target instanceof Element && target.closest(textFields) !== null;
   if (inField || !(target instanceof Element)) return;
   turnAway();
@@ -75,6 +90,7 @@ listen("pointerdown", ({ target }) => {
 });
 listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
   inField = target instanceof Element && target.matches(textFields);
+  if (key === "Tab" || (key === "Enter" && holdsUnseen(target))) unseen = false;
   const commands = (ctrlKey || metaKey) && !/^[acvxyz]$/i.test(key);
   const ends = (key === "Enter" || key === "Escape") && meant !== "card";
   // Whoever can't see what they write may have meant the field alone, and not what it closes.
@@ -87,7 +103,7 @@ listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
 });
 
 /** What is typed while nothing has the focus can only be for the draft. */
-export const meansDraft = (): boolean => meant === "draft";
+export const meansDraft = (): boolean => meant === "draft" && !unseen;
 
 /**
  * Whether the draft may take the focus by itself: another chat was chosen, or came because the one before is gone, or
@@ -96,5 +112,5 @@ export const meansDraft = (): boolean => meant === "draft";
 export function mayTurnToDraft(chat: "chosen" | "gone" | "same"): boolean {
   // Nobody chooses another chat in the middle of a word, or deletes one in its draft.
   if ((chat === "chosen" && midWord) || (chat === "gone" && inField)) keepFromDraft();
-  return (meant === "draft" || meant === "left") && (chat !== "same" || !isWriting());
+  return !unseen && (meant === "draft" || meant === "left") && (chat !== "same" || !isWriting());
 }
