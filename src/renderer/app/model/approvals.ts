@@ -11,3 +11,10 @@ export const grantKind = ({ exec, category, app, command }: Approval): string =>
 /** Without the cards whose time is over: nobody waits for an answer to them. */
 export const stillOpen = (cards: readonly Approval[], now: number): readonly Approval[] =>
   cards.some(({ expiresAt }) => expiresAt <= now) ? cards.filter(({ expiresAt }) => expiresAt > now) : cards;
+
+/** What the person types into a card's form is not lost with the call that asked for it. */
+export const lateForm = (card: Approval, now: number): Approval => ({
+  ...card,
+  expiresAt: Math.min(card.expiresAt, now),
+  lapsed: true,
+});

@@ -122,6 +122,14 @@ test("an answer that does not arrive is asked for again, unless the card has exp
   await store.decide(other, { decision: "once" });
   expect([shown(), trail()]).toEqual([[], []]);
   expect(store.snapshot().faults).toEqual({ writer: "你的回答没有用上：这个请求已经过期了" });
+
+  // A login that came too late for the Bot can still be kept by the person.
+  const login = card("3", { form: { site: "a.example" }, expiresAt: clock.now() + 1000 });
+  store.raise(login);
+  refuse("这个请求已经过期了");
+  const values = { label: "", username: "", password: "x" };
+  await store.decide(login, { decision: "once", values });
+  expect(store.snapshot().approvals).toEqual([{ ...login, expiresAt: clock.now(), lapsed: true }]);
 });
 
 test("nobody is told that a card waits whose time is over, nor is it allowed with the others", async () => {

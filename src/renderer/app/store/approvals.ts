@@ -2,7 +2,7 @@ import { cut } from "../../../shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
 import { ownerOf } from "../chats/entries.ts";
 import { dropTrails, trailAdded } from "../chats/trails.ts";
-import { grantKind, stillOpen, turnable } from "../model/approvals.ts";
+import { grantKind, lateForm, stillOpen, turnable } from "../model/approvals.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import type { Approvals } from "./concerns.ts";
@@ -57,6 +57,7 @@ export function createApprovals(store: Core & Approvals): Approvals {
     } catch (error) {
       const expired = clock.now() >= card.expiresAt || gone.test(String(error));
       if (!expired) show(card);
+      else if (decision.values) show(lateForm(card, clock.now()));
       return false;
     }
     if (ofGateway(card)) store.trail(card, outcomes[decision.decision] ?? "allowed");

@@ -1,5 +1,6 @@
 import { type Raw, record, string, texts } from "../../../shared/read.ts";
 import type { Approval, GatewayEvent } from "../../../shared/records.ts";
+import { lateForm } from "../model/approvals.ts";
 import type { Bot } from "../model/bots.ts";
 import { faultOf, reasonOf } from "../model/faults.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
@@ -48,15 +49,10 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       store.patch(({ approvals }) => ({ approvals: approvals.filter((card) => !gone(card)) }));
   }
 
-  /** What the person types into a card's form is not lost with the call that asked for it. */
   function keepForms(id: string): void {
     if (store.snapshot().approvals.some((card) => card.id === id && card.form))
       store.patch(({ approvals }) => ({
-        approvals: approvals.map((card) =>
-          card.id === id
-            ? { ...card, expiresAt: Math.min(card.expiresAt, store.clock.now()), lapsed: true }
-            : card,
-        ),
+        approvals: approvals.map((card) => (card.id === id ? lateForm(card, store.clock.now()) : card)),
       }));
   }
 
