@@ -100,8 +100,14 @@ test("a person connects an app and a server of their own, though the gateway sta
   expect(await apps.locator(":focus").textContent()).toMatch(/^Notion/);
   await press(apps, /^Notion/);
   await apps.getByLabel("内部集成密钥").fill("ntn-1");
-  await page.keyboard.press("Escape");
-  await press(page.getByRole("alertdialog"), "取消");
+  const { openLink } = await shell.look();
+  for (const leave of [
+    () => page.keyboard.press("Escape"),
+    () => openLink("halvexbot://apps?id=connected"),
+  ]) {
+    await leave();
+    await press(page.getByRole("alertdialog"), "取消");
+  }
   await press(apps, "连接");
   await apps.getByRole("combobox", { name: "查看和搜索" }).waitFor();
 

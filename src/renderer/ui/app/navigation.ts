@@ -23,7 +23,8 @@ export function useNavigation(joined: boolean) {
   /** A key or a link may take away what somebody writes in. */
   const turn = useCallback((next: (now?: Panel) => Panel | undefined) => {
     const to = next(open.current);
-    if (to?.kind === open.current?.kind) setPanel(to);
+    // The settings ask by themselves; the apps begin anew.
+    if (to?.kind === open.current?.kind && to?.kind !== "apps") setPanel(to);
     else leave(() => setPanel(to));
   }, []);
   // What was open belonged to the gateway that was left, or to nobody's.
