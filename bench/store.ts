@@ -40,19 +40,20 @@ async function crowd(bots: number, messages: number) {
           defaultId: botOf(0),
           agents: Array.from({ length: bots }, (_, index) => ({ id: botOf(index), name: `助手 ${index}` })),
         })),
-      "chat.history": ({ agentId, cursor }) => {
+      "chat.history": ({ agentId, cursor, limit = messages }) => {
         const bot = String(agentId);
         if (!cursor) arrivals.push(bot);
-        return flight(() =>
-          cursor
-            ? {
-                kind: "delta",
-                messages: news.get(bot) ?? [],
-                deltaCursor: "next",
-                sessionInfo: { hasActiveRun: false },
-              }
-            : { messages: transcript(bot, messages), deltaCursor: "first", hasMore: false },
-        );
+        return flight(() => {
+          const sessionInfo = { hasActiveRun: false };
+          const told = news.get(bot) ?? [];
+          if (cursor === "new")
+            return { kind: "delta", messages: told.slice(-1), deltaCursor: "new", sessionInfo };
+          const all = [...transcript(bot, messages), ...told];
+          const end = cursor ? Number(cursor) : all.length;
+          const first = Math.max(0, end - Number(limit));
+          const page = { messages: all.slice(first, end), hasMore: first > 0, olderCursor: String(first) };
+          return cursor ? page : { ...page, deltaCursor: "new", sessionInfo };
+        });
       },
       "sessions.list": () => flight(() => ({ sessions: [] })),
       "session.reactions.list": nothing,
@@ -122,9 +123,13 @@ async function events(bots: number, messages: number) {
     store.handle("chat", { sessionKey, runId: "run", state: "delta", message });
     return performance.now() - began;
   });
+  while (store.hasEarlier(bot)) {
+    void store.loadEarlier(bot);
+    await pass(1000);
+  }
   const pulls: number[] = [];
-  for (let index = 0; index < 15; index++) {
-    news.set(bot, transcript(bot, 1, messages + index));
+  for (let index = 0; index < 100; index++) {
+    news.set(bot, [...(news.get(bot) ?? []), ...transcript(bot, 1, messages + index)]);
     const before = store.snapshot().lines[bot];
     store.handle("session.message", { sessionKey });
     // The answer is on its way: what is left is the page's work.
