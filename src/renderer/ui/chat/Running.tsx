@@ -5,6 +5,7 @@ import type { ChatLine } from "../../app/model/lines.ts";
 import { type LiveTurn, sameFace } from "../../app/model/live.ts";
 import type { Look } from "../../app/model/looks.ts";
 import { pageStore } from "../../app/store/store.ts";
+import { toHalfBeat } from "../kit/beat.ts";
 import { BotBody } from "../message/BotBody.tsx";
 import { Linger } from "../message/Linger.tsx";
 import { Activity } from "./Activity.tsx";
@@ -12,8 +13,25 @@ import styles from "./Running.module.css";
 import { gapBetween } from "./rows.ts";
 import { followed, reply, wordsOf } from "./running-words.ts";
 
-/** Often enough for words to flow, and no more: each time costs a frame. */
-const paceMs = 60;
+/** Whoever shows something of a running reply waits here for the next frame, which draws all of it in one go. */
+const due = new Set<() => void>();
+let waits = false;
+
+function drawSoon(draw: () => void): void {
+  due.add(draw);
+  if (waits) return;
+  waits = true;
+  setTimeout(() => requestAnimationFrame(drawAll), toHalfBeat());
+}
+
+function drawAll(): void {
+  waits = false;
+  const all = [...due];
+  due.clear();
+  flushSync(() => {
+    for (const draw of all) draw();
+  });
+}
 
 /** The reply in progress, drawn anew at this pace, however many words have come. */
 export function useLive(key?: string): LiveTurn | undefined {
@@ -24,30 +42,14 @@ export function useLive(key?: string): LiveTurn | undefined {
   drawn.current = turn;
   useEffect(() => {
     if (key === undefined) return;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    let frame = 0;
-    let last = 0;
-    const look = (now: number) => {
-      timer = undefined;
-      if (store.snapshot().live[key] === drawn.current) return;
-      last = now;
-      flushSync(draw);
-    };
-    const later = () => {
-      if (store.snapshot().live[key] === drawn.current) return;
-      timer ??= setTimeout(
-        () => {
-          frame = requestAnimationFrame(look);
-        },
-        last + paceMs - performance.now(),
-      );
-    };
+    const changed = () => store.snapshot().live[key] !== drawn.current;
+    const look = () => changed() && draw();
+    const later = () => changed() && drawSoon(look);
     later();
     const end = store.subscribe(later, true);
     return () => {
       end();
-      clearTimeout(timer);
-      cancelAnimationFrame(frame);
+      due.delete(look);
     };
   }, [store, key]);
   return turn;

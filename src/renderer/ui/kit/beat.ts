@@ -1,5 +1,7 @@
 /** How often what moves for long is drawn: as often as a drawn film, not with every frame of the screen. */
 const beatMs = 125;
+/** When it began to beat. */
+let began = 0;
 /** What ends within this time runs as smoothly as the screen does. */
 const shortMs = 3000;
 
@@ -42,8 +44,11 @@ export function installBeat(): void {
 
   function look(): void {
     const runs = moving.size > 0 && looking();
-    if (runs) timer ??= setInterval(step, beatMs);
-    else {
+    if (runs && timer === undefined) {
+      began = performance.now();
+      timer = setInterval(step, beatMs);
+    }
+    if (!runs) {
       clearInterval(timer);
       timer = undefined;
     }
@@ -71,6 +76,12 @@ export function installBeat(): void {
   for (const name of ["focus", "blur"]) addEventListener(name, turn);
   document.addEventListener("visibilitychange", turn);
 }
+
+/**
+ * The words of a reply are drawn twice in each beat: often enough to flow, and every other time in the frame of what
+ * moves. Each frame more has its price.
+ */
+export const toHalfBeat = (): number => beatMs / 2 - ((performance.now() - began) % (beatMs / 2));
 
 /**
  * An endless animation stays in its first whole round: where another begins, the browser would draw once more to tell

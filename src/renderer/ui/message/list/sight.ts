@@ -52,15 +52,17 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
   const mayRest = (chapter: HTMLElement) =>
     !awake.has(chapter) && Array.from(chapter.children).every((section) => section.hasAttribute("data-far"));
 
-  /** Marked by the person, who may copy it. */
-  const marked = (section: HTMLElement) => {
+  /** What waits in the part that the person has marked, and may copy. */
+  const marked = () => {
     const selection = getSelection();
-    return selection?.isCollapsed === false && selection.getRangeAt(0).intersectsNode(section);
+    if (selection?.isCollapsed !== false) return [];
+    const range = selection.getRangeAt(0);
+    return [...waiting.keys()].filter((section) => range.intersectsNode(section));
   };
 
   const due = () => {
     const near = [...awake].flatMap((chapter) => Array.from(chapter.children as Iterable<HTMLElement>));
-    return near.findLast((section) => waiting.has(section)) ?? [...waiting.keys()].findLast(marked);
+    return near.findLast((section) => waiting.has(section)) ?? marked().at(-1);
   };
 
   const work = () => {
@@ -100,7 +102,7 @@ export function keepSight(scroller: HTMLElement, chapters: HTMLElement): Sight {
   document.addEventListener(
     "copy",
     () => {
-      const draws = [...waiting].flatMap(([section, draw]) => (marked(section) ? draw : []));
+      const draws = marked().map((section) => waiting.get(section)!);
       if (draws.length > 0) flushSync(() => draws.forEach((draw) => void draw()));
     },
     capture,
