@@ -139,7 +139,9 @@ export class ChromiumWindow implements Window {
     const text = JSON.stringify(JSON.stringify(message));
     const world = this.target?.world;
     if (!world) return;
-    return this.target?.send("Runtime.evaluate", { contextId: world, expression: `__take(${text})` });
+    const expression = `__take(${text})`;
+    // As a line of a console: the page remembers any other script for a while, and all that it was given with it.
+    return this.target?.send("Runtime.evaluate", { contextId: world, expression, replMode: true });
   }
 
   push(channel: string, value?: unknown): void {
