@@ -173,6 +173,23 @@ test("what another window says while a chat is cut waits there", async () => {
   expect(other.asked("chat.send")).toHaveLength(1);
 });
 
+test("a window that opens while a cut fails elsewhere brings nothing back", async () => {
+  const { store, storage, state, say, answers, open, pass } = await begin();
+  const entry = await say("那就周三");
+  answers["sessions.rewind"] = async (_, real) => {
+    await real();
+    await pass(3000);
+    throw new Error("断了");
+  };
+  const rewritten = expect(store.rewrite("main", entry)).rejects.toThrow("断了");
+  await pass(100);
+  const other = await open({ storage, quiet: true });
+  await rewritten;
+  await pass(3000);
+  for (const { drafts, rewriting } of [state(), other.store.snapshot()])
+    expect([drafts.main ?? "", rewriting.main]).toEqual(["", undefined]);
+});
+
 test("a question is asked again with all that it had, or the conversation stays as it was", async () => {
   const { store, state, texts, say, answers, asked, pass } = await begin();
   const entry = await say("看看这张图", [picture]);

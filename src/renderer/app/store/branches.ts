@@ -24,8 +24,8 @@ import { keepRewrite, loadRewrite, loadRewrites, type Rewrite, rewriteChat } fro
 import type { Quote } from "./state.ts";
 import { transcriptText } from "./transcript-text.ts";
 
-/** A window that has not cut by then has ended. */
-const longestCut = 30_000;
+/** What a window wrote just before its end may still be on its way to the others. */
+const lastWords = 500;
 const handover = { longest: 180_000, every: 2500 };
 const dayPages = { most: 40, limits: { limit: 1000, maxChars: 4000, toolResultMaxChars: 1 } };
 const exportPages = { most: 30, limits: { limit: 200, maxChars: 40_000, toolResultMaxChars: 200 } };
@@ -67,8 +67,6 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
   const lost = new Map<string, readonly string[]>();
   /** By chat: the version that it has until a cut is made, and what that is to bring back. */
   const uncut = new Map<string, Pick<Rewrite, "uncut" | "asked">>();
-  /** By chat: tells that another window's cut has ended. */
-  const cutElsewhere = new Map<string, () => void>();
   for (const [chat, rewrite] of loadRewrites(store.storage)) {
     const { uncut: before, leaf = before } = rewrite;
     adopt(chat, { ...rewrite, leaf });
@@ -88,23 +86,22 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     });
   }
 
-  /** The window has ended before it heard whether a cut was made; if so, the way back leads to what was cut off. */
+  /** A window that has ended, too, cuts no more. */
+  function onceCut(chat: string, next: () => Promise<unknown> = async () => {}): Promise<unknown> {
+    return store.locks.request(`halvex.cut.${chat}`, next);
+  }
+
+  /** A window may have ended before it heard whether a cut was made; if so, the way back leads to what was cut off. */
   async function seeWhetherCut(chat: string, leaf: string, asked = ""): Promise<void> {
+    await silent(chat, () => onceCut(chat));
+    await wait(clock, lastWords);
+    if (loadRewrite(store.storage, chat).uncut !== leaf) return;
     await linkReady(store);
     const now = await activeLeaf(chat);
     const { rewriting, drafts } = store.snapshot();
     if (rewriting[chat]?.leaf !== leaf) return;
     if (now === leaf) setMark(chat);
     else if (!drafts[chat]?.trim()) write(chat, asked);
-  }
-
-  /** While another window cuts a chat, nothing goes into it from here either; that window may end amid its work. */
-  function pauseFor(chat: string, before?: string): void {
-    if (before === undefined) cutElsewhere.get(chat)?.();
-    if (before === undefined || uncut.has(chat) || cutElsewhere.has(chat)) return;
-    const ended = new Promise<void>((done) => cutElsewhere.set(chat, done));
-    const cut = () => Promise.race([ended, wait(clock, longestCut)]);
-    silent(chat, cut).finally(() => cutElsewhere.delete(chat));
   }
 
   /** A chat that is being rewritten is so in all windows, for they share its draft. */
@@ -118,7 +115,8 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
     const chat = rewriteChat(key);
     if (chat === undefined) return;
     const rewrite = loadRewrite(store.storage, chat);
-    pauseFor(chat, rewrite.uncut);
+    // It would be cut off with the rest.
+    if (rewrite.uncut !== undefined && !uncut.has(chat)) silent(chat, () => onceCut(chat));
     adopt(chat, rewrite);
   });
 
@@ -284,7 +282,7 @@ export function createBranches(store: Core & Typing & Sync & History & Rooms & S
           throw error;
         }
       };
-      const answer = await silent(bot, cutOff).finally(() => {
+      const answer = await silent(bot, () => onceCut(bot, cutOff)).finally(() => {
         uncut.delete(bot);
         keep(bot);
       });

@@ -178,8 +178,10 @@ export function simulate<S = ReturnType<typeof createStore>>({
       const locks: Locks = {
         request(name, run) {
           const turn = Promise.resolve(held.get(name)).then(() => gone || Promise.race([run(), ended]));
-          held.set(name, turn);
-          return turn;
+          const next = turn.catch(() => {});
+          held.set(name, next);
+          // Whoever is gone hears nothing of it.
+          return turn.then((value) => (gone ? new Promise(() => {}) : value));
         },
       };
       const saved = async () => !full;
