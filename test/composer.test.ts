@@ -368,6 +368,21 @@ test("what is said flows in around what the person corrects, and stops for good 
     1,
   ]);
 
+  // A card has gone while somebody typed a password into it.
+  await microphone.click();
+  await expect.poll(() => microphone.getAttribute("data-on")).toBe("true");
+  await page.evaluate(() => {
+    const card = document.body.appendChild(document.createElement("article"));
+    card.append(Object.assign(document.createElement("input"), { type: "password" }));
+  });
+  await page.locator("article input").click();
+  await type("horse");
+  await page.locator("article").evaluate((card) => card.remove());
+  await say("好", "final");
+  await type("staple");
+  expect(await draft()).toBe("好");
+  await write("");
+
   await microphone.click();
   await expect.poll(() => microphone.getAttribute("data-on")).toBe("true");
   await page.evaluate(() => composer.store.select("gone"));

@@ -8,7 +8,7 @@ import type { EditorHandle } from "../editor/Editor.tsx";
 import { messageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
-import { isWriting } from "../kit/writing.ts";
+import { mayTurnToDraft } from "../kit/writing.ts";
 import { useAttached } from "./attached.ts";
 import styles from "./Composer.module.css";
 import { useCalls } from "./calls.ts";
@@ -60,7 +60,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   }));
   const dictation = useSpeaking(chat, {
     hidden,
-    onDone: () => isWriting() || editor.current?.focus(),
+    onDone: () => mayTurnToDraft("same") && editor.current?.focus(),
     tell,
   });
   const choices = useChoices({ bot, commands, slash, editor });
@@ -131,7 +131,9 @@ export const Composer = memo(function Composer(props: ComposerProps) {
               editor.current?.focus();
             }}
             onCapture={() =>
-              capture(chat, store.host).then((added) => added && !isWriting() && editor.current?.focus())
+              capture(chat, store.host).then(
+                (added) => added && mayTurnToDraft("same") && editor.current?.focus(),
+              )
             }
             onTeach={() => store.watch(chat, true)}
           />
