@@ -100,6 +100,18 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   await page.getByRole("button", { name: "第一条再说说" }).press("Enter");
   await pane.getByText("第一条再说说").last().waitFor();
 
+  // What somebody types on in a field for a password, which Escape has closed, is no answer.
+  await pane.getByRole("textbox").and(page.locator(":focus")).waitFor();
+  await keyboard.press("Control+,");
+  const settings = page.getByRole("dialog", { name: "设置" });
+  await settings.getByRole("button", { name: "保险库" }).click();
+  await settings.getByRole("button", { name: "新项目" }).click();
+  await page.getByRole("menuitem", { name: "登录信息" }).click();
+  await settings.getByLabel("密码").press("Escape");
+  await settings.waitFor({ state: "detached" });
+  await keyboard.type("hunter2");
+  expect(await pane.getByRole("textbox").inputValue()).toBe("");
+
   await page.getByTitle("看这个例行任务").press("Enter");
   await page.getByRole("dialog", { name: "例行任务" }).getByText("每天早上的行业摘要").waitFor();
   await keyboard.press("Escape");

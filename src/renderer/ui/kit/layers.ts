@@ -1,7 +1,7 @@
 import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { composing } from "./keyboard.ts";
-import { meansDraft } from "./writing.ts";
+import { mayGoBack } from "./writing.ts";
 
 /** A sheet lies over the window, a menu or a question wants an answer before anything else, a file lies in the chat. */
 type Kind = "sheet" | "question" | "file";
@@ -78,9 +78,7 @@ export function useFocusBack(): void {
           before.delete(target);
           target = earlier;
         }
-        // It may have gone by itself, while they were writing there.
-        const kept = target?.matches("[role=textbox]") && !meansDraft();
-        if (target instanceof HTMLElement && !kept) target.focus({ preventScroll: true });
+        if (target instanceof HTMLElement && mayGoBack(target)) target.focus({ preventScroll: true });
       });
     };
   }, [origin]);

@@ -50,8 +50,9 @@ let inField = false;
  */
 let unseen = false;
 
-const holdsUnseen = (field: EventTarget | null): boolean =>
-  field instanceof HTMLInputElement && field.matches("[type=password], [data-hidden]") && field.value !== "";
+const hides = (field: EventTarget | null): field is HTMLInputElement =>
+  field instanceof HTMLInputElement && field.matches("[type=password], [data-hidden]");
+const holdsUnseen = (field: EventTarget | null): boolean => hides(field) && field.value !== "";
 
 /** The person has turned to something else: what changes now may be what they asked for. */
 export const turnAway = (): void => {
@@ -104,6 +105,12 @@ listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
 
 /** What is typed while nothing has the focus can only be for the draft. */
 export const meansDraft = (): boolean => meant === "draft" && !unseen;
+
+/** Whether what had the focus may have it back from a layer that has gone: they may still be writing for that one. */
+export function mayGoBack(to: Element): boolean {
+  if (to.role === "textbox") return meansDraft();
+  return hides(to) || !to.matches(textFields) || (meant !== "card" && !unseen);
+}
 
 /**
  * Whether the draft may take the focus by itself: another chat was chosen, or came because the one before is gone, or
