@@ -1,6 +1,7 @@
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
@@ -33,10 +34,12 @@ async function begin() {
     HALVEX_PLATFORM: "darwin",
     HALVEX_TOOLS: join(data, "tools"),
   };
-  const page = await startShell({ data, environment }).page();
+  const shell = startShell({ data, environment });
+  const page = await shell.page();
   const draft = page.getByRole("textbox", { name: "给 知夏 发消息" });
   await draft.focus();
-  return { page, keyboard: page.keyboard, draft, chat: page.getByRole("main").getByRole("log") };
+  const chat = page.getByRole("main").getByRole("log");
+  return { shell, environment, page, keyboard: page.keyboard, draft, chat };
 }
 
 test("by keyboard a message is spoken, and corrected meanwhile", async () => {
@@ -55,7 +58,7 @@ test("by keyboard a message is spoken, and corrected meanwhile", async () => {
 });
 
 test("by keyboard threads are opened and answered, and a routine is looked at", async () => {
-  const { page, keyboard, chat } = await begin();
+  const { shell, environment, page, keyboard, chat } = await begin();
   const pane = page.getByRole("complementary");
   await keyboard.type("后台查一下机票");
   await keyboard.press("Enter");
@@ -137,4 +140,24 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   await card.press("Enter");
   await pane.getByText("任务说明").waitFor();
   expect(await pane.getByRole("button", { name: "关闭线程" }).count()).toBe(0);
+
+  // What was said there does not wait to be said again, however soon the page ends.
+  const again = async (page: Page) => {
+    await page.locator("nav").getByText("知夏", { exact: true }).click();
+    await page.getByRole("button", { name: /^打开任务 / }).press("Enter");
+    return page.getByRole("complementary").getByRole("textbox");
+  };
+  await pane.getByRole("textbox").fill("就这样吧");
+  await page.reload();
+  const field = await again(page);
+  expect(await field.inputValue()).toBe("就这样吧");
+  const browser = await page.context().newCDPSession(page);
+  const crashed = page.waitForEvent("crash");
+  await field.press("Enter");
+  browser.send("Page.crash").catch(() => {});
+  await crashed;
+  await shell.stop();
+  const next = await startShell({ data: shell.data, environment }).page();
+  expect(await (await again(next)).inputValue()).toBe("");
+  await next.getByRole("complementary").getByText("就这样吧", { exact: true }).waitFor();
 }, 120_000);

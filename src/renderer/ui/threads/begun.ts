@@ -27,6 +27,8 @@ export function useBegun(place: string): [text: string, write: (text: string) =>
   const write = (next: string) => {
     if (unkept.size === 0) thisPage.clock.after(keptAfter, keep);
     unkept.set(key, next);
+    // What was sent must not be there again.
+    if (next === "") keep();
     setText(next);
   };
   return [text, write];
