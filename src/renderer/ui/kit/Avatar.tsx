@@ -47,6 +47,8 @@ export const Avatar = memo(function Avatar({ look, size = 32, busy = false, mood
 const leastSolid = 22;
 /** Smaller ones are solid only while they turn: otherwise nobody sees their depth, which costs each frame of the page. */
 const alwaysSolid = 50;
+/** As long as a figure hardly turns, nobody can look between its slices. */
+const restingSlices = 4;
 const hardlyTurns = new Set<Mood | Cue>(["idle", "listening", "glance"]);
 /** What a figure does last in a mood. */
 const lastMoves = new Set(["avatar-idle", "avatar-listening"]);
@@ -87,7 +89,6 @@ function Figure({ look, size, mood, marks }: FigureProps) {
       className="avatar figure"
       {...marks}
       data-mood={mood}
-      data-flat={flat ? "" : undefined}
       data-solid={solid ? "" : undefined}
       data-poked={poked ? "" : undefined}
       style={box}
@@ -95,7 +96,7 @@ function Figure({ look, size, mood, marks }: FigureProps) {
       onAnimationEnd={({ animationName }) => lastMoves.has(animationName) && !poked && rest(mood)}
     >
       <span className="body">
-        {solid && <Slices look={look} depth={depth} />}
+        {solid && <Slices look={look} depth={depth} rests={rests} />}
         <svg className="face" viewBox={grid(look)} aria-hidden="true">
           {faceOf(`${look.shape} ${look.color}`)}
         </svg>
@@ -110,17 +111,20 @@ const grid = ({ shape }: Look) => `0 0 ${sizeOf(shape)} ${sizeOf(shape)}`;
 const offsetOf = ({ shape, color }: Look): number =>
   ([...shape, ...color].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 37) / 5;
 
-function Slices({ look, depth }: { look: Look; depth: number }) {
-  const count = Math.min(24, Math.max(4, Math.ceil(1.5 * depth)));
+function Slices({ look, depth, rests }: { look: Look; depth: number; rests: boolean }) {
+  const all = Math.min(24, Math.max(restingSlices, Math.ceil(1.5 * depth)));
+  const last = (rests ? restingSlices : all) - 1;
+  /** The back has the colour of the front: its edge is never wider than among all slices. */
+  const edge = depth / all;
   const front = colors[look.color];
   const side = shade(front, look.color === "ink" || look.color === "slate" ? -0.2 : 0.38);
-  return Array.from({ length: count }, (_, slice) => (
+  return Array.from({ length: last + 1 }, (_, slice) => (
     <span
       key={slice}
       className="slice"
       style={{
-        transform: `translateZ(${(-depth * (slice + 1)) / count}px)`,
-        backgroundImage: sliceOf(`${look.shape} ${slice === count - 1 ? front : side}`),
+        transform: `translateZ(${slice === last ? -depth : ((edge - depth) * (slice + 1)) / last}px)`,
+        backgroundImage: sliceOf(`${look.shape} ${slice === last ? front : side}`),
       }}
     />
   ));
