@@ -116,6 +116,14 @@ test("a long chat lets go of whole pages when it is left, and brings them back",
   store.select("main");
   while (store.hasEarlier("main")) await store.loadEarlier("main");
   expect(texts(store.snapshot().lines.main)).toEqual(upTo(3501));
+  store.rest("main");
+  expect(store.snapshot().lines.main).toHaveLength(3501);
+  store.select("digest");
+  store.rest("main");
+  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3501, 3301));
+  store.select("main");
+  expect(await store.loadEarlier("main")).toBe(200);
+  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3501, 3101));
 });
 
 test("a chat opens with something to read, and a page that fails is asked for again", async () => {

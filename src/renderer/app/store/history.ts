@@ -17,8 +17,10 @@ import { createPaging, pageSize, readable } from "./paging.ts";
 
 const longestMessage = 20_000;
 const longestFeed = 3000;
+/** Of a chat that rests. */
+const restingFeed = 2 * pageSize;
 /** Messages that came one by one can be let go of only where a page was read. */
-const longestStretch = 800;
+const longestStretch = 400;
 /** A chat opens with something to read, even when its last messages were tool work alone. */
 const opening = { lines: 8, pages: 4 };
 const firstRetry = 3000;
@@ -170,10 +172,11 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   });
 
   /** Lets go of the oldest pages of a chat that nobody looks at. */
-  function trim(id: string): void {
+  function trim(id: string, most = longestFeed, fewest = 0): void {
     const feed = feeds.get(id);
-    const shorter = feed && trimmed(feed, longestFeed);
+    const shorter = feed && trimmed(feed, most);
     if (!shorter || shorter === feed) return;
+    if (parse(id, shorter).filter(readable).length < fewest) return;
     feeds.set(id, shorter);
     show(id);
   }
@@ -214,7 +217,11 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
       for (const id of feeds.keys()) missed.add(id);
     },
 
-    trim,
+    trim: (id) => trim(id),
+
+    rest(id) {
+      if (core.snapshot().selection !== id) trim(id, restingFeed, opening.lines);
+    },
 
     render,
     show,

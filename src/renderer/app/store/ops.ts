@@ -61,6 +61,8 @@ export interface History {
     limits: { strides: number; signal?: AbortSignal },
   ): Promise<T | undefined>;
   hasEarlier(id: string): boolean;
+  /** Nobody reads the chat any more, and whoever comes back begins at its end: older pages can be read again then. */
+  rest(id: string): void;
 }
 
 export interface SendExtra {

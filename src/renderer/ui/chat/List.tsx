@@ -58,7 +58,14 @@ export function List({ bot, left, onGone }: ListProps) {
   const [makeChapters] = useState(() => createChapters<Row>(window.innerHeight, start?.key));
   const all = useMemo(() => (left ? rows : [...rows, ...running]), [left, rows, running]);
   const chapters = makeChapters(all);
-  const gone = useTakingApart(left, chapters.length, onGone);
+  const end = useCallback(
+    (view: View) => {
+      if (!places.has(chat)) store.rest(chat);
+      onGone(view);
+    },
+    [chat, store, onGone],
+  );
+  const gone = useTakingApart(left, chapters.length, end);
   const { scroller, book, place, sight, since, toEnd } = useReading(rows, chapters, { start, left });
   useReveal(left);
 
