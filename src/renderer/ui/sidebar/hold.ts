@@ -19,6 +19,7 @@ export function useHold(): boolean {
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const end = () => {
+      if (timer === undefined) return;
       clearTimeout(timer);
       timer = undefined;
       setHeld(false);
