@@ -6,6 +6,7 @@ import { said } from "../src/renderer/demo/world/runs.ts";
 import { card, fence } from "../src/renderer/demo/world/seeds/build.ts";
 import { board, question, reviewForm } from "../src/renderer/demo/world/seeds/notes.ts";
 import type { Host } from "../src/shared/channels.ts";
+import { restingPlace } from "./pages.ts";
 import { startShell, stopShells } from "./shell.ts";
 
 declare const halvex: Host;
@@ -308,7 +309,10 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
   await page.getByRole("button", { name: "停下" }).waitFor();
   await page.keyboard.type("horse");
   await page.getByRole("button", { name: "停下" }).waitFor({ state: "detached" });
-  const box = (await page.getByLabel("密码").last().boundingBox())!;
+  const written = page.getByLabel("密码").last();
+  await written.evaluate((field) => field.scrollIntoView({ block: "center" }));
+  expect(await written.inputValue()).toBe("horsehorse");
+  const box = await restingPlace(written);
   await page.mouse.click(box.x + 20, box.y + box.height + 4);
   await goOn();
   for (const agentId of ["main", "analyst"]) {

@@ -55,6 +55,8 @@ export function Field({ onEnter, invalid, className, onKeyDown, ...rest }: Field
       }}
       {...rest}
       {...held}
+      // Nobody sees which letters of a hidden text are missing.
+      readOnly={rest.type === "password" ? rest.readOnly : held.readOnly}
     />
   );
 }
