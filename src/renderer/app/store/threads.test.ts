@@ -76,6 +76,12 @@ test("a thread that was made although its answer got lost is not made twice, and
   await store.replyInThread("main", source, "还是算了", { signal: late.signal });
   await pass(2000);
   expect(Object.keys(state().threads)).toHaveLength(1);
+
+  // Nobody can call it off once it is there, so nobody has to wait for its first message either.
+  delete answers["sessions.create"];
+  answers["chat.send"] = () => new Promise(() => {});
+  await store.replyInThread("main", source, "酒店呢");
+  expect(Object.keys(state().threads)).toHaveLength(2);
 });
 
 test("a thread says why its reply failed, until the next one", async () => {

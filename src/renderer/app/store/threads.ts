@@ -438,8 +438,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       listing("");
       const thread: ThreadInfo = { key, bot, title, status: "running", updatedAt: now, from: source.id };
       store.patch(({ threads }) => ({ threads: { ...threads, [key]: thread }, thread: key }));
-      await say(key, first, id);
-      store.soonThreads();
+      // From here on the thread shows what comes of it.
+      say(key, first, id).then(store.soonThreads);
     },
 
     async stopThread(key) {
