@@ -320,5 +320,16 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
     const told = await page.evaluate((where) => halvex.call("chat.history", where), where);
     expect(JSON.stringify(told)).not.toContain("horse");
   }
+  // The card goes while the search lies over it.
+  await written.click();
+  await page.keyboard.press("Control+k");
+  const search = page.getByRole("dialog", { name: "搜索" });
+  await search.waitFor();
+  const afresh = { key: main.sessionKey, agentId: main.agentId, reason: "new" } as const;
+  await page.evaluate((chat) => halvex.call("sessions.reset", chat), afresh);
+  await written.waitFor({ state: "detached" });
+  await page.keyboard.press("Escape");
+  await search.waitFor({ state: "detached" });
+  await goOn();
   expect([errors, shell.output]).toEqual([[], ""]);
 }, 240_000);

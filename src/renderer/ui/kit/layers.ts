@@ -1,7 +1,7 @@
 import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { composing } from "./keyboard.ts";
-import { mayGoBack } from "./writing.ts";
+import { goBack } from "./writing.ts";
 
 /** A sheet lies over the window, a menu or a question wants an answer before anything else, a file lies in the chat. */
 type Kind = "sheet" | "question" | "file";
@@ -78,7 +78,7 @@ export function useFocusBack(): void {
           before.delete(target);
           target = earlier;
         }
-        if (target instanceof HTMLElement && mayGoBack(target)) target.focus({ preventScroll: true });
+        goBack(origin, target);
       });
     };
   }, [origin]);

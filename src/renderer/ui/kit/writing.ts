@@ -107,9 +107,18 @@ listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
 export const meansDraft = (): boolean => meant === "draft" && !unseen;
 
 /** Whether what had the focus may have it back from a layer that has gone: they may still be writing for that one. */
-export function mayGoBack(to: Element): boolean {
+function mayGoBack(to: Element): boolean {
   if (to.role === "textbox") return meansDraft();
   return hides(to) || !to.matches(textFields) || (meant !== "card" && !unseen);
+}
+
+/** Gives the focus back to what had it before a layer came, or to what stands in for that. */
+export function goBack(from: Element, to: Element | undefined): void {
+  if (to instanceof HTMLElement && mayGoBack(to)) to.focus({ preventScroll: true });
+  // The field in which they were writing has been switched off meanwhile, or is gone.
+  const lost =
+    document.activeElement === document.body && from.role !== "textbox" && from.matches(textFields);
+  if (lost) keepFromDraft();
 }
 
 /**
