@@ -13,10 +13,10 @@ const hours = 170;
 
 /** Runs a function in the page, which gets only what is handed to it. */
 async function inPage<A, T>(speak: Speak, run: (about: A) => Promise<T>, about: A): Promise<T> {
-  const expression = `(${run})(${JSON.stringify(about)})`;
+  // As a line of a console: any other script stays in the page's memory for a while, with all that is handed to it.
   const { result, exceptionDetails } = await speak("Runtime.evaluate", {
-    expression,
-    awaitPromise: true,
+    expression: `await (${run})(${JSON.stringify(about)})`,
+    replMode: true,
     returnByValue: true,
   });
   if (exceptionDetails) throw new Error(JSON.stringify(exceptionDetails));
@@ -91,7 +91,10 @@ async function tidy(shell: Shell): Promise<void> {
   socket.close();
 }
 
-/** The processes of the application by what they are, in megabytes of their own. */
+/**
+ * The processes of the application by what they are, in megabytes of their own. Those of the shell differ by nine from
+ * one start to the next, whatever was done in it.
+ */
 async function sizes(speak: Speak, shell: Shell): Promise<Record<string, number>> {
   await wait(3000);
   await tidy(shell);
@@ -125,6 +128,24 @@ async function sizes(speak: Speak, shell: Shell): Promise<Record<string, number>
   return found;
 }
 
+interface Beginning {
+  environment?: object;
+  /** Of the application that ran before. */
+  data?: string;
+  photo?: string;
+  hour: number;
+}
+
+/** Starts the application, and measures it after an hour of use. */
+async function begin({ environment = {}, data, photo, hour }: Beginning) {
+  const shell = startShell({ data, environment: { ...environment, NODE_OPTIONS: "--inspect-port=0" } });
+  const speak = await shell.speak();
+  await wait(5000);
+  photo ??= await inPage(speak, takePhoto, undefined);
+  await inPage(speak, live, [hour, photo] as const);
+  return { shell, speak, photo, first: await sizes(speak, shell) };
+}
+
 async function month() {
   const gateway = await startServer({
     answer: () => (reply) => {
@@ -132,25 +153,24 @@ async function month() {
       reply.end(0);
     },
   });
-  const shell = startShell({
-    environment: { HALVEX_JOIN: gateway.switches.code(), NODE_OPTIONS: "--inspect-port=0" },
-  });
-  const speak = await shell.speak();
-  await wait(5000);
-  const photo = await inPage(speak, takePhoto, undefined);
-  await inPage(speak, live, [0, photo] as const);
-  const first = await sizes(speak, shell);
+  const environment = { HALVEX_JOIN: gateway.switches.code() };
+  const { shell, speak, photo, first } = await begin({ environment, hour: 0 });
   for (let hour = 1; hour <= hours; hour++) {
     await inPage(speak, live, [hour, photo] as const);
+    // An hour has pauses, and eight seconds into one the browser does this by itself.
+    await speak("HeapProfiler.collectGarbage");
     if (hour % 34 === 0) console.log(hour, await sizes(speak, shell));
   }
   const last = await sizes(speak, shell);
+  await shell.stop();
+  const { first: anew } = await begin({ data: shell.data, photo, hour: hours + 1 });
   await stopShells();
   await gateway.stop();
   return Object.fromEntries(
     ["shell", "browser", "renderer"].flatMap((kind) => [
       [`${kind}, MB`, last[kind]!],
       [`${kind}, times its size after the first hour (at most 1.2)`, last[kind]! / first[kind]!],
+      [`${kind}, times its size an hour after a restart`, last[kind]! / anew[kind]!],
     ]),
   );
 }

@@ -171,7 +171,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     return undefined;
   });
 
-  /** Lets go of the oldest pages of a chat that nobody looks at. */
+  /** Lets go of the oldest pages of a chat that nobody looks at, as long as so many lines are left to read. */
   function trim(id: string, most = longestFeed, fewest = 0): void {
     const feed = feeds.get(id);
     const shorter = feed && trimmed(feed, most);
