@@ -137,6 +137,11 @@ test("names and quotes are single characters that read back as they were written
   expect(await draft()).toBe("");
   await keys("Control+v");
   expect([await draft(), await shown()]).toEqual([whole, "问问@ [小满] [阿衡] 这个\n「“一 <b>二</b>”」\n好"]);
+
+  await type("@小");
+  await page.getByRole("option").waitFor();
+  await page.getByRole("button", { name: "发送" }).click();
+  await expect.poll(() => page.getByRole("option").count()).toBe(0);
 });
 
 test("the keys and the mouse reach every place around names", async () => {

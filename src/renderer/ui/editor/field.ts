@@ -261,6 +261,7 @@ export function createField(
     draft = next;
     root.toggleAttribute("data-empty", draft === "");
     if (document.activeElement === root) surface.select(change.caret, stays ? from : undefined);
+    if (typeof asked === "string") ask(query());
   }
 
   /** Whether other rows begin as these do, up to that place. */
