@@ -53,6 +53,12 @@ test("an input method writes anywhere in a draft, and its keys are its own", asy
   }
   await keys("Backspace");
 
+  await compose("ni");
+  await write(`没发出去的\n\n${await draft()}`);
+  await compose("", "你");
+  expect([await draft(), await shown()]).toEqual(["没发出去的\n\n你", "没发出去的\n\n你"]);
+  await write("");
+
   await compose("ni", "你");
   await compose("hao", "好");
   await keys("Shift+Enter");

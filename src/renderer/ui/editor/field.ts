@@ -50,6 +50,12 @@ const written = (text: string): Pieces[] =>
     .split("\n")
     .map((line) => (line ? [line] : []));
 
+/** A message that came back may stand beside what is being written, letters and all: puts there what these became. */
+function renew(draft: string, before: string, now: string): string | undefined {
+  const at = `\n\n${draft}\n\n`.indexOf(`\n\n${before}\n\n`);
+  return before && at >= 0 ? draft.slice(0, at) + now + draft.slice(at + before.length) : undefined;
+}
+
 /** Beside the plain text that leaves a draft: where it is put into one, its names and quotes are shown again. */
 const draftType = "application/x-halvex-draft";
 
@@ -213,10 +219,12 @@ export function createField(
       history.add({ at: from.row, before: [row], after: [after], caret }, from, "type");
     }
     if (waiting === undefined) return;
-    show(waiting, targets);
+    const renewed = renew(waiting, draft!, draftOf(surface.rows));
+    show(renewed ?? waiting, targets);
     waiting = undefined;
     const end = endOf(surface.rows);
-    if (data) type(end, end, data);
+    if (renewed !== undefined) report();
+    else if (data) type(end, end, data);
   }
 
   function onKeyDown(event: KeyboardEvent): void {
