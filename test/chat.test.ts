@@ -119,13 +119,27 @@ test("a search leads to its line, and a quote to its message and back", async ()
   await toEnd().click();
   await expect.poll(atEnd).toBe(true);
   await page.evaluate(() => {
-    const quote = "第 1041 条。比较…";
+    const quote = "第 941 条。比较…";
     chat.add("a", { id: "answer", role: "user", text: "再查一次", files: [], quote }, ...chat.talk(2000, 8));
+    // They take more room than one would think.
+    const longer = "\n# 比价".repeat(9);
+    const older = chat
+      .talk(900, 100)
+      .map((line) => ("text" in line ? { ...line, text: line.text + longer } : line));
+    const { lines } = chat.store.snapshot();
+    chat.store.patch({ lines: { ...lines, a: [...older, ...lines.a!] } });
   });
   await scrollTo((await page.locator(list).evaluate((element) => element.scrollTop)) - 300);
   const before = await middle();
   await page.getByTitle("跳到原消息").click();
-  await shown("line1041");
+  const aside = () =>
+    page.locator(list).evaluate((element) => {
+      const [room, line] = [element, element.querySelector("[data-line=line941]")!].map((one) =>
+        one.getBoundingClientRect(),
+      );
+      return Math.abs(line!.top + line!.bottom - room!.top - room!.bottom) / 2;
+    });
+  await expect.poll(aside).toBeLessThan(3);
   await toEnd().click();
   await shown(before.line!);
   await expect.poll(async () => Math.abs((await middle()).top - before.top)).toBeLessThan(1);

@@ -211,8 +211,13 @@ export function keepPlace(
       const there = { key: anchor.key, top: anchor.top + distance(anchor) };
       scroller.scrollTop = Math.min(Math.max(from, to - room), to + room);
       onLook();
-      scroller.scrollBy({ top: distance(there), behavior: "smooth" });
-      gliding = () => Math.abs(distance(there)) < 2;
+      // What is drawn on the way takes another room than was thought, and the list halts before the line, or behind it.
+      gliding = () => {
+        const left = distance(there);
+        const arrived = Math.abs(left) < 2;
+        if (!arrived) scroller.scrollBy({ top: left, behavior: "smooth" });
+        return arrived;
+      };
       if (gliding()) halted();
     },
     turn(down) {
