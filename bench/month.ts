@@ -77,6 +77,12 @@ const live = async ([hour, photo]: readonly [hour: number, photo: string]): Prom
   }
 };
 
+/** An hour takes seconds here, so what waits for minutes comes as much sooner. */
+const hurry = async (): Promise<void> => {
+  const start = window.setTimeout;
+  window.setTimeout = ((run: () => void, ms = 0) => start(run, ms < 60_000 ? ms : ms / 1000)) as typeof start;
+};
+
 /** Has the shell give back what it no longer needs; by itself it does so when there is more of it. */
 async function tidy(shell: Shell): Promise<void> {
   process.kill(shell.pid, "SIGUSR1"); // it then listens to a debugger
@@ -141,6 +147,7 @@ async function begin({ environment = {}, data, photo, hour }: Beginning) {
   const shell = startShell({ data, environment: { ...environment, NODE_OPTIONS: "--inspect-port=0" } });
   const speak = await shell.speak();
   await wait(5000);
+  await inPage(speak, hurry, undefined);
   photo ??= await inPage(speak, takePhoto, undefined);
   await inPage(speak, live, [hour, photo] as const);
   return { shell, speak, photo, first: await sizes(speak, shell) };

@@ -104,7 +104,7 @@ test("an open chat reads on through long work until somebody speaks", async () =
 
 test("a long chat lets go of whole pages when it is left, and brings them back", async () => {
   const { open, pass, say } = await chatOf(3500);
-  const { store } = await open();
+  const { store, setLink } = await open();
   await pass(1000);
   await say("第 3501 句");
   await pass(1000);
@@ -116,10 +116,19 @@ test("a long chat lets go of whole pages when it is left, and brings them back",
   store.select("main");
   while (store.hasEarlier("main")) await store.loadEarlier("main");
   expect(texts(store.snapshot().lines.main)).toEqual(upTo(3501));
-  store.rest("main");
-  expect(store.snapshot().lines.main).toHaveLength(3501);
-  store.select("digest");
-  store.rest("main");
+  const leave = () => {
+    store.select("digest");
+    store.rest("main");
+  };
+  leave();
+  await pass(500_000);
+  store.select("main");
+  leave();
+  await setLink({ phase: "connecting" });
+  await pass(700_000);
+  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3501, 701));
+  await setLink({ phase: "ready" });
+  await pass(600_000);
   expect(texts(store.snapshot().lines.main)).toEqual(upTo(3501, 3301));
   store.select("main");
   expect(await store.loadEarlier("main")).toBe(200);

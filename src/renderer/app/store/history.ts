@@ -19,6 +19,8 @@ const longestMessage = 20_000;
 const longestFeed = 3000;
 /** Of a chat that rests. */
 const restingFeed = 2 * pageSize;
+/** So long whoever looked at another chat finds all that they have read, also where there is no link any more. */
+const restsAfter = 600_000;
 /** Messages that came one by one can be let go of only where a page was read. */
 const longestStretch = 400;
 /** A chat opens with something to read, even when its last messages were tool work alone. */
@@ -37,6 +39,8 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   const retries = new Map<string, number>();
   /** Chats of which something may have been missed while there was no link, reactions too. */
   const missed = new Set<string>();
+  /** The last visit to each chat that was left. */
+  const visits = new Map<string, symbol>();
   /** What is asked of one transcript is no answer for the next. */
   const transcripts = new Map<string, symbol>();
 
@@ -181,6 +185,16 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     show(id);
   }
 
+  function rest(id: string): void {
+    const visit = visits.get(id);
+    clock.after(restsAfter, () => {
+      const { selection, link } = core.snapshot();
+      if (selection === id || visits.get(id) !== visit) return;
+      if (link.phase === "ready") trim(id, restingFeed, opening.lines);
+      else rest(id);
+    });
+  }
+
   /** The next pull reads the chat anew; its messages stay until then. */
   function expire(id: string): void {
     const feed = feeds.get(id);
@@ -206,7 +220,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
 
     forget(id) {
       if (id === undefined) {
-        for (const table of [feeds, readers, transcripts, missed]) table.clear();
+        for (const table of [feeds, readers, transcripts, missed, visits]) table.clear();
         return;
       }
       feeds.delete(id);
@@ -217,11 +231,12 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
       for (const id of feeds.keys()) missed.add(id);
     },
 
-    trim: (id) => trim(id),
-
-    rest(id) {
-      if (core.snapshot().selection !== id) trim(id, restingFeed, opening.lines);
+    leave(id) {
+      visits.set(id, Symbol());
+      trim(id);
     },
+
+    rest,
 
     render,
     show,

@@ -22,7 +22,7 @@ export function createNavigation(
       if (selection !== id) store.patch({ selection: id, entry: { id, seen: seen[id] } });
       store.markSeen(id);
       store.nudge(id);
-      if (selection !== undefined && selection !== id) store.trim(selection);
+      if (selection !== undefined && selection !== id) store.leave(selection);
     },
 
     async seek(chat, line, signal) {

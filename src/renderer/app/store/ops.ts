@@ -61,7 +61,7 @@ export interface History {
     limits: { strides: number; signal?: AbortSignal },
   ): Promise<T | undefined>;
   hasEarlier(id: string): boolean;
-  /** Nobody reads the chat any more, and whoever comes back begins at its end: older pages can be read again then. */
+  /** Whoever comes back begins at the chat's end: older pages go when nobody has come for a while, and are read again. */
   rest(id: string): void;
 }
 
