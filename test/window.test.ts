@@ -101,6 +101,28 @@ test("links, keys and a window of its own show what they name", async () => {
   await own.getByText("现在没有登录").waitFor();
 });
 
+test("who travels finds the times and the time zone of the place where they are", async () => {
+  const page = await joined().page();
+  const browser = await page.context().newCDPSession(page);
+  const travel = async (timezoneId: string) => {
+    await browser.send("Emulation.setTimezoneOverride", { timezoneId });
+    await comeBack(page);
+  };
+  const zone = page.getByRole("dialog").getByLabel("时区");
+  await travel("Asia/Shanghai");
+  await entry(page, "小满").click();
+  await page.keyboard.press("Control+,");
+  await zone.getByText("Asia/Tokyo", { exact: true }).waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByTitle("查看详情").click();
+  const next = page.getByText(/下次/).first();
+  const there = await next.innerText();
+  await travel("Asia/Tokyo");
+  await until(async () => expect(await next.innerText()).not.toBe(there));
+  await page.keyboard.press("Control+,");
+  await zone.getByText("自动检测（Asia/Tokyo）").waitFor();
+});
+
 test("a double click and a key that is held do what one press does", async () => {
   const page = await joined().page();
   await entry(page, "小满").click();

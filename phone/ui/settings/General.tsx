@@ -66,8 +66,6 @@ interface Known {
   models: readonly { value: string; label: string }[];
 }
 
-const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
-
 /** What all Bots think with, and by which time they live. */
 function Minds() {
   const [{ ready, member }, store] = useStore(({ link }) => ({
@@ -78,6 +76,8 @@ function Minds() {
   const [known, setKnown] = useState<Known>();
   const [problem, setProblem] = useState("");
   const [busy, setBusy] = useState(false);
+  // The phone travels while the page is open.
+  const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
 
   const read = useCallback(async () => {
     setProblem("");
@@ -117,7 +117,7 @@ function Minds() {
   const zones = useMemo(() => {
     const names = new Set([zone || here, here, ...Intl.supportedValuesOf("timeZone")]);
     return [...names].map((name) => ({ value: name, label: name }));
-  }, [zone]);
+  }, [zone, here]);
   const waits = ready ? (known ? undefined : "正在读取…") : "连上后才能看";
   return (
     <Group

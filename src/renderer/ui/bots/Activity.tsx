@@ -8,6 +8,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { Select } from "../kit/Select.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import { Switch } from "../kit/Switch.tsx";
+import { useToday } from "../kit/today.ts";
 import { RoutineSheet } from "../routines/RoutineSheet.tsx";
 import { useChosen } from "./chosen.ts";
 import { InletSection } from "./InletSection.tsx";
@@ -140,6 +141,7 @@ interface RoutineRowProps {
 
 function RoutineRow({ routine, color, member, onOpen, onSwitch }: RoutineRowProps) {
   const [on, choose] = useChosen(routine.enabled);
+  useToday();
   return (
     <div className={styles.row}>
       <Icon name="clock" size={15} />

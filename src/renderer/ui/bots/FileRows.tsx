@@ -1,6 +1,7 @@
 import { memo } from "react";
 import { sizeText, whenText } from "../../app/model/routines.ts";
 import { Glyph } from "../kit/Icon.tsx";
+import { useToday } from "../kit/today.ts";
 import { DocIcon } from "../message/FileCard.tsx";
 import { LongRows } from "./LongRows.tsx";
 import styles from "./Panel.module.css";
@@ -29,6 +30,7 @@ interface EntryProps {
 }
 
 function Entry({ entry: { path, name, folder, size, at }, placed, onOpen }: EntryProps) {
+  useToday();
   const about = [
     placed && (folderOf(path) || "工作区"),
     !folder && sizeText(size),

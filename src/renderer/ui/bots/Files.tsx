@@ -6,6 +6,7 @@ import { Button } from "../kit/Button.tsx";
 import { Glyph } from "../kit/Icon.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import { useSaving } from "../kit/saving.ts";
+import { useToday } from "../kit/today.ts";
 import { byDay } from "./days.ts";
 import { known } from "./known.ts";
 import { LongRows } from "./LongRows.tsx";
@@ -38,7 +39,11 @@ function Sent({ id }: { id: string }) {
     ready: link.phase === "ready",
   }));
   const { pages, problem } = usePages();
-  const days = useMemo(() => byDay(files ?? [], store.snapshot().lines[id] ?? []), [files, store, id]);
+  const today = useToday();
+  const days = useMemo(
+    () => byDay(files ?? [], store.snapshot().lines[id] ?? [], today),
+    [files, store, id, today],
+  );
   const mine = pages?.filter(({ bot }) => bot === undefined || bot === id) ?? [];
   if (!files || (!pages && !problem && ready))
     return (

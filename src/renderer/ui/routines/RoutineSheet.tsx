@@ -9,6 +9,7 @@ import { Confirm } from "../kit/Confirm.tsx";
 import { Copy } from "../kit/Copy.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { SkeletonBar, SkeletonRows } from "../kit/Skeleton.tsx";
+import { useToday } from "../kit/today.ts";
 import { Markdown } from "../message/Markdown.tsx";
 import styles from "./RoutineSheet.module.css";
 
@@ -34,6 +35,7 @@ export function RoutineSheet({ bot, routine: id, onClose }: RoutineSheetProps) {
   }));
   const runs = useRemote(`runs:${id}`, () => store.routineRuns(id));
   const { reload } = runs;
+  useToday();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a run that ends may have been this routine's
   useEffect(() => {
     void store.loadRoutines(bot);

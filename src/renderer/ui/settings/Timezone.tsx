@@ -8,8 +8,6 @@ import { Choice, Group, Row } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import styles from "./Pages.module.css";
 
-const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
-
 /** The time zone by which the Bots' routines run. */
 export function Timezone() {
   const [{ ready, limited }, store] = useStore(({ link }) => ({
@@ -19,6 +17,8 @@ export function Timezone() {
   const [zone, setZone] = useState<{ name?: string }>();
   const [problem, setProblem] = useState("");
   const saving = useRef(false);
+  // The computer travels while the page is open.
+  const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
 
   const read = useCallback(async () => {
     try {
@@ -41,7 +41,7 @@ export function Timezone() {
       { value: here, label: `自动检测（${here}）` },
       ...others.map((name) => ({ value: name, label: name })),
     ];
-  }, [zone?.name]);
+  }, [zone?.name, here]);
 
   const save = async (name: string) => {
     if (limited || saving.current) return;
