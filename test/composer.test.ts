@@ -53,11 +53,17 @@ test("an input method writes anywhere in a draft, and its keys are its own", asy
   }
   await keys("Backspace");
 
-  await compose("ni");
-  await write(`没发出去的\n\n${await draft()}`);
-  await compose("", "你");
-  expect([await draft(), await shown()]).toEqual(["没发出去的\n\n你", "没发出去的\n\n你"]);
-  await write("");
+  for (const [back, whole] of [
+    [["没发出去的\n\nni"], "没发出去的\n\n你"],
+    // It had arrived after all.
+    [["没发出去的\n\nni", "ni"], "你"],
+  ] as const) {
+    await compose("ni");
+    for (const text of back) await write(text);
+    await compose("", "你");
+    expect([await draft(), await shown()]).toEqual([whole, whole]);
+    await write("");
+  }
 
   await compose("ni", "你");
   await compose("hao", "好");

@@ -218,7 +218,10 @@ export function createField(
       const [, caret] = selection();
       history.add({ at: from.row, before: [row], after: [after], caret }, from, "type");
     }
-    if (waiting === undefined) return;
+    if (waiting === undefined) {
+      report();
+      return;
+    }
     const renewed = renew(waiting, draft!, draftOf(surface.rows));
     show(renewed ?? waiting, targets);
     waiting = undefined;
@@ -255,7 +258,10 @@ export function createField(
 
   function show(next: string, known: readonly MentionTarget[]): void {
     targets = known;
-    if (next === draft) return;
+    if (next === draft) {
+      waiting = undefined;
+      return;
+    }
     if (composed) {
       waiting = next;
       return;
