@@ -332,6 +332,16 @@ test("each chat keeps its draft and its files, also while the composer is out of
   await go(other);
   await type("b");
   expect(await shown()).toBe("");
+
+  await go("main");
+  await page.getByRole("textbox").click();
+  await type(" @小");
+  await page.getByRole("option").waitFor();
+  await go(other);
+  await write("");
+  await go("main");
+  await expect.poll(shown).toBe("");
+  expect(await page.getByRole("option").count()).toBe(0);
 });
 
 test("what is said flows in around what the person corrects, and stops for good when it is sent or its field goes", async () => {

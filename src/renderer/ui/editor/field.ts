@@ -300,6 +300,7 @@ export function createField(
   on("cut", onCopy);
   on("paste", onPaste);
   on("dragstart", (event) => event.dataTransfer && give(event.dataTransfer));
+  signal.addEventListener("abort", () => typeof asked === "string" && ask());
   // Files that are dropped are for the chat.
   on("drop", (event) => event.dataTransfer?.files.length && event.preventDefault());
 
