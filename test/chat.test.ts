@@ -315,6 +315,16 @@ test("a chat is found as it was left, unless something waits at its end", async 
   await go("a");
   expect(await atEnd()).toBe(true);
   expect(await page.getByText("新消息").count()).toBe(1);
+
+  // Its oldest pages were let go meanwhile.
+  await away();
+  await go("b");
+  await page.evaluate(() => {
+    const { lines } = chat.store.snapshot();
+    chat.store.patch({ lines: { ...lines, a: lines.a!.slice(-50) } });
+  });
+  await go("a");
+  expect(await atEnd()).toBe(true);
 });
 
 test("nothing of a chat that the reader has left stays in memory", async () => {

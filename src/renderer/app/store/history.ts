@@ -39,8 +39,8 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   const retries = new Map<string, number>();
   /** Chats of which something may have been missed while there was no link, reactions too. */
   const missed = new Set<string>();
-  /** The last visit to each chat that was left. */
-  const visits = new Map<string, symbol>();
+  /** When each chat was left. */
+  const left = new Map<string, number>();
   /** What is asked of one transcript is no answer for the next. */
   const transcripts = new Map<string, symbol>();
 
@@ -164,7 +164,8 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   /** A chat that could not be read although there is a link is tried again, each time later. */
   const refreshed = singleFlight(async (id) => {
     const messages = await bring(id);
-    if (core.snapshot().selection !== id) trim(id);
+    const age = clock.now() - (left.get(id) ?? 0);
+    if (core.snapshot().selection !== id && age >= restsAfter) trim(id);
     paging.reachWords(id);
     const { link, bots } = core.snapshot();
     const rests = retries.get(id) ?? firstRetry;
@@ -186,10 +187,10 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   }
 
   function rest(id: string): void {
-    const visit = visits.get(id);
+    const since = left.get(id);
     clock.after(restsAfter, () => {
       const { selection, link } = core.snapshot();
-      if (selection === id || visits.get(id) !== visit) return;
+      if (selection === id || left.get(id) !== since) return;
       if (link.phase === "ready") trim(id, restingFeed, opening.lines);
       else rest(id);
     });
@@ -220,7 +221,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
 
     forget(id) {
       if (id === undefined) {
-        for (const table of [feeds, readers, transcripts, missed, visits]) table.clear();
+        for (const table of [feeds, readers, transcripts, missed, left]) table.clear();
         return;
       }
       feeds.delete(id);
@@ -232,8 +233,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     },
 
     leave(id) {
-      visits.set(id, Symbol());
-      trim(id);
+      left.set(id, clock.now());
     },
 
     rest,

@@ -34,7 +34,9 @@ const places = gatewayTable<Anchor>();
 
 function placeIn(chat: string, { entry, lines }: StoreState): Anchor | undefined {
   const news = entry?.id === chat && unread(lines[chat], entry.seen) > 0;
-  return news ? undefined : places.get(chat);
+  const place = news ? undefined : places.get(chat);
+  // Its page may have been let go since.
+  return lines[chat]?.some((line) => keyOfLine(line) === place?.key) ? place : undefined;
 }
 
 export interface ListProps {
