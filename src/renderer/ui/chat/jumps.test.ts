@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
 import type { Store } from "../../app/store/ops.ts";
-import { jumpToDay, jumpToPin, quoted } from "./jumps.ts";
+import { simulate } from "../../app/store/testing.ts";
+import { jumpToDay, jumpToPin, quoted, showQuoted } from "./jumps.ts";
 import { createView } from "./view.ts";
 
 const lines = (
@@ -85,6 +86,23 @@ test.each([
   const chat = chatOf(...days);
   await jumpToPin(chat.view, { text: "", t: 0, ...pin });
   expect([chat.pages(), chat.shown, chat.view.get().problem]).toEqual([pages, shown, problem]);
+});
+
+test("a quote of what was said long ago leads there, though the window holds the last pages alone", async () => {
+  const { open, pass, world } = simulate();
+  const chat = { sessionKey: "agent:main:main", agentId: "main" };
+  await world.request("sessions.reset", { key: chat.sessionKey });
+  for (let number = 1; number <= 3000; number++)
+    await world.request("chat.inject", { ...chat, message: `第 ${number} 句。` });
+  const { store } = await open();
+  await pass(1000);
+  const view = createView({ chat: "main", room: false, solo: false, store, onPanel: () => {} });
+  const shown: string[] = [];
+  view.list = { following: false, follow() {}, turn() {}, show: (line) => void shown.push(line) };
+  const { lines } = store.snapshot();
+  await showQuoted(view, { id: lines.main!.at(-1)!.id, quote: "第 9 句。" });
+  const said = store.snapshot().lines.main!.find(({ id }) => id === shown[0]);
+  expect(said).toMatchObject({ text: "第 9 句。" });
 });
 
 test("a jump shows at once that it is on its way, and ends when it is left", async () => {

@@ -6,7 +6,7 @@ import { travel } from "./finding/journey.ts";
 import { isMessage, writtenIn } from "./message-text.ts";
 import type { ShowOptions, View } from "./view.ts";
 
-const strides = { quote: 3, pin: 10, day: 66 };
+const strides = { message: 10, day: 66 };
 
 /** Lines that have just come are drawn by then. */
 const drawn = () => new Promise(requestAnimationFrame);
@@ -50,7 +50,7 @@ export async function jumpToPin(view: View, { id, at = 0 }: Pin): Promise<void> 
     return !room && first < at ? false : undefined;
   };
   const pageBack = async (signal: AbortSignal) => {
-    const found = await store.findEarlier(chat, isThere, { strides: strides.pin, signal });
+    const found = await store.findEarlier(chat, isThere, { strides: strides.message, signal });
     const whole = !room && store.snapshot().loaded[chat] && !store.hasEarlier(chat);
     return found ?? (whole ? false : null);
   };
@@ -97,7 +97,7 @@ export async function showQuoted(
   if (!words) return;
   const find = (lines: readonly ChatLine[]) => quoted(lines, id, words);
   const pageBack = async (signal: AbortSignal) =>
-    (await store.findEarlier(chat, find, { strides: strides.quote, signal })) ?? null;
+    (await store.findEarlier(chat, find, { strides: strides.message, signal })) ?? null;
   const line = find(linesOf(view)) ?? (await travel(view, "原消息", pageBack));
   if (line) await show(view, line.id, { smooth: true, back: true });
   else if (line === null) view.set({ problem: "原消息太早了，没翻到。" });
