@@ -77,10 +77,10 @@ const live = async ([hour, photo]: readonly [hour: number, photo: string]): Prom
   }
 };
 
-/** An hour takes seconds here, so what waits for minutes comes as much sooner. */
+/** An hour takes a second or two here, so what waits for minutes comes as much sooner. */
 const hurry = async (): Promise<void> => {
   const start = window.setTimeout;
-  window.setTimeout = ((run: () => void, ms = 0) => start(run, ms < 60_000 ? ms : ms / 1000)) as typeof start;
+  window.setTimeout = ((run: () => void, ms = 0) => start(run, ms < 60_000 ? ms : ms / 2400)) as typeof start;
 };
 
 /** Has the shell give back what it no longer needs; by itself it does so when there is more of it. */
@@ -144,7 +144,9 @@ interface Beginning {
 
 /** Starts the application, and measures it after an hour of use. */
 async function begin({ environment = {}, data, photo, hour }: Beginning) {
-  const shell = startShell({ data, environment: { ...environment, NODE_OPTIONS: "--inspect-port=0" } });
+  // Linux would set memory aside for each thread that ever worked, which only looks as if it were in use.
+  const own = { NODE_OPTIONS: "--inspect-port=0", MALLOC_ARENA_MAX: "2" };
+  const shell = startShell({ data, environment: { ...environment, ...own } });
   const speak = await shell.speak();
   await wait(5000);
   await inPage(speak, hurry, undefined);

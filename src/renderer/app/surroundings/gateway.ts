@@ -27,7 +27,7 @@ export function gatewayTable<V>(): Map<string, V> {
 }
 
 /** What no place shows any more is kept for a while: whoever comes back finds it at once. */
-const spare = { pieces: 40, bytes: 32 * 1024 * 1024 };
+const spare = { pieces: 12, bytes: 16 * 1024 * 1024 };
 /** A viewer may have opened these last. */
 const latest = 4;
 

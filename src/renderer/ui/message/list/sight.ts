@@ -20,7 +20,7 @@ export interface Sight {
 /** In heights of the list, beyond each of its edges. */
 const nearby = 1.5;
 /** A chapter is empty in the frame in which it wakes: it does so before a fast drag gets there. */
-const wakes = 12;
+const wakes = 6;
 /** Whoever writes has the page to themselves for so long after each change, with or without keys. */
 const afterWritingMs = 500;
 const writing = ["keydown", "beforeinput", "input", "paste"];
