@@ -57,8 +57,8 @@ function chatOf(...days: string[]) {
     view,
     shown,
     pages: () => pages,
-    cut() {
-      reachable = false;
+    cut(now = true) {
+      reachable = !now;
     },
   };
 }
@@ -120,6 +120,9 @@ test("a day that can't be reached is not taken for another", async () => {
   await jumpToDay(chat.view, "2025-03-04");
   expect(chat.shown).toEqual([]);
   expect(chat.view.get().problem).toBe("没翻到2025年3月4日，再试一次。");
+  chat.cut(false);
+  await jumpToDay(chat.view, "2025-03-04");
+  expect([chat.shown, chat.view.get().problem]).toEqual([["2025-03-04"], ""]);
   await jumpToDay(chat.view, "2026-02-01");
   expect(chat.view.get().problem).toBe("那天之后还没有消息。");
 });

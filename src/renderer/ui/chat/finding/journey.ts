@@ -7,6 +7,8 @@ export interface Journey {
   leave(): void;
 }
 
+const failed = "没翻到";
+
 /** Shows that a search through earlier pages is on its way; nothing comes of one that was left, or that failed. */
 export async function travel<T>(
   view: View,
@@ -14,6 +16,7 @@ export async function travel<T>(
   search: (signal: AbortSignal) => Promise<T>,
 ): Promise<T | undefined> {
   view.get().journey?.leave();
+  if (view.get().problem.startsWith(failed)) view.set({ problem: "" });
   const ending = new AbortController();
   const journey: Journey = {
     to,
@@ -29,7 +32,7 @@ export async function travel<T>(
   try {
     return await Promise.race([search(ending.signal), left]);
   } catch {
-    view.set({ problem: `没翻到${to}，再试一次。` });
+    view.set({ problem: `${failed}${to}，再试一次。` });
     return undefined;
   } finally {
     journey.leave();
