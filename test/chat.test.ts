@@ -614,18 +614,6 @@ test("words are found as they are typed, the newest first", async () => {
   });
   await bar.getByRole("textbox").fill("重要通知");
   await expect.poll(marked).toBe("long");
-  // In a page that the window doesn't hold.
-  await page.evaluate(() => {
-    chat.store.findEarlier = async (id, find) => {
-      const { lines } = chat.store.snapshot();
-      chat.store.patch({ lines: { ...lines, [id]: [...chat.talk(900, 100), ...lines[id]!] } });
-      return find(chat.store.snapshot().lines[id]!);
-    };
-  });
-  await bar.getByRole("textbox").fill("第 950 条");
-  await expect.poll(marked).toBe("line950");
-  await bar.getByRole("textbox").fill("重要通知");
-  await expect.poll(marked).toBe("long");
   const word = page.getByText("重要", { exact: true });
   const inView = async () => {
     const y = (await word.boundingBox())?.y ?? -1;

@@ -1,10 +1,8 @@
-import { cut } from "../../../shared/read.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { plain } from "../../app/model/text.ts";
 import { dayWords } from "../../app/model/time.ts";
 import type { Pin, StoreState } from "../../app/store/state.ts";
 import { travel } from "./finding/journey.ts";
-import { matchesIn } from "./finding/matches.ts";
 import { isMessage, writtenIn } from "./message-text.ts";
 import type { ShowOptions, View } from "./view.ts";
 
@@ -84,16 +82,6 @@ export async function jumpToDay(view: View, day: string): Promise<void> {
   const line = linesOf(view).find((line) => isMessage(line) && line.at !== undefined && line.at >= start);
   if (line) await jumpTo(view, line.id);
   else view.set({ problem: "那天之后还没有消息。" });
-}
-
-/** Reads on in earlier pages until one has these words. */
-export async function bringWords(view: View, words: string): Promise<void> {
-  const { chat, store } = view;
-  if (!store.hasEarlier(chat)) return;
-  const find = (lines: readonly ChatLine[]) => matchesIn(lines, store.snapshot().hiddenLines[chat], words)[0];
-  await travel(view, `「${cut(words.trim(), 20)}」`, (signal) =>
-    store.findEarlier(chat, find, { strides: strides.message, signal }),
-  );
 }
 
 /** Where a mark stood in a text, its quote may have a blank or none. */

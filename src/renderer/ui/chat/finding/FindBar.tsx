@@ -3,15 +3,11 @@ import { useStore } from "../../../app/store/store.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
 import { composing } from "../../kit/keyboard.ts";
-import { bringWords } from "../jumps.ts";
-import { useView, useViewState } from "../view.ts";
+import { useView } from "../view.ts";
 import styles from "./FindBar.module.css";
 import { matchesIn, rangesOf } from "./matches.ts";
 
-/** Whoever goes on typing needs no earlier pages yet. */
-const pauseMs = 400;
-
-/** Looks for words in the chat, from its loaded part on; the newest match comes first. */
+/** Looks for words in the loaded part of the chat; the newest match comes first. */
 export function FindBar() {
   const view = useView();
   const { chat } = view;
@@ -35,17 +31,6 @@ export function FindBar() {
     setHit(Number.MAX_SAFE_INTEGER);
   };
   const close = () => view.set({ finding: undefined });
-  const journey = useViewState("journey");
-  const missing = count === 0 && words.trim() !== "";
-
-  useEffect(() => {
-    if (!missing) return;
-    const timer = setTimeout(() => bringWords(view, words), pauseMs);
-    return () => {
-      clearTimeout(timer);
-      view.get().journey?.leave();
-    };
-  }, [missing, words, view]);
 
   useEffect(() => {
     if (match === undefined) return;
@@ -89,14 +74,13 @@ export function FindBar() {
         onKeyDown={(event) => {
           if (composing(event)) return;
           if (event.key === "Escape") close();
-          else if (event.key === "Enter" && missing) void bringWords(view, words);
           else if (event.key === "Enter") go(event.shiftKey ? 1 : -1);
           else return;
           event.preventDefault();
         }}
       />
       <span className={styles.count} role="status">
-        {count > 0 ? `${at + 1}/${count}` : missing && !journey && "没有"}
+        {words.trim() !== "" && (count > 0 ? `${at + 1}/${count}` : "没有")}
       </span>
       <span className={styles.up}>
         <IconButton name="down" label="上一个" disabled={count < 2} onClick={() => go(-1)} />
