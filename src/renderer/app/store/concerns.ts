@@ -40,7 +40,7 @@ export interface History extends Ops.History {
   forget(id?: string): void;
   /** The link has gone: the next pull of each chat also asks for what else it may have missed. */
   lapse(): void;
-  /** The chat is off the screen, and what was read of it stays for a while. */
+  /** The chat is off the screen: of very many pages the oldest go at once. */
   leave(id: string): void;
   /** What the chat's messages come to, with its outbox and its reply in progress as they are now. */
   render(id: string): Rendered | undefined;

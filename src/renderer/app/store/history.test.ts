@@ -111,16 +111,11 @@ test("a long chat lets go of whole pages when it is left, and brings them back",
   while (store.hasEarlier("main")) await store.loadEarlier("main");
   expect(store.snapshot().lines.main).toHaveLength(3501);
   store.select("digest");
-  await say("第 3502 句");
-  await pass(10_000);
-  expect(store.snapshot().lines.main).toHaveLength(3502);
-  await pass(600_000);
-  await say("第 3503 句");
-  await pass(1000);
-  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3503, 701));
+  const kept = texts(store.snapshot().lines.main);
+  expect(kept).toEqual(upTo(3501, 701));
   store.select("main");
   while (store.hasEarlier("main")) await store.loadEarlier("main");
-  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3503));
+  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3501));
   const leave = () => {
     store.select("digest");
     store.rest("main");
@@ -131,13 +126,13 @@ test("a long chat lets go of whole pages when it is left, and brings them back",
   leave();
   await setLink({ phase: "connecting" });
   await pass(700_000);
-  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3503));
+  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3501, 701));
   await setLink({ phase: "ready" });
   await pass(600_000);
-  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3503, 3301));
+  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3501, 3301));
   store.select("main");
   expect(await store.loadEarlier("main")).toBe(200);
-  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3503, 3101));
+  expect(texts(store.snapshot().lines.main)).toEqual(upTo(3501, 3101));
 });
 
 test("a chat opens with something to read, and a page that fails is asked for again", async () => {

@@ -39,8 +39,8 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   const retries = new Map<string, number>();
   /** Chats of which something may have been missed while there was no link, reactions too. */
   const missed = new Set<string>();
-  /** When each chat was left. */
-  const left = new Map<string, number>();
+  /** The last visit to each chat that was left. */
+  const visits = new Map<string, symbol>();
   /** What is asked of one transcript is no answer for the next. */
   const transcripts = new Map<string, symbol>();
 
@@ -164,8 +164,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   /** A chat that could not be read although there is a link is tried again, each time later. */
   const refreshed = singleFlight(async (id) => {
     const messages = await bring(id);
-    const age = clock.now() - (left.get(id) ?? 0);
-    if (core.snapshot().selection !== id && age >= restsAfter) trim(id);
+    if (core.snapshot().selection !== id) trim(id);
     paging.reachWords(id);
     const { link, bots } = core.snapshot();
     const rests = retries.get(id) ?? firstRetry;
@@ -187,10 +186,10 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   }
 
   function rest(id: string): void {
-    const since = left.get(id);
+    const visit = visits.get(id);
     clock.after(restsAfter, () => {
       const { selection, link } = core.snapshot();
-      if (selection === id || left.get(id) !== since) return;
+      if (selection === id || visits.get(id) !== visit) return;
       if (link.phase === "ready") trim(id, restingFeed, opening.lines);
       else rest(id);
     });
@@ -221,7 +220,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
 
     forget(id) {
       if (id === undefined) {
-        for (const table of [feeds, readers, transcripts, missed, left]) table.clear();
+        for (const table of [feeds, readers, transcripts, missed, visits]) table.clear();
         return;
       }
       feeds.delete(id);
@@ -233,7 +232,8 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     },
 
     leave(id) {
-      left.set(id, clock.now());
+      visits.set(id, Symbol());
+      trim(id);
     },
 
     rest,

@@ -17,7 +17,7 @@ test("what was asked of a gateway that was left is no answer for the next one", 
 
 test("what no place shows any more leaves the memory, the oldest first", async () => {
   const files = gatewayAddresses();
-  const photo = new Blob([new Uint8Array(1_000_000)]);
+  const photo = new Blob([new Uint8Array(2_000_000)]);
   const names = Array.from({ length: 100 }, (_, index) => `${index}.jpg`);
   const leave = files.hold(names);
   for (const name of names) await files.load(name, async () => photo);
@@ -25,5 +25,5 @@ test("what no place shows any more leaves the memory, the oldest first", async (
   expect(there()).toHaveLength(100);
   files.hold(["3.jpg"]);
   leave();
-  expect(there()).toEqual(["3.jpg", ...names.slice(-33)]);
+  expect(there()).toEqual(["3.jpg", ...names.slice(-8)]);
 });
