@@ -176,6 +176,7 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await skill.getByLabel(/^名字/).fill("order-report");
   await skill.getByLabel(/^什么时候用/).fill("要看订单时用");
   await page.reload();
+  await press(page.getByRole("navigation"), /^研究员/);
   await page.getByRole("heading", { name: "研究员" }).getByRole("button").click();
   await panel.getByRole("tab", { name: "技能" }).click();
   await press(panel, "写一个新技能");
