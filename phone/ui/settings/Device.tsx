@@ -2,7 +2,6 @@ import { useState } from "react";
 import type { Machine } from "../../../src/renderer/ui/entry/backups.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
-import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
 import { ago, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import styles from "./Settings.module.css";
 
@@ -31,11 +30,7 @@ export function Device({ machine, owner, onRename, onRemove }: DeviceProps) {
             value={typed}
             onChange={({ target }) => setTyped(target.value)}
             onEnter={save}
-            onKeyDown={(event) => {
-              if (event.key !== "Escape" || composing(event)) return;
-              event.stopPropagation();
-              setTyped(undefined);
-            }}
+            onEscape={() => setTyped(undefined)}
           />
         }
       >

@@ -1,7 +1,6 @@
-import { type KeyboardEvent, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
-import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { channelInfo } from "../../../src/shared/local.ts";
 import type { LocalSettings } from "../../../src/shared/records.ts";
@@ -78,11 +77,6 @@ const most = 50;
 function Rules({ title, note, placeholder, list, onChange }: RulesProps) {
   const [adding, setAdding] = useState(false);
   const [typed, setTyped] = useState("");
-  const press = (event: KeyboardEvent) => {
-    if (event.key !== "Escape" || composing(event)) return;
-    event.stopPropagation();
-    setAdding(false);
-  };
   const add = () => {
     const rule = typed.trim();
     if (!rule) return;
@@ -109,8 +103,8 @@ function Rules({ title, note, placeholder, list, onChange }: RulesProps) {
               placeholder={placeholder}
               value={typed}
               onChange={({ target }) => setTyped(target.value)}
-              onKeyDown={press}
               onEnter={add}
+              onEscape={() => setAdding(false)}
             />
           }
         />

@@ -27,11 +27,7 @@ export function AccountName({ account, busy, onSave, onCancel }: AccountNameProp
           placeholder={account.account || "起个名字，比如「工作」"}
           onChange={({ target }) => setName(target.value)}
           onEnter={() => onSave(name)}
-          onKeyDown={(event) => {
-            if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
-            event.stopPropagation();
-            onCancel();
-          }}
+          onEscape={onCancel}
         />
       }
     >

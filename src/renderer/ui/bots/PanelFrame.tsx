@@ -68,12 +68,7 @@ function Name({ name, onRename }: { name: string; onRename?(name: string): void 
       onChange={({ target }) => setText(target.value)}
       onEnter={commit}
       onBlur={commit}
-      onKeyDown={(event) => {
-        if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
-        event.preventDefault();
-        event.stopPropagation();
-        setText(undefined);
-      }}
+      onEscape={() => setText(undefined)}
     />
   );
 }

@@ -6,6 +6,8 @@ import { composing } from "./keyboard.ts";
 export interface FieldProps extends ComponentProps<"input"> {
   /** Runs on Enter, never while an input method composes. */
   onEnter?(): void;
+  /** The same for Escape, which nothing around the field hears then. */
+  onEscape?(): void;
   invalid?: boolean;
 }
 
@@ -39,7 +41,7 @@ export function useWritten(): [written: boolean, writing: { onFocus(): void; onB
 }
 
 /** A one-line text field. */
-export function Field({ onEnter, invalid, className, onKeyDown, ...rest }: FieldProps) {
+export function Field({ onEnter, onEscape, invalid, className, onKeyDown, ...rest }: FieldProps) {
   const held = useHeld(rest);
   return (
     <input
@@ -49,9 +51,11 @@ export function Field({ onEnter, invalid, className, onKeyDown, ...rest }: Field
       spellCheck={false}
       onKeyDown={(event) => {
         onKeyDown?.(event);
-        if (event.key !== "Enter" || event.defaultPrevented || composing(event) || !onEnter) return;
+        const run = event.key === "Enter" ? onEnter : event.key === "Escape" ? onEscape : undefined;
+        if (event.defaultPrevented || composing(event) || !run) return;
         event.preventDefault();
-        onEnter();
+        if (event.key === "Escape") event.stopPropagation();
+        run();
       }}
       {...rest}
       {...held}

@@ -3,7 +3,6 @@ import type { Machine } from "../entry/backups.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { composing } from "../kit/keyboard.ts";
 import { ago, Group, Row } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import styles from "./Pages.module.css";
@@ -56,11 +55,7 @@ export function Devices({ machines, problem, owner, onRename, onRemove }: Device
                     onChange={({ target }) => setRenaming({ id: machineId, label: target.value })}
                     onEnter={() => edited.label.trim() && void rename(machine, edited.label)}
                     onBlur={() => void rename(machine, edited.label)}
-                    onKeyDown={(event) => {
-                      if (event.key !== "Escape" || composing(event)) return;
-                      event.stopPropagation();
-                      setRenaming(undefined);
-                    }}
+                    onEscape={() => setRenaming(undefined)}
                   />
                 ) : (
                   label

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
-import { composing } from "../kit/keyboard.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
 
@@ -52,11 +51,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
               placeholder={placeholder}
               onChange={({ target }) => setText(target.value)}
               onEnter={add}
-              onKeyDown={(event) => {
-                if (event.key !== "Escape" || composing(event)) return;
-                event.stopPropagation();
-                setWriting(false);
-              }}
+              onEscape={() => setWriting(false)}
             />
           }
         >
