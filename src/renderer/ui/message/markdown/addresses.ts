@@ -7,7 +7,9 @@ export interface Address {
 }
 
 // An address ends where Chinese punctuation begins; its host holds no Chinese at all.
-const inside = String.raw`[^\s<>\u2018-\u201d\u2026\u3000-\u303f\uff01-\uff0f\uff1a-\uff1f\uff3b-\uff3d\uff5b-\uff65]*`;
+const letter = String.raw`[^\s<>[\]\u2018-\u201d\u2026\u3000-\u303f\uff01-\uff0f\uff1a-\uff1f\uff3b-\uff3d\uff5b-\uff65]`;
+/** Square brackets belong to it in pairs: what closes one that stood before it ends the words of a link. */
+const inside = String.raw`(?:${letter}|\[${letter}*\])*(?:\[${letter}*)?`;
 const web = new RegExp(
   String.raw`(?:https?:\/\/(?:[\w.~%+:-]+@)?|www\.)[a-z\d_-]+(?:\.[a-z\d_-]+)*(?::\d+)?(?:[/?#]${inside})?`,
   "iy",

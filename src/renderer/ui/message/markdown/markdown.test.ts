@@ -101,6 +101,11 @@ test.each([
   ["写的是**“15 天”**，而", "写的是<strong>“15 天”</strong>，而"],
   ["见https://a.cn/b，再说", '见<a href="https://a.cn/b">https://a.cn/b</a>，再说'],
   ["https://a.cn的文档", '<a href="https://a.cn">https://a.cn</a>的文档'],
+  ["[https://a.cn/b](https://a.cn/b)。", '<a href="https://a.cn/b">https://a.cn/b</a>。'],
+  [
+    "见 [https://a.cn/b] 和 https://a.cn/c[1]?d",
+    '见 [<a href="https://a.cn/b">https://a.cn/b</a>] 和 <a href="https://a.cn/c%5B1%5D?d">https://a.cn/c[1]?d</a>',
+  ],
   ["(www.a.cn/b_(c)).", '(<a href="http://www.a.cn/b_(c)">www.a.cn/b_(c)</a>).'],
   ["https://a:b@c.cn/d 是", '<a href="https://a:b@c.cn/d">https://a:b@c.cn/d</a> 是'],
   ["问 a.b@c.cn。", '问 <a href="mailto:a.b@c.cn">a.b@c.cn</a>。'],
