@@ -1,4 +1,4 @@
-// Which part of the code may look at which: a line in the wrong room fails here.
+// Which part of the code may look at which, and what screens leave to one piece: a line that goes around it fails here.
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, normalize, relative, sep } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -93,6 +93,53 @@ function allowed(room, target) {
   return there.at !== "src/renderer/app/store" || room.at === "src/renderer" || front.test(target);
 }
 
+/**
+ * What screens do by one piece alone, and no longer by hand. `left` names the folders that have yet to move; it may only
+ * become shorter.
+ */
+const ways = [
+  {
+    by: /import [^;]*\bmessageOf\b[^;]*"[./]*(?:src\/)?shared\/scrub\.ts"/,
+    of: /^(?:src\/renderer|phone)\/ui\//,
+    but: ["src/renderer/ui/kit/acting.ts"],
+    says: "words a failure by itself: useActing of ui/kit/acting.ts does",
+    left: [
+      "src/renderer/ui/apps",
+      "src/renderer/ui/bots",
+      "src/renderer/ui/cards",
+      "src/renderer/ui/chat",
+      "src/renderer/ui/composer",
+      "src/renderer/ui/connect",
+      "src/renderer/ui/dictation",
+      "src/renderer/ui/entry",
+      "src/renderer/ui/guide",
+      "src/renderer/ui/kit",
+      "src/renderer/ui/meetings",
+      "src/renderer/ui/offer",
+      "src/renderer/ui/quick",
+      "src/renderer/ui/routines",
+      "src/renderer/ui/settings",
+      "src/renderer/ui/sidebar",
+      "src/renderer/ui/threads",
+      "src/renderer/ui/watch",
+      "phone/ui",
+    ],
+  },
+  {
+    by: /import [^;]*\bgatewayBack\b/,
+    of: /^(?:src\/renderer|phone)\/ui\//,
+    but: ["src/renderer/ui/message/media.ts", "src/renderer/ui/message/inbound.ts"],
+    says: "listens for the link by itself: useRemote of app/surroundings/remote.ts reads again",
+    left: ["src/renderer/ui/preview", "src/renderer/ui/settings", "src/renderer/ui/viewer"],
+  },
+];
+
+function* byHand(file, text) {
+  for (const { by, of, but, says, left } of ways)
+    if (of.test(file) && !but.includes(file) && !left.some((folder) => within(folder, file)) && by.test(text))
+      yield `${file} ${says}`;
+}
+
 const imports = /(?:\bfrom|\bimport|\bimport\()\s*"([^"]+)"/g;
 const skipped = /\.test\.tsx?$|\/specimen|\/testing\.ts$/;
 
@@ -109,7 +156,9 @@ export function strays() {
   for (const file of [...files(join(root, "src")), ...files(join(root, "phone"))]) {
     const room = roomOf(file);
     if (!room || skipped.test(file)) continue;
-    for (const [, name] of readFileSync(join(root, file), "utf8").matchAll(imports)) {
+    const text = readFileSync(join(root, file), "utf8");
+    found.push(...byHand(file, text));
+    for (const [, name] of text.matchAll(imports)) {
       const target =
         name.startsWith(".") &&
         normalize(join(dirname(file), name))
@@ -125,5 +174,5 @@ export function strays() {
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const found = strays();
   for (const line of found) say(line);
-  if (found.length > 0) give("See the table in ARCHITECTURE.md.");
+  if (found.length > 0) give("See the tables in ARCHITECTURE.md.");
 }

@@ -92,6 +92,41 @@ test("Enter that belongs to the input method submits nothing", async () => {
   await expect.poll(() => page.locator("#said").textContent()).toBe("改名");
 });
 
+test("a double click and a held key do it once, and only who stayed is led on or told there", async () => {
+  await show("动作");
+  const shows = (id: string) => expect.poll(() => page.locator(`#${id}`).textContent());
+  await page.dblclick("#quick");
+  await shows("acts").toBe("做 好");
+  await page.waitForTimeout(450);
+  await page.locator("#quick").focus();
+  for (let pressed = 0; pressed < 20; pressed++) {
+    await page.keyboard.down("Enter");
+    await page.waitForTimeout(30);
+  }
+  await page.keyboard.up("Enter");
+  await shows("acts").toBe("做 好 做 好");
+
+  await page.click("#slow");
+  await shows("busy").toBe("slow");
+  await page.click("#broken");
+  await shows("busy").toBe("");
+  await shows("acts").toBe("做 好 做 好 做 好");
+  await page.click("#broken");
+  await shows("problem").toBe("没做成：断了");
+  await page.click("#slow");
+  await shows("problem").toBe("");
+
+  await show("动作");
+  await page.click("#slow");
+  await page.click("#leave");
+  await page.waitForTimeout(600);
+  expect(await page.locator("#acts").textContent()).toBe("做");
+  await show("动作");
+  await page.click("#broken");
+  await page.click("#leave");
+  await shows("told").toBe("没做成：断了");
+});
+
 test("a side pane is as wide as it is dragged, within what the window allows", async () => {
   await page.setViewportSize({ width: 1280, height: 700 });
   const handle = page.getByRole("separator", { name: "调整详情面板大小" });

@@ -4,7 +4,7 @@ import { createMembership } from "../../src/renderer/app/chats/membership.ts";
 import { loadPrefs } from "../../src/renderer/app/chats/prefs.ts";
 import { dropSnapshot, readSnapshot, writeSnapshot } from "../../src/renderer/app/chats/snapshot.ts";
 import { loadTrails } from "../../src/renderer/app/chats/trails.ts";
-import { forgetGateway } from "../../src/renderer/app/surroundings/gateway.ts";
+import { forgetGateway, gatewayBack } from "../../src/renderer/app/surroundings/gateway.ts";
 import { hear } from "../../src/renderer/app/surroundings/hear.ts";
 import { kept } from "../../src/renderer/app/surroundings/kept.ts";
 import { createRecord, useTaken } from "../../src/renderer/app/surroundings/record.ts";
@@ -15,7 +15,7 @@ import type { LinkState } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
 import { createChats } from "./chats.ts";
 import { createComposers } from "./composers.ts";
-import { type Core, isBusy, type Surroundings } from "./core.ts";
+import { type Core, fault, isBusy, type Surroundings } from "./core.ts";
 import { createListing } from "./listing.ts";
 import { createMarks, loadSeen } from "./marks.ts";
 import { createMore } from "./more.ts";
@@ -82,6 +82,8 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   const store = Object.assign(more, {
     ...createMembership({ ...more, pull: more.load }),
     busy: (chat: string) => isBusy(core, chat),
+    /** Tells in a chat what went wrong; an empty text takes that away. */
+    fault: (chat: string, text: string) => fault(core, chat, text),
     /** Whether the person has the open chat before them. */
     cover(covered: boolean): void {
       core.patch({ covered });
@@ -114,6 +116,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     // Another gateway was joined from the one before, whose Bots may have the same ids.
     if (link.phase === "unpaired" || (arrived && pairing)) leave();
     if (!arrived) return;
+    gatewayBack.tell();
     void store.refresh().then(store.goOn);
     store.catchUp();
     store.follow();

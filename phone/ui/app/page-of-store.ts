@@ -18,7 +18,7 @@ const emojis = {
 };
 
 /** The phone's page, for the parts that it shares with the desktop's. */
-export const pageOf = ({ host, subscribe, snapshot }: Store): PageAccess => ({
+export const pageOf = ({ host, subscribe, snapshot, fault }: Store): PageAccess => ({
   host,
   link: { subscribe, get: () => snapshot().link },
   bots: { subscribe, get: () => snapshot().bots },
@@ -26,4 +26,8 @@ export const pageOf = ({ host, subscribe, snapshot }: Store): PageAccess => ({
   sent: sentFiles,
   thumbs: { thumbOf, keepThumb },
   follow: route,
+  tell(problem) {
+    const { selection } = snapshot();
+    if (selection !== undefined) fault(selection, problem);
+  },
 });

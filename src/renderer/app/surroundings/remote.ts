@@ -104,6 +104,8 @@ export interface RemoteOptions {
   every?: number;
   /** Under a new key the data before stays until there is some. */
   keep?: boolean;
+  /** What else may have changed the data: another value than before loads them again. */
+  anew?: unknown;
 }
 
 export interface Remote<T> {
@@ -131,11 +133,14 @@ const fresh = <T>(key?: string, held?: T): Status<T> => ({
   held,
 });
 
-/** Data that several screens share by its key; without a key there is none. */
+/**
+ * Data that several screens share by its key; without a key there is none. It is loaded again each time the link is back.
+ * `load` fails where it could not read: what was known last then stays.
+ */
 export function useRemote<T>(
   key: string | undefined,
   load: () => Promise<T>,
-  { persist = true, every, keep = false }: RemoteOptions = {},
+  { persist = true, every, keep = false, anew }: RemoteOptions = {},
 ): Remote<T> {
   const [status, setStatus] = useState<Status<T>>(() => fresh(key));
   if (status.key !== key) {
@@ -181,11 +186,15 @@ export function useRemote<T>(
     return () => clearInterval(timer);
   }, [fetched, every]);
 
-  const failed = status.error !== "";
-  useEffect(
-    () => (failed ? gatewayBack.subscribe(() => void fetched(fetchOnce)) : undefined),
-    [failed, fetched],
-  );
+  // What is shown may have changed while nobody could tell.
+  useEffect(() => gatewayBack.subscribe(() => void fetched(fetchOnce)), [fetched]);
+
+  const known = useRef(anew);
+  useEffect(() => {
+    if (known.current === anew) return;
+    known.current = anew;
+    void reload();
+  }, [anew, reload]);
 
   const update = useCallback(
     (next: T | ((data: T | undefined) => T)) => {

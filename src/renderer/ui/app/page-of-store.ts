@@ -6,7 +6,7 @@ import { keepThumb, thumbOf } from "../../app/surroundings/thumbs.ts";
 import type { PageAccess } from "../kit/page.ts";
 
 /** A desktop window, for the parts that it shares with other pages. */
-export const pageOf = ({ host, subscribe, snapshot, peek }: Store): PageAccess => ({
+export const pageOf = ({ host, subscribe, snapshot, peek, fault }: Store): PageAccess => ({
   host,
   link: { subscribe, get: () => snapshot().link },
   bots: { subscribe, get: () => snapshot().bots },
@@ -17,5 +17,9 @@ export const pageOf = ({ host, subscribe, snapshot, peek }: Store): PageAccess =
   preview(source) {
     const { selection } = snapshot();
     if (selection !== undefined) peek(selection, source);
+  },
+  tell(problem) {
+    const { selection } = snapshot();
+    if (selection !== undefined) fault(selection, problem);
   },
 });

@@ -2,6 +2,7 @@ import { Select as Base } from "@base-ui/react/select";
 import { useState } from "react";
 import { Icon } from "./Icon.tsx";
 import { useLayer } from "./layers.ts";
+import { useBarred } from "./owners.tsx";
 import styles from "./Select.module.css";
 
 export interface Option {
@@ -20,6 +21,7 @@ export interface SelectProps {
 export function Select({ value, options, onChange, label, disabled }: SelectProps) {
   const [open, setOpen] = useState(false);
   const takes = useLayer("question", open);
+  const barred = useBarred();
   return (
     <Base.Root
       items={options}
@@ -31,7 +33,7 @@ export function Select({ value, options, onChange, label, disabled }: SelectProp
         else details.cancel();
       }}
       modal={false}
-      disabled={disabled}
+      disabled={disabled || barred}
     >
       <Base.Trigger className={styles.trigger} aria-label={label}>
         <Base.Value className={styles.value} />

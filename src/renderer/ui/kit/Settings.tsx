@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { Owners } from "./owners.tsx";
 import styles from "./Settings.module.css";
 import { SkeletonBar } from "./Skeleton.tsx";
 
@@ -11,16 +12,18 @@ export interface GroupProps {
   note?: ReactNode;
   /** The section that settings links lead to. */
   id?: string;
+  /** Only the owner of the Bots changes what stands here. */
+  owners?: boolean;
   /** The rows. */
   children: ReactNode;
 }
 
 /** A titled card of rows on a settings page. */
-export function Group({ title, note, id, children }: GroupProps) {
+export function Group({ title, note, id, owners, children }: GroupProps) {
   return (
     <section className={styles.group} data-section={id}>
       {title && <h3 className={styles.heading}>{title}</h3>}
-      <div className={styles.card}>{children}</div>
+      <div className={styles.card}>{owners ? <Owners>{children}</Owners> : children}</div>
       {note && <p className={styles.below}>{note}</p>}
     </section>
   );

@@ -1,5 +1,6 @@
 import { Switch as Base } from "@base-ui/react/switch";
 import type { CSSProperties } from "react";
+import { useBarred } from "./owners.tsx";
 import styles from "./Switch.module.css";
 
 export interface SwitchProps {
@@ -14,12 +15,13 @@ export interface SwitchProps {
 }
 
 export function Switch({ checked, onChange, disabled, label, about, color }: SwitchProps) {
+  const barred = useBarred();
   return (
     <Base.Root
       className={styles.track}
       checked={checked}
       onCheckedChange={(next) => onChange(next)}
-      disabled={disabled}
+      disabled={disabled || barred}
       aria-label={label}
       aria-description={about}
       style={color ? ({ "--on": color } as CSSProperties) : undefined}

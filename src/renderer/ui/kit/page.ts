@@ -1,5 +1,6 @@
 import { createContext, use, useSyncExternalStore } from "react";
 import type { Host } from "../../../shared/channels.ts";
+import { isOwner } from "../../../shared/link.ts";
 import type { LinkState } from "../../../shared/records.ts";
 import type { SentItem } from "../../app/model/attachments.ts";
 import type { Bot } from "../../app/model/bots.ts";
@@ -45,6 +46,8 @@ export interface PageAccess {
   follow(link: string): boolean;
   /** Opens the preview of a file or table in the chat on the screen, where there is a place for it. */
   preview?(source: PreviewSource): void;
+  /** Tells in the chat on the screen what failed after the person had left the place where they asked for it. */
+  tell?(problem: string): void;
 }
 
 const Current = createContext<PageAccess | undefined>(undefined);
@@ -58,6 +61,9 @@ export function usePage(): PageAccess {
   if (!page) throw new Error("PageOf missing");
   return page;
 }
+
+/** Tells what failed once the place where it was asked for is gone. */
+export const useTeller = (): PageAccess["tell"] => use(Current)?.tell;
 
 const noThumbs: ThumbStore = { thumbOf: () => undefined, keepThumb: () => {} };
 
@@ -74,7 +80,7 @@ export function useSource(source: Source<unknown>, select = (value: unknown): un
 export const useReady = (): boolean => useSource(usePage().link, ({ phase }) => phase === "ready");
 
 /** Whether this is somebody else's cloud computer: its owner decides about Bots, the vault and purchases. */
-export const useMember = (): boolean => useSource(usePage().link, ({ access }) => access === "limited");
+export const useMember = (): boolean => !useSource(usePage().link, isOwner);
 
 /** A phone has no shell beside the page: nothing there speaks, records or takes pictures of the screen. */
 export const usePhone = (): boolean => usePage().host.kind === "mobile";

@@ -4,6 +4,7 @@ import "./base.css";
 import { type ReactNode, useState } from "react";
 import { AvatarLab } from "./AvatarLab.tsx";
 import { Avatars } from "./AvatarSpecimen.tsx";
+import { useActing } from "./acting.ts";
 import { Button, IconButton } from "./Button.tsx";
 import { Confirm } from "./Confirm.tsx";
 import { Empty } from "./Empty.tsx";
@@ -15,6 +16,7 @@ import { MacIcon } from "./MacIcon.tsx";
 import { type MenuItem, type Point, PopMenu } from "./Menu.tsx";
 import { Peek } from "./Peek.tsx";
 import { BlurHold, FadeImg } from "./Picture.tsx";
+import { type PageAccess, PageOf } from "./page.ts";
 import { usePaneResize } from "./pane.tsx";
 import { Choice, Group, LoadingGroup, Row, Switch } from "./Settings.tsx";
 import { Sheet, SheetFrame } from "./Sheet.tsx";
@@ -79,6 +81,47 @@ function Buttons() {
         <IconButton name="send" label="发送" disabled />
       </div>
     </>
+  );
+}
+
+/** What a press does: how often, and what came of it. */
+function Acts() {
+  const [there, setThere] = useState(true);
+  const [told, tell] = useState("");
+  const [log, setLog] = useState<string[]>([]);
+  const add = (word: string) => setLog((before) => [...before, word]);
+  return (
+    <PageOf value={{ tell } as PageAccess}>
+      {there && <Act onAct={add} />}
+      <Button id="leave" onClick={() => setThere(false)}>
+        走开
+      </Button>
+      <output id="acts">{log.join(" ")}</output>
+      <output id="told">{told}</output>
+    </PageOf>
+  );
+}
+
+function Act({ onAct }: { onAct(word: string): void }) {
+  const { busy, problem, act } = useActing();
+  const work = (ms: number, fails: boolean) => async () => {
+    onAct("做");
+    if (ms > 0) await new Promise((done) => setTimeout(done, ms));
+    if (fails) throw new Error("断了");
+  };
+  const press = (name: string, ms: number, fails = false) => (
+    <Button id={name} onClick={() => void act(name, work(ms, fails), () => onAct("好"), "没做成")}>
+      {name}
+    </Button>
+  );
+  return (
+    <div className={styles.line}>
+      {press("quick", 0)}
+      {press("slow", 500)}
+      {press("broken", 500, true)}
+      <span id="busy">{busy}</span>
+      <span id="problem">{problem}</span>
+    </div>
   );
 }
 
@@ -277,6 +320,9 @@ function Specimen() {
       </Section>
       <Section title="浮层">
         <Layers />
+      </Section>
+      <Section title="动作">
+        <Acts />
       </Section>
       <div className={styles.columns}>
         <Section title="设置">

@@ -1,0 +1,76 @@
+import { useEffect, useRef, useState } from "react";
+import { messageOf } from "../../../shared/scrub.ts";
+import { useTeller } from "./page.ts";
+
+export interface Acting {
+  /** The name of what is being done; empty while all rests. */
+  busy: string;
+  /** Why the last one failed; empty when it did not. */
+  problem: string;
+  /** What was told last, where that is no failure. */
+  note: string;
+  /**
+   * Does what a press asks for, one thing at a time. Only `done` closes, opens and leads on, for it runs only while the
+   * person is still here. `failed` says what has not come about: "没删掉".
+   */
+  act<T>(name: string, work: () => Promise<T>, done?: (made: T) => void, failed?: string): Promise<void>;
+  /** Says this in place of what was told last; nothing takes that away. */
+  tell(note?: string): void;
+}
+
+/** Presses of the same thing so close in time are one double click. */
+const soon = 400;
+
+/** A key that presses is held down. */
+let held = false;
+const hear = (event: Event) => {
+  held = event instanceof KeyboardEvent && event.repeat && /^(?:Enter| )$/.test(event.key);
+};
+for (const name of ["keydown", "keyup", "pointerdown"]) globalThis.addEventListener?.(name, hear, true);
+
+const nothing = { problem: "", note: "" };
+
+/**
+ * What one thing on the screen does for the person. What fails after they have left it is told in the chat in view. Rows
+ * of a list have one each; the name of a switch holds its value, for whoever changes their mind is no double click.
+ */
+export function useActing(): Acting {
+  const [busy, setBusy] = useState("");
+  const [told, setTold] = useState(nothing);
+  const teller = useTeller();
+  const here = useRef(false);
+  const running = useRef(false);
+  const pressed = useRef({ name: "", at: Number.NEGATIVE_INFINITY });
+  useEffect(() => {
+    here.current = true;
+    return () => {
+      here.current = false;
+    };
+  }, []);
+
+  async function act<T>(name: string, work: () => Promise<T>, done?: (made: T) => void, failed = "") {
+    const before = pressed.current;
+    const at = performance.now();
+    pressed.current = { name, at };
+    if (running.current || held || (before.name === name && at - before.at < soon)) return;
+    running.current = true;
+    setBusy(name);
+    setTold(nothing);
+    const rest = () => {
+      running.current = false;
+      setBusy("");
+    };
+    try {
+      const made = await work();
+      rest();
+      if (here.current) done?.(made);
+    } catch (error) {
+      rest();
+      const problem = [failed, messageOf(error)].filter(Boolean).join("：");
+      if (here.current) setTold({ problem, note: "" });
+      else teller?.(problem);
+    }
+  }
+
+  return { busy, ...told, act, tell: (note = "") => setTold({ problem: "", note }) };
+}
