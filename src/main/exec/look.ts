@@ -1,5 +1,5 @@
 import type { Dirent } from "node:fs";
-import { opendir, readFile, realpath, stat } from "node:fs/promises";
+import { open, opendir, readFile, realpath, stat } from "node:fs/promises";
 import { resolve } from "node:path";
 import { setImmediate } from "node:timers/promises";
 
@@ -14,6 +14,8 @@ export interface Disk {
   entries(folder: string): Promise<readonly Dirent[]>;
   /** What stands in a file; nothing when there is none. */
   content(path: string): Promise<Buffer>;
+  /** The first letters of a file, however long it is. */
+  beginning(path: string): Promise<string>;
   isFolder(path: string): Promise<boolean>;
 }
 
@@ -77,6 +79,17 @@ function openDisk(end: number): Disk {
         if (!about.isFile() || about.size > mostBytes) throw new Unseen(tooMuch);
         return readFile(path);
       }, Buffer.alloc(0)),
+    ),
+    beginning: once((path) =>
+      look(async () => {
+        if (!(await stat(path)).isFile()) return "";
+        const file = await open(path);
+        try {
+          return String((await file.read(Buffer.alloc(64), 0, 64, 0)).buffer);
+        } finally {
+          await file.close();
+        }
+      }, ""),
     ),
     isFolder: once((path) => look(async () => (await stat(path)).isDirectory(), false)),
   };

@@ -18,6 +18,8 @@ beforeAll(() => {
     "work/node_modules/x/.npmrc",
     "notes/a.md",
     "Volumes/Data/Halvex Bot/vault.bin",
+    "phone/gradle.properties",
+    "phone/src/src.ts",
     "cloned/src/a.ts",
     "cloned/.git/modules/b/config",
     ".bashrc",
@@ -38,7 +40,18 @@ beforeAll(() => {
     mkdirSync(dirname(join(home, file)), { recursive: true });
     writeFileSync(join(home, file), `[remote "origin"]\n\turl = ${address}\n`);
   }
+  for (const [file, text] of [
+    [".config/gh/hosts.yml", "oauth_token: gho_1"],
+    [".config/app/settings.json", '{ "apiKey": "sk-123456" }'],
+    [".config/editor/theme.json", '{ "token": "#fff" }'],
+    ["server/tls.key", "-----BEGIN EC PRIVATE KEY-----"],
+    ["slides/talk.key", "PK"],
+  ] as const) {
+    mkdirSync(dirname(join(home, file)), { recursive: true });
+    writeFileSync(join(home, file), text);
+  }
   symlinkSync(join(home, ".ssh"), join(home, "notes/harmless"));
+  symlinkSync(join(home, ".ssh/id_ed25519"), join(home, "phone/x"));
   symlinkSync(join(home, "work"), join(home, "unpacked/sub/up"));
 });
 afterAll(() => rmSync(home, { recursive: true }));
@@ -67,6 +80,8 @@ test.each([
   "git log --format='%h %an {%s}'",
   "cd ../cloned && git diff src; ls src",
   'cd ~/notes; cd "$PWD/../work" && ls src',
+  "cd ../phone/src && grep -rn --color src . && grep -re src -e x src.ts && cat ../gradle.properties",
+  "cat ~/.config/editor/theme.json; grep -r x ~/slides",
   "jq -r '.scripts | keys[]' package.json; jq '.[] | {name, on: .day} | select(.name != null)' a.json",
 ])("%s only reads", async (command) => expect(await risk(command)).toBeUndefined());
 
@@ -273,6 +288,17 @@ test.each<[string, string?]>([
   ["cd ~/.s's'h; cat x"],
   ["cd ../notes/harmless; cat id*", "work"],
   ["cat .git/modules/b/config", "cloned"],
+  ["cat ~/.config/gh/hosts.yml"],
+  ["cat ~/.config/app/settings.json"],
+  ["grep -r oauth ~/.config/gh"],
+  ["cat ~/.zsh_sessions/*.history"],
+  ["cat tls.key", "server"],
+  ["file -bfx", "phone"],
+  // a folder's name that is what is searched for, and not where
+  ["grep -rv src"],
+  ["grep -rv -m 9 src"],
+  ["grep -rv --exclude -e -v src"],
+  ["rg -uu --color never src"],
 ])("%s in %s reaches secrets", async (command, folder) =>
   expect(await risk(command, folder)).toBe("会读密钥、凭据或历史记录"),
 );

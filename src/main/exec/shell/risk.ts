@@ -60,15 +60,33 @@ const environment: Readonly<Record<string, (args: string[]) => boolean>> = {
   ps: some(/^-\w*E|^-(?=\w*x)\w*e|^[a-zA-Z]*[eE]|environ/),
 };
 
+/** What an option may bring along: behind "=", or behind any of its letters. */
+function valuesOf(option: string): string[] {
+  const [, long, letters = ""] = /^(?:--[^=]+=(.+)|-(\w+))/s.exec(option) ?? [];
+  if (long !== undefined) return [long];
+  return [...letters].map((_, at) => option.slice(at + 2)).filter(Boolean);
+}
+
 /** What the words of a command may be paths to, also where one stands at the end of an option. */
 async function pathsOf(args: string[], around: Surroundings, disk: Disk): Promise<string[]> {
   const paths: string[] = [];
-  for (const arg of args) {
-    paths.push(await pathOf(arg, around, disk));
-    const value = /^(?:--[^=]+=|-\w)(.+)/.exec(arg)?.[1];
-    if (value !== undefined) paths.push(await pathOf(value, around, disk));
-  }
+  for (const arg of args)
+    for (const word of [arg, ...valuesOf(arg)]) paths.push(await pathOf(word, around, disk));
   return paths;
+}
+
+/** Options that take no value: what follows any other one may be that, and no file or folder. */
+const alone: Readonly<Record<string, RegExp>> = {
+  grep: /^-([abcEFGhHiIlLnoPqrRsvwxz]+|-(colou?r|count|ignore-case|line-number|recursive|.*=.*))$/s,
+  rg: /^-([acFHiIlLnNopPqsSuUvwxz.]+|-(count|hidden|ignore-case|line-number|no-ignore|.*=.*))$/s,
+};
+
+/** A search that names no file or folder for certain looks through the one that it runs in. */
+function looksHere(name: string, args: string[]): boolean {
+  const isOption = (word = "") => /^-./.test(word);
+  const free = args.filter((_, at) => !isOption(args[at - 1]) || alone[name]!.test(args[at - 1]!));
+  const patterns = free.some((word) => /^-\w*e$/.test(word)) ? 0 : 1;
+  return free.filter((word) => !isOption(word)).length <= patterns;
 }
 
 /** What a command names and reaches on the disk. */
@@ -89,8 +107,8 @@ async function findsSecrets({ words, paths }: Reached, around: Surroundings, dis
   if (!Object.hasOwn(deep, name) || !deep[name]!(args)) return false;
   const folders: string[] = [];
   for (const path of new Set(paths)) if (await disk.isFolder(path)) folders.push(path);
-  const here = folders.length === 0 && (name === "grep" || name === "rg");
-  const roots = here ? [await pathOf(".", around, disk)] : folders;
+  const here = Object.hasOwn(alone, name) && looksHere(name, args);
+  const roots = here ? [await pathOf(".", around, disk), ...folders] : folders;
   return holdSecrets(roots, around, name !== "rg" || hiddenToo(args), disk);
 }
 

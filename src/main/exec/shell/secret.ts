@@ -17,13 +17,19 @@ export interface Surroundings {
  */
 const secretName = new RegExp(
   [
-    "\\.(ssh|aws|azure|gnupg|netrc|npmrc|pypirc|kube|docker|pgpass|my\\.cnf|s3cfg|vault-token|kdbx|pfx|ovpn)",
-    "keychains|id_(rsa|dsa|ecdsa|ed25519)|_history|cookies|credentials|login data|logins\\.json|key[34]\\.db",
+    "\\.(ssh|aws|azure|gnupg|netrc|npmrc|pypirc|kube|docker|pgpass|my(login)?\\.cnf|s3cfg|vault-token|kdbx|pfx|ovpn)",
+    "keychains|id_(rsa|dsa|ecdsa|ed25519)|cookies|credentials|login data|logins\\.json|key[34]\\.db",
+    "_history|\\.(z?history|histfile)|(zsh|bash)_sessions",
     "gateway\\.token|gh/hosts\\.yml|rclone\\.conf|/\\.vol/|/environ(?![\\w.])",
+    "\\.m2/settings|\\.gradle/gradle\\.prop|(?<![^\\s/])age/keys\\.txt|\\.config/hub(?![\\w.-])|github-copilot|\\.vnc/passwd",
+    // What browsers, and applications that are made like one, know of whoever is signed in.
+    "(default|profile \\d+)/web data|/(local|session) storage(?![^/\\s])|\\.indexeddb\\.leveldb",
+    "(?<![^\\s/])(我的|账号|帐号|所有|网站|常用)*(passwords?|密码)\\.(txt|md|csv|rtf|docx?|xlsx?|numbers|pages)",
     "access_tokens|auth\\.json|secrets?\\.(json|ya?ml|toml)",
     "\\.(env|envrc|pem|p12|boto|curlrc|wgetrc|htpasswd)(?![a-z\\d_])",
     // Where people tell their shell the keys of their programs.
-    "(?<![^\\s/=:])\\.(z(profile|shrc|shenv|login|logout)|bash(rc|_profile|_login|_logout)|kshrc|profile)(?![\\w.-])",
+    "(?<![^\\s/=:])\\.(z(profile|shrc|shenv)|bash(rc|_profile|_login))(?!\\w)",
+    "(?<![^\\s/=:])\\.(zlogin|zlogout|bash_logout|kshrc|profile)(?![\\w.-])",
     "fish/(config\\.fish|conf\\.d)|fish_variables",
   ].join("|"),
   "iu",
@@ -50,15 +56,29 @@ export const namesSecret = (text: string, around?: Pick<Surroundings, "data">): 
 };
 
 const gitSettings = /(?:\.git\/(?:.+\/)?config(?:\.worktree)?|\/\.gitconfig|\/git\/config)$/i;
-const keyWithin = /:\/\/(?!git@)[^\s/@]+@|(?:header|pass|password|token|secret)[ \t]*=/i;
+const keyOfGit = /:\/\/(?!git@)[^\s/@]+@|(?:header|pass|password|token|secret)[ \t]*=/i;
+const keyOfProgram =
+  /-----BEGIN|(?:token|secret|passwd|password|api[-_]?key|private[-_]?key)["']?[ \t]*[:=][ \t]*["']?[^\s"'{}[\]$<,;]{6}/i;
 
-/** Git's own settings are everybody's to read, unless an address there brings its key along. */
-const hasKeyWithin = async (path: string, disk: Disk): Promise<boolean> =>
-  gitSettings.test(path) && keyWithin.test(String(await disk.content(path)));
+/**
+ * What is everybody's to read, unless it brings a key along: git's own settings, those of a program in the hidden folders
+ * of the home, and what a server's key and a presentation both may be called.
+ */
+async function hasKeyWithin(path: string, { home }: Surroundings, disk: Disk): Promise<boolean> {
+  if (gitSettings.test(path)) return keyOfGit.test(String(await disk.content(path)));
+  if (/\.key$/i.test(path) && (await disk.beginning(path)).startsWith("-----BEGIN")) return true;
+  return (
+    relative(await disk.real(home), path).startsWith(".") &&
+    inside(await disk.real(home), path) &&
+    keyOfProgram.test(String(await disk.content(path)))
+  );
+}
 
 /** A Mac's disk shows its folders in a second place, too: the data folder goes by its name as well. */
 export const isSecret = async (path: string, around: Surroundings, disk: Disk): Promise<boolean> =>
-  namesSecret(path, around) || inside(await disk.real(around.data), path) || (await hasKeyWithin(path, disk));
+  namesSecret(path, around) ||
+  inside(await disk.real(around.data), path) ||
+  (await hasKeyWithin(path, around, disk));
 
 const inRepository = /\/\.git(?:\/|$)/i;
 /** Git's own files that hold nothing but what the repository does. */
@@ -82,7 +102,9 @@ export async function holdSecrets(
       if (entry.isSymbolicLink() && (await isSecret(await disk.real(path), around, disk))) return true;
       if (!hidden && entry.name.startsWith(".")) continue;
       if (entry.name === "node_modules" || (own && skippedThere.has(entry.name))) continue;
-      if (namesSecret(entry.name, around) || (await hasKeyWithin(path, disk))) return true;
+      // Some names are a secret's only together with their folder's.
+      const name = join(basename(folder), entry.name);
+      if (namesSecret(name, around) || (await hasKeyWithin(path, around, disk))) return true;
       if (entry.isDirectory()) folders.add(path);
       if (!entry.isSymbolicLink()) continue;
       const target = await disk.real(path);
