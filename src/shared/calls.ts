@@ -52,8 +52,11 @@ export type Plan =
       settings?: string;
     };
 
-/** Runs one command that is allowed, by the person's word or `unasked`. Its answer goes to the Bot, and so does a Failure. */
-export type Executor = (params: Raw, sessionKey: string, unasked?: boolean) => unknown;
+/**
+ * Runs one command that is allowed, by the person's word or `unasked`. Its answer goes to the Bot, and so does a Failure.
+ * What takes longer than `ms` tells how far it has come.
+ */
+export type Executor = (params: Raw, sessionKey: string, unasked?: boolean, ms?: number) => unknown;
 
 /** The client of the program that reads and operates other applications. */
 export interface ScreenHelper {

@@ -17,6 +17,7 @@ import { type CardHooks, Cards, checkTime, expired, type Timed } from "./cards.t
 import { createDestinations } from "./destinations.ts";
 import { appEntries, createGate } from "./gate.ts";
 import { Grants } from "./grants.ts";
+import { inTime, timeLeft, unfinished } from "./in-time.ts";
 import { type Call, endsOthersMeeting, isQuiet, planOf, type Review } from "./plan.ts";
 import { type ScreenHooks, ScreenRunner } from "./screen.ts";
 import { checkMode, checkOn, isOff, noCommands } from "./switches.ts";
@@ -261,12 +262,20 @@ export class Bridge {
   }
 
   /** A Bot runs one command at a time: those that it calls together start one after the other. */
-  #inTurn({ request }: Call, run: () => unknown): unknown {
+  #inTurn({ request, endsAt }: Call & Timed, run: () => unknown): unknown {
     if (request.command !== "shell.run") return run();
     const commands = this.#commands;
-    return commands.take(botOf(request.sessionKey), async () => {
+    let waits = true;
+    const turn = commands.take(botOf(request.sessionKey), async () => {
       if (commands !== this.#commands) throw new Failure("TIMEOUT", expired);
+      if (!waits) return;
+      waits = false;
       return run();
+    });
+    return inTime(turn, endsAt, this.#tools.clock, () => {
+      if (!waits) return turn;
+      waits = false;
+      throw new Failure("BUSY", "上一条命令还在跑，先 shell.wait 或 shell.cancel");
     });
   }
 
@@ -340,14 +349,22 @@ export class Bridge {
     hooks.trail({ ...known, ...entry, at: clock.now() });
   }
 
-  async #run(call: Call & Timed, decision?: Decision) {
-    const { commands } = this.#tools.executors;
+  #run(call: Call & Timed, decision?: Decision): Promise<unknown> {
+    const { request, info, endsAt } = call;
+    return inTime(this.#execute(call, decision), endsAt, this.#tools.clock, () => {
+      throw unfinished(request.command, info);
+    });
+  }
+
+  async #execute(call: Call & Timed, decision?: Decision): Promise<unknown> {
+    const { executors, clock } = this.#tools;
+    const { commands } = executors;
     const { command, params, sessionKey = "" } = call.request;
     if (command === "vault.use")
       return useVault(this.#tools, params, decision ?? {}, () => this.#checkStill(call));
     if (command.startsWith("screen.")) return this.#screen.run(command, params, sessionKey);
     const run = Object.hasOwn(commands, command) ? commands[command] : undefined;
     if (!run) throw new Failure("UNKNOWN_TOOL", command);
-    return run(params, sessionKey, decision === undefined);
+    return run(params, sessionKey, decision === undefined, timeLeft(call.endsAt, clock) - 500);
   }
 }

@@ -133,8 +133,9 @@ test("long output is read page by page, and its beginning is forgotten in the en
   expect(await wait({ jobId, offset: 99_999 })).toMatchObject({ nextOffset: 40_000, output: "" });
   const long = await run({ command: "yes 1234567 | head -n 600000" });
   expect(await wait({ jobId: long.jobId, offset: 0 })).toMatchObject({ nextOffset: 816_000 });
-  await run({ command: "true" });
-  expect(await wait({ jobId: long.jobId, offset: 0 })).toMatchObject({ nextOffset: 4_752_000 });
+  for (let others = 0; others < 6; others++) await run({ command: "true" });
+  const left = { nextOffset: 4_752_000, skipped: 4_736_000 };
+  expect(await wait({ jobId: long.jobId, offset: 0 })).toMatchObject(left);
 });
 
 test("a repository runs nothing of its own while it is only read", async () => {

@@ -53,9 +53,12 @@ export interface ShellSetting {
   platform?: string;
 }
 
+/** Nobody waits longer for a command. */
+const most = 60_000;
 const mostOutput = 4_000_000;
-/** Of a job that is over, once another one begins. */
+/** Of a job that is over, once so many others have begun. */
 const mostRemembered = 64_000;
+const remembered = 5;
 const mostJobs = 100;
 /** A person can't judge more, and the system hands on no more to a program. */
 const mostCommand = 30_000;
@@ -196,12 +199,12 @@ export function createShell({
   }
 
   /** Until the job has ended and its last words have come, or the time is over. */
-  const until = (job: Job, seconds: number) =>
-    Promise.race([job.exit.then(() => wait(clock, 30)), wait(clock, 1000 * seconds)]);
+  const until = (job: Job, ms: number) =>
+    Promise.race([job.exit.then(() => wait(clock, 30)), wait(clock, Math.max(0, ms))]);
 
   function begin(terminal: Terminal, command: string, folder: string, keep: boolean, plain?: string): Job {
     const { jobs } = terminal;
-    for (const old of jobs.values()) old.output.keep(mostRemembered);
+    for (const old of [...jobs.values()].slice(0, -remembered)) old.output.keep(mostRemembered);
     for (const id of [...jobs.keys()].slice(0, -mostJobs)) jobs.delete(id);
     const unasked = plain !== undefined;
     const id = randomUUID().slice(0, 8);
@@ -273,8 +276,8 @@ export function createShell({
           void signal(job, "SIGKILL");
     },
     commands: {
-      async "shell.run"(params, sessionKey, unasked) {
-        const before = ended;
+      async "shell.run"(params, sessionKey, unasked, ms = most) {
+        const [before, endsAt] = [ended, clock.now() + ms];
         const { command, cwd: folder } = await rules.shellCall(params, sessionKey);
         const terminal = terminalOf(sessionKey);
         checkFree(terminal);
@@ -289,19 +292,19 @@ export function createShell({
           params.keepBackground === true,
           judged?.plain,
         );
-        await until(job, bounded(params.wait, 0, 60, 10));
+        await until(job, Math.min(1000 * bounded(params.wait, 0, 60, 10), endsAt - clock.now()));
         return view(job);
       },
-      async "shell.wait"(params, sessionKey) {
+      async "shell.wait"(params, sessionKey, _, ms = most) {
         const job = jobOf(params, sessionKey);
         const offset = number(params.offset);
-        if (offset === undefined) await until(job, bounded(params.seconds, 0, 60, 10));
+        if (offset === undefined) await until(job, Math.min(1000 * bounded(params.seconds, 0, 60, 10), ms));
         return view(job, offset);
       },
       async "shell.cancel"(params, sessionKey) {
         const job = jobOf(params, sessionKey);
         await endJob(job);
-        await until(job, 2);
+        await until(job, 2000);
         return view(job);
       },
     },

@@ -3,7 +3,7 @@ export interface OutputPage {
   /** The byte after the page, counted from the first that the command wrote. */
   nextOffset: number;
   more?: true;
-  /** How many bytes came before the page. */
+  /** How many bytes came before the page, where it doesn't begin as asked. */
   skipped?: number;
 }
 
@@ -39,8 +39,8 @@ export class Output {
 
   /** The page that begins at this byte; without one, the last. */
   page(offset?: number): OutputPage {
-    const first = offset ?? this.#to - pageBytes;
-    const start = Math.min(this.#to, Math.max(this.#from, Math.trunc(first)));
+    const first = Math.max(0, Math.trunc(offset ?? this.#to - pageBytes));
+    const start = Math.min(this.#to, Math.max(this.#from, first));
     if (this.#chunks.length > 1) this.#chunks = [Buffer.concat(this.#chunks)];
     const [kept = Buffer.alloc(0)] = this.#chunks;
     const bytes = kept.subarray(start - this.#from, start - this.#from + pageBytes);
@@ -49,7 +49,7 @@ export class Output {
       output: bytes.toString(),
       nextOffset,
       ...(nextOffset < this.#to && { more: true }),
-      ...(offset === undefined && start > 0 && { skipped: start }),
+      ...(start > (offset === undefined ? 0 : first) && { skipped: start }),
     };
   }
 }
