@@ -32,7 +32,7 @@ export function BotEdit({ edits, onAvatar }: { edits: Edits; onAvatar(): void })
         <TextArea
           aria-label="它负责什么"
           rows={4}
-          disabled={edits.job === undefined}
+          readOnly={edits.job === undefined}
           placeholder="比如：帮我管日程，每天早上告诉我今天要做什么"
           value={edits.job ?? ""}
           onChange={({ target }) => edits.setJob(target.value)}

@@ -87,7 +87,6 @@ function Asked({ ask, open, onAnswer }: AskCardProps) {
           <Badge on={text !== ""}>{letter(options.length)}</Badge>
           <input
             value={own}
-            readOnly={!open}
             {...writing}
             placeholder="或者自己写…"
             aria-label="或者自己写"

@@ -48,7 +48,7 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
   }
 
   return (
-    <Frame label="草稿">
+    <Frame label="草稿" {...writing}>
       <Head
         mark="pencil"
         title={sent ? "草稿 · 已交给 Bot 发送" : "草稿"}
@@ -59,8 +59,6 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
           value={subject}
           placeholder="主题"
           aria-label="主题"
-          disabled={!open}
-          {...writing}
           onChange={(event) => edit({ text, subject: event.target.value })}
         />
       ) : (
@@ -70,8 +68,6 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
         <TextArea
           value={text}
           aria-label="正文"
-          disabled={!open}
-          {...writing}
           className={styles.body}
           onChange={(event) => edit({ subject, text: event.target.value })}
         />

@@ -9,7 +9,7 @@ import {
   own,
 } from "../../app/model/fences.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field, TextArea } from "../kit/Field.tsx";
+import { Field, TextArea, useWritten } from "../kit/Field.tsx";
 import { Switch } from "../kit/Switch.tsx";
 import styles from "./Form.module.css";
 import { useTyped } from "./kept.ts";
@@ -43,9 +43,11 @@ const readValues = (raw: unknown): FormValues => {
 export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
   const [values, setValues, forget] = useTyped(form, nothing, readValues);
   const [sent, setSent] = useState(false);
-  const live = open && !answered && !sent;
+  const over = answered || sent;
+  const live = open && !over;
   const complete = !formMissing(form, values);
   const settled = useSettled(live);
+  const [written, writing] = useWritten();
   const submit = () => {
     if (!live || !complete) return;
     setSent(true);
@@ -53,13 +55,19 @@ export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
     onSubmit(formAnswer(form, values));
   };
   return (
-    <Frame label={form.title} className={styles.form} data-done={!live || undefined}>
+    <Frame label={form.title} className={styles.form} data-done={!live || undefined} {...writing}>
       <div>
         <b>{form.title}</b>
         {form.note && <Note tone="quiet">{form.note}</Note>}
       </div>
       {form.fields.map((field) => (
-        <FieldRow key={field.id} field={field} values={values} disabled={!live} onChange={setValues} />
+        <FieldRow
+          key={field.id}
+          field={field}
+          values={values}
+          disabled={over || !(open || written)}
+          onChange={setValues}
+        />
       ))}
       <Actions>
         {live ? (
@@ -119,7 +127,7 @@ function FieldRow({ field, values, disabled, onChange }: FieldRowProps) {
         id={input}
         value={own(values.text, id) ?? ""}
         placeholder={field.placeholder}
-        disabled={disabled}
+        readOnly={disabled}
         onChange={({ target }: { target: { value: string } }) =>
           onChange({ ...values, text: { ...values.text, [id]: target.value } })
         }

@@ -61,7 +61,7 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
             aria-label={label}
             placeholder="粘贴到这里"
             value={value}
-            disabled={off}
+            readOnly={member}
             onChange={(event) => setValue(event.target.value)}
           />
           {problem && <Note tone="error">{problem}</Note>}

@@ -91,7 +91,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
               <Field
                 type={Object.hasOwn(types, key) ? types[key] : "text"}
                 value={Object.hasOwn(values, key) ? values[key] : ""}
-                disabled={off}
+                readOnly={member}
                 onChange={(event) => setValues({ ...values, [key]: event.target.value })}
               />
             </label>

@@ -1,9 +1,18 @@
-import { type ComponentProps, type InputHTMLAttributes, type KeyboardEvent, useState } from "react";
+import {
+  type ComponentProps,
+  type HTMLAttributes,
+  type InputHTMLAttributes,
+  type KeyboardEvent,
+  useState,
+} from "react";
 import { classes } from "./classes.ts";
 import styles from "./Field.module.css";
 import { composing } from "./keyboard.ts";
 
-export interface FieldProps extends ComponentProps<"input"> {
+/** What can't be done now is said by the button. A field is only read once all is over, or until it is known what stands there. */
+type Always<Props> = Omit<Props, "disabled">;
+
+export interface FieldProps extends Always<ComponentProps<"input">> {
   /** Runs on Enter, never while an input method composes. */
   onEnter?(): void;
   /** The same for Escape, which nothing around the field hears then. */
@@ -11,20 +20,15 @@ export interface FieldProps extends ComponentProps<"input"> {
   invalid?: boolean;
 }
 
-type Holding<E> = Pick<
-  InputHTMLAttributes<E>,
-  "disabled" | "readOnly" | "aria-disabled" | "onFocus" | "onBlur"
->;
+type Holding<E> = Pick<InputHTMLAttributes<E>, "readOnly" | "onFocus" | "onBlur">;
 
-/** Nobody takes a field from under the hands of whoever writes in it: that one is only read until they leave it. */
-export function useHeld<E>({ disabled, readOnly, onFocus, onBlur }: Holding<E>): Holding<E> {
+/** Nobody takes a field from under the hands of whoever writes in it: that one takes all until they leave it. */
+function useHeld<E>({ readOnly, onFocus, onBlur }: Holding<E>): Holding<E> {
   const [held, hold] = useState(false);
   return {
-    disabled: disabled && !held,
-    readOnly: readOnly || disabled,
-    "aria-disabled": (disabled && held) || undefined,
+    readOnly: readOnly && !held,
     onFocus(event) {
-      hold(true);
+      hold(!readOnly);
       onFocus?.(event);
     },
     onBlur(event) {
@@ -34,10 +38,22 @@ export function useHeld<E>({ disabled, readOnly, onFocus, onBlur }: Holding<E>):
   };
 }
 
-/** For what is there only as long as it can be filled in: whether somebody still writes in one of its fields. */
-export function useWritten(): [written: boolean, writing: { onFocus(): void; onBlur(): void }] {
+/**
+ * For what can be filled in for a while only: whether somebody still writes there. The handlers belong on what holds
+ * its fields, so that the way from one to the next is no end.
+ */
+export function useWritten(): [
+  written: boolean,
+  writing: Pick<HTMLAttributes<Element>, "onFocus" | "onBlur">,
+] {
   const [written, set] = useState(false);
-  return [written, { onFocus: () => set(true), onBlur: () => set(false) }];
+  return [
+    written,
+    {
+      onFocus: ({ target }) => target.matches(":is(input, textarea):read-write") && set(true),
+      onBlur: ({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || set(false),
+    },
+  ];
 }
 
 /** A one-line text field. */
@@ -59,14 +75,12 @@ export function Field({ onEnter, onEscape, invalid, className, onKeyDown, ...res
       }}
       {...rest}
       {...held}
-      // Nobody sees which letters of a hidden text are missing.
-      readOnly={rest.type === "password" ? rest.readOnly : held.readOnly}
     />
   );
 }
 
 /** A text field of several lines, as high as its text within bounds. */
-export function TextArea({ className, ...rest }: ComponentProps<"textarea">) {
+export function TextArea({ className, ...rest }: Always<ComponentProps<"textarea">>) {
   const held = useHeld(rest);
   return (
     <textarea
@@ -90,7 +104,7 @@ export function toNextEmpty(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget } = event;
   if (key !== "Enter" || event.defaultPrevented || composing(event) || !(target instanceof HTMLInputElement))
     return;
-  const fields = [...currentTarget.querySelectorAll<HTMLInputElement>(`input.${styles.field}:enabled`)];
+  const fields = [...currentTarget.querySelectorAll<HTMLInputElement>(`input.${styles.field}:read-write`)];
   const next = fields.slice(fields.indexOf(target) + 1).find((field) => field.value.trim() === "");
   if (!next || !fields.includes(target)) return;
   event.preventDefault();

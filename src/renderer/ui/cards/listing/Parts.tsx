@@ -3,7 +3,6 @@ import { string } from "../../../../shared/read.ts";
 import type { ListingItem } from "../../../app/model/listings.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { classes } from "../../kit/classes.ts";
-import { useHeld } from "../../kit/Field.tsx";
 import { Icon } from "../../kit/Icon.tsx";
 import { composing } from "../../kit/keyboard.ts";
 import { Peek } from "../../kit/Peek.tsx";
@@ -99,7 +98,6 @@ export interface AskAboutProps extends Pick<CardPlace, "live" | "send"> {
 export function AskAbout({ item, placeholder, live, send }: AskAboutProps) {
   const [text, setText] = useTyped(item, "", string);
   const [asked, setAsked] = useState(false);
-  const held = useHeld<HTMLInputElement>({ disabled: !live });
   const question = text.trim();
   const ask = () => {
     if (!question || !live) return;
@@ -115,7 +113,6 @@ export function AskAbout({ item, placeholder, live, send }: AskAboutProps) {
         placeholder={words}
         aria-label={words}
         autoComplete="off"
-        {...held}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {
           if (event.key === "Enter" && !composing(event)) ask();
