@@ -78,6 +78,25 @@ test("a press beside a menu leaves the dialog below open, a press beside the dia
   await expect.poll(() => opened("dialog")).toBe(0);
 });
 
+test("a dialog asks before something written is lost with it, whichever way it is left", async () => {
+  await page.click("#sheet");
+  await page.fill("#name", "小");
+  const ways = [
+    () => page.keyboard.press("Escape"),
+    () => page.mouse.click(5, 5),
+    () => page.getByRole("button", { name: "关闭" }).last().click(),
+  ];
+  for (const leave of ways) {
+    await leave();
+    await page.getByRole("alertdialog").getByRole("button", { name: "取消" }).click();
+    await expect.poll(() => opened("alertdialog")).toBe(0);
+    expect(await opened("dialog")).toBe(1);
+  }
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "关掉" }).click();
+  await expect.poll(() => opened("dialog")).toBe(0);
+});
+
 test("Enter that belongs to the input method submits nothing", async () => {
   await page.click("#menu");
   await page.getByRole("menuitem", { name: "重命名" }).click();

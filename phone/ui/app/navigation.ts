@@ -1,7 +1,7 @@
 import { type SetStateAction, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { type Route, setRouter } from "../../../src/renderer/app/route.ts";
 import { watchFirstRun } from "../../../src/renderer/ui/entry/first-run.ts";
-import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
+import { leave } from "../../../src/renderer/ui/kit/layers.ts";
 import { useOps } from "../../store/store.ts";
 import type { Panel } from "./panel.ts";
 

@@ -1,11 +1,11 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { appOf, connected, connectionOf } from "../../../src/renderer/app/connectors.ts";
 import { useDirectory } from "../../../src/renderer/app/directory.ts";
 import { AppTile } from "../../../src/renderer/ui/kit/AppTile.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { leave } from "../../../src/renderer/ui/kit/layers.ts";
 import { appLogos } from "../../../src/renderer/ui/kit/logos.ts";
-import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { record, records, string } from "../../../src/shared/read.ts";
 import { useOps, useStore } from "../../store/store.ts";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
@@ -38,9 +38,6 @@ export function Apps({ start, onClose }: AppsProps) {
     Object.hasOwn(appLogos, id),
   );
 
-  const page = useRef<HTMLDivElement>(null);
-  const written = () =>
-    view !== "browse" && [...page.current!.querySelectorAll("input")].some(({ value }) => value.trim());
   const browse = () => leave(() => setView("browse"));
   const open = (id: string) => setView({ id });
   const content = () => {
@@ -93,7 +90,6 @@ export function Apps({ start, onClose }: AppsProps) {
       width={640}
       onBack={view === "browse" ? undefined : browse}
       onClose={onClose}
-      written={written}
       end={
         view === "browse" && (
           <Button size={36} tone="bare" disabled={!known} onClick={() => setView("connected")}>
@@ -117,9 +113,7 @@ export function Apps({ start, onClose }: AppsProps) {
         )
       }
     >
-      <div className={styles.groups} ref={page}>
-        {content()}
-      </div>
+      <div className={styles.groups}>{content()}</div>
     </PhoneSheet>
   );
 }

@@ -60,6 +60,7 @@ export function Custom({ onDone }: { onDone(): void }) {
             autoCapitalize="none"
             placeholder={placeholder}
             value={typed[key]}
+            data-unsaved={typed[key].trim() ? "" : undefined}
             onChange={({ target }) => setTyped({ ...typed, [key]: target.value })}
           />
         </label>

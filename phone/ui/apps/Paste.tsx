@@ -81,6 +81,7 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
                   type={secret ? "password" : "text"}
                   autoComplete={secret ? "new-password" : "off"}
                   value={values[key] ?? ""}
+                  data-unsaved={values[key]?.trim() ? "" : undefined}
                   onChange={({ target }) => setValues({ ...values, [key]: target.value })}
                 />
               </label>

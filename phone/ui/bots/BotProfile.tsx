@@ -3,8 +3,8 @@ import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { Button, IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
+import { leave } from "../../../src/renderer/ui/kit/layers.ts";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
-import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { useStore } from "../../store/store.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
 import { MessageMenu } from "../kit/MessageMenu.tsx";
@@ -64,7 +64,6 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
     edits.begin();
     setPage("edit");
   };
-  const written = () => (page === "edit" || page === "avatar") && edits.written;
   const back = {
     home: undefined,
     edit: () =>
@@ -103,7 +102,7 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
       page={page}
       onBack={back}
       onClose={onClose}
-      written={written}
+      unsaved={(page === "edit" || page === "avatar") && edits.written}
       end={end}
     >
       {page === "home" && (

@@ -2,8 +2,8 @@ import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { leave } from "../../../src/renderer/ui/kit/layers.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
-import { leave } from "../../../src/renderer/ui/kit/unsaved.tsx";
 import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
@@ -52,7 +52,7 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
       page={page}
       onBack={page === "home" ? undefined : () => leave(home)}
       onClose={onClose}
-      written={() => page === "edit" && typed !== name}
+      unsaved={page === "edit" && typed !== name}
       end={
         page === "edit" && (
           <Button size={36} tone="main" disabled={busy || !typed.trim()} onClick={rename}>

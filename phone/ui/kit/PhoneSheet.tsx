@@ -1,7 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
-import { Sheet, SheetFrame } from "../../../src/renderer/ui/kit/Sheet.tsx";
-import { useLeaving } from "../../../src/renderer/ui/kit/unsaved.tsx";
+import { CloseButton, Sheet, SheetFrame } from "../../../src/renderer/ui/kit/Sheet.tsx";
 import styles from "./PhoneSheet.module.css";
 
 export interface PhoneSheetProps {
@@ -13,8 +12,8 @@ export interface PhoneSheetProps {
   onBack?(): void;
   /** Every dismissal but a step back. */
   onClose(): void;
-  /** Whether something was written that goes with the sheet; then it asks first. */
-  written?(): boolean;
+  /** Something was written that goes with the sheet: it asks first. */
+  unsaved?: boolean;
   /** At the end of the head. */
   end?: ReactNode;
   /** Which page is shown; another one begins at its top. */
@@ -29,41 +28,33 @@ export interface PhoneSheetProps {
 
 /** What lies over the phone's page: nearly all of it on a phone, a window of its own on a tablet. */
 export function PhoneSheet(props: PhoneSheetProps) {
-  const { label, title, onBack, onClose, written, end, page, width = 520, low, children, foot } = props;
+  const { label, title, onBack, onClose, unsaved, end, page, width = 520, low, children, foot } = props;
   const body = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its top
   useLayoutEffect(() => {
     if (body.current) body.current.scrollTop = 0;
   }, [page]);
-  const [leaving, question] = useLeaving(() => written?.() ?? false, {
-    title: "不保存就离开？",
-    action: "不保存",
-  });
-  const close = () => leaving(onClose);
   return (
-    <Sheet label={label} onClose={close} onEscape={onBack}>
+    <Sheet
+      label={label}
+      onClose={onClose}
+      onEscape={onBack}
+      asks={{ title: "不保存就离开？", action: "不保存" }}
+    >
       <SheetFrame width={width} className={styles.sheet} data-low={low || undefined}>
         <header className={styles.head}>
           {onBack ? (
             <IconButton name="back" label="返回" size={44} iconSize={20} onClick={onBack} />
           ) : (
-            <IconButton
-              className={styles.close}
-              name="close"
-              label="关闭"
-              size={44}
-              iconSize={18}
-              onClick={close}
-            />
+            <CloseButton className={styles.close} size={44} iconSize={18} />
           )}
           <h2 className={styles.title}>{title}</h2>
           <div className={styles.end}>{end}</div>
         </header>
-        <div className={styles.body} ref={body}>
+        <div className={styles.body} ref={body} data-unsaved={unsaved || undefined}>
           {children}
         </div>
         {foot}
-        {question}
       </SheetFrame>
     </Sheet>
   );

@@ -5,8 +5,8 @@ import { type Route, setRouter } from "../../app/route.ts";
 import { useOps } from "../../app/store/store.ts";
 import { choose } from "../entry/choose.ts";
 import { watchFirstRun } from "../entry/first-run.ts";
+import { leave } from "../kit/layers.ts";
 import { isNarrow } from "../kit/narrow.ts";
-import { leave } from "../kit/unsaved.tsx";
 import { keepFromDraft, turnAway } from "../kit/writing.ts";
 
 /** What the person sees, be it the list, the open chat or what lies over them, and all ways between these. */

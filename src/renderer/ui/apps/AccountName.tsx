@@ -20,6 +20,7 @@ export function AccountName({ account, busy, onSave, onCancel }: AccountNameProp
       title={
         <Field
           autoFocus
+          data-unsaved={name !== account.label || undefined}
           className={styles.wide}
           aria-label="账号的名字"
           maxLength={40}

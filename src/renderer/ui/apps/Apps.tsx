@@ -3,10 +3,9 @@ import type { LocalSettings } from "../../../shared/records.ts";
 import { appOf } from "../../app/connectors.ts";
 import { useDirectory } from "../../app/directory.ts";
 import { useOps } from "../../app/store/store.ts";
-import { IconButton } from "../kit/Button.tsx";
+import { leave } from "../kit/layers.ts";
 import { macAbilities } from "../kit/mac.ts";
-import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
-import { leave, useUnsaved } from "../kit/unsaved.tsx";
+import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./Apps.module.css";
 import { Browse } from "./Browse.tsx";
 import { Connected } from "./Connected.tsx";
@@ -30,7 +29,6 @@ export function Apps({ start, onClose }: AppsProps) {
   );
   const [query, setQuery] = useState("");
   const [category, setCategory] = useState("全部");
-  const frame = useRef<HTMLDivElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
   const [local, setLocal] = useState<LocalSettings>();
   const { known, problem, servers, reload } = useDirectory(host);
@@ -48,15 +46,6 @@ export function Apps({ start, onClose }: AppsProps) {
   const openApp = (id: string) => open({ id });
   const switchAbility = (id: string, on: boolean) =>
     void host.setLocal({ channels: { [id]: on } }).then(setLocal, () => {});
-
-  /** Whoever comes back from an app's page with a token may press anywhere. */
-  const filling = () => {
-    const fields =
-      frame.current?.querySelectorAll<HTMLInputElement>("form:not([data-sent]) input:not([aria-hidden])") ??
-      [];
-    return [...fields].some(({ value }) => value.trim());
-  };
-  const [close, question] = useUnsaved(filling, onClose);
 
   const content = () => {
     if (view === "browse")
@@ -117,18 +106,13 @@ export function Apps({ start, onClose }: AppsProps) {
   };
 
   return (
-    <Sheet
-      label="连接应用"
-      onClose={() => filling() || onClose()}
-      onEscape={view === "browse" ? undefined : browse}
-    >
-      <SheetFrame ref={frame} width={760} className={styles.frame}>
-        <IconButton className={styles.close} name="close" label="关闭" onClick={close} />
+    <Sheet label="连接应用" onClose={onClose} onEscape={view === "browse" ? undefined : browse}>
+      <SheetFrame width={760} className={styles.frame}>
+        <CloseButton className={styles.close} />
         <div ref={scroller} className={styles.view}>
           {content()}
         </div>
       </SheetFrame>
-      {question}
     </Sheet>
   );
 }

@@ -35,6 +35,8 @@ export function Custom({ onBack, onDone }: CustomProps) {
     (telling && passwordElsewhere) ||
     (unnamed && url && "有令牌的服务器，名字里要有英文或数字。");
 
+  const sent = busy || (note.text !== "" && !note.wrong);
+
   const add = async () => {
     setBusy(true);
     setNote({ text: token.trim() ? "" : "要登录的话浏览器会打开，登完会自动回来。", wrong: false });
@@ -60,7 +62,8 @@ export function Custom({ onBack, onDone }: CustomProps) {
     <form
       ref={form}
       className={styles.detail}
-      data-sent={busy || (note.text && !note.wrong) ? "" : undefined}
+      data-sent={sent || undefined}
+      data-unsaved={(!sent && [name, address, token].some((text) => text.trim())) || undefined}
       onKeyDown={toNextEmpty}
       onSubmit={(event) => {
         event.preventDefault();

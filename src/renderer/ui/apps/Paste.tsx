@@ -88,6 +88,7 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
   return (
     <form
       className={styles.detail}
+      data-unsaved={Object.values(values).some((value) => value.trim()) || undefined}
       onKeyDown={toNextEmpty}
       onSubmit={(event) => {
         event.preventDefault();

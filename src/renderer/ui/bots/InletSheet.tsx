@@ -6,7 +6,6 @@ import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { firstField } from "../kit/into-view.ts";
 import { open } from "../kit/outside.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
-import { useUnsaved } from "../kit/unsaved.tsx";
 import styles from "./InletSheet.module.css";
 import { connectInlet, type InletBot, type InletKind, slackCreateUrl } from "./inlets.ts";
 
@@ -25,8 +24,6 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");
   const { id, name, fields, steps, reach } = kind;
-  const typed = Object.values(values).some((value) => value.trim());
-  const [close, question] = useUnsaved(() => typed, onClose);
   const whole = fields.every(({ key }) => values[key]?.trim());
 
   const connect = async () => {
@@ -42,15 +39,11 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
   };
 
   return (
-    <Sheet
-      label={`把「${bot.name}」接进 ${name}`}
-      // Whoever comes back from the service's page with the next token may press anywhere.
-      onClose={() => busy || typed || onClose()}
-      onEscape={() => busy || close()}
-    >
+    <Sheet label={`把「${bot.name}」接进 ${name}`} onClose={() => busy || onClose()}>
       <SheetFrame width={480}>
         <form
           className={styles.form}
+          data-sent={busy || undefined}
           onKeyDown={toNextEmpty}
           onSubmit={(event) => {
             event.preventDefault();
@@ -106,7 +99,6 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
           </div>
         </form>
       </SheetFrame>
-      {question}
     </Sheet>
   );
 }

@@ -3,10 +3,9 @@ import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useTyped } from "../cards/kept.ts";
-import { Button, IconButton } from "../kit/Button.tsx";
+import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
-import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
-import { useUnsaved } from "../kit/unsaved.tsx";
+import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { Markdown } from "../message/Markdown.tsx";
 import { draftFrom, type SkillDraft, SkillFields } from "./SkillFields.tsx";
 import styles from "./SkillSheet.module.css";
@@ -49,7 +48,6 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
   const [leaving, setLeaving] = useState(false);
   const changed = name !== before.name || description !== before.description || body !== before.body;
   const [editing, setEditing] = useState(!opened || changed);
-  const [close, question] = useUnsaved(() => editing && changed, onClose);
 
   const act = async (work: () => Promise<unknown>) => {
     setBusy(true);
@@ -78,14 +76,14 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
   };
 
   return (
-    <Sheet label={opened ? `技能 ${title}` : title} onClose={close}>
-      <SheetFrame width={620} className={styles.sheet}>
+    <Sheet label={opened ? `技能 ${title}` : title} onClose={onClose}>
+      <SheetFrame width={620} className={styles.sheet} data-unsaved={(editing && changed) || undefined}>
         <header>
           <div>
             <h1>{title}</h1>
             {opened && <p>{origins[opened.kind]}</p>}
           </div>
-          <IconButton name="close" label="关闭" onClick={close} />
+          <CloseButton />
         </header>
         <div className={styles.content}>
           {editing ? (
@@ -110,9 +108,13 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
           {editing ? (
             <>
               <span>{opened?.kind === "learned" && "改之前的版本会留在历史里"}</span>
-              <Button disabled={busy} onClick={opened ? reset : close}>
-                取消
-              </Button>
+              {opened ? (
+                <Button disabled={busy} onClick={reset}>
+                  取消
+                </Button>
+              ) : (
+                <CloseButton>取消</CloseButton>
+              )}
               <Button tone="main" disabled={!whole || busy} onClick={() => void save()}>
                 {busy ? "正在保存…" : opened ? "保存" : "存成技能"}
               </Button>
@@ -147,7 +149,6 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
           收起后它不会再用这个技能。之后可以让它恢复，历史版本都还在。
         </Confirm>
       )}
-      {question}
     </Sheet>
   );
 }

@@ -1,9 +1,8 @@
 import { useState } from "react";
 import { useStore } from "../../app/store/store.ts";
-import { Button, IconButton } from "../kit/Button.tsx";
+import { Button } from "../kit/Button.tsx";
 import { Copy } from "../kit/Copy.tsx";
-import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
-import { useUnsaved } from "../kit/unsaved.tsx";
+import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./MemoryImport.module.css";
 
 export interface MemoryImportProps {
@@ -24,7 +23,6 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
     ({ bots, defaultId }) => bots.find(({ id }) => id === defaultId) ?? bots.find(({ room }) => !room),
   );
   const [text, setText] = useState("");
-  const [close, question] = useUnsaved(() => text.trim() !== "", onClose);
   const name = target?.name ?? "主 Bot";
 
   const hand = () => {
@@ -33,11 +31,11 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
     onSent(target.id);
   };
   return (
-    <Sheet label="将记忆导入 Halvex Bot" onClose={close}>
-      <SheetFrame width={520} className={styles.sheet}>
+    <Sheet label="将记忆导入 Halvex Bot" onClose={onClose}>
+      <SheetFrame width={520} className={styles.sheet} data-unsaved={text.trim() ? "" : undefined}>
         <header>
           <h1>将记忆导入 Halvex Bot</h1>
-          <IconButton name="close" label="关闭" onClick={close} />
+          <CloseButton />
         </header>
         <p>把 ChatGPT、Claude 这类助手记得的关于你的事带过来，{name} 会分好类记下，密码、卡号这类不会存。</p>
         <h2>1. 在那个助手里发这段话</h2>
@@ -54,13 +52,12 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
           onChange={({ target: field }) => setText(field.value)}
         />
         <footer>
-          <Button onClick={close}>取消</Button>
+          <CloseButton>取消</CloseButton>
           <Button tone="main" disabled={!target || !text.trim()} onClick={hand}>
             交给 {name}
           </Button>
         </footer>
       </SheetFrame>
-      {question}
     </Sheet>
   );
 }

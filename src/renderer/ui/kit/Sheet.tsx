@@ -1,32 +1,74 @@
 import { Dialog } from "@base-ui/react/dialog";
-import { type ComponentProps, type CSSProperties, type ReactNode, useRef } from "react";
+import {
+  type ComponentProps,
+  type CSSProperties,
+  createContext,
+  type ReactNode,
+  useContext,
+  useRef,
+  useState,
+} from "react";
+import { Button, IconButton, type IconButtonProps } from "./Button.tsx";
+import { Confirm } from "./Confirm.tsx";
 import { classes } from "./classes.ts";
-import { keepFocus, useFocusBack, useLayer } from "./layers.ts";
+import { keepFocus, useFocusBack, useGuard, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 import styles from "./Sheet.module.css";
 
 export interface SheetProps {
-  /** Every dismissal: Escape, a press outside the children. */
+  /** Every dismissal: Escape, a press outside the children, a `CloseButton`. */
   onClose(): void;
   /** Takes Escape over, to step back from an inner view. */
   onEscape?(): void;
   /** The dialog's name for a screen reader. */
   label: string;
+  /** What is asked before something written is lost. */
+  asks?: Partial<Question>;
   children: ReactNode;
 }
 
+export interface Question {
+  title: string;
+  action: string;
+  /** What becomes of it. */
+  lost: string;
+}
+
+const usual: Question = { title: "就这样关掉？", action: "关掉", lost: "刚才写的会丢掉。" };
+
+/** What goes with the sheet: it is marked so, or nobody can see it. */
+const unsaved = "[data-unsaved], input[type=password]:not([data-sent] *)";
+
+const holdsUnsaved = (sheet: Element): boolean =>
+  Array.from(sheet.querySelectorAll(unsaved)).some(
+    (one) => one.hasAttribute("data-unsaved") || (one as HTMLInputElement).value !== "",
+  );
+
 const fade = leaving(150);
 
-/** A modal dialog over the dimmed window, open as long as it is drawn. The children bring their frame. */
-export function Sheet({ onClose, onEscape, label, children }: SheetProps) {
+const Closing = createContext(() => {});
+
+/**
+ * A modal dialog over the dimmed window, open as long as it is drawn. The children bring their frame, and mark by
+ * `data-unsaved` what would be lost with it: then every way out asks first.
+ */
+export function Sheet({ onClose, onEscape, label, asks, children }: SheetProps) {
   const takes = useLayer("sheet");
   useFocusBack();
   const holder = useRef<HTMLDivElement>(null);
+  const [asked, ask] = useState<() => void>();
+  const leaving = (next: () => void) => {
+    if (holder.current && holdsUnsaved(holder.current)) ask(() => next);
+    else next();
+  };
+  useGuard(leaving);
+  const close = () => leaving(onClose);
+  const { title, action, lost } = { ...usual, ...asks };
   const dismiss = (wanted: boolean, details: Dialog.Root.ChangeEventDetails) => {
     if (wanted) return;
     if (!takes(details)) details.cancel();
     else if (details.reason === "escape-key" && onEscape) onEscape();
-    else onClose();
+    else close();
   };
   return (
     <Dialog.Root open onOpenChange={dismiss} modal="trap-focus">
@@ -40,11 +82,35 @@ export function Sheet({ onClose, onEscape, label, children }: SheetProps) {
             finalFocus={false}
             aria-label={label}
           >
-            {children}
+            <Closing value={close}>{children}</Closing>
+            {asked && (
+              <Confirm
+                title={title}
+                action={action}
+                danger
+                onConfirm={() => {
+                  ask(undefined);
+                  asked();
+                }}
+                onCancel={() => ask(undefined)}
+              >
+                {lost}
+              </Confirm>
+            )}
           </Dialog.Popup>
         </Dialog.Viewport>
       </Dialog.Portal>
     </Dialog.Root>
+  );
+}
+
+/** Closes the sheet around it: by a cross, or by its words. */
+export function CloseButton({ children, ...rest }: Partial<IconButtonProps> & { children?: ReactNode }) {
+  const close = useContext(Closing);
+  return children ? (
+    <Button onClick={close}>{children}</Button>
+  ) : (
+    <IconButton name="close" label="关闭" onClick={close} {...rest} />
   );
 }
 

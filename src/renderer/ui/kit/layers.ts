@@ -52,6 +52,29 @@ export function useLayer(kind: Kind, shown = true): (dismissal: Dismissal) => bo
   );
 }
 
+/** Goes on at once, or when the person has let go of what is written. */
+type Guard = (next: () => void) => void;
+
+const guards: Guard[] = [];
+
+/** For a key or a link that takes away what is open: each sheet in which something is written asks first, from the top. */
+export const leave: Guard = (next) => guards.reduce<() => void>((then, guard) => () => guard(then), next)();
+
+/** Stands before what is written as long as it is on the screen. */
+export function useGuard(guard: Guard): void {
+  const latest = useRef(guard);
+  useLayoutEffect(() => {
+    latest.current = guard;
+  });
+  useLayoutEffect(() => {
+    const mine: Guard = (next) => latest.current(next);
+    guards.push(mine);
+    return () => {
+      guards.splice(guards.indexOf(mine), 1);
+    };
+  }, []);
+}
+
 /** What had the focus in a layer that is gone, to what had it before that layer came. */
 const before = new WeakMap<Element, Element>();
 /** Is about to have the focus back. */

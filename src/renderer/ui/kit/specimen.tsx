@@ -19,7 +19,7 @@ import { BlurHold, FadeImg } from "./Picture.tsx";
 import { type PageAccess, PageOf } from "./page.ts";
 import { usePaneResize } from "./pane.tsx";
 import { Choice, Group, LoadingGroup, Row, Switch } from "./Settings.tsx";
-import { Sheet, SheetFrame } from "./Sheet.tsx";
+import { CloseButton, Sheet, SheetFrame } from "./Sheet.tsx";
 import { SkeletonRows } from "./Skeleton.tsx";
 import styles from "./specimen.module.css";
 
@@ -149,6 +149,7 @@ function Layers() {
   const [open, setOpen] = useState(query.get("open"));
   const [renaming, setRenaming] = useState(false);
   const [inner, setInner] = useState(false);
+  const [name, setName] = useState("");
   const [said, say] = useState("");
   const rows = items.map((item) =>
     item === "divider"
@@ -216,9 +217,15 @@ function Layers() {
           <SheetFrame width={480} className={styles.sheet}>
             <header>
               <h2>{inner ? "里面一层" : "示例面板"}</h2>
-              <IconButton name="close" label="关闭" onClick={() => setOpen(null)} />
+              <CloseButton />
             </header>
-            <Field id="name" placeholder="给它起个名字" />
+            <Field
+              id="name"
+              placeholder="给它起个名字"
+              data-unsaved={name || undefined}
+              value={name}
+              onChange={({ target }) => setName(target.value)}
+            />
             <Controls />
             <div className={styles.end}>
               <Button id="inner" onClick={() => setInner(!inner)}>

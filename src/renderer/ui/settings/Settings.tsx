@@ -1,12 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { isJoined } from "../../../shared/link.ts";
 import { useStore } from "../../app/store/store.ts";
-import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { intoView, useGroupInView } from "../kit/into-view.ts";
+import { leave } from "../kit/layers.ts";
 import { usePhone } from "../kit/page.ts";
-import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
-import { useLeaving } from "../kit/unsaved.tsx";
+import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { About } from "./About.tsx";
 import { Computer } from "./Computer.tsx";
 import { General } from "./General.tsx";
@@ -44,10 +43,6 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
 
   useGroupInView(area, homeOf(target) === shown ? target : undefined);
 
-  const [leaving, question] = useLeaving(() => !!area.current?.querySelector("[data-unsaved]"), {
-    title: "不保存就离开？",
-    action: "不保存",
-  });
   const go = (page: PageId, section?: string) => {
     const there = () => {
       setTarget(section);
@@ -55,7 +50,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
       area.current?.scrollTo({ top: 0 });
     };
     if (page === shown) there();
-    else leaving(there);
+    else leave(there);
   };
   const opened = useRef(focus);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a link that comes while the sheet is open
@@ -75,7 +70,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
   };
 
   return (
-    <Sheet label="设置" onClose={() => leaving(onClose)}>
+    <Sheet label="设置" onClose={onClose} asks={{ title: "不保存就离开？", action: "不保存" }}>
       <SheetFrame className={styles.frame} width={820}>
         <nav className={styles.pages} aria-label="设置">
           {offered.map(({ id, title, icon }) => (
@@ -102,14 +97,13 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
         <section className={styles.page}>
           <header>
             <h1>{pages.find(({ id }) => id === shown)?.title}</h1>
-            <IconButton name="close" label="关闭" onClick={() => leaving(onClose)} />
+            <CloseButton />
           </header>
           <div className={styles.area} ref={area} key={shown}>
             {contents[shown]()}
           </div>
         </section>
       </SheetFrame>
-      {question}
       {phone && <PhoneLink onClose={() => setPhone(false)} />}
     </Sheet>
   );

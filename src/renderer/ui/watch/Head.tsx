@@ -2,6 +2,7 @@ import { oneLine } from "../../../shared/visible.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Hint } from "../kit/Hint.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { CloseButton } from "../kit/Sheet.tsx";
 import { strayHost } from "../message/markdown/links.ts";
 import type { Tone } from "./pill.ts";
 import { signal } from "./reasons.ts";
@@ -23,12 +24,11 @@ interface HeadProps {
   onTeach(): void;
   onFinish(): void;
   onFull(): void;
-  onClose(): void;
 }
 
 /** Whose browser it is, who works there, and what can be done about it. */
 export function Head(props: HeadProps) {
-  const { session, bot, tone, label, stage, full, onTeach, onFinish, onFull, onClose } = props;
+  const { session, bot, tone, label, stage, full, onTeach, onFinish, onFull } = props;
   const phase = useWatched(session, "phase");
   const control = useWatched(session, "control");
   const steps = useWatched(session, "steps");
@@ -92,7 +92,7 @@ export function Head(props: HeadProps) {
             onClick={onFull}
           />
         )}
-        <IconButton name="close" label="关闭" hint="关闭（Esc）" onClick={onClose} />
+        <CloseButton hint="关闭（Esc）" />
       </div>
     </header>
   );

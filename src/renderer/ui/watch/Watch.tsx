@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { Confirm } from "../kit/Confirm.tsx";
+import { leave } from "../kit/layers.ts";
 import { Sheet } from "../kit/Sheet.tsx";
 import { Bar } from "./Bar.tsx";
 import { Head } from "./Head.tsx";
@@ -36,26 +36,29 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
   const { stage } = lesson;
   const [full, setFull] = useState(false);
   const [draft, setDraft] = useState("");
-  const [leaving, setLeaving] = useState(false);
   const bar = useRef<HTMLInputElement>(null);
   const mine = control === "mine";
-
-  /** Asks before a lesson is lost. */
-  const leave = () => {
-    if (lesson.unsent) setLeaving(true);
-    else onClose();
-  };
 
   const stepBack = () => {
     if (bar.current && document.activeElement === bar.current) void session.press("Escape");
     else if (full) setFull(false);
-    else leave();
+    else leave(onClose);
   };
 
   const [tone, label] = pill({ phase, control, shown, bot, doing });
   return (
-    <Sheet label={`${bot} 的电脑`} onClose={leave} onEscape={stepBack}>
-      <div className={styles.frame} data-full={full || undefined} data-small={stage === "start" || undefined}>
+    <Sheet
+      label={`${bot} 的电脑`}
+      onClose={onClose}
+      onEscape={stepBack}
+      asks={{ title: `还没教给 ${bot}，现在关掉？`, lost: "录下的步骤会丢掉。" }}
+    >
+      <div
+        className={styles.frame}
+        data-full={full || undefined}
+        data-small={stage === "start" || undefined}
+        data-unsaved={lesson.unsent || undefined}
+      >
         <Head
           session={session}
           bot={bot}
@@ -66,7 +69,6 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
           onTeach={lesson.teach}
           onFinish={lesson.finish}
           onFull={() => setFull(!full)}
-          onClose={leave}
         />
         {stage === "start" ? (
           <Start
@@ -107,17 +109,6 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
           </div>
         )}
       </div>
-      {leaving && (
-        <Confirm
-          title={`还没教给 ${bot}，现在关掉？`}
-          action="关掉"
-          danger
-          onCancel={() => setLeaving(false)}
-          onConfirm={onClose}
-        >
-          录下的步骤会丢掉。
-        </Confirm>
-      )}
     </Sheet>
   );
 }
