@@ -2,6 +2,7 @@ import type { BotLine, UserLine } from "../../app/model/lines.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { said } from "../../app/model/text.ts";
 import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/surroundings/reactions.ts";
+import { usePage } from "../kit/page.ts";
 import { accessOf, assetsOf, textOf } from "../message/access.ts";
 import { BotBody, type BotBodyProps } from "../message/BotBody.tsx";
 import { chipsWidth, looking as eyes } from "../message/chips.ts";
@@ -10,7 +11,7 @@ import { ReactionRow } from "../message/ReactionRow.tsx";
 import { SendNote } from "../message/SendNote.tsx";
 import { Tools } from "../message/Tools.tsx";
 import { UserBody } from "../message/UserBody.tsx";
-import { showQuoted } from "./jumps.ts";
+import { leadsBack, showQuoted } from "./jumps.ts";
 import { RoutineTag } from "./RoutineTag.tsx";
 import { useLive } from "./Running.tsx";
 import type { Row } from "./rows.ts";
@@ -86,6 +87,7 @@ export function BotMessage({ line, running }: BotMessageProps) {
 
 export function UserMessage({ line, looking = false }: { line: UserLine; looking?: boolean }) {
   const view = useView();
+  const { sent } = usePage();
   const { chat, store } = view;
   const key = reactionKey(chat, line.id);
   useReactions(key);
@@ -93,7 +95,12 @@ export function UserMessage({ line, looking = false }: { line: UserLine; looking
   const chips = groups(key, reaction === undefined ? undefined : { emoji: reaction, mine: false });
   return (
     <>
-      {line.quote !== undefined && <QuotePill text={line.quote} onOpen={() => showQuoted(view, line)} />}
+      {line.quote !== undefined && (
+        <QuotePill
+          text={line.quote}
+          onOpen={leadsBack(line.quote) ? () => showQuoted(view, line, sent) : undefined}
+        />
+      )}
       <UserBody
         chat={chat}
         line={line}

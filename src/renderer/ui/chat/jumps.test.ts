@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
 import type { Store } from "../../app/store/ops.ts";
 import { simulate } from "../../app/store/testing.ts";
-import { jumpToDay, jumpToPin, quoted, showQuoted } from "./jumps.ts";
+import { jumpTo, jumpToDay, jumpToPin, quoted, showQuoted } from "./jumps.ts";
 import { createView } from "./view.ts";
 
 const lines = (
@@ -21,6 +21,7 @@ test.each([
   ["a message by its first words before one that has them inside", "三家都有免费版：", "1"],
   ["a part of a message", "产品起价甲", "1"],
   ["a file", "报价.xlsx", "2"],
+  ["a file that a question was about", "文件「报价.xlsx」", "2"],
   ["nothing", "没人说过", undefined],
 ])("a quote leads to %s", (_, words, id) => {
   expect(quoted(lines, "5", words)?.id).toBe(id);
@@ -33,11 +34,14 @@ function chatOf(...days: string[]) {
   const all = days.map(
     (day): ChatLine => ({ id: day, role: "user", text: "", files: [], at: Date.parse(`${day}T12:00`) }),
   );
+  const hidden: string[] = [];
+  let versions = 2;
   let loaded = 1;
   let reachable = true;
   let pages = 0;
   const store = {
-    snapshot: () => ({ lines: { a: all.slice(-loaded) }, loaded: { a: true } }),
+    snapshot: () => ({ lines: { a: all.slice(-loaded) }, loaded: { a: true }, hiddenLines: { a: hidden } }),
+    branches: async () => [{ active: true }, { active: false }].slice(0, versions),
     hasEarlier: () => loaded < all.length,
     async findEarlier(_: string, find: (lines: readonly ChatLine[]) => unknown) {
       let found = find(all.slice(-loaded));
@@ -56,7 +60,11 @@ function chatOf(...days: string[]) {
   return {
     view,
     shown,
+    hidden,
     pages: () => pages,
+    beginAfresh() {
+      versions = 1;
+    },
     cut(now = true) {
       reachable = !now;
     },
@@ -86,6 +94,22 @@ test.each([
   const chat = chatOf(...days);
   await jumpToPin(chat.view, { text: "", t: 0, ...pin });
   expect([chat.pages(), chat.shown, chat.view.get().problem]).toEqual([pages, shown, problem]);
+});
+
+test("nothing leads to a message that was deleted", async () => {
+  const { view, shown, hidden } = chatOf(...days);
+  hidden.push("2025-03-04");
+  await jumpToDay(view, "2025-03-04");
+  expect(shown).toEqual(["2025-03-09"]);
+  await jumpTo(view, "2025-03-04");
+  expect([shown.length, view.get().problem]).toEqual([1, "这条消息已经删除了。"]);
+});
+
+test("a pinned message that went with an earlier conversation is in no other version", async () => {
+  const { view, beginAfresh } = chatOf(...days);
+  beginAfresh();
+  await jumpToPin(view, { id: "gone", text: "", t: 0 });
+  expect(view.get().problem).toBe("这条消息在重新开始之前的对话里。");
 });
 
 test("a quote of what was said long ago leads there, though the window holds the last pages alone", async () => {

@@ -1,9 +1,12 @@
 import type { ChatLine } from "../../app/model/lines.ts";
+import { undeleted } from "../../app/model/status.ts";
 import { plain } from "../../app/model/text.ts";
 import { dayWords } from "../../app/model/time.ts";
 import type { Pin, StoreState } from "../../app/store/state.ts";
+import type { PageAccess } from "../kit/page.ts";
+import { attachmentsOf } from "../message/visuals.ts";
 import { travel } from "./finding/journey.ts";
-import { isMessage, writtenIn } from "./message-text.ts";
+import { isMessage, type Message, writtenIn } from "./message-text.ts";
 import type { ShowOptions, View } from "./view.ts";
 
 const strides = { message: 10, day: 66 };
@@ -12,6 +15,10 @@ const strides = { message: 10, day: 66 };
 const drawn = () => new Promise(requestAnimationFrame);
 
 const linesOf = ({ chat, store }: View): readonly ChatLine[] => store.snapshot().lines[chat] ?? [];
+
+/** Those of the lines that the person has not deleted: nothing leads to the others. */
+const left = ({ chat, store }: View, lines: readonly ChatLine[]): readonly ChatLine[] =>
+  undeleted(lines, store.snapshot().hiddenLines[chat]);
 
 async function show(view: View, line: string, how?: ShowOptions): Promise<void> {
   await drawn();
@@ -26,6 +33,19 @@ async function seek(view: View, line: string): Promise<boolean | undefined> {
 }
 
 const tooEarly = "这条消息太早了，没翻到。";
+const deleted = "这条消息已经删除了。";
+
+/** Shows a line that was sought, or says why it can't be seen. */
+async function arrive(
+  view: View,
+  line: string,
+  found: boolean | undefined,
+  how?: ShowOptions,
+): Promise<void> {
+  if (found === false) view.set({ problem: tooEarly });
+  else if (view.store.snapshot().hiddenLines[view.chat]?.includes(line)) view.set({ problem: deleted });
+  else if (found) await show(view, line, how);
+}
 
 /** Closes whatever stands before the conversation. */
 export const uncover = (view: View): void => view.set({ media: undefined, file: undefined, page: undefined });
@@ -37,8 +57,7 @@ export async function reveal(view: View, { line, at }: NonNullable<StoreState["r
   const found = await seek(view, line);
   if (store.snapshot().reveal?.at !== at) return;
   store.endReveal(at);
-  if (found) await show(view, line);
-  else if (found === false) view.set({ problem: tooEarly });
+  await arrive(view, line, found);
 }
 
 /** Leads to a pinned message: after a rewrite it may stand in another version of the chat, however recent it is. */
@@ -57,13 +76,15 @@ export async function jumpToPin(view: View, { id, at = 0 }: Pin): Promise<void> 
   const there = isThere(linesOf(view)) ?? (await travel(view, "那条消息", pageBack));
   if (there) await show(view, id, { smooth: true, back: true });
   else if (there === null) view.set({ problem: tooEarly });
-  else if (there === false) view.set({ problem: "这条消息在对话的另一个版本里。" });
+  else if (there === false) {
+    const versions = await store.branches(chat).catch(() => undefined);
+    const other = !versions || versions.some(({ active }) => !active);
+    view.set({ problem: `这条消息在${other ? "对话的另一个版本" : "重新开始之前的对话"}里。` });
+  }
 }
 
 export async function jumpTo(view: View, line: string): Promise<void> {
-  const found = await seek(view, line);
-  if (found) await show(view, line, { smooth: true, back: true });
-  else if (found === false) view.set({ problem: tooEarly });
+  await arrive(view, line, await seek(view, line), { smooth: true, back: true });
 }
 
 /** Leads to the first message of a day, given as 2026-03-09, or else to the next one. */
@@ -79,7 +100,9 @@ export async function jumpToDay(view: View, day: string): Promise<void> {
   const there = reached(linesOf(view)) ?? (await travel(view, dayWords(start), pageBack));
   if (there === undefined) return;
   if (!there) return view.set({ problem: "没翻到那一天，再试一次。" });
-  const line = linesOf(view).find((line) => isMessage(line) && line.at !== undefined && line.at >= start);
+  const line = left(view, linesOf(view)).find(
+    (line) => isMessage(line) && line.at !== undefined && line.at >= start,
+  );
   if (line) await jumpTo(view, line.id);
   else view.set({ problem: "那天之后还没有消息。" });
 }
@@ -87,28 +110,51 @@ export async function jumpToDay(view: View, day: string): Promise<void> {
 /** Where a mark stood in a text, its quote may have a blank or none. */
 const letters = (text: string): string => plain(text).replace(/[\s*_~`#>|\\]+/g, "");
 
+/** A question about a file quotes its name. */
+const fileIn = (quote: string): string | undefined => /^文件「(.+)」$/.exec(quote)?.[1];
+
+/** Whether a quote is of a message; a table, a file of the Bot's and a coding session are named by nothing that was said. */
+export const leadsBack = (quote: string): boolean =>
+  !/^(?:「表格|你工作区里的文件「|[\da-f]{4} · )/.test(quote);
+
 /** Leads from a message to the one that it answers. */
 export async function showQuoted(
   view: View,
   { id, quote = "" }: { id: string; quote?: string },
+  sent?: PageAccess["sent"],
 ): Promise<void> {
   const { chat, store } = view;
-  const words = letters(quote).replace(/…$/, "");
-  if (!words) return;
-  const find = (lines: readonly ChatLine[]) => quoted(lines, id, words);
+  /** The transcript calls a picture just that. */
+  const filesOf = (line: Message) =>
+    line.role === "user"
+      ? attachmentsOf(line.files, sent?.of(chat, line)).map(({ name }) => name)
+      : line.files;
+  const find = (lines: readonly ChatLine[]) => quoted(lines, id, quote, filesOf);
   const pageBack = async (signal: AbortSignal) =>
     (await store.findEarlier(chat, find, { strides: strides.message, signal })) ?? null;
   const line = find(linesOf(view)) ?? (await travel(view, "原消息", pageBack));
-  if (line) await show(view, line.id, { smooth: true, back: true });
+  if (line) await arrive(view, line.id, true, { smooth: true, back: true });
   else if (line === null) view.set({ problem: "原消息太早了，没翻到。" });
 }
 
-/** The last message before the answer that begins with these words, or has them in it: a part can be quoted, too. */
-export function quoted(lines: readonly ChatLine[], answer: string, words: string): ChatLine | undefined {
+/**
+ * The last message before the answer that begins with these words, or has them in it: a part can be quoted, too. The
+ * words of a question about a file lead to the message that brought it.
+ */
+export function quoted(
+  lines: readonly ChatLine[],
+  answer: string,
+  quote: string,
+  filesOf = ({ files }: Message): readonly string[] => files,
+): ChatLine | undefined {
   const at = lines.findIndex(({ id }) => id === answer);
-  const before = (at < 0 ? lines : lines.slice(0, at))
-    .filter(isMessage)
-    .map((line) => ({ line, text: letters(writtenIn(line)) }));
+  const messages = (at < 0 ? lines : lines.slice(0, at)).filter(isMessage);
+  const file = fileIn(quote);
+  const source = file && messages.findLast((line) => filesOf(line).includes(file));
+  if (source) return source;
+  const words = letters(quote).replace(/…$/, "");
+  if (!words) return undefined;
+  const before = messages.map((line) => ({ line, text: letters(writtenIn(line)) }));
   const found =
     before.findLast(({ text }) => text.startsWith(words)) ??
     before.findLast(({ text }) => text.includes(words));

@@ -70,7 +70,6 @@ export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
         <button
           type="button"
           className={styles.save}
-          aria-label="存下来"
           title="存下来"
           data-busy={state === "saving" || undefined}
           onClick={save}

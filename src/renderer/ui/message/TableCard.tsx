@@ -3,6 +3,7 @@ import {
   type ReactNode,
   type RefObject,
   useCallback,
+  useEffect,
   useMemo,
   useRef,
   useState,
@@ -34,6 +35,21 @@ function useRows(text: string): string[][] {
   }, [text]);
 }
 
+const restsMs = 300;
+
+/** The columns' marks, counted when a row is complete, and once more when the table has come to rest. */
+function useMarks(rows: string[][]): string[] {
+  const [rested, rest] = useState(rows);
+  useEffect(() => {
+    if (rested === rows) return;
+    const timer = setTimeout(() => rest(rows), restsMs);
+    return () => clearTimeout(timer);
+  }, [rows, rested]);
+  const latest = rested === rows;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a word more of a growing table changes little
+  return useMemo(() => columnMarks(rows), [rows.length, latest]);
+}
+
 const toolsName = "表格的操作";
 
 export interface TableCardProps {
@@ -46,9 +62,7 @@ export interface TableCardProps {
 export function TableCard({ text, references = noReferences }: TableCardProps) {
   const rows = useRows(text);
   const aligns = alignsOf(text.split("\n", 2)[1] ?? "");
-  // Counted when a row is complete: a word more changes little.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const marks = useMemo(() => columnMarks(rows), [rows.length]);
+  const marks = useMarks(rows);
   const card = useRef<HTMLDivElement>(null);
   const [met, setMet] = useState(false);
   return (

@@ -11,9 +11,10 @@ import { matchesIn, rangesOf } from "./matches.ts";
 export function FindBar() {
   const view = useView();
   const { chat } = view;
-  const [{ lines = [], hidden }] = useStore(({ lines, hiddenLines }) => ({
+  const [{ lines = [], hidden, more }] = useStore(({ lines, hiddenLines }, store) => ({
     lines: lines[chat],
     hidden: hiddenLines[chat],
+    more: store.hasEarlier(chat),
   }));
   const [text, setText] = useState("");
   /** Without what an input method has not settled yet. */
@@ -80,7 +81,7 @@ export function FindBar() {
         }}
       />
       <span className={styles.count} role="status">
-        {words.trim() !== "" && (count > 0 ? `${at + 1}/${count}` : "没有")}
+        {words.trim() !== "" && (count > 0 ? `${at + 1}/${count}` : more ? "这一段里没有" : "没有")}
       </span>
       <span className={styles.up}>
         <IconButton name="down" label="上一个" disabled={count < 2} onClick={() => go(-1)} />

@@ -40,7 +40,7 @@ export function QuoteSelection({ chat, scope }: QuoteSelectionProps) {
     };
     const quote = (): boolean => {
       const selected = now();
-      const text = selected && prepareQuote(copyOf(selected.range).text);
+      const text = selected && prepareQuote(copyOf(selected.words).text);
       if (!text) return false;
       dismiss(selected.range);
       tellPage("halvex:quote", { bot: chat, text });
@@ -104,7 +104,7 @@ export function QuoteSelection({ chat, scope }: QuoteSelectionProps) {
 
   useLayoutEffect(() => {
     if (!shown) return;
-    const place = () => placeBy(toolbar.current!, shown.range, scope.current!);
+    const place = () => placeBy(toolbar.current!, shown.words, scope.current!);
     let frame = 0;
     const placeSoon = () => {
       frame ||= requestAnimationFrame(() => {

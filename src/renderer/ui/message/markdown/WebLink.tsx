@@ -81,6 +81,20 @@ export function LinkMark({ href, icon, size = 14, globe = 18 }: LinkMarkProps) {
   );
 }
 
+/** Whose page it is tells the end of the host: however long that is, it is cut off at its front. */
+function Address({ of: address }: { of: string }) {
+  if (!URL.canParse(address)) return <span className={styles.path}>{address}</span>;
+  const { host, pathname, search, hash } = new URL(address);
+  return (
+    <>
+      <span className={styles.host}>
+        <bdi dir="ltr">{host}</bdi>
+      </span>
+      <span className={styles.path}>{pathname === "/" ? "" : pathname + search + hash}</span>
+    </>
+  );
+}
+
 export interface LinkCardProps {
   href: string;
   /** The title where the page tells none. */
@@ -131,7 +145,7 @@ export function LinkCard({ href, fallback }: LinkCardProps) {
         )}
         <span className={styles.foot}>
           <LinkMark href={address} icon={preview?.icon} size={13} globe={12} />
-          <span className={styles.address}>{address.replace(/^https?:\/\//i, "")}</span>
+          <Address of={address} />
           <Icon name="external" size={12} />
         </span>
       </span>

@@ -24,13 +24,19 @@ export const bare = (address: string, content: unknown): boolean =>
   /^(?:https?:\/\/|www\.)/i.test(content.trim()) &&
   bareForm(content.trim()) === bareForm(address);
 
+const countries = "au|br|hk|id|in|jp|kr|mo|mx|my|nz|ph|sg|th|tr|tw|uk|za";
+const endings = `(?:com|cn|net|org|gov|edu|io|ai|app|dev|co|me)|(?:com|co|net|org|gov|edu|ac)\\.(?:${countries})`;
+
 /** The host that some words name, with or without what stands before it; a file's name is none. */
-const namedHost =
-  /https?:\/\/([\p{L}\p{N}\p{M}.-]+)|(?<![\w@.-])(www\.[a-z\d.-]+|(?:[a-z\d-]+\.)+(?:com|cn|net|org|gov|edu|io|ai|app|dev|co)(?![\w-]|\.\w))/iu;
+const namedHost = new RegExp(
+  "https?://([\\p{L}\\p{N}\\p{M}.-]+)|" +
+    `(?<![\\w@.-])(www\\.[a-z\\d.-]+|(?:[a-z\\d-]+\\.)+(?:${endings})(?![\\w-]|\\.\\w))`,
+  "iu",
+);
 
 /** The host to which a link leads whose words name another one; empty for an honest link. */
 export function strayHost(address: string, words: string): string {
-  const [, written, short = written] = namedHost.exec(words) ?? [];
+  const [, written, short = written] = namedHost.exec(words.normalize("NFKC")) ?? [];
   const host = hostOf(address);
   const meant = short === undefined ? host : hostOf(`https://${short}`);
   return host === meant || (meant !== "" && host.endsWith(`.${meant}`)) ? "" : host;

@@ -268,6 +268,8 @@ test.each([
   ["https://bank.com.evil.example", "bank.com", "bank.com.evil.example"],
   ["https://help.bank.com/a", "bank.com，帮助", ""],
   ["https://vuejs.org", "Vue.js 和 main.company.md", ""],
+  ["https://a.example", "amazon.co.jp", "a.example"],
+  ["https://a.example", "ｉｃｂｃ．ｃｏｍ．ｃｎ", "a.example"],
 ])("a link to %s called %s also shows «%s»", (address, words, host) => {
   expect(strayHost(address, words)).toBe(host);
 });
