@@ -1,11 +1,9 @@
 import { memo, use, useState } from "react";
-import type { CardLine, FormLine } from "../../../src/renderer/app/model/lines.ts";
-import { CardView } from "../../../src/renderer/ui/cards/CardView.tsx";
-import { AskCard, DeviceCard, FormCard } from "../../../src/renderer/ui/cards/lines.tsx";
+import { speakerOf } from "../../../src/renderer/app/model/lines.ts";
+import { LineView } from "../../../src/renderer/ui/cards/LineView.tsx";
 import { TrailLine } from "../../../src/renderer/ui/cards/TrailLine.tsx";
 import { Stamp } from "../../../src/renderer/ui/chat/Stamp.tsx";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
-import { usePage } from "../../../src/renderer/ui/kit/page.ts";
 import { useOps } from "../../store/store.ts";
 import styles from "./Line.module.css";
 import { BotMessage, UserMessage } from "./Message.tsx";
@@ -53,66 +51,36 @@ export const Line = memo(function Line({ row }: { row: Row }) {
   );
 });
 
-function Body({ row }: { row: Row }) {
-  const { send } = useChatActs();
-  const { follow } = usePage();
-  const { line, answer } = row;
-  switch (line.role) {
-    case "user":
-      return <UserMessage line={line} />;
-    case "bot":
-      return (
-        <Spoken speaker={line.speaker}>
-          <BotMessage line={line} />
-        </Spoken>
-      );
-    case "ask":
-      return (
-        <AskCard ask={line.ask} answer={answer} open={use(Resting) && row.last === true} onAnswer={send} />
-      );
-    case "form":
-      return <Form line={line} />;
-    case "card":
-      return (
-        <Spoken speaker={line.speaker}>
-          <Card line={line} answer={answer} />
-        </Spoken>
-      );
-    case "device":
-      return <DeviceCard use={line.use} onSettings={() => follow("halvexbot://settings?id=permissions")} />;
-    case "notice":
-      return <p className={styles.notice}>{line.text}</p>;
-    default:
-      return null;
-  }
-}
-
-function Card({ line: { card, speaker = "" }, answer }: { line: CardLine; answer?: string }) {
+function Body({ row: { line, answer, last } }: { row: Row }) {
   const { chat, room, send, openBot } = useChatActs();
   const store = useOps();
+  const resting = use(Resting);
   const [entry, openEntry] = useState<number>();
-  const live = use(Resting);
-  const bot = room ? speaker : chat;
-  const watch = () => store.watch(bot);
+  const speaker = speakerOf(line);
+  const bot = room ? (speaker ?? "") : chat;
+  const current = line.role !== "notice" && (line.role !== "ask" || last === true);
   return (
-    <>
-      <CardView
-        card={card}
-        place={{ chat, bot, live, answer, told: true, send, openEntry, openBot, watch }}
+    <Spoken speaker={speaker}>
+      <LineView
+        line={line}
+        place={{
+          chat,
+          bot,
+          live: resting && current,
+          answer,
+          told: true,
+          message: (line) =>
+            line.role === "user" ? <UserMessage line={line} /> : <BotMessage line={line} />,
+          send,
+          quote: (text) => store.reply(chat, { ...line, text }),
+          openEntry,
+          openBot,
+          watch: () => store.watch(bot),
+        }}
       />
-      {entry !== undefined && card.kind === "listing" && (
-        <Hotels listing={card.listing} first={entry} onClose={() => openEntry(undefined)} />
+      {entry !== undefined && line.role === "card" && line.card.kind === "listing" && (
+        <Hotels listing={line.card.listing} first={entry} onClose={() => openEntry(undefined)} />
       )}
-    </>
+    </Spoken>
   );
-}
-
-/** A form can be handed in again when it did not get through. */
-function Form({ line: { form, answered } }: { line: FormLine }) {
-  const { send } = useChatActs();
-  const [failures, setFailures] = useState(0);
-  const submit = async (text: string) => {
-    if (!(await send(text))) setFailures((count) => count + 1);
-  };
-  return <FormCard key={failures} form={form} answered={answered} open={use(Resting)} onSubmit={submit} />;
 }

@@ -82,6 +82,8 @@ export interface UserLine extends Line {
   nonce?: string;
   /** The Bot's emoji. */
   reaction?: string;
+  /** In a room: the one member whom it was sent to, until the transcript tells. */
+  to?: string;
   /** Absent once the message is delivered. */
   send?: SendState;
 }
@@ -253,6 +255,10 @@ export const unsent = "上次没发出去";
 
 /** Names a line: the same before and after the gateway has given a message its own id, and on the next visit. */
 export const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
+
+/** The member of a room who said or showed it. */
+export const speakerOf = (line: ChatLine): string | undefined =>
+  "speaker" in line ? line.speaker : undefined;
 
 /** The person's own, and not delivered yet. */
 export const isUnsent = (line: ChatLine): line is UserLine & { send: SendState } =>

@@ -27,7 +27,7 @@ export function endWarning(core: Core, chat: string): void {
 
 /** Shows what the person wrote, and keeps it until somebody has it. */
 export function take(core: Core, chat: string, text: string, extra: SendExtra): OutboxItem {
-  const { attachments = [], quote } = extra;
+  const { attachments = [], quote, to } = extra;
   const quoted = quote && quoteOf(quote.text);
   const nonce = core.uuid();
   const at = core.clock.now();
@@ -37,6 +37,7 @@ export function take(core: Core, chat: string, text: string, extra: SendExtra): 
     text,
     files: attachments.map(({ name }) => name),
     ...(quoted && { quote: quoted }),
+    ...(to !== undefined && { to }),
     at,
     send: { state: "sending", since: at },
   };

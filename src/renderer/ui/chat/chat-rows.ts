@@ -23,11 +23,12 @@ export function useChatRows() {
       bots: state.bots,
       member: state.link.access === "limited",
       busy: turn !== undefined,
+      workers: turn?.workers,
       looking: (turn?.steps.length ?? 0) > 0,
       held: turn?.held,
     };
   });
-  const { lines = [], loaded, hidden, seen, member, busy, looking } = now;
+  const { lines = [], loaded, hidden, seen, member, busy, workers, looking } = now;
   const trails = useMemo(
     () => (room ? [] : now.trails.filter(({ sessionKey }) => sessionKey?.startsWith(`agent:${chat}:`))),
     [now.trails, chat, room],
@@ -42,7 +43,7 @@ export function useChatRows() {
   const [follow] = useState(createReplies);
   const { texts, keys } = follow(store.snapshot().live[keyOf(chat)], lines);
   const [make] = useState(createRows);
-  const rows = make(lines, { hidden, seen, trails, threaded, busy, looking, keys });
+  const rows = make(lines, { hidden, seen, trails, threaded, busy, workers, looking, keys });
   const [makeRunning] = useState(createRunningRows);
   const running = makeRunning(texts, rows.at(-1)?.line);
   return { rows, running, loaded, busy, bots, company };

@@ -84,6 +84,18 @@ test("only the newest question and an unanswered notice are open, and nothing wh
   expect(rowsOf(words)[0]!.answer).toBe("user1");
 });
 
+test("in a room each member's last question is open unless that member is at work, and its answer is no other's", () => {
+  const words = ["ask0:a", "ask1:a", "ask2:b", "form1:b", "card1:a"];
+  const open = (workers?: string[]) =>
+    ids(rowsOf(words, { busy: workers !== undefined, workers }), (row) => row.open);
+  expect(open()).toEqual(["ask1:a", "ask2:b", "form1:b", "card1:a"]);
+  expect(open(["a"])).toEqual(["ask2:b", "form1:b"]);
+  const [all, forB] = lines("user1", "user2");
+  const rows = createRows()([...lines(...words), all!, { ...forB, to: "b" } as ChatLine], {});
+  expect(ids(rows, ({ answer }) => answer === "user2")).toEqual(["ask2:b", "form1:b"]);
+  expect(ids(rows, ({ answer }) => answer === "user1")).toEqual([]);
+});
+
 test("a card is answered by what the person said after it, and got through with", () => {
   const card = { kind: "takeover", step: "sign_in", site: "a.example" };
   const text = "a.example 登录好了，接着做吧";

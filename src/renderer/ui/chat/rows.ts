@@ -1,6 +1,6 @@
 import type { TrailEntry } from "../../../shared/records.ts";
 import { answerTo } from "../../app/model/answers.ts";
-import { type BotLine, type ChatLine, keyOfLine } from "../../app/model/lines.ts";
+import { type BotLine, type ChatLine, keyOfLine, speakerOf } from "../../app/model/lines.ts";
 import { draftKey, sentDrafts } from "../../app/model/mail-drafts.ts";
 import { isDrawn, isNews } from "../../app/model/roles.ts";
 import { equal, sameList } from "../../app/model/same.ts";
@@ -47,6 +47,8 @@ export interface Setting {
   threaded?: ReadonlySet<string>;
   /** A reply is in progress. */
   busy?: boolean;
+  /** In a room: the members who are at it. The others can be answered meanwhile. */
+  workers?: readonly string[];
   /** It uses tools. */
   looking?: boolean;
   /** By line: the key under which its words stood already. */
@@ -56,9 +58,6 @@ export interface Setting {
 const pauseMs = 15 * 60_000;
 
 const sideOf = ({ role }: ChatLine) => (role === "user" || role === "bot" ? role : "other");
-
-export const speakerOf = (line: ChatLine): string | undefined =>
-  line.role === "bot" || line.role === "card" || line.role === "thread" ? line.speaker : undefined;
 
 export function gapBetween(above: ChatLine | undefined, line: ChatLine): number {
   if (!above) return 0;
@@ -102,14 +101,25 @@ function trailsIn(lines: readonly ChatLine[], trails: readonly TrailEntry[]): Ma
   return found;
 }
 
-/** What the person can still act on: the last question, the last form, and a notice that nothing followed. */
-function openIn(lines: readonly ChatLine[]): Set<ChatLine | undefined> {
-  const notice = lines.findLast(({ role }) => role === "notice" || role === "user");
-  return new Set([
-    lines.findLast(({ role }) => role === "ask"),
-    lines.findLast(({ role }) => role === "form"),
-    notice?.role === "notice" ? notice : undefined,
-  ]);
+/**
+ * What the person can still act on: cards, the last question and the last form of each Bot that is not at work, and a
+ * notice that nothing followed.
+ */
+function openIn(lines: readonly ChatLine[], { busy, workers }: Setting): Set<ChatLine> {
+  const open = new Set<ChatLine>();
+  const passed = new Set<string>();
+  const isLast = (name: string) => !passed.has(name) && passed.add(name);
+  for (const line of lines.toReversed()) {
+    const { role } = line;
+    const speaker = speakerOf(line);
+    const counts =
+      role === "card" ||
+      ((role === "ask" || role === "form") && isLast(`${role} ${speaker}`)) ||
+      ((role === "notice" || role === "user") && isLast("notice") && role === "notice");
+    const atWork = workers && speaker !== undefined ? workers.includes(speaker) : busy;
+    if (counts && !atWork) open.add(line);
+  }
+  return open;
 }
 
 function answersIn(lines: readonly ChatLine[]): Map<ChatLine, string> {
@@ -117,17 +127,22 @@ function answersIn(lines: readonly ChatLine[]): Map<ChatLine, string> {
   /** Since the line at hand, the latest first; what did not get through answers nothing. */
   const said = new Set<string>();
   let next: string | undefined;
+  /** In a room each member's own transcript tells what answered it, but for what is on the way. */
+  const onWay = new Map<string, string>();
   for (const line of lines.toReversed()) {
     if (line.role === "user" && line.send?.state !== "failed") {
       next = line.text;
+      if (line.to !== undefined) onWay.set(line.to, line.text);
       said.delete(next.trim());
       said.add(next.trim());
     }
+    const speaker = speakerOf(line);
+    const reply = speaker === undefined ? next : onWay.get(speaker);
     const answer =
       line.role === "ask"
-        ? (line.answer ?? next)
+        ? (line.answer ?? reply)
         : line.role === "form"
-          ? next
+          ? reply
           : line.role === "card"
             ? answerTo(line.card, said)
             : undefined;
@@ -154,14 +169,15 @@ export function createRows(): (lines: readonly ChatLine[], setting: Setting) => 
   /** Device lines whose reply has ended: the next one changes nothing about them. */
   const over = new Set<string>();
 
-  return (lines, { hidden, seen, trails = [], threaded, busy, looking, keys }) => {
+  return (lines, setting) => {
+    const { hidden, seen, trails = [], threaded, busy, looking, keys } = setting;
     const away = new Set(hidden);
     const drawn = lines.filter((line) => isDrawn(line) && !away.has(line.id));
 
     const stamps = stampsOf(drawn);
     const news = newsIn(lines, drawn, seen);
     const trailsOf = trailsIn(drawn, trails);
-    const open = busy ? new Set<ChatLine>() : openIn(drawn);
+    const open = openIn(drawn, setting);
     const answers = answersIn(drawn);
     const asked = looking ? drawn.findLast(({ role }) => role === "user") : undefined;
 
@@ -180,7 +196,7 @@ export function createRows(): (lines: readonly ChatLine[], setting: Setting) => 
       if (stamp !== undefined) row.stamp = stamp;
       if (line === news) row.news = true;
       if (trailsOf.has(line)) row.trails = trailsOf.get(line);
-      if (open.has(line) || (line.role === "card" && !busy)) row.open = true;
+      if (open.has(line)) row.open = true;
       if (line.role === "device" && line.use.state === "running") {
         if (!busy) over.add(line.id);
         if (over.has(line.id)) row.over = true;
