@@ -62,13 +62,35 @@ test("windows come, go and come again, a dialog stands where the person is, and 
   await mac.person("crashPage");
   await mac.hear("reload");
   for (const _ of ["main", "own", "panel"]) await mac.person("closeWindow");
-  await mac.person("activate");
+  await mac.person("clickDock");
   expect(await mac.hear("show", 4)).toMatchObject({ title: "Halvex Bot" });
   await mac.person("press", "Alt+Space");
   await mac.hear("show", 5);
   await mac.person("quit");
   await mac.hear("quit");
   expect(mac.output()).toBe("[window] the page has crashed\n");
+});
+
+test("after the application was hidden the panel comes up alone, and the Dock brings back the rest", async () => {
+  const mac = openMac();
+  await mac.hear("show");
+  await mac.page("ask", channels.popOut, "main");
+  await mac.hear("show", 2);
+  await mac.person("press", "Alt+Space");
+  expect(await mac.hear("show", 3)).toMatchObject({ title: "快速对话", activates: false });
+  await mac.person("hideApp");
+  expect(await mac.person("seen")).toEqual([]);
+  await mac.person("press", "Alt+Space");
+  await mac.hear("show", 4);
+  expect(await mac.person("seen")).toEqual(["快速对话"]);
+  await mac.person("clickDock");
+  expect(await mac.person("seen")).toEqual(["Halvex Bot", "Halvex Bot"]);
+});
+
+test("a second copy of the application hands on the link for which the system has started it", async () => {
+  const mac = openMac(setup, { HALVEX_OTHER_COPY: "1" });
+  expect(await mac.hear("claims", 2)).toMatchObject({ args: [setup] });
+  await mac.hear("quit");
 });
 
 test("an application that can store nothing says so, and does not go on without a window", async () => {

@@ -61,13 +61,18 @@ function mac(owner: string, volume: string) {
         origin: server.url,
         program: join(bundle, "Contents/MacOS/Halvex Bot"),
         platform: "darwin",
-        tools: { ditto: tools.path("ditto"), xattr: tools.path("xattr"), open: tools.path("open") },
+        tools: {
+          ditto: tools.path("ditto"),
+          xattr: tools.path("xattr"),
+          codesign: tools.path("codesign"),
+          open: tools.path("open"),
+        },
         dieAt,
       };
       const run = spawn(process.execPath, [script, JSON.stringify(setting)], { stdio: "inherit" });
       return new Promise((done) => run.once("exit", (_, signal) => done(signal === "SIGKILL")));
     },
-    opened: () => tools.calls().filter(([tool, path]) => tool === "open" && path === bundle).length,
+    opened: () => tools.calls().filter(([tool, ...args]) => tool === "open" && args.at(-1) === bundle).length,
   };
 }
 

@@ -50,6 +50,23 @@ const moveTo = (window) => {
   before?.emit("blur");
   window?.emit("focus");
 };
+/** The menu bar is this application's. */
+let active = false;
+const comeForward = () => {
+  if (active) return;
+  active = true;
+  app.emit("did-become-active", {});
+};
+/** By ⌘H: nothing of it can be seen, and what is ordered in then comes with the rest. */
+let hidden = false;
+const hide = () => {
+  hidden = true;
+  active = false;
+  moveTo(null);
+};
+const unhide = () => {
+  hidden = false;
+};
 let quits = false;
 
 export const app = Object.assign(new EventEmitter(), {
@@ -64,7 +81,13 @@ export const app = Object.assign(new EventEmitter(), {
   },
   getPath: (name) => app.paths[name],
   whenReady: () => new Promise((done) => (isReady ? done() : app.once("ready", done))),
-  requestSingleInstanceLock: () => true,
+  requestSingleInstanceLock(more) {
+    tell("claims", more);
+    return !process.env.HALVEX_OTHER_COPY;
+  },
+  isHidden: () => hidden,
+  hide,
+  show: unhide,
   setAsDefaultProtocolClient: (scheme) => tell("takes links", { scheme }),
   getLoginItemSettings: () => ({ wasOpenedAtLogin: false, status: "not-registered" }),
   setLoginItemSettings: nothing,
@@ -85,7 +108,7 @@ export const app = Object.assign(new EventEmitter(), {
 });
 
 export class BrowserWindow extends EventEmitter {
-  #state = { shown: false, minimised: false, loading: false, document: false, closed: false };
+  #state = { shown: false, minimised: false, above: false, loading: false, document: false, closed: false };
   constructor(options) {
     super();
     needsReady("BrowserWindow");
@@ -129,17 +152,19 @@ export class BrowserWindow extends EventEmitter {
       this.webContents.emit("did-finish-load");
     });
   }
+  /** Whatever takes the keys brings a hidden application back, but only a panel leaves the menu bar to another one. */
   show() {
+    unhide();
     this.state.shown = true;
     this.state.minimised = false;
-    this.#take(true);
+    this.#take(this.options.type !== "panel");
   }
-  /** Only a panel takes the keys without the rest of the application. */
   focus() {
-    if (this.isVisible()) this.#take(this.options.type !== "panel");
+    if (this.isVisible()) this.#take(false);
   }
   #take(activates) {
     tell("show", { title: this.options.title, activates });
+    if (activates) comeForward();
     moveTo(this);
   }
   showInactive() {
@@ -153,8 +178,14 @@ export class BrowserWindow extends EventEmitter {
     this.state.minimised = true;
     if (front === this) moveTo(null);
   }
+  /** Once it is up it stands as high as it did before, whatever it was told on the way. */
   restore() {
+    const { above } = this.state;
     this.state.minimised = false;
+    setImmediate(() => {
+      this.state.above = above;
+      this.emit("restore");
+    });
   }
   close() {
     if (this.state.closed) return;
@@ -166,9 +197,9 @@ export class BrowserWindow extends EventEmitter {
   }
   isDestroyed = () => this.state.closed;
   getURL = () => this.url;
-  isVisible = () => this.state.shown && !this.state.minimised;
+  isVisible = () => !hidden && this.state.shown && !this.state.minimised;
   isMinimized = () => this.state.minimised;
-  isFocused = () => front === this;
+  isFocused = () => front === this && !this.state.asks;
   isMaximized = () => false;
   isFullScreen = () => false;
   getBounds = () => this.bounds;
@@ -177,17 +208,27 @@ export class BrowserWindow extends EventEmitter {
     this.bounds = { ...this.bounds, ...whole(bounds) };
   }
   setMinimumSize = (...size) => void whole(size);
-  setAlwaysOnTop = nothing;
+  setAlwaysOnTop(on) {
+    this.state.above = on;
+  }
   setVisibleOnAllWorkspaces = nothing;
   setIgnoreMouseEvents = nothing;
 }
 
-/** The system hangs a dialog on its window: on one that is not to be seen nobody ever answers it. */
+/**
+ * The system hangs a dialog on its window: on one that is not to be seen nobody ever answers it. It takes the keys, of
+ * which the window isn't told.
+ */
 const asked = (name, cancelled) => (window, options) => {
   const seen = options === undefined || window.isVisible();
+  const { state } = options ? window : {};
   return new Promise((done) => {
     tell(name, { message: (options ?? window).message, over: options && window.getURL(), seen });
-    person.answer = (answer) => done({ ...cancelled, ...answer });
+    if (state) state.asks = true;
+    person.answer = (answer) => {
+      if (state) state.asks = false;
+      done({ ...cancelled, ...answer });
+    };
     if (!seen) person.answer = nothing;
   });
 };
@@ -271,6 +312,9 @@ const labels = (items) =>
   ]);
 let menus = [];
 export const Menu = {
+  sendActionToFirstResponder(action) {
+    if (action === "unhideWithoutActivation") unhide();
+  },
   buildFromTemplate: (items) => ({ items: labels(items), popup: nothing }),
   setApplicationMenu({ items }) {
     menus = items;
@@ -315,13 +359,32 @@ export const person = {
   open(link) {
     if (link) this.followLink(link);
     isReady = true;
+    comeForward();
     app.emit("ready");
   },
   followLink: (link) => app.emit("open-url", { preventDefault: nothing }, link),
   choose: (label) => menus.find((item) => item.label === label).click(),
   clickTray: nothing,
   press: (keys) => shortcuts.get(keys)(),
-  activate: () => app.emit("activate"),
+  hideApp: hide,
+  /** Turns to another application. */
+  leave() {
+    active = false;
+    moveTo(null);
+  },
+  /** What wasn't ordered out comes back; where nothing else can be seen, the system takes a window out of the Dock. */
+  clickDock() {
+    unhide();
+    comeForward();
+    const up = windows.filter(({ state }) => state.shown);
+    if (!up.some((window) => window.isVisible())) up.at(-1)?.restore();
+    app.emit("activate", {}, up.length > 0);
+  },
+  /** The titles of all windows that can be seen. */
+  seen: () => windows.filter((window) => window.isVisible()).map(({ options }) => options.title),
+  /** Of those that stand above other applications' windows. */
+  seenAbove: () =>
+    windows.filter((window) => window.isVisible() && window.state.above).map(({ options }) => options.title),
   /** Answers the dialog that came last. */
   answer: nothing,
   letNotify(yes) {

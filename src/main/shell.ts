@@ -214,14 +214,20 @@ else if (first) {
   });
   desktop.on("activate", () => {
     hop();
-    if (links.ready && !main.window) main.open();
+    if (!links.ready) return;
+    if (!main.window) main.open();
+    else if (!main.window.visible && !main.window.minimized) void main.present();
   });
   desktop.on("allClosed", () => {
     if (process.platform !== "darwin") desktop.quit();
   });
   desktop.on("quitting", stop);
   void desktop.ready.then(start);
-} else desktop.quit();
+} else {
+  // Of two copies the system hands a link to the one that it prefers, and only once that has begun.
+  desktop.on("link", (url) => void desktop.claim(url));
+  void desktop.ready.then(() => desktop.quit());
+}
 
 async function start(): Promise<void> {
   if (trial) {

@@ -45,8 +45,11 @@ export interface Desktop {
   readonly dark: boolean;
 
   on<K extends keyof DesktopEvents>(event: K, run: (...args: DesktopEvents[K]) => void): void;
-  /** False when the application runs already; this start's arguments have then gone to the running one. */
-  claim(): Promise<boolean>;
+  /**
+   * False when the application runs already; this start's arguments have then gone to the running one, or the link with
+   * which the system has opened this one.
+   */
+  claim(link?: string): Promise<boolean>;
   /** Begins with what the first window needs, while the rest of the shell is still being read. */
   warm(): void;
   /** Asks the system to send links of this scheme to the application. */

@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
-import { createReadStream, createWriteStream, existsSync, statSync } from "node:fs";
-import { mkdir, readdir, rename, rm } from "node:fs/promises";
+import { createReadStream, createWriteStream, existsSync, readdirSync, statSync } from "node:fs";
+import { mkdir, readdir, rename, rm, statfs } from "node:fs/promises";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import type { Fetch } from "../net/fetch.ts";
@@ -12,13 +12,15 @@ import { forgetStaged } from "./swap.ts";
 export const unreachable = "连不上更新服务器，过一会儿再试";
 export const unproven = "下载的更新无法校验，因此没有安装";
 
+export const noSpace = "磁盘空间不够，没法下载更新";
+
 const toolTime = 600_000;
+/** What the archive, its content and a copy of that on another disk take, in sizes of the archive. */
+const roomNeeded = 5;
 
 /** Where updates lie until they take the application's place. */
 export interface Store {
   folder: string;
-  /** The folder name of the running bundle. */
-  name: string;
   /** The bundle identifier that an update must carry. */
   app: string;
 }
@@ -26,11 +28,53 @@ export interface Store {
 /** Asks for a path under the origin of updates. */
 export type Get = (path: string, headers: Record<string, string>) => ReturnType<Fetch>;
 
-/** The unpacked update of this build; null unless it is whole. */
-export function stagedBundle({ folder, name, app }: Store, build: string): string | null {
-  const bundle = join(folder, `staged-${build}`, name);
-  const found = identify(bundle);
-  return found.app === app && found.build === build ? bundle : null;
+/** The one application in this folder, by whatever name, if it is this build of ours. */
+function applicationIn(folder: string, app: string, build: string): string | null {
+  const [name, ...more] = existsSync(folder)
+    ? readdirSync(folder).filter((entry) => entry.endsWith(".app"))
+    : [];
+  if (!name || more.length > 0) return null;
+  const found = identify(join(folder, name));
+  return found.app === app && found.build === build ? join(folder, name) : null;
+}
+
+/** The unpacked update of this build; null where there is none. */
+export const stagedBundle = ({ folder, app }: Store, build: string): string | null =>
+  applicationIn(join(folder, `staged-${build}`), app, build);
+
+/** An earlier run has unpacked this build, and all of it has reached the disk; else nothing is left of it. */
+export async function stagedBefore(
+  store: Store,
+  build: string,
+  { codesign }: { codesign: string },
+  signal: AbortSignal,
+): Promise<boolean> {
+  const bundle = stagedBundle(store, build);
+  if (!bundle) return false;
+  try {
+    await runTool(codesign, ["--verify", "--deep", "--strict", bundle], signal);
+    return true;
+  } catch {
+    signal.throwIfAborted();
+    forgetStaged(store.folder, build);
+    return false;
+  }
+}
+
+/** How many bytes this disk still takes. */
+export async function roomIn(folder: string): Promise<number> {
+  const { bavail, bsize } = await statfs(folder);
+  return bavail * bsize;
+}
+
+/** Fails where the update would leave no room for what the person writes. */
+export async function proveRoom({ folder }: Store, { build, zip }: Release, room = roomIn): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  const brought = [`${build}.zip`, `${build}.zip.part`].map(
+    (file) => statSync(join(folder, file), { throwIfNoEntry: false })?.size ?? 0,
+  );
+  const missing = roomNeeded * zip.size - Math.max(...brought) - (await room(folder));
+  if (missing > 0) throw new Error(`${noSpace}，还差 ${Math.ceil(missing / 1_000_000)} MB`);
 }
 
 /** Brings the archive into the folder, going on where an earlier transfer broke off. */
@@ -43,7 +87,6 @@ export async function fetchArchive(
 ): Promise<string> {
   const archive = join(folder, `${build}.zip`);
   const part = `${archive}.part`;
-  await mkdir(folder, { recursive: true });
   if (existsSync(archive)) return archive;
   let have = existsSync(part) ? statSync(part).size : 0;
   if (have !== zip.size) {
@@ -61,7 +104,11 @@ export async function fetchArchive(
         yield piece;
       }
     };
-    await pipeline(pieces, createWriteStream(part, { flags: resumed ? "a" : "w" }), { signal });
+    const file = createWriteStream(part, { flags: resumed ? "a" : "w" });
+    await pipeline(pieces, file, { signal }).catch(async (error: NodeJS.ErrnoException) => {
+      if (error.code === "ENOSPC") await rm(part, { force: true });
+      throw error;
+    });
   }
   await rename(part, archive);
   return archive;
@@ -93,19 +140,20 @@ export async function unpack(
   signal: AbortSignal,
 ): Promise<void> {
   const beside = join(store.folder, `unpacking-${build}`);
-  const bundle = join(beside, store.name);
   await rm(beside, { recursive: true, force: true });
-  await runTool(tools.ditto, ["-x", "-k", archive, beside], signal);
-  const found = identify(bundle);
-  if (found.app !== store.app || found.build !== build) {
+  try {
+    await runTool(tools.ditto, ["-x", "-k", archive, beside], signal);
+    const bundle = applicationIn(beside, store.app, build);
+    if (!bundle) throw new Error(unproven);
+    await runTool(tools.xattr, ["-dr", "com.apple.quarantine", bundle], signal).catch(() => {});
+    signal.throwIfAborted();
+    const staged = join(store.folder, `staged-${build}`);
+    await rm(staged, { recursive: true, force: true });
+    await rename(beside, staged);
+  } catch (error) {
     await rm(beside, { recursive: true, force: true });
-    throw new Error(unproven);
+    throw error;
   }
-  await runTool(tools.xattr, ["-dr", "com.apple.quarantine", bundle], signal).catch(() => {});
-  signal.throwIfAborted();
-  const staged = join(store.folder, `staged-${build}`);
-  await rm(staged, { recursive: true, force: true });
-  await rename(beside, staged);
   await rm(archive);
 }
 
@@ -122,7 +170,7 @@ export async function keepOnly({ folder }: Store, build: string): Promise<void> 
 const runTool = (program: string, args: string[], signal: AbortSignal): Promise<void> =>
   new Promise((done, fail) => {
     execFile(program, args, { signal, timeout: toolTime }, (error, _, said) => {
-      if (error) fail(new Error(said.trim() || "没能解开下载的更新"));
+      if (error) fail(new Error(/No space left/.test(said) ? noSpace : said.trim() || "没能解开下载的更新"));
       else done();
     });
   });

@@ -35,11 +35,12 @@ const farPark = ({ bundle }: Places) => `${bundle}.old`;
 const afterwards = `
 while kill -0 "$1" 2>/dev/null; do sleep 0.2; done
 [ -e "$2" ] || mv "$3" "$2" || mv "$4" "$2"
-[ -z "$5" ] || exec "$5" "$2"`;
+[ -z "$5" ] || exec "$5" -n "$2"`;
 
 /**
  * Waits for the end of this process. Should it be killed between the two renames of a swap, the parked bundle goes
- * back to its place. Then `open`, if given, opens the application.
+ * back to its place. Then `open`, if given, opens the application: as a new one, for the
+ * system takes the old one to be running for a moment longer.
  */
 export function watchOver(places: Places, open = ""): void {
   const args = [`${process.pid}`, places.bundle, nearPark(places), farPark(places), open];

@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  truncateSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
@@ -42,7 +43,7 @@ const publish = (release: Partial<Published> = {}) =>
 
 /** An installed application; the same root is the same Mac. */
 function install(setting: Partial<UpdateSetting> = {}) {
-  const bundle = join(root, "Applications/Halvex Bot.app");
+  const bundle = join(root, "Applications/Halvex Bot 2.app"); // as the Finder calls a second download
   for (const [file, content] of Object.entries(existsSync(bundle) ? {} : bundleFiles(app, running))) {
     mkdirSync(dirname(join(bundle, file)), { recursive: true });
     writeFileSync(join(bundle, file), content);
@@ -58,7 +59,12 @@ function install(setting: Partial<UpdateSetting> = {}) {
     origin: server.url,
     program: join(bundle, "Contents/MacOS/Halvex Bot"),
     platform: "darwin",
-    tools: { ditto: tools.path("ditto"), xattr: tools.path("xattr"), open: tools.path("open") },
+    tools: {
+      ditto: tools.path("ditto"),
+      xattr: tools.path("xattr"),
+      codesign: tools.path("codesign"),
+      open: tools.path("open"),
+    },
     ...setting,
   });
   const phases: UpdateState["phase"][] = [];
@@ -137,16 +143,29 @@ test("a transfer that broke off goes on where it stopped", async () => {
   expect(server.releases.fetched.map(([, range]) => range)).toEqual([undefined, `bytes=${part.length}-`]);
 });
 
-test("a failure of the unpacking tool is shown, and the archive kept for the next try", async () => {
+test("an update leaves room on the disk: it begins only with enough, and takes back what it had unpacked", async () => {
   publish();
-  const { updates } = install();
+  let room = 100_000;
+  const { updates } = install({ room: async () => room });
+  const error = expect.stringMatching(/^磁盘空间不够，没法下载更新/);
+  expect(await updates.checkUpdate()).toMatchObject({ phase: "failed", error });
+  expect(server.releases.fetched).toEqual([]);
+  room = 1e9;
   tools.play("ditto", { fail: "ditto: No space left on device", run: 1 });
-  expect(await updates.checkUpdate()).toMatchObject({
-    phase: "failed",
-    error: "ditto: No space left on device",
-  });
+  expect(await updates.checkUpdate()).toMatchObject({ phase: "failed", error });
+  expect(readdirSync(join(root, "data/updates"))).toEqual([`${newer}.zip`]);
   expect((await updates.checkUpdate()).phase).toBe("ready");
   expect(server.releases.fetched).toHaveLength(1);
+});
+
+test("an update of which a power failure has lost a part is fetched again", async () => {
+  publish();
+  expect((await install().updates.checkUpdate()).phase).toBe("ready");
+  truncateSync(join(root, `data/updates/staged-${newer}/Halvex Bot.app/Contents/MacOS/Halvex Bot`));
+  const { updates, bundle } = install();
+  expect((await updates.checkUpdate()).phase).toBe("ready");
+  updates.finishOnQuit();
+  expect(readFileSync(join(bundle, "Contents/MacOS/Halvex Bot"), "utf8")).toContain(newer);
 });
 
 test("without automatic updates only the person's own check downloads", async () => {

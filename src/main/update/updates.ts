@@ -11,8 +11,11 @@ import {
   fetchArchive,
   type Get,
   keepOnly,
+  noSpace,
   proveArchive,
+  proveRoom,
   type Store,
+  stagedBefore,
   stagedBundle,
   unpack,
   unproven,
@@ -27,7 +30,12 @@ const firstCheck = 20_000;
 const checkInterval = 4 * 3_600_000;
 const progressStep = 0.01;
 
-const macTools = { ditto: "/usr/bin/ditto", xattr: "/usr/bin/xattr", open: "/usr/bin/open" };
+const macTools = {
+  ditto: "/usr/bin/ditto",
+  xattr: "/usr/bin/xattr",
+  codesign: "/usr/bin/codesign",
+  open: "/usr/bin/open",
+};
 
 export interface UpdateSetting {
   /** The application data folder of this person. */
@@ -45,6 +53,8 @@ export interface UpdateSetting {
   platform?: string;
   arch?: string;
   tools?: typeof macTools;
+  /** How many bytes the disk with this folder still takes. */
+  room?(folder: string): Promise<number>;
 }
 
 /** Keeps the application up to date from signed releases. */
@@ -82,10 +92,11 @@ export function createUpdates({
   platform = process.platform,
   arch = process.arch,
   tools = macTools,
+  room,
 }: UpdateSetting): Updates {
   const bundle = bundleOf(program);
   const folder = join(data, "updates");
-  const store: Store = { folder, name: bundle.slice(dirname(bundle).length + 1), app: variant.bundleId };
+  const store: Store = { folder, app: variant.bundleId };
   const listeners: ((state: UpdateState) => void)[] = [];
   let state = {} as UpdateState;
   let running: Check | null = null;
@@ -146,6 +157,7 @@ export function createUpdates({
       if (share - (state.progress ?? 0) >= progressStep) tell({ progress: share });
     };
     const get: Get = (path, headers) => ask(path, headers, signal);
+    await proveRoom(store, release, room);
     const archive = await fetchArchive(store, release, get, progress, signal);
     tell({ phase: "verifying", progress: 1 });
     await proveArchive(archive, release, signal);
@@ -165,7 +177,7 @@ export function createUpdates({
 
     const { build, version, notes, zip } = release;
     const found = { next: { version, build, notes, size: zip.size }, checkedAt };
-    if (!stagedBundle(store, build)) {
+    if (!(await stagedBefore(store, build, tools, signal))) {
       if (!state.auto && !manual) return tell({ ...found, phase: "available" });
       tell({ ...found, phase: "downloading", progress: 0, error: undefined });
       await download(release, tell, signal);
@@ -281,5 +293,4 @@ export function createUpdates({
   };
 }
 
-const describe = ({ code, message }: NodeJS.ErrnoException) =>
-  code === "ENOSPC" ? "磁盘空间不够，没法下载更新" : message;
+const describe = ({ code, message }: NodeJS.ErrnoException) => (code === "ENOSPC" ? noSpace : message);

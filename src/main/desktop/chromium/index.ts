@@ -115,10 +115,10 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /** Where nothing can be stored the browser shows no window either: all that is left is to say so. */
-  claim(): Promise<boolean> {
+  claim(link?: string): Promise<boolean> {
     const { data } = this.#setting;
     const again = (args: string[]) => this.#heard.then(() => this.tell("again", args));
-    return claim(data, process.argv.slice(2), again).catch((error: Error) => {
+    return claim(data, link ? [link] : process.argv.slice(2), again).catch((error: Error) => {
       console.error(`没能在 ${data} 里保存东西，打不开：${error.message}`);
       process.exit(1);
     });

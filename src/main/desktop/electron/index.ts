@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, mkdtempSync, rmdirSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { basename, join, resolve } from "node:path";
 import type { Menu, MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
 import { record } from "../../../shared/read.ts";
 import { openAddresses } from "../../net/web.ts";
@@ -113,6 +113,7 @@ export class ElectronDesktop implements Desktop {
       this.#listeners.tell("again", Array.isArray(sent) ? sent.map(String) : args);
     });
     app.on("activate", () => this.#listeners.tell("activate"));
+    app.on("did-become-active", () => this.#bringBack());
     app.on("window-all-closed", () => this.#listeners.tell("allClosed"));
     app.on("will-quit", () => {
       if (!app.isReady()) return; // nothing has begun that could be ended
@@ -160,10 +161,10 @@ export class ElectronDesktop implements Desktop {
   on<K extends keyof DesktopEvents>(event: K, run: (...args: DesktopEvents[K]) => void): void {
     this.#listeners.on(event, run);
   }
-  async claim(): Promise<boolean> {
+  async claim(link?: string): Promise<boolean> {
     const { app } = this.#kit;
-    dropForeignLock(app.getPath("userData"), process.execPath);
-    const first = app.requestSingleInstanceLock({ args: process.argv });
+    dropForeignLock(app.getPath("userData"), basename(process.execPath)); // another copy may hold it
+    const first = app.requestSingleInstanceLock({ args: link ? [link] : process.argv });
     if (first) dropTornWrites(app.getPath("userData"));
     // It is refused, too, where nothing can be stored: then this fails, and says so.
     else rmdirSync(mkdtempSync(join(app.getPath("userData"), "try-")));
@@ -188,15 +189,27 @@ export class ElectronDesktop implements Desktop {
       dialog.showErrorBox("Halvex Bot 换了位置", "它要从新的位置重新打开，才能接着用。");
       setImmediate(() => app.quit());
     }
-    const window = new ElectronWindow(this.#kit, options, this.#page, (items) =>
-      Menu.buildFromTemplate(template(items)),
-    );
+    const menu = (items: MenuItem[]) => Menu.buildFromTemplate(template(items));
+    const window = new ElectronWindow(this.#kit, options, this.#page, menu, (one) => this.#unhideFor(one));
     this.windows = [...this.windows, window];
     window.on("closed", () => {
       this.windows = this.windows.filter((other) => other !== window);
     });
     this.#listeners.tell("opened", window);
     return window;
+  }
+  /** The system shows either nothing of a hidden application or all of it: so the other windows step aside. */
+  #unhideFor(window: ElectronWindow): void {
+    const { app, Menu } = this.#kit;
+    if (process.platform !== "darwin" || !app.isHidden()) return;
+    for (const other of this.windows) if (other !== window && !other.minimized) other.hide();
+    Menu.sendActionToFirstResponder("unhideWithoutActivation"); // `app.show` would take the keys
+  }
+  #bringBack(): void {
+    const aside = this.windows.filter((window) => window.aside);
+    const front = this.windows.find(({ panel, focused }) => focused && !panel) ?? aside.at(-1);
+    for (const window of aside) window.appear();
+    if (aside.length > 0) front?.show();
   }
   async workArea(near?: Bounds): Promise<Bounds> {
     const { screen } = this.#kit;

@@ -32,17 +32,25 @@ const readBlob = `(url) => fetch(url).then((answer) => answer.blob()).then((blob
 export class ElectronWindow implements Window {
   readonly native: BrowserWindow;
   #listeners = new Listeners<WindowEvents>();
+  readonly panel: boolean;
   #page: string;
-  #panel: boolean;
+  #floats: boolean;
+  #unhide: () => void;
+  /** Hidden, though the person did not ask for it: it comes back once they turn to the application. */
+  aside = false;
 
   constructor(
     { BrowserWindow, screen }: Toolkit,
     options: WindowOptions,
     page: string,
     menu: (items: MenuItem[]) => Menu,
+    /** Lets this window alone be seen where the person has hidden the application. */
+    unhide: (window: ElectronWindow) => void,
   ) {
     this.#page = page;
-    this.#panel = options.panel === true;
+    this.panel = options.panel === true;
+    this.#floats = this.panel;
+    this.#unhide = () => unhide(this);
     const bounds =
       options.bounds === "full"
         ? screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).workArea
@@ -83,6 +91,8 @@ export class ElectronWindow implements Window {
     this.native.on("focus", () => tell("focus"));
     this.native.on("blur", () => tell("blur"));
     this.native.on("closed", () => this.#listeners.tell("closed"));
+    // Out of the dock it comes as high as it was before, whatever was said meanwhile.
+    this.native.on("restore", () => this.float(this.#floats));
     const contents = this.native.webContents;
     contents.on("did-finish-load", () => tell("loaded"));
     // While it still tells of the end of a page, the toolkit can't load it again.
@@ -183,16 +193,17 @@ export class ElectronWindow implements Window {
     if (!this.closed) this.native.webContents.send(channel, value);
   }
   show(): void {
-    if (this.#panel) {
-      // The other call brings the whole application forward, and the keys would not go back to where the person was.
-      this.native.showInactive();
-      this.native.focus();
-    } else this.native.show();
+    if (this.panel) this.#unhide(); // it takes the keys, and leaves the person where they are
+    this.aside = false;
+    this.native.show();
   }
   appear(): void {
+    this.#unhide();
+    this.aside = false;
     this.native.showInactive();
   }
   hide(): void {
+    this.aside = !this.panel;
     this.native.hide();
   }
   minimize(): void {
@@ -214,6 +225,7 @@ export class ElectronWindow implements Window {
     this.native.setMinimumSize(width, height);
   }
   float(on: boolean): void {
+    this.#floats = on;
     this.native.setAlwaysOnTop(on, "floating");
   }
   passClicks(on: boolean): void {
