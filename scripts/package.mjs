@@ -85,14 +85,18 @@ const buildNumber = (now = new Date()) =>
 
 /**
  * What the hardened runtime must let it do: run its pages' scripts, hear the person, work other applications, and ask
- * for calendars and reminders. Without its line here the system refuses, and asks nobody.
+ * for what the Bots' commands want. Without its line here the system refuses, and asks nobody.
  */
 const entitlements = [
   "com.apple.security.cs.allow-jit",
   "com.apple.security.device.audio-input",
+  "com.apple.security.device.camera",
   "com.apple.security.automation.apple-events",
   "com.apple.security.personal-information.calendars",
   "com.apple.security.personal-information.reminders",
+  "com.apple.security.personal-information.addressbook",
+  "com.apple.security.personal-information.photos-library",
+  "com.apple.security.personal-information.location",
 ];
 
 /** The gateway's own runtime also loads what Bots install later, which nobody has signed. */
@@ -123,6 +127,9 @@ const reasons = {
   NSRemovableVolumesUsageDescription: folders,
   NSNetworkVolumesUsageDescription: folders,
   NSFileProviderDomainUsageDescription: folders,
+  NSContactsUsageDescription: commands,
+  NSPhotoLibraryUsageDescription: commands,
+  NSLocationUsageDescription: commands,
   // Electron's own texts for these are English.
   NSCameraUsageDescription: commands,
   NSBluetoothAlwaysUsageDescription: commands,

@@ -124,7 +124,8 @@ test("a Mac's application is whole, says who it is, and brings all that its shel
   expect(noted).not.toMatch(/\.(?:png|woff2?)$/m);
   expect(noted).toMatch(/^notarytool submit .*--keychain-profile profile/m);
   expect(noted).toMatch(/^stapler staple/m);
-  expect(leave("Halvex Bot.app")).toContain("com.apple.security.personal-information.calendars");
+  for (const asked of ["calendars", "addressbook"])
+    expect(leave("Halvex Bot.app")).toContain(`com.apple.security.personal-information.${asked}`);
   expect(leave("Halvex Bot.app")).not.toContain("disable-library-validation");
   expect(leave("node")).toContain("com.apple.security.cs.disable-library-validation");
 
@@ -137,6 +138,7 @@ test("a Mac's application is whole, says who it is, and brings all that its shel
   for (const asked of [
     "CalendarsFullAccess",
     "RemindersFullAccess",
+    "Contacts",
     "LocalNetwork",
     "Microphone",
     "AppleEvents",

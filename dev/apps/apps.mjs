@@ -76,8 +76,9 @@ function eventKit(calendar) {
     return found;
   };
   const store = {
-    requestFullAccessToEventsWithCompletion() {
-      if (calendar.answer === "crash") throw new Error("Segmentation fault");
+    requestFullAccessToEventsWithCompletion(answered) {
+      if (calendar.answer === "crash" || typeof answered !== "function")
+        throw new Error("Segmentation fault");
       calendar.leave = calendar.answer ?? "granted";
     },
     predicateForEventsWithStartDateEndDateCalendars: (...span) =>
@@ -92,7 +93,11 @@ function eventKit(calendar) {
       authorizationStatusForEntityType: () => states[calendar.leave ?? "granted"],
       alloc: { init: store },
     },
-    NSDate: { dateWithTimeIntervalSince1970: (seconds) => time(new Date(seconds * 1000)) },
+    NSDate: {
+      dateWithTimeIntervalSince1970: (seconds) => time(new Date(seconds * 1000)),
+      dateWithTimeIntervalSinceNow: (seconds) => time(new Date(Date.now() + seconds * 1000)),
+    },
+    NSRunLoop: { currentRunLoop: { runUntilDate() {} } },
   });
 }
 
@@ -128,7 +133,6 @@ export function runScript(source, argument, apps) {
     Application: application,
     ObjC: { import() {}, unwrap: (value) => value },
     $: apps.Calendar && apps.Calendar.leave !== "absent" ? eventKit(apps.Calendar) : {},
-    delay() {},
   };
   return runInContext(`${source}\nrun`, createContext(system))([argument]);
 }

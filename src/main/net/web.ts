@@ -17,7 +17,7 @@ for (const [network, bits] of [
   inside.addSubnet(network, bits, "ipv4");
 for (const [network, bits] of [
   ["::", 127],
-  ["fc00::", 7],
+  ["fd00::", 8], // the other half of these is given to no network; some proxies answer every name with it
   ["fe80::", 10],
 ] as const)
   inside.addSubnet(network, bits, "ipv6");

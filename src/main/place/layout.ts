@@ -20,6 +20,8 @@ export function hostLayout(
     folder,
     home,
     label,
+    /** The application's identifier. */
+    owner: `${maker}.bot`,
     demoBuild,
     portShift,
     socket: `ws://${gateway}`,

@@ -66,9 +66,10 @@ const escaped = (text: string) => text.replaceAll("&", "&amp;").replaceAll("<", 
 const string = (text: string) => `<string>${escaped(text)}</string>`;
 
 /** Tells the system to run the gateway from login on, and again whenever it ends. */
-export function agentDescription({ label, runner, log }: HostLayout): string {
+export function agentDescription({ label, owner, runner, log }: HostLayout): string {
   const entries = {
     Label: string(label),
+    AssociatedBundleIdentifiers: string(owner), // by its name and icon the system announces the agent
     ProgramArguments: `<array>${string("/bin/bash")}${string(runner)}</array>`,
     RunAtLoad: "<true/>",
     KeepAlive: "<true/>",

@@ -44,9 +44,11 @@ export const askForCalendars = script(`
   ObjC.import("EventKit");
   ${mayRead}
   const store = $.EKEventStore.alloc.init;
-  if (store.requestFullAccessToEventsWithCompletion) store.requestFullAccessToEventsWithCompletion($());
-  else store.requestAccessToEntityTypeCompletion(0, $());
-  for (let tenths = 0; tenths < 500 && mayRead() === 0; tenths++) delay(0.1);
+  const answered = () => {};
+  if (store.requestFullAccessToEventsWithCompletion) store.requestFullAccessToEventsWithCompletion(answered);
+  else store.requestAccessToEntityTypeCompletion(0, answered);
+  for (let tenths = 0; tenths < 500 && mayRead() === 0; tenths++)
+    $.NSRunLoop.currentRunLoop.runUntilDate($.NSDate.dateWithTimeIntervalSinceNow(0.1));
   return {};`);
 
 /**

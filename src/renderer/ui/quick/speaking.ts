@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { useOps } from "../../app/store/store.ts";
 import { type Dictation, useDictation } from "../dictation/Dictation.tsx";
 
-/** The person speaks in place of typing, until the panel loses the focus. */
+/** The person speaks in place of typing, until they leave the panel. */
 export function useSpeaking(
   field: RefObject<HTMLTextAreaElement | null>,
   text: string,
@@ -17,10 +17,16 @@ export function useSpeaking(
     done: () => field.current?.focus(),
     fail: tell,
   });
-  const { stop } = dictation;
+  const { stop, asking } = dictation;
   useEffect(() => {
+    if (asking) return; // the system's question takes the keys as well
     addEventListener("blur", stop);
     return () => removeEventListener("blur", stop);
+  }, [stop, asking]);
+  useEffect(() => {
+    const hide = () => document.hidden && stop();
+    document.addEventListener("visibilitychange", hide);
+    return () => document.removeEventListener("visibilitychange", hide);
   }, [stop]);
   return dictation;
 }

@@ -175,7 +175,7 @@ function Quick() {
         <Switch label="用快捷键打开快速对话" checked={enabled} onChange={(on) => change({ enabled: on })} />
       </Row>
       {enabled && (
-        <Row title="快捷键">
+        <Row title="快捷键" note="按了没反应，或者别的 App 也跟着弹出来，就换一个：它们用的是同一个">
           <Choice
             label="快捷键"
             value={shortcut}

@@ -41,16 +41,18 @@ export function Place({ status, onStatus }: PlaceProps) {
     setMoving(false);
   };
 
-  const closed = !cloud.allowed && status.place === "local";
+  const here = status.place === "local";
+  const closed = !cloud.allowed && here;
+  const unreached = here ? "从这台 Mac 上，Bot 可能连不到你自己网络里的其他设备。" : "";
   return (
     <Group
       title="Bot 在哪里运行"
       id="place"
-      note={
+      note={`${
         closed
           ? "「Mac 关着也运行」是 Pro 的功能：开通之后 Bot 能在云端跑，例行和事件到点就执行，云端醒着每小时扣 100 积分。"
           : "默认跑在你自己的电脑上。这台 Mac 和云端各是一套独立的 Bot 和对话，切换不会搬过去。云端醒着每小时 100 积分。"
-      }
+      }${unreached}`}
     >
       <Row
         title="运行在"
