@@ -3,6 +3,7 @@ import type { Clock } from "../../src/shared/clock.ts";
 import { addressOf, astray, guarded, httpOrigin, onOrigin } from "../../src/shared/origins.ts";
 import type { SessionInit } from "../../src/shared/records.ts";
 import { cloudRefusal, refusalIn } from "../../src/shared/scrub.ts";
+import { unheard } from "../../src/shared/unheard.ts";
 import type { Edges } from "./edges.ts";
 import type { RecordKeeper } from "./record.ts";
 
@@ -17,6 +18,8 @@ const expiringMs = 300_000;
 /** The phone's requests to the cloud service, with the credentials of its session. */
 export function createCloud({ keeper, edges, clock }: CloudTools) {
   let renewing: Promise<boolean> | undefined;
+  /** The address that answered last. */
+  let answering: string | undefined;
 
   /** Exchanges a grant, or an old session, for a session. */
   async function exchange(
@@ -76,25 +79,40 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
     const { descriptor, gateway } = keeper.read();
     const control = addressOf(descriptor?.controlUrl);
     const own = gateway ? [httpOrigin(gateway)] : [];
-    return [...new Set([...(control ? [control.origin] : []), ...own])].filter((base) =>
-      guarded(new URL(base)),
-    );
+    const all = [...new Set([...(control ? [control.origin] : []), ...own])];
+    return all
+      .filter((base) => guarded(new URL(base)))
+      .sort((one, other) => Number(other === answering) - Number(one === answering));
   }
 
-  /** The first answer of any status counts; only without one the next address is asked. */
+  const answers = (base: string): Promise<boolean> =>
+    edges.fetch(`${base}/session/status`, { headers: headersNow() }).then(
+      () => true,
+      () => false,
+    );
+
+  /**
+   * The first answer of any status counts; only without one the next address is asked. A page can't tell whether a
+   * request was heard: what changes something goes to one address alone, one that answers.
+   */
   async function deliver(path: string, { method = "GET", body }: SessionInit): Promise<Response> {
     const sent = {
       method,
       headers: { ...headersNow(), ...(body !== undefined && { "content-type": "application/json" }) },
       ...(body !== undefined && { body: JSON.stringify(body) }),
     };
-    for (const base of bases()) {
+    const all = bases();
+    for (const base of all) {
       const url = onOrigin(base, path);
       if (!url) break;
+      const last = base === all.at(-1);
+      if (method !== "GET" && base !== answering && !last && !(await answers(base))) continue;
       try {
-        return await edges.fetch(url.href, sent);
+        const answer = await edges.fetch(url.href, sent);
+        answering = base;
+        return answer;
       } catch {
-        // Nobody answered there.
+        if (method !== "GET") throw new Error(`连不上云端，${unheard}`);
       }
     }
     throw new Error("连不上云端");

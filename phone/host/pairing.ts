@@ -1,5 +1,6 @@
 import type { GatewayClient } from "../../src/gateway/client.ts";
 import { liveText } from "../../src/gateway/live.ts";
+import { seeingThrough } from "../../src/gateway/through.ts";
 import { type Clock, wait } from "../../src/shared/clock.ts";
 import { httpOrigin, toSocket } from "../../src/shared/origins.ts";
 import { record } from "../../src/shared/read.ts";
@@ -31,6 +32,7 @@ export const removed = "这台设备被移出了，需要重新连接";
 /** The phone's one connection: joined with a code, taken up again from what is kept, and left. */
 export function createLink(tools: LinkTools) {
   const { keeper, cloud, clock, onState } = tools;
+  const through = seeingThrough(clock);
   /** Whatever an older attempt still hears changes nothing. */
   let attempt = 0;
   let client: GatewayClient | undefined;
@@ -42,6 +44,8 @@ export function createLink(tools: LinkTools) {
   function write(next: LinkState): void {
     const access = keeper.read().descriptor?.access;
     state = { ...next, ...(access && { access }) };
+    if (next.pairing || next.phase === "unpaired") through.tell(false);
+    else if (next.phase === "ready") through.tell(true);
     onState(state);
   }
 
@@ -204,10 +208,12 @@ export function createLink(tools: LinkTools) {
       else write({ phase: "unpaired" });
     },
     refuse,
-    async call(method: string, params: unknown = {}): Promise<unknown> {
-      if (!client || state.phase !== "ready") throw new Error("还没连上云电脑");
-      return client.request(method, params, { timeoutMs: requestMs });
-    },
+    /** Asks the gateway; where the link breaks before the answer comes, again once it is back. */
+    call: (method: string, params: unknown = {}): Promise<unknown> =>
+      through.ask(method, async () => {
+        if (!client || state.phase !== "ready") throw new Error("还没连上云电脑");
+        return client.request(method, params, { timeoutMs: requestMs });
+      }),
   };
 }
 

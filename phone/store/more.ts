@@ -8,7 +8,6 @@ import { type Look, lookToAvatar } from "../../src/renderer/app/model/looks.ts";
 import { profileIn, writeAbout } from "../../src/renderer/app/model/profile.ts";
 import { type Artifact, artifactsOf, routinesOf } from "../../src/renderer/app/model/routines.ts";
 import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
-import { seeThrough } from "../../src/renderer/app/see-through.ts";
 import { wait } from "../../src/shared/clock.ts";
 import { number, record } from "../../src/shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../src/shared/records.ts";
@@ -50,7 +49,7 @@ export function createMore(core: Core & Listing) {
     },
     async update(agentId: string, { name, look }: { name?: string; look?: Look }): Promise<void> {
       const change = { ...(name !== undefined && { name }), ...(look && { avatar: lookToAvatar(look) }) };
-      await seeThrough(core, () => host.call("agents.update", { agentId, ...change }));
+      await host.call("agents.update", { agentId, ...change });
       await core.refresh();
     },
     async remove(agentId: string): Promise<void> {

@@ -2,6 +2,7 @@ import type { AccountPaths } from "./cloud/account.ts";
 import type { AppPaths } from "./cloud/apps.ts";
 import type { BotPaths } from "./cloud/bots.ts";
 import type { VaultPaths } from "./cloud/vault.ts";
+import type { OnceOnly } from "./once.ts";
 import type { Outside } from "./read.ts";
 
 /** Every path that the application asks of the cloud service: its body, and what it should answer. */
@@ -15,7 +16,9 @@ type PathText<Path extends string> = Path extends `${infer Before}:id${infer Aft
   ? `${Before}${string}${After}`
   : Path;
 
-type PathOf<V extends Verb> = { [R in Route]: R extends `${V} ${infer P}` ? PathText<P> : never }[Route];
+type PathOf<V extends Verb, Allowed extends Route> = {
+  [R in Allowed]: R extends `${V} ${infer P}` ? PathText<P> : never;
+}[Allowed];
 
 /** One route may look like part of another's: the address must be the route's own. */
 type RouteOf<V extends Verb, Address extends string> = Address extends unknown
@@ -37,9 +40,9 @@ type Init<R extends Route> = [R] extends [never]
 /** As it arrives: its members' names are known, its values are still to be read. */
 export type CloudAnswer<R extends Route> = Outside<ReturnType<CloudPaths[R]>>;
 
-export interface AskCloud {
-  <A extends PathOf<"GET">>(path: A): Promise<CloudAnswer<RouteOf<"GET", A>>>;
-  <V extends Verb, A extends PathOf<V>>(
+export interface AskCloud<Allowed extends Route = Exclude<Route, OnceOnly>> {
+  <A extends PathOf<"GET", Allowed>>(path: A): Promise<CloudAnswer<RouteOf<"GET", A>>>;
+  <V extends Verb, A extends PathOf<V, Allowed>>(
     path: A,
     init: { method: V } & Init<RouteOf<V, A>>,
   ): Promise<CloudAnswer<RouteOf<V, A>>>;

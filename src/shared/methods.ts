@@ -3,6 +3,7 @@ import type { ChatMethods } from "./methods/chats.ts";
 import type { FileMethods } from "./methods/files.ts";
 import type { PermissionMethods } from "./methods/permissions.ts";
 import type { SettingsMethods } from "./methods/settings.ts";
+import type { OnceOnly } from "./once.ts";
 import type { Fields, Outside } from "./read.ts";
 
 /** Every method that the application asks of the gateway: its parameters, and what it should answer. */
@@ -21,7 +22,13 @@ export type Params<M extends Method> = Parameters<GatewayMethods[M]>;
 /** As it arrives: its members' names are known, its values are still to be read. */
 export type Answer<M extends Method> = Outside<ReturnType<GatewayMethods[M]>>;
 
-export type CallGateway = <M extends Method>(method: M, ...params: Params<M>) => Promise<Answer<M>>;
+/** What an ordinary call may name. */
+export type Askable = Exclude<Method, OnceOnly>;
+
+export type CallGateway<Allowed extends Method = Askable> = <M extends Allowed>(
+  method: M,
+  ...params: Params<M>
+) => Promise<Answer<M>>;
 
 type Answered<R> = undefined extends R ? unknown : R | Promise<R>;
 

@@ -2,6 +2,7 @@ import { GatewayClient, type GatewayPlatform } from "../../gateway/client.ts";
 import type { ConnectOptions } from "../../gateway/connect.ts";
 import { liveText } from "../../gateway/live.ts";
 import { operatorScopes, PROTOCOL_VERSION, refusal } from "../../gateway/protocol.ts";
+import { seeingThrough } from "../../gateway/through.ts";
 import { cloudService } from "../../shared/defaults.ts";
 import { astray, guarded, httpOrigin, onOrigin } from "../../shared/origins.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
@@ -55,6 +56,7 @@ const lockedText = "系统的钥匙串没有打开，读不出上次的连接。
 export class Link {
   readonly #tools: LinkTools;
   readonly #hooks: LinkHooks;
+  readonly #through: ReturnType<typeof seeingThrough>;
   #state: LinkState = { phase: "connecting" };
   #session: Session | undefined;
   #client: Pick<GatewayClient, "request" | "stopAndWait"> | null = null;
@@ -72,6 +74,7 @@ export class Link {
   constructor(tools: LinkTools, hooks: LinkHooks) {
     this.#tools = tools;
     this.#hooks = hooks;
+    this.#through = seeingThrough(tools.gateway.clock);
   }
 
   get place(): Place {
@@ -94,6 +97,7 @@ export class Link {
   }
 
   async usePlace(place: Place): Promise<void> {
+    if (place !== this.place) this.#through.tell(false);
     this.#tools.vault.write((keys) => ({ ...keys, place }));
     await this.start();
   }
@@ -275,12 +279,14 @@ export class Link {
     return true;
   }
 
-  /** Asks the gateway. */
+  /** Asks the gateway; where the link breaks before the answer comes, again once it is back. */
   async call(method: string, params: Record<string, unknown> = {}): Promise<unknown> {
-    if (!this.#client || this.#state.phase !== "ready")
-      throw new Error(this.place === "local" ? "还没连上这台 Mac 上的网关" : "还没连上云电脑");
     try {
-      return await this.#client.request(method, params, { timeoutMs: limits.call });
+      return await this.#through.ask(method, async () => {
+        if (!this.#client || this.#state.phase !== "ready")
+          throw new Error(this.place === "local" ? "还没连上这台 Mac 上的网关" : "还没连上云电脑");
+        return this.#client.request(method, params, { timeoutMs: limits.call });
+      });
     } catch (error) {
       throw unbranded(error);
     }
@@ -441,6 +447,8 @@ export class Link {
       ...(cloud !== undefined && { cloud }),
     };
     if (process.env.HALVEX_DEBUG) console.log("[link]", JSON.stringify({ ...change, place, access }));
+    if (change.pairing || change.phase === "unpaired") this.#through.tell(false);
+    else if (change.phase === "ready") this.#through.tell(true);
     this.#hooks.state(this.#state);
   }
 }

@@ -15,7 +15,8 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
-type Reply = { status: number; text?: string } | "down";
+/** "down": nobody is there; "cut": the connection broke before the answer. */
+type Reply = { status: number; text?: string } | "down" | "cut";
 
 /** A session whose cloud service answers each address as told, and what was asked of it. */
 async function stand(gateway: string, descriptor: object, replies: Record<string, Reply> = {}) {
@@ -30,6 +31,7 @@ async function stand(gateway: string, descriptor: object, replies: Record<string
     const renewed = JSON.stringify({ headers: { ticket: "new" }, refresh: "r2" });
     const reply = replies[url.href] ?? { status: 200, text: body?.includes("refresh") ? renewed : "" };
     if (reply === "down") throw new Error("connect ECONNREFUSED");
+    if (reply === "cut") throw new Error("socket hang up");
     const { status, text = "" } = reply;
     return { status, ok: status === 200, text, bytes: Buffer.from(text) };
   };
@@ -101,6 +103,25 @@ test("the control address comes first, tickets travel guarded, and no path leads
   await plain.session.send("/session/x");
   expect(plain.asked.map(([url]) => url)).toEqual(["https://gate.example/session/x"]);
 });
+
+test.each([
+  ["GET", "cut", 2],
+  ["POST", "down", 2],
+  ["POST", "cut", 1],
+  ["DELETE", "cut", 1],
+] as const)(
+  "a %s goes on to the second address only where it does no harm: the first is %s",
+  async (method, reply, times) => {
+    const control = "https://control.example";
+    const replies = { [`${control}/session/x`]: reply };
+    const { session, asked } = await stand("wss://gate.example", { controlUrl: control }, replies);
+    const end = await session.send("/session/x", { method }).catch((error) => error.message);
+    expect([end, asked.length]).toEqual([
+      times === 1 ? expect.stringContaining("没有等到回答") : null,
+      times,
+    ]);
+  },
+);
 
 test.each([
   [{}, ["wss://gate.example/a"]],

@@ -5,7 +5,7 @@ import { isTooDeep } from "../../shared/read.ts";
 import type { SessionInit } from "../../shared/records.ts";
 import { cloudRefusal, refusalIn } from "../../shared/scrub.ts";
 import { canonical } from "../../shared/setup.ts";
-import { unreached } from "../net/error-texts.ts";
+import { neverArrived, unreached } from "../net/error-texts.ts";
 import type { Answer, Ask, Http } from "../net/http.ts";
 import type { KeyStore } from "./connection-keys.ts";
 
@@ -35,6 +35,13 @@ const limit = 90_000;
 /** How many bytes an answer may have. */
 const longest = 2 ** 26;
 const expiring = 5 * 60_000;
+
+interface Delivery extends SessionInit {
+  tickets?: Record<string, string>;
+  limit: number;
+  /** It does no harm to ask twice. */
+  repeatable?: boolean;
+}
 
 /** The cloud session of one gateway. Its descriptor lives among the keys for as long as the session is the link's. */
 export class Session {
@@ -141,7 +148,7 @@ export class Session {
   }
 
   async #exchange(body: { grant: string } | { refresh: string }): Promise<SessionDescriptor> {
-    const answer = await this.#deliver("/session", { method: "POST", body, limit });
+    const answer = await this.#deliver("/session", { method: "POST", body, limit, repeatable: true });
     const { status, ok } = answer;
     const text = refusalIn(answer.text);
     if (status === 401) throw new SessionError(text || "连接码已经用过或过期了", status);
@@ -158,11 +165,12 @@ export class Session {
     return [...new Set([...(trusted ? [control.origin] : []), this.origin])];
   }
 
-  /** The first answer of any status counts; only without one the next origin is asked. */
-  async #deliver(
-    path: string,
-    { tickets, method, body, limit }: SessionInit & { tickets?: Record<string, string>; limit: number },
-  ): Promise<Answer> {
+  /**
+   * The first answer of any status counts. Only without one the next origin is asked, and what changes something only
+   * where the first can't have heard it.
+   */
+  async #deliver(path: string, delivery: Delivery): Promise<Answer> {
+    const { tickets, method = "GET", body, limit, repeatable = method === "GET" } = delivery;
     let failure: unknown;
     for (const origin of this.#controls()) {
       const url = onOrigin(origin, path);
@@ -177,6 +185,7 @@ export class Session {
         return await this.#tools.http(url, ask);
       } catch (error) {
         failure = error;
+        if (!repeatable && !neverArrived(error)) break;
       }
     }
     throw new SessionError(`连不上云端：${unreached(failure)}`);

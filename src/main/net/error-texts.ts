@@ -1,5 +1,6 @@
 import { namesVendor, unvendor } from "../../shared/scrub.ts";
 import { isPrivate } from "../../shared/setup.ts";
+import { unheard } from "../../shared/unheard.ts";
 
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
@@ -16,9 +17,17 @@ export function unbranded(error: unknown): unknown {
 const noNetwork =
   /ENOTFOUND|EAI_AGAIN|ECONN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|EPIPE|socket hang up|other side closed|network/i;
 
-/** Why somebody could not be asked, without the codes that mean nothing to people. */
-export const unreached = (error: unknown): string =>
-  noNetwork.test(messageOf(error)) ? "没有回应，检查一下网络" : messageOf(error);
+const nobodyThere =
+  /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|EHOSTUNREACH|ENETUNREACH|connect ETIMEDOUT|^ETIMEDOUT$|^the proxy answered/i;
+
+/** Whether a request can't have been heard: there was no connection to send it by. */
+export const neverArrived = (error: unknown): boolean => nobodyThere.test(messageOf(error));
+
+/** Why there is no answer, without the codes that mean nothing to people. */
+export function unreached(error: unknown): string {
+  if (neverArrived(error)) return "没有回应，检查一下网络";
+  return noNetwork.test(messageOf(error)) ? `${unheard}，检查一下网络` : messageOf(error);
+}
 
 /** Why a join failed. */
 export function plain(error: unknown, platform: string = process.platform): string {

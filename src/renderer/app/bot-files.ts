@@ -1,5 +1,6 @@
 import type { Host } from "../../shared/channels.ts";
 import { record, string } from "../../shared/read.ts";
+import { unlessDone } from "./see-through.ts";
 
 type Gateway = Pick<Host, "call">;
 
@@ -26,11 +27,10 @@ export async function setFile(
 ): Promise<string> {
   const { content: current, hash, missing } = await readFile(host, agentId, name);
   const content = next(current);
-  await host.call("agents.files.set", {
-    agentId,
-    name,
-    content,
-    ...(hash ? { expectedHash: hash } : missing && { expectedMissing: true }),
-  });
+  const expected = hash ? { expectedHash: hash } : missing && ({ expectedMissing: true } as const);
+  await unlessDone<unknown>(
+    () => host.call("agents.files.set", { agentId, name, content, ...expected }),
+    async () => content !== current && (await readFile(host, agentId, name)).content === content,
+  );
   return content;
 }

@@ -104,8 +104,8 @@ test("what the Bot has written since the person looked is neither agreed to nor 
 test("a change stays pending until it is really written", async () => {
   const refused = hostOf({ "agents.files.set": new Error("文件刚刚改过了") });
   await expect(decide(refused, "a", rule({ content: "新" }), true)).rejects.toThrow("文件刚刚改过了");
-  expect(refused.asked).toHaveLength(2);
   const path = "/session/proposals/r%2F1";
+  expect(refused.asked.map(([name]) => name)).not.toContain(path);
   const unheard = hostOf({ [path]: new Error("断线了") });
   await expect(decide(unheard, "a", rule({ content: "新" }), true)).rejects.toThrow(/^已经写进去了.*断线了$/);
   const cloud = rule({ appliedBy: "cloud", result: "新" });

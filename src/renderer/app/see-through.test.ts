@@ -1,28 +1,52 @@
 import { expect, test } from "vitest";
 import { heldClock } from "../demo/world/held-clock.ts";
-import { seeThrough } from "./see-through.ts";
+import { makeOnce, unlessDone } from "./see-through.ts";
 
-test("a change is made again only when nobody heard how the first ended, and the link is back", async () => {
+const lost = "连接断了，没有等到回答";
+
+/** Makes something that may be heard or not, and whose answer gets lost; the list can be read after some seconds. */
+async function make({
+  heard,
+  readable = 3,
+  look = true,
+}: {
+  heard: boolean;
+  readable?: number;
+  look?: boolean;
+}) {
   const clock = heldClock(0);
-  let phase = "connecting";
-  const tools = { clock, host: { state: async () => ({ phase }) } } as never;
-  const tries: string[] = [];
-  const change = async () => {
-    tries.push(phase);
-    if (tries.length === 1) throw new Error("连接断了，没有等到回答");
-    return "done";
+  let asked = 0;
+  const made = async () => {
+    if (clock.now() < readable * 1000) throw new Error("还没连上");
+    return heard ? "made" : undefined;
   };
-  const done = seeThrough(tools, change);
-  const second = async () => {
+  const end = makeOnce(
+    { clock, host: {} } as never,
+    async () => {
+      if (++asked === 1) throw new Error(lost);
+      return "again";
+    },
+    look ? made : undefined,
+  ).catch((error) => error.message);
+  for (let second = 0; second < 20; second++) {
     await new Promise(setImmediate);
     clock.pass(1000);
-    await new Promise(setImmediate);
-  };
-  await second();
-  expect(tries).toHaveLength(1);
-  phase = "ready";
-  await second();
-  expect(await done).toBe("done");
-  const refused = seeThrough(tools, () => Promise.reject(new Error("名字太长了")));
-  await expect(refused).rejects.toThrow("名字太长了");
+  }
+  return [await end, asked];
+}
+
+test.each([
+  ["is found once somebody can be asked", { heard: true }, ["made", 1]],
+  ["that nobody heard of is made after all", { heard: false }, ["again", 2]],
+  ["stays unknown where nobody can be asked", { heard: true, readable: 60 }, [lost, 1]],
+  ["that can't be looked for is never asked for twice", { heard: true, look: false }, [lost, 1]],
+])("what was made without an answer %s", async (_, how, end) => {
+  expect(await make(how)).toEqual(end);
+});
+
+test("a change that failed because it is made already is no failure", async () => {
+  const refuse = () => Promise.reject(new Error("没有这一项"));
+  await unlessDone(refuse, async () => true);
+  for (const done of [async () => false, refuse])
+    await expect(unlessDone(refuse, done)).rejects.toThrow("没有这一项");
 });

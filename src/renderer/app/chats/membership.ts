@@ -3,7 +3,6 @@ import type { Clock } from "../../../shared/clock.ts";
 import { cut } from "../../../shared/read.ts";
 import { newGid, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
-import { seeThrough } from "../see-through.ts";
 
 const longestName = 40;
 const fewest = 2;
@@ -41,7 +40,7 @@ export function createMembership(store: Surroundings): Membership {
         label: roomLabel(room),
         displayName: room.name,
       };
-      await seeThrough(store, () => host.call("sessions.create", seated));
+      await host.call("sessions.create", seated);
     }
   }
 
@@ -52,7 +51,7 @@ export function createMembership(store: Surroundings): Membership {
     Promise.all(
       members.map((member) => {
         const relabelled = { key: roomKey(member, room.gid), label: roomLabel(room) };
-        return seeThrough(store, () => host.call("sessions.patch", relabelled));
+        return host.call("sessions.patch", relabelled);
       }),
     );
 

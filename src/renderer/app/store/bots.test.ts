@@ -50,7 +50,7 @@ test("a Bot whose making was heard of by nobody is there once, and greets", asyn
   answers["agents.create"] = async (_, real) => {
     await real();
     await setLink({ phase: "connecting" });
-    throw new Error("连接断了");
+    throw new Error("连接断了，没有等到回答");
   };
   const made = store.create("助理", look);
   await pass(3000);

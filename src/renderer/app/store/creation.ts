@@ -5,7 +5,7 @@ import { lookToAvatar } from "../model/looks.ts";
 import { type Profile, profileIn, writeAbout } from "../model/profile.ts";
 import { isRoom } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
-import { seeThrough } from "../see-through.ts";
+import { makeOnce, unlessDone } from "../see-through.ts";
 import type { Creation, Listing, Navigation } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { applyBlueprint, buildBlueprint, parseBlueprint } from "./templates.ts";
@@ -34,16 +34,14 @@ export function createCreation(store: Core & Listing & Navigation & Creation): C
 
     async update(agentId, { name, look }) {
       const change = { ...(name !== undefined && { name }), ...(look && { avatar: lookToAvatar(look) }) };
-      await seeThrough(store, () => host.call("agents.update", { agentId, ...change }));
+      await host.call("agents.update", { agentId, ...change });
       await store.refresh();
     },
 
     async remove(agentId) {
-      const remove = () => host.call("agents.delete", { agentId, deleteFiles: true });
-      await seeThrough<unknown>(store, remove, async () => {
-        const { agents } = record(await host.call("agents.list"));
-        return records(agents).some(({ id }) => id === agentId) && remove();
-      });
+      const isGone = async () =>
+        !records(record(await host.call("agents.list")).agents).some(({ id }) => id === agentId);
+      await unlessDone(() => host.call("agents.delete", { agentId, deleteFiles: true }), isGone);
       await store.refresh();
     },
 
@@ -51,7 +49,9 @@ export function createCreation(store: Core & Listing & Navigation & Creation): C
       const bot = store.snapshot().bots.find((one) => one.id === id);
       if (!bot) throw new Error("找不到这个 Bot");
       const body = await buildBlueprint(host, bot);
-      const { url, reason } = record(await host.session("/session/templates", { method: "POST", body }));
+      const { url, reason } = record(
+        await makeOnce(store, ({ session }) => session("/session/templates", { method: "POST", body })),
+      );
       if (!text(url)) throw new Error(text(reason) || "没发布成");
       return text(url);
     },

@@ -1,5 +1,5 @@
 import type { Host } from "../../../shared/channels.ts";
-import type { Method, Params } from "../../../shared/methods.ts";
+import type { Askable, Params } from "../../../shared/methods.ts";
 import {
   cut,
   flag,
@@ -18,6 +18,7 @@ import { readFile, setFile } from "../bot-files.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { checkInKey } from "../model/routines.ts";
+import { makeOnce } from "../see-through.ts";
 
 /** A Bot to hand on: what it is and does, without its conversations, memory and connected apps. */
 export interface Blueprint {
@@ -45,7 +46,7 @@ const skillFile = "SKILL.md";
 type Gateway = Pick<Host, "call">;
 
 /** The gateway's answer; a failure counts as an empty one. */
-const answer = async <M extends Method>(host: Gateway, method: M, ...params: Params<M>) =>
+const answer = async <M extends Askable>(host: Gateway, method: M, ...params: Params<M>) =>
   record(await host.call(method, ...params).catch(() => undefined));
 
 export async function buildBlueprint(
@@ -205,24 +206,33 @@ export async function applyBlueprint(
       setFile(host, agentId, "AGENTS.md", (current) => withProfile(about, title, starters, current)),
     );
   }
+  const isThere = async (name: string) => {
+    const { jobs } = record(await host.call("cron.list", { agentId, includeDisabled: true }));
+    return records(jobs).some((job) => job.agentId === agentId && job.name === name) || undefined;
+  };
   for (const { name, message, schedule: written, outcome, enabled } of routines) {
     const schedule = jsonRecord(written);
     if (!schedule) {
       problems.push(`例行「${name}」的时间读不出来`);
       continue;
     }
+    const routine = {
+      name,
+      agentId,
+      schedule,
+      sessionTarget: `session:${sessionKey}`,
+      wakeMode: "now",
+      enabled,
+      payload: { kind: "agentTurn", message },
+      delivery: { mode: "none" },
+      ...(outcome && { declarationKey: outcomeKey + uuid() }),
+    } as const;
     await attempt(`例行「${name}」没建成`, () =>
-      host.call("cron.add", {
-        name,
-        agentId,
-        schedule,
-        sessionTarget: `session:${sessionKey}`,
-        wakeMode: "now",
-        enabled,
-        payload: { kind: "agentTurn", message },
-        delivery: { mode: "none" },
-        ...(outcome && { declarationKey: outcomeKey + uuid() }),
-      }),
+      makeOnce<unknown>(
+        { host },
+        ({ call }) => call("cron.add", routine),
+        () => isThere(name),
+      ),
     );
   }
   await attempt("第一次对话的说明没写进去", () =>

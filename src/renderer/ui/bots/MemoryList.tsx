@@ -2,7 +2,7 @@ import { useState } from "react";
 import { type MemoryItem, readMemory } from "../../../shared/methods/bots.ts";
 import { many, record } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { seeThrough } from "../../app/see-through.ts";
+import { unlessDone } from "../../app/see-through.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { IconButton } from "../kit/Button.tsx";
@@ -20,8 +20,7 @@ const readItems = (answer: unknown): MemoryItem[] => many(readMemory)(record(ans
 
 /** What a Bot remembers, and a way to make it forget. */
 export function MemoryList({ id, member }: { id: string; member: boolean }) {
-  const store = useOps();
-  const { host } = store;
+  const { host } = useOps();
   const list = async () => readItems(await host.call("halvex.memory.list", { agentId: id }));
   const { data, error, update } = useRemote(`memory:${id}`, list);
   const [busy, setBusy] = useState("");
@@ -33,13 +32,11 @@ export function MemoryList({ id, member }: { id: string; member: boolean }) {
     setBusy(item.id);
     setFailed("");
     try {
-      const drop = async () =>
-        readItems(await host.call("halvex.memory.forget", { agentId: id, id: item.id }));
-      const left = await seeThrough(store, drop, async () => {
-        const now = await list();
-        return now.some((one) => one.id === item.id) ? drop() : now;
-      });
-      update(left);
+      const left = await unlessDone(
+        async () => readItems(await host.call("halvex.memory.forget", { agentId: id, id: item.id })),
+        async () => !(await list()).some((one) => one.id === item.id),
+      );
+      update(left ?? data?.filter((one) => one.id !== item.id) ?? []);
     } catch (reason) {
       setFailed(messageOf(reason));
     }

@@ -65,7 +65,7 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
   };
   const save = () =>
     act(() => saveSkill(host, id, name, joinSkill(name, parts.meta, description.trim(), body), opened?.hash));
-  const archive = () => act(() => archiveSkill(store, id, name));
+  const archive = () => act(() => archiveSkill(host, id, name));
 
   const title = opened?.name ?? "写一个新技能";
   const whole = NAME.test(name) && description.trim() !== "" && body.trim() !== "";

@@ -1,7 +1,9 @@
 import type { Host } from "../../../shared/channels.ts";
+import { readGrant } from "../../../shared/cloud/vault.ts";
 import { cloudService } from "../../../shared/defaults.ts";
 import { filled, many, needing, record, shape, text } from "../../../shared/read.ts";
 import type { BuyCard, SecureCard } from "../../app/model/cards.ts";
+import { makeOnce } from "../../app/see-through.ts";
 
 export type Cloud = Pick<Host, "session">;
 
@@ -43,8 +45,20 @@ export async function allowPurchase(
 ): Promise<{ id: string; cardLabel: string }> {
   const { bot, card, contact } = means;
   const body = { bot, routine, item, url, price, maxTotal, currency, until, card, ...filled({ contact }) };
+  const active = async () =>
+    many(readGrant)(record(await cloud.session("/session/vault/grants")).grants).filter(
+      (one) => one.status === "active" && one.item === item && one.maxTotal === maxTotal,
+    );
+  const before = new Set((await active()).map(({ id }) => id));
   const { ok, grant, reason } = record(
-    await cloud.session("/session/vault/grants", { method: "POST", body }),
+    await makeOnce<unknown>(
+      { host: cloud },
+      ({ session }) => session("/session/vault/grants", { method: "POST", body }),
+      async () => {
+        const grant = (await active()).find(({ id }) => !before.has(id));
+        return grant && { ok: true, grant };
+      },
+    ),
   );
   const { id, cardLabel } = record(grant);
   if (ok !== true || !text(id)) throw new Error(text(reason) || "没设成");

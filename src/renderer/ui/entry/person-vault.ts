@@ -1,6 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
 import { given, many, moment, number, record, shape, string } from "../../../shared/read.ts";
 import type { VaultInput, VaultItem, VaultKind } from "../../../shared/records.ts";
+import { makeOnce, type OnceOnly } from "../../app/see-through.ts";
 import type { IconName } from "../kit/Icon.tsx";
 
 export type VaultPlace = "cloud" | "mac";
@@ -88,20 +89,14 @@ export function sourceOf(place: VaultPlace, host: Host): VaultSource {
       empty: "内容只存在这台电脑的钥匙串里，不经过云端。Bot 填表时看不到内容。",
     };
   const path = (id: string) => `/session/vault/${encodeURIComponent(id)}` as const;
-  let known: VaultEntry[] | undefined;
+  let known: readonly VaultEntry[] | undefined;
   /** A new entry that nobody has confirmed, and what was there before it. */
   let unsure: { text: string; before?: readonly VaultEntry[] } | undefined;
   const list = async () => {
-    known = many(readItem)(record(await host.session("/session/vault")).items);
-    return known;
+    const entries = many(readItem)(record(await host.session("/session/vault")).items);
+    known = entries;
+    return entries;
   };
-  /** Whether the same entry got through at the last try, of which only the answer was lost. */
-  async function arrived(text: string, { kind, label }: VaultInput): Promise<boolean> {
-    if (unsure?.text !== text || !unsure.before) return false;
-    const before = new Set(unsure.before.map(({ id }) => id));
-    const fresh = (await list()).filter((one) => !before.has(one.id) && one.kind === kind);
-    return fresh.some((one) => !label.trim() || one.label === label.trim());
-  }
   return {
     list,
     async put(draft) {
@@ -110,12 +105,20 @@ export function sourceOf(place: VaultPlace, host: Host): VaultSource {
       const body = { label, ...(site && { site }), values: typed };
       if (id !== undefined) return host.session(path(id), { method: "PATCH", body });
       const text = JSON.stringify(draft);
-      if (!(await arrived(text, draft))) {
-        unsure = { text, before: known };
-        await host.session("/session/vault", {
-          method: "POST",
-          body: { ...body, kind: kind === "address" ? "contact" : (kind as "login" | "card") },
-        });
+      const again = unsure?.text === text;
+      const before = again ? unsure?.before : known;
+      const arrived = async () =>
+        (await list()).find(
+          (one) =>
+            one.kind === kind &&
+            (!label.trim() || one.label === label.trim()) &&
+            !before?.some(({ id }) => id === one.id),
+        );
+      unsure = { text, before };
+      if (!(again && before && (await arrived()))) {
+        const entry = { ...body, kind: kind === "address" ? "contact" : (kind as "login" | "card") } as const;
+        const make = ({ session }: OnceOnly) => session("/session/vault", { method: "POST", body: entry });
+        await makeOnce<unknown>({ host }, make, before && arrived);
       }
       unsure = undefined;
     },

@@ -1,0 +1,34 @@
+import type { Route } from "./cloud.ts";
+import type { Method } from "./methods.ts";
+
+/** What makes another one each time that it is asked. Only `makeOnce` can name it, which looks before it asks again. */
+export const onceOnly = [
+  "agents.create",
+  "chat.inject",
+  "cron.add",
+  "cron.run",
+  "POST /session/templates",
+  "POST /session/vault",
+  "POST /session/vault/grants",
+] as const satisfies readonly (Method | Route)[];
+
+export type OnceOnly = (typeof onceOnly)[number];
+
+/** Whoever asks these knows better what has to be looked at before they are asked again. */
+const minded: readonly Method[] = [
+  "browser.request",
+  "chat.send",
+  "config.patch",
+  "exec.approval.resolve",
+  "halvex.upload.chunk",
+  "halvex.upload.finish",
+  "plugin.approval.request",
+  "plugin.approval.resolve",
+  "sessions.reset",
+  "sessions.rewind",
+];
+
+const once = new Set<string>([...onceOnly, ...minded]);
+
+/** Whether the gateway may be asked for this again, unseen, where the link broke before its answer came. */
+export const mayAskTwice = (method: string): boolean => !once.has(method);
