@@ -207,6 +207,32 @@ test("a session that is renewed while another gateway is tried is there to go ba
   expect(keeper.read().descriptor?.refresh).toBe("fresh");
 });
 
+test("an order whose answer is lost goes to no second address, and a dead first one is passed over", async () => {
+  const descriptor = { headers: {}, receivedAt: 0, controlUrl: "https://a.example" };
+  const keeper = await openRecord(memoryStore(), memoryStorage(), systemClock);
+  keeper.write(() => ({ gateway: "wss://b.example", descriptor }));
+  const orders: string[] = [];
+  const dead = new Set<string>();
+  const world = {
+    keeper: Promise.resolve(keeper),
+    async fetch(url: RequestInfo | URL, { method }: RequestInit = {}) {
+      const { host, pathname } = new URL(String(url));
+      if (dead.has(host)) throw new TypeError("Load failed");
+      if (method !== "POST" || !pathname.endsWith("/grants")) return new Response("{}");
+      orders.push(host);
+      throw new TypeError("Load failed");
+    },
+  };
+  const { host } = await open(true, world);
+  const order = () => host.session("/session/vault/grants", { method: "POST", body: {} });
+  await expect(order()).rejects.toThrow("没有等到回答");
+  dead.add("a.example");
+  await expect(order()).rejects.toThrow("没有等到回答");
+  dead.add("b.example");
+  await expect(order()).rejects.toThrow("连不上云端");
+  expect(orders).toEqual(["a.example", "b.example"]);
+});
+
 test("the check code is the same as on the sign-in page", async () => {
   expect(await matchCode("abc")).toBe("432 319");
 });

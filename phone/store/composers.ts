@@ -10,6 +10,7 @@ import { wait } from "../../src/shared/clock.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { type Chats, isCopy } from "./chats.ts";
 import { type Core, fault, NotSent } from "./core.ts";
+import type { Others } from "./others.ts";
 import {
   type Aside,
   asides,
@@ -41,7 +42,7 @@ export interface Departure {
 }
 
 /** What stands in the composers, and what has left them and may not have arrived. */
-export function createComposers(core: Core & Chats) {
+export function createComposers(core: Core & Chats & Others) {
   const { clock, storage, files: waiting, uuid, snapshot, patch } = core;
   /** Chat id to the message that stands in the composer again, though the gateway may have it. */
   const doubts = new Map<string, Unsent & { problem: string }>();
@@ -145,6 +146,17 @@ export function createComposers(core: Core & Chats) {
   }
 
   for (const [chat, letter] of letters(storage)) recover(chat, letter);
+  // Another Bot may come to bear its id.
+  core.onDeleted((bot) => {
+    doubts.delete(bot);
+    dropLetter(storage, bot);
+    patch(({ drafts, replying, files }) => ({
+      drafts: { ...drafts, [bot]: "" },
+      replying: { ...replying, [bot]: undefined },
+      files: { ...files, [bot]: [] },
+    }));
+    keep();
+  });
   core.subscribe(resolve);
   core.subscribe(welcome);
 

@@ -1,5 +1,6 @@
 import { ask } from "../../src/renderer/app/chats/ask.ts";
 import { botOf, roomBot } from "../../src/renderer/app/chats/entries.ts";
+import { askPrimary } from "../../src/renderer/app/chats/primary.ts";
 import { allSessions } from "../../src/renderer/app/chats/sessions.ts";
 import { roomsFrom } from "../../src/renderer/app/model/rooms.ts";
 import { equal, sameList } from "../../src/renderer/app/model/same.ts";
@@ -12,7 +13,7 @@ import type { Marks } from "./marks.ts";
 
 /** So many chats are read at a time, for a phone's connection is narrow. */
 const atOnce = 4;
-/** So long the others wait for the open one. */
+/** So long the others wait for the open one, and the list for the name of the main Bot. */
 const headStart = 2000;
 /** So long a gateway that could not list its Bots is left alone. */
 const troubled = 5000;
@@ -42,6 +43,7 @@ export function createListing(core: Core & Marks & Chats) {
   }
 
   const refresh: () => Promise<void> = singleFlight(async () => {
+    const patient = Promise.race([askPrimary(core.host), wait(core.clock, headStart)]);
     const [answer, seats] = await Promise.all([
       patiently(core, () => ask(core, "agents.list")),
       allSessions(core, { search: "halvex-group" }),
@@ -51,7 +53,9 @@ export function createListing(core: Core & Marks & Chats) {
       if (isLinked(core)) core.clock.after(troubled, refresh);
       return;
     }
-    const primary = text(defaultId) || undefined;
+    const told = ((await patient) || undefined)?.id;
+    const listed = records(agents).some(({ id }) => id === told);
+    const primary = (listed ? told : text(defaultId)) || undefined;
     if (seats) {
       rooms.clear();
       for (const room of roomsFrom(seats)) rooms.set(room.gid, room);
@@ -77,7 +81,7 @@ export function createListing(core: Core & Marks & Chats) {
       const { hidden = [] } = snapshot().prefs;
       if (hidden.includes(id)) core.setPrefs({ hidden: hidden.filter((other) => other !== id) });
       patch({ selection: id });
-      core.markSeen(id);
+      if (!snapshot().covered) core.markSeen(id);
       void core.load(id);
     },
 

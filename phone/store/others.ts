@@ -33,6 +33,7 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
   const { clock, storage, view, snapshot, patch } = core;
   let revision = -1;
   let relisting: (() => void) | undefined;
+  const hearers: ((bot: string) => void)[] = [];
 
   const look = singleFlight(async () => {
     const { gateway } = core.work;
@@ -63,7 +64,11 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
   };
   clock.after(lookEvery, lookAlways);
   view.onFocus(lookNow);
-  view.onVisibility(lookNow);
+  view.onVisibility(() => {
+    lookNow();
+    // What was rearranged meanwhile, nobody tells.
+    if (isLinked(core) && view.visible()) relist();
+  });
   ofGateway(() => storage.removeItem(key));
 
   function relist(): void {
@@ -79,6 +84,9 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
       lookNow();
     },
 
+    /** Hears which Bots the gateway says were deleted. */
+    onDeleted: (listener: (bot: string) => void) => void hearers.push(listener),
+
     hear(event: GatewayEvent["event"], payload: unknown): void {
       if (event === "agent.identity.changed") relist();
       if (event !== "sessions.changed") return;
@@ -88,6 +96,7 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
       const own = named === keyOf(bot);
       const listed = snapshot().bots.some(({ id }) => id === bot);
       const made = changes.has(reason);
+      if (reason === "delete" && own) for (const tell of hearers) tell(bot);
       if (!listed || (made && (own || parseRoomKey(named)))) relist();
       else if (own && !isBusy(core, bot) && (phase === "message" || reason === "reset" || reason === "new"))
         void core.load(bot);

@@ -1,3 +1,4 @@
+import { formerNames } from "../../src/renderer/app/chats/former-names.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
@@ -12,8 +13,12 @@ const paragraphs = (...parts: (string | false | undefined)[]): string => parts.f
 
 /** The road of the person's words to a Bot. */
 export function createSending(core: Core & Runs & Composers & RoomSending) {
+  const former = formerNames(core);
+
   async function sendBot(bot: string, text: string, extra: SendExtra): Promise<boolean> {
-    const { mentions = [], attachments = [] } = extra;
+    const { attachments = [] } = extra;
+    // The draft may call them by the name that they had when it was begun.
+    const mentions = [...(extra.mentions ?? []), ...former()];
     const named = mentionFinder(mentions)(text).filter((part) => typeof part !== "string");
     const others = mentions.filter((one) => one.id !== bot && named.includes(one));
     const { gateway } = core.work;

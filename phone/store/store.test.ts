@@ -372,6 +372,19 @@ test("what the person does on their Mac shows on the phone within seconds", asyn
   expect(texts(store, "autumn")).toEqual(["我来了"]);
 });
 
+test("what was written to a Bot that is deleted waits for no other of its name", async () => {
+  const { open, pass, world } = phones();
+  const { store } = await open();
+  await pass(3000);
+  store.draft("digest", "只给你的话");
+  store.attach("digest", () => [photo]);
+  await world.request("agents.delete", { agentId: "digest", deleteFiles: true });
+  await pass(3000);
+  const { drafts, files } = store.snapshot();
+  expect([drafts.digest, files.digest]).toEqual(["", []]);
+  expect((await open()).store.snapshot().drafts.digest ?? "").toBe("");
+});
+
 test("what was read on one device is read on the others", async () => {
   const { open, pass, world } = phones();
   const both = [await open(), await open()];
@@ -386,7 +399,11 @@ test("what was read on one device is read on the others", async () => {
   });
   await pass(30_000);
   expect(news()).toEqual([1, 1]);
+  // Whoever looks at its details, or hides another chat, has read nothing.
   both[0]!.store.select("digest");
+  await pass(6000);
+  expect(news()).toEqual([1, 1]);
+  both[0]!.store.cover(false);
   await pass(6000);
   expect(news()).toEqual([0, 0]);
 });

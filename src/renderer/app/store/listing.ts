@@ -3,6 +3,7 @@ import type { Params } from "../../../shared/methods.ts";
 import { type Raw, record, records, text } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import { botOf, roomBot } from "../chats/entries.ts";
+import { askPrimary } from "../chats/primary.ts";
 import { allSessions } from "../chats/sessions.ts";
 import { isRoom, roomsFrom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
@@ -87,11 +88,10 @@ export function createListing(
     for (let worker = 0; worker < atOnce; worker++) work(worker === 0);
   }
 
-  async function askPrimary(): Promise<void> {
+  async function hearPrimary(): Promise<void> {
     const { gateway } = work;
-    const answer = await host.session("/session/bots").catch(() => undefined);
-    const bots = records(Array.isArray(answer) ? answer : record(answer).bots);
-    if (answer !== undefined) primary = { gateway, id: words(bots.find((bot) => bot.primary)?.id) };
+    const told = await askPrimary(host);
+    if (told) primary = { gateway, id: told.id };
   }
 
   async function listAll(): Promise<void> {
@@ -100,7 +100,7 @@ export function createListing(
     const first = open !== undefined && ready() && !work.subscribed.has(open) ? open : undefined;
     if (first) bringUp(first);
 
-    const asked = askPrimary();
+    const asked = hearPrimary();
     const patient = Promise.race([asked, wait(clock, patience)]);
     const [answer, seats] = await Promise.all([
       ask(store, "agents.list"),

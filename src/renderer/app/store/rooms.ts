@@ -1,5 +1,6 @@
 import { record } from "../../../shared/read.ts";
 import { type Feed, messageKey, opened, preceded, renewed, trimmed } from "../chats/feed.ts";
+import { formerNames } from "../chats/former-names.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
@@ -12,7 +13,6 @@ import { mergeSummaries, putChat, type ReactionSummary } from "../surroundings/r
 import { singleFlight } from "../surroundings/single-flight.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { formerNames } from "./former-names.ts";
 import { createRoomSending } from "./room-sending.ts";
 
 const pageSize = 120;

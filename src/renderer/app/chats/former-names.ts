@@ -1,8 +1,11 @@
+import type { Bot } from "../model/bots.ts";
 import type { Mention } from "../model/lines.ts";
-import type { Core } from "./core.ts";
 
 /** The names that Bots had before, by which a draft may still call them; none that another Bot has taken. */
-export function formerNames(core: Pick<Core, "snapshot" | "subscribe">): () => Mention[] {
+export function formerNames(core: {
+  snapshot(): { bots: readonly Bot[] };
+  subscribe(listener: () => void): unknown;
+}): () => Mention[] {
   let { bots: before } = core.snapshot();
   /** Name to Bot id. */
   const former = new Map<string, string>();
