@@ -112,6 +112,7 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
         answering = base;
         return answer;
       } catch {
+        answering = undefined;
         if (method !== "GET") throw new Error(`连不上云端，${unheard}`);
       }
     }

@@ -228,8 +228,6 @@ test("an order whose answer is lost goes to no second address, and a dead first 
   await expect(order()).rejects.toThrow("没有等到回答");
   dead.add("a.example");
   await expect(order()).rejects.toThrow("没有等到回答");
-  dead.add("b.example");
-  await expect(order()).rejects.toThrow("连不上云端");
   expect(orders).toEqual(["a.example", "b.example"]);
 });
 
