@@ -4,6 +4,7 @@ import { LineView } from "../../../src/renderer/ui/cards/LineView.tsx";
 import { TrailLine } from "../../../src/renderer/ui/cards/TrailLine.tsx";
 import { Stamp } from "../../../src/renderer/ui/chat/Stamp.tsx";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
+import { WordsOf } from "../../../src/renderer/ui/kit/words.ts";
 import { useOps } from "../../store/store.ts";
 import styles from "./Line.module.css";
 import { BotMessage, UserMessage } from "./Message.tsx";
@@ -16,7 +17,7 @@ const Hotels = opened(async () => (await import("./Hotels.tsx")).Hotels);
 
 /** One line of the chat, with what stands above and below it. */
 export const Line = memo(function Line({ row }: { row: Row }) {
-  const { openMenu } = useChatActs();
+  const { chat, openMenu } = useChatActs();
   const { line, stamp, trails } = row;
   const message = line.role === "user" || line.role === "bot";
   const hit = use(Found) === line.id;
@@ -42,7 +43,9 @@ export const Line = memo(function Line({ row }: { row: Row }) {
           ...press,
         })}
       >
-        <Body row={row} />
+        <WordsOf value={`${chat} ${line.id}`}>
+          <Body row={row} />
+        </WordsOf>
       </div>
       {trails?.map(({ id, outcome, title }) => (
         <TrailLine key={id} outcome={outcome} title={title} />

@@ -123,13 +123,16 @@ export interface Threads {
   /** For a message that did not get through. */
   resendInThread(key: string, line: UserLine): Promise<void>;
   discardInThread(key: string, line: string): void;
-  /** Under the same `id` a second try makes no second thread; `signal` calls it off while it waits for a link. */
+  /**
+   * Answers the thread's key. Under the same `id` a second try makes no second thread; `signal` calls it off while it
+   * waits for a link.
+   */
   replyInThread(
     bot: string,
     source: { id: string; text: string },
     text: string,
     opening?: { id?: string; signal?: AbortSignal },
-  ): Promise<void>;
+  ): Promise<string | undefined>;
   stopThread(key: string): Promise<void>;
   closeThread(key: string): Promise<void>;
 }

@@ -397,7 +397,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
 
     async replyInThread(bot, source, typed, { id = store.uuid(), signal } = {}) {
       const message = typed.trim();
-      if (!message || isRoom(bot)) return;
+      if (!message || isRoom(bot)) return undefined;
       const key = `agent:${bot}:dashboard:${id}`;
       const title = titleOf(message);
       const quote = cut(flat(plain(source.text)), 80);
@@ -412,7 +412,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
           label,
         });
       await wakeLink(store);
-      if (signal?.aborted) return;
+      if (signal?.aborted) return undefined;
       const now = clock.now();
       // The window may end before it hears that the thread is there.
       keepUnsent(store.storage, key, [sending(lineOf(first, id))]);
@@ -432,7 +432,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       if (signal?.aborted) {
         keepUnsent(store.storage, key, []);
         await ask(store, "sessions.patch", { key, archived: true });
-        return;
+        return undefined;
       }
       // A listing that is under way does not know of it.
       listing("");
@@ -440,6 +440,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       store.patch(({ threads }) => ({ threads: { ...threads, [key]: thread }, thread: key }));
       // From here on the thread shows what comes of it.
       say(key, first, id).then(store.soonThreads);
+      return key;
     },
 
     async stopThread(key) {

@@ -2,10 +2,11 @@ import { useEffect, useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
-import { useTyped } from "../cards/kept.ts";
+import { useFormer } from "../cards/former.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { useWords } from "../kit/words.ts";
 import { Markdown } from "../message/Markdown.tsx";
 import { draftFrom, type SkillDraft, SkillFields } from "./SkillFields.tsx";
 import styles from "./SkillSheet.module.css";
@@ -40,7 +41,12 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
   };
   // Longer work than anybody does twice: it outlives the window, though not its being closed.
   const place = { bot: id, skill: opened?.name, hash: opened?.hash };
-  const [draft, setDraft, forget] = useTyped(place, before, draftFrom);
+  const [draft, setDraft, forget] = useWords(
+    `skill ${id} ${opened?.name} ${opened?.hash}`,
+    before,
+    draftFrom,
+  );
+  useFormer(place, setDraft, draftFrom);
   useEffect(() => forget, [forget]);
   const { name, description, body } = draft;
   const [busy, setBusy] = useState(false);

@@ -4,8 +4,9 @@ import type { Ask } from "../../app/model/lines.ts";
 import { Button } from "../kit/Button.tsx";
 import { useWritten } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
+import { useWords } from "../kit/words.ts";
 import styles from "./Ask.module.css";
-import { useTyped } from "./kept.ts";
+import { useFormer } from "./former.ts";
 import { Frame, Note } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
 import { useSettled } from "./settled.ts";
@@ -39,7 +40,8 @@ export function AskCard(props: AskCardProps) {
 
 function Asked({ ask, open, onAnswer }: AskCardProps) {
   const { question, options, multi, allowCustom } = ask;
-  const [{ picked, own }, set, forget] = useTyped(ask, nothing, readPicks);
+  const [{ picked, own }, set, forget] = useWords("answer", nothing, readPicks);
+  useFormer(ask, set, readPicks);
   const group = useId();
   const [written, writing] = useWritten();
   const text = own.trim();

@@ -7,9 +7,10 @@ import { Button } from "../kit/Button.tsx";
 import { Copy } from "../kit/Copy.tsx";
 import { Field, TextArea, useWritten } from "../kit/Field.tsx";
 import { usePage } from "../kit/page.ts";
+import { useWords } from "../kit/words.ts";
 import type { CardProps } from "./card-place.ts";
 import styles from "./Draft.module.css";
-import { useTyped } from "./kept.ts";
+import { useFormer } from "./former.ts";
 import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
@@ -21,11 +22,8 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
   const { host } = usePage();
   const { to, via } = card;
   const sender = card.send && draftSenders[card.send];
-  const [{ subject, text }, edit, forget] = useTyped(
-    card,
-    { subject: card.subject, text: card.text },
-    readMail,
-  );
+  const [{ subject, text }, edit] = useWords("mail", { subject: card.subject, text: card.text }, readMail);
+  useFormer(card, edit, readMail);
   const [handed, setHanded] = useState(() => !told && kept.getItem(draftKey(card)) !== null);
   const sent = handed || answer !== undefined;
   const [busy, setBusy] = useState(false);
@@ -43,7 +41,6 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
     write(kept, draftKey(card), "1");
     setHanded(true);
     setBusy(false);
-    forget();
     send(draftMessage(sender, to, subject, text));
   }
 

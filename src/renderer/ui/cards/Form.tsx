@@ -11,8 +11,9 @@ import {
 import { Button } from "../kit/Button.tsx";
 import { Field, TextArea, useWritten } from "../kit/Field.tsx";
 import { Switch } from "../kit/Switch.tsx";
+import { useWords } from "../kit/words.ts";
 import styles from "./Form.module.css";
-import { useTyped } from "./kept.ts";
+import { useFormer } from "./former.ts";
 import { Actions, Frame, Note } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
 import { useSettled } from "./settled.ts";
@@ -41,7 +42,8 @@ const readValues = (raw: unknown): FormValues => {
 
 /** A form that a Bot wrote; what the person fills in goes to it as one message. */
 export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
-  const [values, setValues, forget] = useTyped(form, nothing, readValues);
+  const [values, setValues] = useWords("form", nothing, readValues);
+  useFormer(form, setValues, readValues);
   const [sent, setSent] = useState(false);
   const over = answered || sent;
   const live = open && !over;
@@ -51,7 +53,6 @@ export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
   const submit = () => {
     if (!live || !complete) return;
     setSent(true);
-    forget();
     onSubmit(formAnswer(form, values));
   };
   return (

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { usePage } from "../kit/page.ts";
-import type { Kept } from "./kept.ts";
+import type { Words } from "../kit/words.ts";
 
 /** What the person types into a card that asks for a login. */
 export type Login = NonNullable<Decision["values"]>;
@@ -17,7 +17,7 @@ export const noLogin: Login = { label: "", username: "", password: "" };
 /** After its time, a login that the person has begun to type can still be kept by themselves; an empty form goes. */
 export function useLateLogin(
   { lapsed, form }: Approval,
-  [login, setLogin]: Kept<Login>,
+  [login, setLogin]: Words<Login>,
   leave: () => void,
 ): LateLogin {
   const { host } = usePage();

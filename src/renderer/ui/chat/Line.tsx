@@ -2,6 +2,7 @@ import { memo } from "react";
 import { speakerOf } from "../../app/model/lines.ts";
 import { LineView } from "../cards/LineView.tsx";
 import { TrailLine } from "../cards/TrailLine.tsx";
+import { WordsOf } from "../kit/words.ts";
 import { ReplyThreads } from "../threads/ReplyThreads.tsx";
 import { ThreadCard } from "../threads/ThreadCard.tsx";
 import styles from "./Line.module.css";
@@ -30,7 +31,9 @@ export const Line = memo(function Line({ row }: { row: Row }) {
         // The sides tell only the eyes who speaks.
         {...(message && { role: "group", "aria-label": line.role === "user" ? "你" : "Bot" })}
       >
-        <Body row={row} />
+        <WordsOf value={`${chat} ${line.id}`}>
+          <Body row={row} />
+        </WordsOf>
         {row.threaded && (
           <ReplyThreads bot={chat} line={line.id} side={line.role === "user" ? "user" : "bot"} />
         )}

@@ -3,6 +3,7 @@ import type { Bot } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
 import { composing } from "../kit/keyboard.ts";
 import { opened } from "../kit/opened.tsx";
+import { WordsOf } from "../kit/words.ts";
 import { lastSaid, useAnswer } from "./Answer.tsx";
 import styles from "./List.module.css";
 import { useView, useViewState } from "./view.ts";
@@ -43,14 +44,16 @@ export function SidePage({ bot, page, line, listing, busy }: SidePageProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys of all that stands in it
     <div className={styles.page} ref={box} tabIndex={-1} onKeyDown={onKeyDown}>
-      <HotelPage
-        listing={listing}
-        index={index}
-        live={!busy}
-        onBack={back}
-        onPick={(next) => view.set({ page: { line: page.line, index: next, from: index } })}
-        onSend={(text) => view.send(text, line)}
-      />
+      <WordsOf value={`${view.chat} ${line.id}`}>
+        <HotelPage
+          listing={listing}
+          index={index}
+          live={!busy}
+          onBack={back}
+          onPick={(next) => view.set({ page: { line: page.line, index: next, from: index } })}
+          onSend={(text) => view.send(text, line)}
+        />
+      </WordsOf>
       {answer && (
         <div className={styles.said} role="status">
           {answer}

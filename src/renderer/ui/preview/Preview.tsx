@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Look } from "../../app/model/looks.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
-import { gatewayTable } from "../../app/surroundings/gateway.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { useCovered } from "../kit/covered.ts";
 import { composing, systemKeys } from "../kit/keyboard.ts";
 import { useFocusBack, useLayer } from "../kit/layers.ts";
 import { Tabs } from "../kit/Tabs.tsx";
+import { useWords } from "../kit/words.ts";
 import { toneStyle } from "../message/tone.ts";
 import { AskBar } from "./AskBar.tsx";
 import styles from "./Preview.module.css";
@@ -44,16 +44,12 @@ function behind(file: Element): Element[] {
   );
 }
 
-/** Questions about files that were not sent yet. */
-const begun = gatewayTable<string>();
-
 function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: PreviewProps) {
   const { name, label = name, save, reveal } = source;
   const file = useFile(source);
   const { body, problem, canLook, looking, quickLook } = file;
   const [sheet, setSheet] = useState(0);
-  const place = `${scope}|${label}`;
-  const [question, setQuestion] = useState(() => begun.get(place) ?? "");
+  const [question, setQuestion] = useWords(`about ${scope} ${label}`, "");
   const root = useRef<HTMLElement>(null);
   const takes = useLayer("file");
   useFocusBack();
@@ -145,10 +141,7 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
             placeholder={`关于「${label}」的消息`}
             answer={answer}
             value={question}
-            onChange={(text) => {
-              begun.set(place, text);
-              setQuestion(text);
-            }}
+            onChange={setQuestion}
             onSubmit={ask}
           />
         </div>

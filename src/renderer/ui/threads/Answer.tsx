@@ -1,9 +1,10 @@
 import { useEffect, useRef } from "react";
+import { string } from "../../../shared/read.ts";
 import { useOps } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { composing } from "../kit/keyboard.ts";
+import { goOn, useWords } from "../kit/words.ts";
 import styles from "./Answer.module.css";
-import { goOn, useBegun } from "./begun.ts";
 import { filesRefused, useFilesRefused } from "./files-refused.ts";
 
 export interface AnswerProps {
@@ -16,7 +17,7 @@ export interface AnswerProps {
 /** Where the person goes on in a thread. */
 export function Answer({ threadKey, reply, onSend }: AnswerProps) {
   const store = useOps();
-  const [text, write] = useBegun(threadKey);
+  const [text, write, forget] = useWords("answer", "", string);
   const { refused, hear } = useFilesRefused();
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
@@ -26,7 +27,7 @@ export function Answer({ threadKey, reply, onSend }: AnswerProps) {
   const send = () => {
     if (text.trim() === "") return;
     store.sendThread(threadKey, text);
-    write("");
+    forget();
     onSend();
   };
   const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";

@@ -6,6 +6,7 @@ import { reactionKey } from "../../app/surroundings/reactions.ts";
 import { AskCard } from "../cards/lines.tsx";
 import { WordButton } from "../kit/Button.tsx";
 import { usePage } from "../kit/page.ts";
+import { WordsOf } from "../kit/words.ts";
 import { accessIn, assetsOf, textOf } from "../message/access.ts";
 import { BotBody } from "../message/BotBody.tsx";
 import { SendNote } from "../message/SendNote.tsx";
@@ -43,7 +44,9 @@ export function ThreadLines({ threadKey, lines, task, busy, content, children }:
               aria-label={line.role === "user" ? "你" : "Bot"}
               style={{ marginTop: index === 0 ? 0 : lines[index - 1]!.role === line.role ? 4 : 14 }}
             >
-              <Line threadKey={threadKey} line={line} answer={answerIn(lines, index)} busy={busy} />
+              <WordsOf value={`${threadKey} ${line.id}`}>
+                <Line threadKey={threadKey} line={line} answer={answerIn(lines, index)} busy={busy} />
+              </WordsOf>
             </article>
           ),
         )}

@@ -13,6 +13,7 @@ import { composing, writes } from "../kit/keyboard.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { onMac } from "../kit/mac.ts";
 import { sidebarWidth, usePaneResize } from "../kit/pane.tsx";
+import { WordsOf } from "../kit/words.ts";
 import { isWriting } from "../kit/writing.ts";
 import { LiveRegion } from "../message/LiveRegion.tsx";
 import { toneStyle } from "../message/tone.ts";
@@ -68,7 +69,9 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
       onClick={onClick}
     >
       {handle}
-      <Thread key={threadKey} threadKey={threadKey} title={title} />
+      <WordsOf key={threadKey} value={threadKey}>
+        <Thread threadKey={threadKey} title={title} />
+      </WordsOf>
     </aside>
   );
 }

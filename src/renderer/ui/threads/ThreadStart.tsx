@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from "react";
+import { use, useEffect, useRef, useState } from "react";
+import { string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { plain } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -6,7 +7,7 @@ import { Button, IconButton } from "../kit/Button.tsx";
 import { TextArea } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
-import { goOn, useBegun } from "./begun.ts";
+import { goOn, goOnAt, useWords, WordsOf } from "../kit/words.ts";
 import { filesRefused, useFilesRefused } from "./files-refused.ts";
 import styles from "./ThreadStart.module.css";
 
@@ -20,7 +21,8 @@ export interface ThreadStartProps {
 /** Opens a thread under a message. */
 export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
   const [name, store] = useStore(({ bots }) => bots.find(({ id }) => id === bot)?.name ?? "Bot");
-  const [text, write] = useBegun(`${bot} ${source.id}`);
+  const place = use(WordsOf);
+  const [text, write] = useWords("answer", "", string);
   const { refused, hear } = useFilesRefused();
   const [problem, setProblem] = useState("");
   const [busy, setBusy] = useState(false);
@@ -33,9 +35,9 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
     setProblem("");
     try {
       const { id, off } = opening;
-      await store.replyInThread(bot, source, text, { id, signal: off.signal });
-      if (off.signal.aborted) return;
-      write("");
+      const thread = await store.replyInThread(bot, source, text, { id, signal: off.signal });
+      if (thread === undefined) return;
+      goOnAt(`${thread} answer`, `${place} answer`, text);
       onClose();
     } catch (error) {
       setProblem(`没开成：${messageOf(error)}`);

@@ -7,8 +7,9 @@ import { Icon } from "../../kit/Icon.tsx";
 import { composing } from "../../kit/keyboard.ts";
 import { Peek } from "../../kit/Peek.tsx";
 import { FadeImg } from "../../kit/Picture.tsx";
+import { useWords } from "../../kit/words.ts";
 import type { CardPlace } from "../card-place.ts";
-import { useTyped } from "../kept.ts";
+import { useFormer } from "../former.ts";
 import { Frame, type FrameProps } from "../parts/Frame.tsx";
 import { said, told } from "./listing-texts.ts";
 import styles from "./Parts.module.css";
@@ -96,7 +97,8 @@ export interface AskAboutProps extends Pick<CardPlace, "live" | "send"> {
 
 /** A field for whatever the person wants to know of one offer. */
 export function AskAbout({ item, placeholder, live, send }: AskAboutProps) {
-  const [text, setText] = useTyped(item, "", string);
+  const [text, setText] = useWords(`about ${item.name}`, "", string);
+  useFormer(item, setText, string);
   const [asked, setAsked] = useState(false);
   const question = text.trim();
   const ask = () => {

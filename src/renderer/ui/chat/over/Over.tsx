@@ -2,6 +2,7 @@ import type { Bot } from "../../../app/model/bots.ts";
 import { RemoveEntry } from "../../entry/RemoveEntry.tsx";
 import { needed } from "../../kit/needed.tsx";
 import { opened } from "../../kit/opened.tsx";
+import { WordsOf } from "../../kit/words.ts";
 import { jumpToDay } from "../jumps.ts";
 import { useView, useViewState } from "../view.ts";
 import type { MenusProps } from "./Menus.tsx";
@@ -40,7 +41,11 @@ export function OverChat({ bot }: { bot: Bot }) {
     case "routine":
       return <RoutineSheet bot={view.chat} routine={over.id} onClose={onClose} />;
     case "thread":
-      return <ThreadStart bot={view.chat} source={over.source} onClose={onClose} />;
+      return (
+        <WordsOf value={`${view.chat} ${over.source.id}`}>
+          <ThreadStart bot={view.chat} source={over.source} onClose={onClose} />
+        </WordsOf>
+      );
     case "versions":
       return <Versions bot={view.chat} onClose={onClose} onProblem={onProblem} />;
     case "rename":
