@@ -157,8 +157,10 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   });
   const ready = (place: Place) => until(() => expect(link.state).toMatchObject({ phase: "ready", place }));
 
+  cloud.switches.trouble({ at: "/session/place", answer: { place: "local", online: false } });
   await places.pairThenSettle(cloud.switches.code());
   await ready("local");
+  cloud.switches.calm();
   expect(did).toEqual([
     "准备目录",
     "准备本机网关的程序",

@@ -156,7 +156,8 @@ export class NodeLink {
               if (detailCode === refusal.pairingRequired && !settled) done("pairing");
               else end(reason || "被拒绝了");
             },
-            unreachable: (error) => end(error ? messageOf(error) : notJoined),
+            unreachable: () => end(notJoined),
+            unready: (error) => end(messageOf(error)),
           },
         );
         this.#client = client;

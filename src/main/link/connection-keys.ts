@@ -18,8 +18,12 @@ export interface Keys extends Identities {
   local?: Identities;
   /** What gateways issued, by "<device>:<role>"; those of the gateway on this computer begin with "local:". */
   tokens?: Record<string, DeviceAuthToken>;
-  /** Where the gateway runs; cloud until somebody chose. */
+  /** Where the gateway runs; cloud until that is decided. */
   place?: Place;
+  /** The account that came with the joined gateway, or that gateway's own name. */
+  account?: string;
+  /** Where the Bots of each account live that this computer has had to do with, also when it was left. */
+  homes?: Record<string, Place>;
   /** The joined gateway's WebSocket address. */
   gateway?: string;
   /** The origin of the cloud service. */
@@ -40,6 +44,19 @@ const isLocal = ([key]: [string, unknown]) => key.startsWith(localToken);
 const address = (value: unknown, schemes: RegExp) =>
   typeof value === "string" && URL.canParse(value) && schemes.test(value) ? value : undefined;
 
+const readPlace = (value: unknown): Place | undefined =>
+  value === "local" || value === "cloud" ? value : undefined;
+
+function readHomes(value: unknown): Record<string, Place> | undefined {
+  if (!isRecord(value)) return undefined;
+  return Object.fromEntries(
+    Object.entries(value).flatMap(([account, home]) => {
+      const place = readPlace(home);
+      return place ? [[account, place]] : [];
+    }),
+  );
+}
+
 const readIdentities = ({ identity, nodeIdentity }: Record<string, unknown>): Identities =>
   present({ identity: readIdentity(identity), nodeIdentity: readIdentity(nodeIdentity) });
 
@@ -49,7 +66,6 @@ const present = <T extends object>(keys: T): T =>
 /** Reads stored keys; null for what is no record. */
 export function readKeys(value: unknown): Keys | null {
   if (!isRecord(value)) return null;
-  const { place } = value;
   const own = readIdentities(value);
   const tokens = isRecord(value.tokens) ? readTokens(value.tokens) : undefined;
   // Earlier versions were the same device to both gateways: the one on this computer goes on knowing it.
@@ -59,25 +75,45 @@ export function readKeys(value: unknown): Keys | null {
     ...own,
     local,
     tokens,
-    place: place === "local" || place === "cloud" ? place : undefined,
+    place: readPlace(value.place),
+    account: typeof value.account === "string" ? value.account : undefined,
+    homes: readHomes(value.homes),
     gateway: address(value.gateway, /^wss?:/i),
     cloud: address(value.cloud, /^https?:/i),
     descriptor: keptDescriptor(value.descriptor),
   });
 }
 
+const hostOf = (address: string | undefined) =>
+  address && URL.canParse(address) ? new URL(address).host : undefined;
+
+/** Tells one account from another; it is the same wherever its Bots live. Nothing while no gateway is joined. */
+export const accountOf = ({ account, descriptor, gateway }: Readonly<Keys>): string | undefined =>
+  account ?? hostOf(descriptor?.baseUrl) ?? hostOf(gateway);
+
+/** The person signed in with an account of their own. */
+export const isOwn = ({ descriptor }: Readonly<Keys>): boolean =>
+  descriptor !== undefined && descriptor.access !== "limited";
+
+/** The Bots of the joined gateway live there from now on, and still do when the person comes back to them. */
+export function living(place: Place, keys: Readonly<Keys>): Readonly<Keys> {
+  const account = isOwn(keys) ? accountOf(keys) : undefined;
+  if (account === undefined) return keys.place === place ? keys : { ...keys, place };
+  if (keys.place === place && keys.account === account && keys.homes?.[account] === place) return keys;
+  return { ...keys, place, account, homes: { ...keys.homes, [account]: place } };
+}
+
 /**
- * What stays when the person leaves their gateway: who this computer is to the one that runs on it, and where they
- * can sign in again.
+ * What stays when the person leaves their gateway: who this computer is to the one that runs on it, where they can
+ * sign in again, and whose Bots live where.
  */
-export const keptAfterLeaving = ({ cloud, local, tokens }: Readonly<Keys>): Keys =>
+export const keptAfterLeaving = ({ cloud, local, tokens, homes }: Readonly<Keys>): Keys =>
   present({
     cloud,
+    homes,
     local,
     tokens: local && Object.fromEntries(Object.entries(tokens ?? {}).filter(isLocal)),
   });
-
-const hostOf = (gateway: string | undefined) => gateway && new URL(gateway).host;
 
 /** The keys of a gateway that is being joined. Those before it count until `commit`, and then these do. */
 export class JoiningKeys implements KeyStore {
@@ -106,7 +142,9 @@ export class JoiningKeys implements KeyStore {
     if (!keys) return;
     this.#store.write((before) => {
       const { tokens, ...kept } = keptAfterLeaving(before);
-      return present({ place: before.place, ...kept, ...keys, tokens: { ...tokens, ...keys.tokens } });
+      const account = accountOf(keys);
+      const place = account !== undefined && isOwn(keys) ? kept.homes?.[account] : undefined;
+      return present({ ...kept, ...keys, account, place, tokens: { ...tokens, ...keys.tokens } });
     });
     this.#keys = null;
   }

@@ -19,8 +19,10 @@ export interface FailoverHooks {
   lost(): void;
   /** The gateway won't have this client: no more is tried. */
   refused(why: { detailCode: string | null; reason: string }): void;
-  /** No address answers, or nothing could be made ready to ask one: no more is tried. */
-  unreachable(error?: unknown): void;
+  /** No address lets the client come near; with what the last one did. No more is tried. */
+  unreachable(error?: Error): void;
+  /** Nothing could be made ready to ask an address: no more is tried. */
+  unready(error: unknown): void;
 }
 
 const failuresPerAddress = 3;
@@ -64,7 +66,7 @@ export class Failover {
       const options = await this.#setting.options(this.url);
       if (!this.#stopped) this.#open(options);
     } catch (error) {
-      if (!this.#stopped) this.#hooks.unreachable(error);
+      if (!this.#stopped) this.#hooks.unready(error);
     }
   }
 
@@ -77,12 +79,16 @@ export class Failover {
     const { event, refused } = this.#hooks;
     let greeted = false;
     let failures = 0;
+    let last: Error | undefined;
     const client = new GatewayClient(
       {
         ...options,
         failures: this.#lost && this.#tried >= addresses.length ? failuresPerAddress : 0,
         onEvent: event,
         onReconnectPaused: refused,
+        onConnectError: (error) => {
+          last = error;
+        },
         onHelloOk: () => {
           greeted = true;
           failures = 0;
@@ -101,7 +107,7 @@ export class Failover {
           client.stop();
           this.#index += 1;
           this.#tried += 1;
-          if (this.#tried === 2 * addresses.length) this.#hooks.unreachable();
+          if (this.#tried === 2 * addresses.length) this.#hooks.unreachable(last);
           else void this.#connect();
         },
       },

@@ -5,12 +5,13 @@ import { operatorScopes, PROTOCOL_VERSION, refusal } from "../../gateway/protoco
 import { seeingThrough } from "../../gateway/through.ts";
 import { cloudService } from "../../shared/defaults.ts";
 import { astray, guarded, httpOrigin, onOrigin } from "../../shared/origins.ts";
+import { record } from "../../shared/read.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
 import { cloudOrigin } from "../../shared/setup.ts";
 import { messageOf, plain, unbrand, unbranded } from "../net/error-texts.ts";
 import { type Http, TooLarge } from "../net/http.ts";
 import { awaitGreeting } from "./comeback.ts";
-import { JoiningKeys, keptAfterLeaving } from "./connection-keys.ts";
+import { JoiningKeys, keptAfterLeaving, living } from "./connection-keys.ts";
 import { Failover } from "./failover.ts";
 import { deviceHooks, identityOf } from "./identity.ts";
 import type { SealedKeyStore } from "./key-store.ts";
@@ -35,6 +36,12 @@ export interface LinkTools {
   >;
 }
 
+/** How the joining of a gateway ended; with a reason when that failed and what was joined before still is. */
+export interface Joined {
+  joined: boolean;
+  reason?: string;
+}
+
 interface ConnectSetting {
   url: string;
   /** Absent for the gateway on this computer. */
@@ -47,10 +54,15 @@ interface ConnectSetting {
 const limits = { call: 90_000, side: 30_000, status: 10_000, file: 120_000 };
 /** After this a gateway that could not be reached is tried again. */
 const restMs = 30_000;
+/** So often a computer that rests is looked after. */
+const lookMs = 60_000;
 
 /** When a key store that didn't open is asked again. The system may ask the person each time. */
 const unlockPauses = [30_000, 120_000, 600_000];
 const lockedText = "系统的钥匙串没有打开，读不出上次的连接。解锁后会自己连上，也可以重新连接";
+
+/** The gateway answers, but knows this device's login no longer. */
+const signedOut = (error: Error | undefined) => /response: (401|410)$/.test(error?.message ?? "");
 
 /** The shell's one connection to a gateway, wherever that runs. */
 export class Link {
@@ -70,6 +82,8 @@ export class Link {
   #leave = () => {};
   /** The gateway greeted, but has let nobody in since. */
   #inVain = false;
+  /** When the cloud computer went to sleep. */
+  #restedAt = 0;
 
   constructor(tools: LinkTools, hooks: LinkHooks) {
     this.#tools = tools;
@@ -97,8 +111,8 @@ export class Link {
   }
 
   async usePlace(place: Place): Promise<void> {
-    if (place !== this.place) this.#through.tell(false);
-    this.#tools.vault.write((keys) => ({ ...keys, place }));
+    if (place !== this.#state.place) this.#through.tell(false);
+    this.#tools.vault.write((keys) => living(place, keys));
     await this.start();
   }
 
@@ -160,15 +174,14 @@ export class Link {
         connected: () => {
           merge = liveText();
           session.connected("chat");
-          this.#leave();
-          this.#inVain = false;
-          this.#set({ phase: "ready" });
+          this.#arrived();
         },
         event: (frame) => {
           if (frame.event !== "halvex.sleep") return this.#tell(merge(frame));
           this.#run += 1;
           void this.#drop();
           this.#set({ phase: "resting" });
+          this.#awaitWaking();
         },
         lost: () => {
           this.#set({ phase: "connecting" });
@@ -178,7 +191,8 @@ export class Link {
           const removed = detailCode === refusal.pairingRequired;
           this.#giveUp(removed ? "这台设备被移出了，需要重新连接" : unbrand(reason) || refusedText);
         },
-        unreachable: (error) => this.#rest(error === undefined ? "连不上云端" : plain(error)),
+        unreachable: (error) => this.#rest(signedOut(error) ? "这台设备需要重新登录" : "连不上云端"),
+        unready: (error) => this.#rest(plain(error)),
       },
     );
     this.#client = connection;
@@ -200,11 +214,13 @@ export class Link {
         ...this.#options({ url: local.socket, credentials: { token } }),
         onHelloOk: () => {
           merge = liveText();
-          this.#set({ phase: "ready" });
+          this.#arrived();
         },
         onEvent: (frame) => this.#tell(merge(frame)),
         onClose: () => {
-          if (this.#state.phase === "ready") this.#set({ phase: "connecting" });
+          if (this.#state.phase !== "ready") return;
+          this.#set({ phase: "connecting" });
+          this.#awaitReturn();
         },
         onReconnectPaused: ({ reason }) => this.#giveUp(unbrand(reason) || "本机网关拒绝了连接"),
       },
@@ -212,20 +228,30 @@ export class Link {
     );
     this.#client = client;
     client.start();
+    if (!running) this.#awaitReturn();
   }
 
-  /** Joins a gateway with a code; false when that failed or something newer took its place. */
-  async pair(code: string): Promise<boolean> {
+  #arrived(): void {
+    this.#leave();
+    this.#inVain = false;
+    this.#set({ phase: "ready" });
+  }
+
+  /** Joins a gateway with a code, unless that fails or something newer takes its place. */
+  async pair(code: string): Promise<Joined> {
     const current = await this.#begin();
-    if (!current()) return false;
+    if (!current()) return { joined: false };
     try {
-      return await this.#join(code, current);
+      return { joined: await this.#join(code, current) };
     } catch (error) {
-      if (!current()) return false;
-      // What was joined before still is: the windows say what went wrong, and go back to it.
-      if (this.#joined) this.#rest(plain(error));
-      else this.fail(plain(error));
-      return false;
+      if (!current()) return { joined: false };
+      const reason = plain(error);
+      if (this.#joined) {
+        this.#rest(reason);
+        return { joined: false, reason };
+      }
+      this.fail(reason);
+      return { joined: false };
     }
   }
 
@@ -382,14 +408,41 @@ export class Link {
 
   /** Begins anew as soon as the gateway is back. */
   #awaitReturn(): void {
+    const { local, gateway } = this.#tools;
     const session = this.#session;
+    const near = this.place === "local";
     this.#leave();
-    if (this.place !== "cloud" || !session || this.#inVain) return;
-    const headers = { ...session.descriptor?.headers, [channelHeader]: "chat" };
-    this.#leave = awaitGreeting(this.#tools.gateway, session.endpoints(), headers, () => {
+    if (this.#inVain || !(near || session)) return;
+    const addresses = near ? [local.socket] : (session?.endpoints() ?? []);
+    const headers = near ? {} : { ...session?.descriptor?.headers, [channelHeader]: "chat" };
+    this.#leave = awaitGreeting(gateway, addresses, headers, () => {
       this.#inVain = true;
       this.start().catch((error) => this.#giveUp(plain(error)));
     });
+  }
+
+  /** A cloud computer that rests may be woken by another device, or for a routine. */
+  #awaitWaking(): void {
+    const { clock } = this.#tools.gateway;
+    const run = this.#run;
+    this.#restedAt = clock.now();
+    const look = async () => {
+      if (this.#run !== run) return;
+      await this.look();
+      if (this.#run === run) clock.after(lookMs, look);
+    };
+    clock.after(lookMs, look);
+  }
+
+  /** Connects when the computer that rested is awake. The question wakes nobody. */
+  async look(): Promise<void> {
+    const { clock } = this.#tools.gateway;
+    // At first it may still be falling asleep, and a connection would keep it awake.
+    if (this.#state.phase !== "resting" || clock.now() - this.#restedAt < lookMs) return;
+    const run = this.#run;
+    const status = await this.#session?.send("/session/status", {}, limits.status).catch(() => null);
+    if (this.#run !== run || record(status).runState !== "running") return;
+    await this.start().catch((error) => this.#giveUp(plain(error)));
   }
 
   /** Stays away until somebody asks for a new start. */

@@ -1,9 +1,12 @@
 import type { Handlers } from "../../shared/channels.ts";
+import { record } from "../../shared/read.ts";
 import type { HostAction, Place, PlaceStatus } from "../../shared/records.ts";
 import { unwrap } from "../../shared/setup.ts";
+import { isOwn, living } from "../link/connection-keys.ts";
 import type { SealedKeyStore } from "../link/key-store.ts";
 import type { Link } from "../link/link.ts";
 import { messageOf } from "../net/error-texts.ts";
+import { type Facts, homeOf } from "./home.ts";
 import type { Credential, LocalGateway } from "./local-gateway.ts";
 
 export interface PlacesSetting {
@@ -30,8 +33,6 @@ export class Places {
   readonly #setting: PlacesSetting;
   #move: Promise<PlaceStatus> | null = null;
   #step: string | undefined;
-  /** Counts the accounts that were joined or left: a move for one before is no longer wanted. */
-  #account = 0;
 
   constructor(setting: PlacesSetting) {
     this.#setting = setting;
@@ -63,51 +64,83 @@ export class Places {
     return this.#move;
   }
 
-  /** Joins a gateway with a code, and at first settles where the Bots live. */
-  async pairThenSettle(code: string): Promise<void> {
-    const { host, link, vault } = this.#setting;
-    if (!(await link.pair(code))) return;
-    const { installed } = host;
-    await this.#leaveHost();
+  /** Joins a gateway with a code and goes where its Bots live; answers why what was joined before still is. */
+  async pairThenSettle(code: string): Promise<string | undefined> {
+    const { link } = this.#setting;
+    const possible = this.#possible;
+    const { joined, reason } = await link.pair(code);
+    if (!joined) return reason;
     const { setup, grant } = unwrap(code);
-    const accountAlone = !setup && grant !== undefined;
-    if (accountAlone && !host.possible)
-      return link.fail("这个账号还没有电脑在跑 Bot。在 Mac 上装好 Halvex Bot、用同一个账号登录，再回来。");
-    if (accountAlone || (installed && link.place === "local")) {
-      await this.movePlace("local").catch((error) =>
-        link.fail(`没能在这台 Mac 上装好 Bot：${messageOf(error)}`),
-      );
-      return;
-    }
-    if (vault.read().place || !host.possible) return;
+    const fresh = !setup && grant !== undefined;
+    const home = homeOf(this.#facts({ fresh, possible }));
+    // Whoever quits while the Bots are being installed finds them at the next start.
+    if (home) this.#keep(home);
+    await this.#leaveHost();
+    if (home === "local") await this.#install();
+    else if (home && (fresh || link.state.place !== home)) await link.start();
+    else if (!home && fresh)
+      link.fail("这个账号还没有电脑在跑 Bot。在 Mac 上装好 Halvex Bot、用同一个账号登录，再回来。");
+    else if (!home) await this.#askHome(possible);
+    return undefined;
+  }
+
+  get #possible(): boolean {
+    const { possible, installed } = this.#setting.host;
+    return possible || installed;
+  }
+
+  #facts(known: Pick<Facts, "fresh" | "possible" | "told">): Facts {
+    const keys = this.#setting.vault.read();
+    return { own: isOwn(keys), before: keys.place, ...known };
+  }
+
+  #keep(place: Place): void {
+    this.#setting.vault.write((keys) => living(place, keys));
+  }
+
+  /** Goes by the word of the cloud service. Until there is one, the Bots of the joined gateway are the right ones. */
+  async #askHome(possible = this.#possible): Promise<void> {
+    const { link } = this.#setting;
+    const { session } = link;
     const answer = await link.request("/session/place").catch(() => null);
-    const { place, online } = (answer ?? {}) as Record<string, unknown>;
-    if (place === "local" && online === true) vault.write((keys) => ({ ...keys, place: "cloud" }));
-    else
-      await this.movePlace("local").catch((error) =>
-        console.warn("[place] first setup failed", messageOf(error)),
-      );
+    if (link.session !== session) return;
+    const told = answer === null ? null : { online: record(answer).online === true };
+    const home = homeOf(this.#facts({ fresh: false, possible, told }));
+    if (home === "local") await this.#install();
+    else if (home) this.#keep(home);
+  }
+
+  /** Whoever has no other Bots to go on with hears why these could not be installed. */
+  async #install(): Promise<void> {
+    const { host, link } = this.#setting;
+    const { session } = link;
+    const alone = link.place === "local" && !host.installed;
+    await this.movePlace("local").catch((error) => {
+      if (!alone) console.warn("[place] not installed:", messageOf(error));
+      else if (link.session === session) link.fail(`没能在这台 Mac 上装好 Bot：${messageOf(error)}`);
+    });
   }
 
   /** The gateway on this computer worked for the account that was there before. */
   async #leaveHost(): Promise<void> {
-    this.#account += 1;
     await this.#move?.catch(() => {});
     await this.#setting.host.leave();
   }
 
-  /** At start: moves where the environment says, or refreshes the gateway on this computer. */
+  /** At start: moves where the environment says, goes on with what a quit cut short, or refreshes what runs here. */
   async settle(environment = process.env): Promise<void> {
-    const { host, link } = this.#setting;
+    const { host, link, vault } = this.#setting;
     host.shortenLog();
+    const { place } = vault.read();
+    if (place) this.#keep(place); // earlier versions didn't say whose Bots live there
     const forced = environment.HALVEX_PLACE;
     if (forced === "local" || forced === "cloud")
       await (this.#nothingIn(forced) ? this.#choose(forced) : this.movePlace(forced)).then(
         (status) => console.log("[place]", JSON.stringify(status)),
         (error) => console.error("[place] failed", messageOf(error)),
       );
-    else if (link.place === "local" && (await host.outdated()))
-      await this.movePlace("local").catch((error) => console.error("[host] update failed", messageOf(error)));
+    else if (place === "local" && (await host.outdated())) await this.#install();
+    else if (!place && link.session) await this.#askHome();
   }
 
   /** Then nothing has to move, and a gateway that is just being joined must not be disturbed. */
@@ -117,7 +150,7 @@ export class Places {
   }
 
   async #choose(place: Place): Promise<PlaceStatus> {
-    this.#setting.vault.write((keys) => ({ ...keys, place }));
+    this.#keep(place);
     return this.#status();
   }
 
@@ -133,19 +166,26 @@ export class Places {
 
   async #moveTo(place: Place): Promise<PlaceStatus> {
     const { host, link, detachDevice } = this.#setting;
-    const account = this.#account;
+    const { session } = link;
+    const still = () => {
+      if (link.session !== session) throw new Error("这个账号已经不在用了");
+    };
     const cloud = (there: Place) =>
-      link.session?.descriptor
-        ? link.session.send("/session/place", { method: "POST", body: { place: there } })
+      session?.descriptor
+        ? session.send("/session/place", { method: "POST", body: { place: there } })
         : Promise.resolve(null);
     try {
       if (place === "local") {
         const { installed } = host;
         await host.install(
-          async () => readCredential(await link.request("/session/host", { method: "POST" })),
+          async () => {
+            still();
+            return readCredential(await link.request("/session/host", { method: "POST" }));
+          },
           (step) => this.#tell({ place: link.place, installed, running: false, awake: host.awake, step }),
         );
-        this.#still(account);
+        still();
+        this.#keep("local"); // before the cloud service says that they are on some computer
         await cloud("local").catch(() => {});
       } else {
         const answer = (await cloud("cloud")) as { place?: unknown } | null;
@@ -153,17 +193,13 @@ export class Places {
           throw new Error("云电脑没开成，Bot 还在这台 Mac 上");
       }
       await detachDevice();
-      this.#still(account);
+      still();
       await link.usePlace(place);
       return this.#tell(await host.status(place));
     } catch (error) {
       this.#tell({ ...(await this.#status()), error: messageOf(error) });
       throw error;
     }
-  }
-
-  #still(account: number): void {
-    if (account !== this.#account) throw new Error("这个账号已经不在用了");
   }
 
   #status(): Promise<PlaceStatus> {
