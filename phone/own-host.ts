@@ -1,5 +1,6 @@
 import { arrive } from "../src/renderer/app/route.ts";
 import { thisPage } from "../src/renderer/app/surroundings/surroundings.ts";
+import { unasked } from "../src/renderer/ui/kit/writing.ts";
 import { createPhoneHost, type PhoneHost } from "./host/host.ts";
 import { openRecord } from "./host/record.ts";
 import { sealedStore } from "./host/sealed.ts";
@@ -19,7 +20,7 @@ export function ownHost(): PhoneHost {
       return undefined;
     },
     copy: (text) => navigator.clipboard.writeText(text),
-    route: arrive,
+    route: (link) => unasked(() => arrive(link)),
     confirm: async (name) =>
       window.confirm(`要连到 ${name} 吗？一个链接带来了它的连接码。如果你刚才没有点过「连接」，请不要接受。`),
     ...nativeParts(),

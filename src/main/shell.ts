@@ -31,6 +31,7 @@ import { readTrial, tryScreen } from "./screen/trial.ts";
 import { openSecrets } from "./secrets/secrets.ts";
 import { createUpdates } from "./update/updates.ts";
 import { createWatch } from "./watch/create.ts";
+import { createCalm } from "./windows/calm.ts";
 import { installContextMenu } from "./windows/context-menu.ts";
 import { dockPicture, hopper } from "./windows/dock.ts";
 import { appIcons } from "./windows/icons.ts";
@@ -149,12 +150,17 @@ const places = new Places({
   openFolder: (path) => desktop.openFolder(path),
 });
 const practice = new Practice(setupCode, joinGateway);
-const links = new DeepLinks(desktop, main, {
-  accept: (text) => signIn.accept(text),
-  hostOf: connection.hostOf,
-  pair: joinGateway,
-  note: (reason) => link.note(reason),
-});
+const links = new DeepLinks(
+  desktop,
+  main,
+  {
+    accept: (text) => signIn.accept(text),
+    hostOf: connection.hostOf,
+    pair: joinGateway,
+    note: (reason) => link.note(reason),
+  },
+  createCalm(desktop, systemClock),
+);
 const hop = hopper(desktop, systemClock);
 
 handle(
@@ -209,8 +215,9 @@ else if (first) {
   if (!demoBuild) desktop.takeLinks(scheme);
   desktop.on("link", (url) => links.arrive(url));
   desktop.on("again", (args) => {
-    main.focus();
-    links.arrive(args.find(isAppLink) ?? "");
+    const link = args.find(isAppLink);
+    if (link) links.arrive(link);
+    else main.focus();
   });
   desktop.on("activate", () => {
     hop();

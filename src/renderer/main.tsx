@@ -10,6 +10,7 @@ import { App } from "./ui/app/App.tsx";
 import { Solo } from "./ui/app/Solo.tsx";
 import { startPage } from "./ui/app/start.tsx";
 import { playMac } from "./ui/kit/mac.ts";
+import { unasked } from "./ui/kit/writing.ts";
 
 declare global {
   /** What the shell hands its windows. */
@@ -24,7 +25,15 @@ const solo = query.get("solo");
 /** Awaited by nothing: the files that come now need this one to have been read to its end. */
 async function start(): Promise<void> {
   const host = (!scene && globalThis.halvex) || (await demo());
-  host.onOpen(arrive);
+  let stray = false;
+  host.onEvent(({ event }) => {
+    stray ||= event === "host.unasked";
+  });
+  host.onOpen((link) => {
+    if (stray) unasked(() => arrive(link));
+    else arrive(link);
+    stray = false;
+  });
   const { store, draw } = await startPage(host, { quiet: quick || !!solo, shows: !quick });
   const watched = query.get("watch");
   if (scene && watched) setTimeout(showAtWork, 800, store, watched, query.get("watchState") === "busy");

@@ -62,6 +62,8 @@ export interface GatewayEvents {
   "halvex.sleep": undefined;
   /** The application's own: a card of this Mac was answered elsewhere. */
   "host.approval.settled": { id: string; lapsed?: true };
+  /** The application's own: the link that comes next was opened outside, perhaps by nobody here. */
+  "host.unasked": undefined;
   /** The application's own: the main window became a small panel while this Bot holds the screen, or was put back. */
   "host.compact": { on: boolean; agentId: string };
 }

@@ -182,6 +182,8 @@ export interface WindowEvents {
   /** The page has ended, and shows nothing until it is loaded again. */
   crashed: [];
   away: [url: string];
+  /** The person has pressed a key there. */
+  key: [];
   contextMenu: [spot: Spot];
 }
 

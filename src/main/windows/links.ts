@@ -2,6 +2,7 @@ import { unwrap } from "../../shared/setup.ts";
 import type { Desktop, Window } from "../desktop/desktop.ts";
 import { foreignSignIn } from "../link/signin.ts";
 import { messageOf } from "../net/error-texts.ts";
+import type { Calm } from "./calm.ts";
 import type { MainWindow } from "./main.ts";
 
 export const scheme = "halvexbot";
@@ -39,25 +40,30 @@ export class DeepLinks {
   #desktop: Desktop;
   #main: MainWindow;
   #joining: Joining;
+  #calm: Calm;
   /** The start is over: links act at once. */
   ready = false;
   #waiting: string | undefined;
   #asking = false;
 
-  constructor(desktop: Desktop, main: MainWindow, joining: Joining) {
+  constructor(desktop: Desktop, main: MainWindow, joining: Joining, calm: Calm = (work) => work()) {
     this.#desktop = desktop;
     this.#main = main;
     this.#joining = joining;
+    this.#calm = calm;
   }
 
+  /** Any page in a browser can open one: nobody need have asked for it, and somebody may be writing here. */
   arrive(link: string): void {
     if (!isAppLink(link)) return;
     if (!this.ready) {
       this.#waiting = link;
       return;
     }
-    this.#main.focus();
-    void this.deliver(link);
+    this.#calm(() => {
+      this.#main.focus();
+      void this.deliver(link);
+    });
   }
 
   /** Takes the link with which the application was started; `connect` runs unless that link joins a gateway. */
@@ -70,7 +76,7 @@ export class DeepLinks {
 
   async deliver(link: string, otherwise = async () => {}): Promise<void> {
     if (isPageLink(link)) {
-      this.#main.reveal(link);
+      this.#main.reveal(link, { unasked: true });
       return otherwise();
     }
     return this.#join(link, otherwise, (grantAlone) =>

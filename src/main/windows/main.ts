@@ -1,10 +1,17 @@
 import { channels } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
+import type { GatewayEvent } from "../../shared/records.ts";
 import type { Desktop, Window } from "../desktop/desktop.ts";
 import { framed } from "./frame.ts";
 
 /** How long a page that has just loaded may take until it listens. */
 const settling = 300;
+
+interface Led {
+  link: string;
+  /** It comes from outside: the person may have pressed nothing. */
+  unasked?: boolean;
+}
 
 /** The one main window, which may be closed and opened again. */
 export class MainWindow {
@@ -12,7 +19,7 @@ export class MainWindow {
   #desktop: Desktop;
   #clock: Clock;
   /** The links for a page that doesn't listen yet; null once it does. */
-  #waiting: string[] | null = null;
+  #waiting: Led[] | null = null;
   /** Settles when the window has come up, or was closed before. */
   #shown = Promise.resolve();
 
@@ -61,18 +68,24 @@ export class MainWindow {
   }
 
   /** Brings the window forward and hands its page a link of the application. */
-  reveal(link?: string): void {
+  reveal(link?: string, { unasked }: Omit<Led, "link"> = {}): void {
     this.focus();
     const window = this.window;
     if (!link || !window) return;
     if (window.loading) this.#waiting ??= [];
-    if (this.#waiting) this.#waiting.push(link);
-    else window.push(channels.open, link);
+    const led = { link, unasked };
+    if (this.#waiting) this.#waiting.push(led);
+    else this.#lead(window, led);
+  }
+
+  #lead(window: Window, { link, unasked }: Led): void {
+    if (unasked) window.push(channels.event, { event: "host.unasked" } satisfies GatewayEvent);
+    window.push(channels.open, link);
   }
 
   #flush(window: Window): void {
     if (this.window !== window || window.loading) return;
-    for (const link of this.#waiting ?? []) window.push(channels.open, link);
+    for (const led of this.#waiting ?? []) this.#lead(window, led);
     this.#waiting = null;
   }
 }

@@ -10,6 +10,7 @@ export type Told =
   | { kind: "bounds" }
   | { kind: "focus"; on: boolean }
   | { kind: "away"; url: string }
+  | { kind: "key" }
   | Request
   | { kind: "piece"; id: number; name: string; text: string };
 
@@ -45,6 +46,7 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
     event.preventDefault();
     if (event.downloadRequest === null) tell({ kind: "away", url });
   });
+  addEventListener("keydown", () => tell({ kind: "key" }), true);
   for (const type of ["load", "resize"]) addEventListener(type, () => tell({ kind: "bounds" }));
   for (const type of ["focus", "blur"])
     addEventListener(type, (event) => {

@@ -75,6 +75,7 @@ export class ChromiumWindow implements Window {
       this.#texts.set(told.id, texts.set(told.name, (texts.get(told.name) ?? "") + told.text));
     }
     if (told.kind === "away") this.tell("away", told.url);
+    if (told.kind === "key") this.tell("key");
     if (told.kind === "bounds") void this.#measure();
     if (told.kind === "started") {
       this.focused = told.focused;

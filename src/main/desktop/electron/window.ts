@@ -106,10 +106,12 @@ export class ElectronWindow implements Window {
       event.preventDefault();
       this.#listeners.tell("away", event.url);
     });
-    // A document that the page shows keeps its keys to itself.
     contents.on("before-input-event", (_, { type, key }) => {
+      if (type !== "keyDown") return;
+      this.#listeners.tell("key");
+      // A document that the page shows keeps its keys to itself.
       const { focusedFrame, mainFrame } = contents;
-      if (type === "keyDown" && key === "Escape" && focusedFrame && focusedFrame !== mainFrame)
+      if (key === "Escape" && focusedFrame && focusedFrame !== mainFrame)
         void mainFrame.executeJavaScript(escapeScript);
     });
     contents.on("context-menu", (_, clicked) =>

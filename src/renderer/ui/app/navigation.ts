@@ -7,7 +7,7 @@ import { choose } from "../entry/choose.ts";
 import { watchFirstRun } from "../entry/first-run.ts";
 import { leave } from "../kit/layers.ts";
 import { isNarrow } from "../kit/narrow.ts";
-import { keepFromDraft, turnAway } from "../kit/writing.ts";
+import { mayTakeFocus, turnAway, unasked } from "../kit/writing.ts";
 
 /** What the person sees, be it the list, the open chat or what lies over them, and all ways between these. */
 export function useNavigation(joined: boolean) {
@@ -55,7 +55,7 @@ export function useNavigation(joined: boolean) {
   useEffect(() => {
     const holds = (id: unknown): id is string => store.snapshot().bots.some((bot) => bot.id === id);
     const follow = (to: Route) => {
-      turnAway();
+      if (mayTakeFocus()) turnAway();
       if (to.kind === "template") setOffer(to.id);
       else if (to.kind === "settings") turn(() => to);
       else if (to.kind === "apps") turn(() => ({ kind: "apps", start: to.focus }));
@@ -67,12 +67,13 @@ export function useNavigation(joined: boolean) {
       store.host.onEvent(({ event, payload }) => {
         const { on, agentId } = record(payload);
         if (event !== "host.compact" || on !== true) return;
-        leave(() => {
-          keepFromDraft();
-          if (holds(agentId)) store.select(agentId);
-          setInList(false);
-          setPanel(undefined);
-        });
+        unasked(() =>
+          leave(() => {
+            if (holds(agentId)) store.select(agentId);
+            setInList(false);
+            setPanel(undefined);
+          }),
+        );
       }),
       watchFirstRun(
         store,

@@ -15,6 +15,8 @@ export interface ConfirmProps {
   /** The text of the button that confirms. */
   action: string;
   danger?: boolean;
+  /** It may have come while the person writes: their next key must not agree to anything. */
+  unasked?: boolean;
   /** While the work runs, only cancelling is possible. */
   busy?: boolean;
   /** Closes nothing: stop drawing the dialog when the work is done. */
@@ -28,7 +30,7 @@ export interface ConfirmProps {
 const fade = leaving(150);
 
 export function Confirm(props: ConfirmProps) {
-  const { face, title, children, action, danger, busy, onConfirm, onCancel, back = "取消" } = props;
+  const { face, title, children, action, danger, unasked, busy, onConfirm, onCancel, back = "取消" } = props;
   const takes = useLayer("question");
   useFocusBack();
   const cancel = useRef<HTMLButtonElement>(null);
@@ -45,7 +47,7 @@ export function Confirm(props: ConfirmProps) {
         <AlertDialog.Viewport className={styles.place} ref={fade} onMouseDown={keepFocus}>
           <AlertDialog.Popup
             className={styles.dialog}
-            initialFocus={danger || busy ? cancel : confirm}
+            initialFocus={danger || unasked || busy ? cancel : confirm}
             finalFocus={false}
             aria-label={title === undefined ? action : undefined}
           >

@@ -54,8 +54,12 @@ const hides = (field: EventTarget | null): field is HTMLInputElement =>
   field instanceof HTMLInputElement && field.matches("[type=password], [data-hidden]");
 const holdsUnseen = (field: EventTarget | null): boolean => hides(field) && field.value !== "";
 
+/** What stands there now was asked for by nobody. */
+let uncalled = false;
+
 /** The person has turned to something else: what changes now may be what they asked for. */
 export const turnAway = (): void => {
+  uncalled = false;
   midWord = false;
   if (meant === "card") meant = "left";
   if (meant === "field") meant = "draft";
@@ -63,8 +67,35 @@ export const turnAway = (): void => {
 
 /** What changes now was asked for by nobody: the draft waits until it is pressed. */
 export const keepFromDraft = (): void => {
+  uncalled = true;
   meant = "card";
 };
+
+/** Whoever writes pauses for less than this. */
+const pause = 1000;
+let lastKey = Number.NEGATIVE_INFINITY;
+
+/**
+ * Brings what nobody here asked for: a link that a page in a browser opened, another window's size. It waits until they
+ * pause in writing, and then no field takes the focus by itself until they press something.
+ */
+export function unasked(work: () => void): void {
+  const left = lastKey + pause - performance.now();
+  if (left > 0) setTimeout(unasked, left, work);
+  else
+    whenWritten(() => {
+      keepFromDraft();
+      work();
+    });
+}
+
+/** Whether a field that has just come may take the focus by itself: their next letters may be meant for another one. */
+export const mayTakeFocus = (): boolean => !uncalled && !unseen;
+
+/** Gives a field the focus that nobody has pressed, where it may have it. What stands above it stays in view. */
+export function take(field: HTMLElement | null | undefined): void {
+  if (mayTakeFocus()) field?.focus({ preventScroll: true });
+}
 
 const listen = <K extends keyof WindowEventMap>(name: K, hear: (event: WindowEventMap[K]) => void) =>
   globalThis.addEventListener?.(name, hear, true);
@@ -80,7 +111,11 @@ listen("input", ({ target }) => {
 listen("blur", ({ target }) => {
   if (target === window) midWord = false;
 });
+listen("click", () => {
+  uncalled = false;
+});
 listen("pointerdown", ({ target }) => {
+  uncalled = false;
   midWord = false;
   unseen = holdsUnseen(target);
   inField = target instanceof Element && target.closest(textFields) !== null;
@@ -90,6 +125,7 @@ listen("pointerdown", ({ target }) => {
   if (target.closest("article")?.querySelector(textFields)) meant = "card";
 });
 listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
+  lastKey = performance.now();
   inField = target instanceof Element && target.matches(textFields);
   if (key === "Tab" || (key === "Enter" && holdsUnseen(target))) unseen = false;
   const commands = (ctrlKey || metaKey) && !/^[acvxyz]$/i.test(key);

@@ -43,7 +43,7 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   );
   if (!template) {
     return (
-      <Confirm title="打开模板" action="关闭" onConfirm={onClose} onCancel={onClose}>
+      <Confirm title="打开模板" action="关闭" unasked onConfirm={onClose} onCancel={onClose}>
         {wrong || "正在取模板…"}
       </Confirm>
     );
@@ -70,6 +70,7 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
       face={<Avatar look={template.look} size={44} />}
       title={`装上模板「${template.name}」？`}
       action="装上"
+      unasked
       busy={busy}
       onConfirm={install}
       onCancel={onClose}

@@ -4,6 +4,7 @@ import { useOps } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { composing } from "../kit/keyboard.ts";
 import { goOn, useWords } from "../kit/words.ts";
+import { take } from "../kit/writing.ts";
 import styles from "./Answer.module.css";
 import { filesRefused, useFilesRefused } from "./files-refused.ts";
 
@@ -22,7 +23,7 @@ export function Answer({ threadKey, reply, onSend }: AnswerProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
     goOn(field.current);
-    if (matchMedia("(pointer: fine)").matches) field.current?.focus({ preventScroll: true });
+    if (matchMedia("(pointer: fine)").matches) take(field.current);
   }, []);
   const send = () => {
     if (text.trim() === "") return;
