@@ -31,6 +31,8 @@ export interface SendExtra {
   quote?: Quote;
   mentions?: readonly { id: string; name: string }[];
   attachments?: readonly Attachment[];
+  /** The text answers a card. */
+  card?: boolean;
 }
 
 /** A message as it leaves the composer. */
@@ -181,7 +183,7 @@ export function createComposers(core: Core & Chats & Others) {
 
     /** Shows a message from the moment it is sent, and keeps it until it has arrived. */
     depart(chat: string, text: string, extra: SendExtra, members: string[] = []): Departure {
-      const { quote, attachments = [] } = extra;
+      const { quote, attachments = [], card } = extra;
       const files = attachments.map(({ id }) => id);
       const before = doubts.get(chat);
       doubts.delete(chat);
@@ -189,12 +191,12 @@ export function createComposers(core: Core & Chats & Others) {
         before?.text === text && equal(before.quote, quote) && equal(before.files, files)
           ? before
           : undefined;
-      // A card may say again what still stands in the composer.
-      if (again) takeBack(chat, again, again.problem);
+      // A card may say again, or otherwise, what still stands in the composer.
+      if (before && (again || (card && before.card))) takeBack(chat, before, before.problem);
       // Under the same key it arrives only once.
       const nonce = again?.nonce ?? uuid();
       const at = clock.now();
-      const letter: Unsent = { nonce, text, quote, files, members, at };
+      const letter: Unsent = { nonce, text, quote, files, members, at, card };
       waiting.add(attachments);
       keepLetter(storage, chat, letter);
       noteFiles(chat, letter);

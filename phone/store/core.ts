@@ -57,6 +57,7 @@ async function reach(core: Core): Promise<void> {
   const { gateway } = core.work;
   if (!isLinked(core)) await core.host.reconnect();
   if (core.work.gateway !== gateway) throw new Error("已经换了云电脑，没有发出去");
+  if (!isLinked(core)) throw new Error("还没连上云电脑");
 }
 
 export const isBusy = (core: Core, chat: string): boolean => core.snapshot().live[keyOf(chat)] !== undefined;

@@ -43,7 +43,10 @@ export function createMore(core: Core & Listing) {
 
   return {
     async create(name: string, look: Look): Promise<string> {
-      const id = await makeBot(core, name, look, "云电脑没有回 Bot 的编号");
+      const id = await makeBot(core, name, look, {
+        nameless: "云电脑没有回 Bot 的编号",
+        removable: "在列表里长按可以删掉它",
+      });
       core.select(id);
       return id;
     },

@@ -16,6 +16,8 @@ const readUnsent = shape({
   files: texts,
   /** It stands in the composer again. */
   back: given(flag),
+  /** It answers a card. */
+  card: given(flag),
   /** Of a message to a room: who has not answered it yet. */
   members: texts,
   /** The first of them has it. */

@@ -46,8 +46,10 @@ export function ChatHead({ bot, busy, onBack, onProfile, onMore }: ChatHeadProps
 
 /** Leads back to the list, and tells how much is new there. */
 function Back({ chat, onBack }: { chat: string; onBack(): void }) {
-  const [news] = useStore(({ bots, lines, seen }) =>
-    bots.reduce((sum, { id }) => (id === chat ? sum : sum + unread(lines[id], seen[id])), 0),
+  const [news] = useStore(({ bots, lines, seen, prefs }) =>
+    bots
+      .filter(({ id }) => id !== chat && !prefs.hidden?.includes(id))
+      .reduce((sum, { id }) => sum + unread(lines[id], seen[id]), 0),
   );
   return (
     <button

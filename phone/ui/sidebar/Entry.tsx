@@ -8,6 +8,7 @@ import { preview, stamp, unsentIn } from "../../../src/renderer/ui/entry/entry-t
 import { classes } from "../../../src/renderer/ui/kit/classes.ts";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { useToday } from "../../../src/renderer/ui/kit/today.ts";
 import { Badge, Crown } from "../../../src/renderer/ui/sidebar/Marks.tsx";
 import { NameField } from "../../../src/renderer/ui/sidebar/NameField.tsx";
 import { useStore } from "../../store/store.ts";
@@ -57,6 +58,7 @@ export function Tile({
 
 /** A chat of the list, with its last words. */
 export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryProps) {
+  useToday();
   const [now] = useStore((state, { ownerOf }) => {
     const { lines, live, drafts, selection, covered, approvals, bots } = state;
     const own = lines[bot.id];

@@ -45,8 +45,12 @@ export function GroupHead({ group, count, renaming, onRename, openMenu, target }
       <button
         type="button"
         aria-expanded={!folded}
-        onClick={() => store.foldGroup(id)}
-        onDoubleClick={() => onRename(id)}
+        // The second press of a double click, which renames, is none of its own.
+        onClick={({ detail }) => detail < 2 && store.foldGroup(id)}
+        onDoubleClick={() => {
+          store.foldGroup(id);
+          onRename(id);
+        }}
       >
         <span className={styles.cut}>{name}</span>
         {folded && count > 0 && count}

@@ -22,7 +22,7 @@ export async function makeBot(
   maker: Maker,
   name: string,
   look: Look,
-  nameless = "没拿到新 Bot 的编号",
+  { nameless = "没拿到新 Bot 的编号", removable = "在左边右键可以删掉它" } = {},
 ): Promise<string> {
   const { host, uuid, refresh } = maker;
   const chosen = givesId(name) ? undefined : `bot-${uuid().slice(0, 6)}`;
@@ -56,7 +56,7 @@ export async function makeBot(
       },
     );
   } catch (error) {
-    throw new Error(`「${name}」没建完（${messageOf(error)}），在左边右键可以删掉它`);
+    throw new Error(`「${name}」没建完（${messageOf(error)}），${removable}`);
   } finally {
     await refresh();
   }
