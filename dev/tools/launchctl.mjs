@@ -19,11 +19,12 @@ async function end({ pid }) {
 
 function begin(plist) {
   const description = readFileSync(plist, "utf8");
-  const texts = [...description.matchAll(/<string>(.*?)</g)].map(([, text]) =>
-    text.replaceAll("&lt;", "<").replaceAll("&amp;", "&"),
-  );
-  const [, tool, script] = texts;
-  const output = openSync(texts.at(-1), "a");
+  const textsOf = (part) =>
+    [...part.matchAll(/<string>(.*?)</g)].map(([, text]) =>
+      text.replaceAll("&lt;", "<").replaceAll("&amp;", "&"),
+    );
+  const [tool, script] = textsOf(/<array>(.*?)<\/array>/.exec(description)[1]);
+  const output = openSync(textsOf(description).at(-1), "a");
   const { pid } = spawn(tool, [script], { detached: true, stdio: ["ignore", output, output] });
   writeFileSync(memory, JSON.stringify({ plist, pid }));
 }

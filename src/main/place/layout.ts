@@ -30,6 +30,10 @@ export function hostLayout(
     /** Describes the background agent to the system. */
     plist: join(home, "Library/LaunchAgents", `${label}.plist`),
     state: join(folder, "state"),
+    /** Names the account whose state that is … */
+    account: join(folder, "state.account"),
+    /** … and has what belongs to others that were here. */
+    others: join(folder, "others"),
     log: join(folder, "logs/host.log"),
     token: join(folder, "gateway.token"),
     credential: join(folder, "relay.credential"),

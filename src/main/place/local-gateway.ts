@@ -16,6 +16,7 @@ import type { HostLayout } from "./layout.ts";
 import { shorten } from "./log.ts";
 import { assemble, copyFolder, findBundle } from "./program.ts";
 import { agentDescription, runnerScript } from "./texts.ts";
+import { claim, handOver, isOthers } from "./whose.ts";
 
 export interface LocalGatewaySetting {
   layout: HostLayout;
@@ -160,6 +161,18 @@ export class LocalGateway implements ReachableGateway {
     if (!this.installed) return bundle !== null;
     if (bundle && bundle.stamp !== readText(stamp)) return true;
     return !this.#described || !(await this.#agent.loaded());
+  }
+
+  /** Keeps for this account what is here since a version that didn't ask whose it is. */
+  claim(account: string): void {
+    claim(this.#layout, account);
+  }
+
+  /** Works for this account from now on; another one's chats and files are kept for when that comes back. */
+  async workFor(account: string): Promise<void> {
+    if (this.#setting.platform !== "darwin") return;
+    if (isOthers(this.#layout, account)) await this.#agent.stop();
+    handOver(this.#layout, account);
   }
 
   /** Installs or refreshes the gateway and waits until it runs. When that fails, the one before runs on. */

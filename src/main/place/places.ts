@@ -2,7 +2,7 @@ import type { Handlers } from "../../shared/channels.ts";
 import { record } from "../../shared/read.ts";
 import type { HostAction, Place, PlaceStatus } from "../../shared/records.ts";
 import { unwrap } from "../../shared/setup.ts";
-import { isOwn, living } from "../link/connection-keys.ts";
+import { accountOf, isOwn, living } from "../link/connection-keys.ts";
 import type { SealedKeyStore } from "../link/key-store.ts";
 import type { Link } from "../link/link.ts";
 import { messageOf } from "../net/error-texts.ts";
@@ -133,6 +133,8 @@ export class Places {
     host.shortenLog();
     const { place } = vault.read();
     if (place) this.#keep(place); // earlier versions didn't say whose Bots live there
+    const { account } = vault.read();
+    if (account !== undefined && isOwn(vault.read())) host.claim(account);
     const forced = environment.HALVEX_PLACE;
     if (forced === "local" || forced === "cloud")
       await (this.#nothingIn(forced) ? this.#choose(forced) : this.movePlace(forced)).then(
@@ -165,7 +167,7 @@ export class Places {
   }
 
   async #moveTo(place: Place): Promise<PlaceStatus> {
-    const { host, link, detachDevice } = this.#setting;
+    const { host, link, vault, detachDevice } = this.#setting;
     const { session } = link;
     const still = () => {
       if (link.session !== session) throw new Error("这个账号已经不在用了");
@@ -177,6 +179,8 @@ export class Places {
     try {
       if (place === "local") {
         const { installed } = host;
+        const account = accountOf(vault.read());
+        if (account !== undefined) await host.workFor(account);
         await host.install(
           async () => {
             still();
