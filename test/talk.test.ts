@@ -32,6 +32,8 @@ test("a question is written anew and the former version comes back, the chat is 
   await draft.fill("谢谢，再查一下天气。");
   await page.keyboard.press("Enter");
   await said("谢谢，再查一下天气。").waitFor(patience);
+  // The Bot has put its emoji there.
+  await page.getByRole("log").getByText("👍").first().waitFor(patience);
   await expect.poll(() => page.getByRole("button", { name: "停下" }).count(), patience).toBe(0);
   expect(await thanks.count()).toBe(0);
 

@@ -1,4 +1,5 @@
 import { isRecord, type Raw, record, string } from "../../../shared/read.ts";
+import { ownId } from "../model/message-reading.ts";
 import { equal } from "../model/same.ts";
 
 /** The part of a transcript that a window holds. */
@@ -94,6 +95,21 @@ export function preceded(feed: Feed, answer: Raw, page: readonly unknown[]): Fee
     places: placesOf(messages),
     earlier,
     seams: seam ? [seam, ...feed.seams] : feed.seams,
+  };
+}
+
+/** The feed up to that message, from which on everything is gone; what it ends with by now is read anew. */
+export function endedBefore(feed: Feed, id: string): Feed {
+  const place = feed.messages.findIndex((message) => ownId(message) === id);
+  if (place < 0) return { ...feed, cursor: undefined };
+  const messages = feed.messages.slice(0, place);
+  const places = placesOf(messages);
+  return {
+    ...feed,
+    messages,
+    places,
+    cursor: undefined,
+    seams: feed.seams.filter(({ key }) => places.has(key)),
   };
 }
 

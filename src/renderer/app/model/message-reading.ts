@@ -55,6 +55,9 @@ export function ownId(message: unknown): string | undefined {
 
 const gatewayRecord = (message: Raw): Raw => record(message.__vezuzido);
 
+/** What came with a person's message and is kept by the gateway. */
+export const mediaOf = (message: unknown): Raw[] => records(gatewayRecord(record(message)).media);
+
 function timeOf({ timestamp }: Raw): { at?: number } {
   const at = moment(timestamp);
   return at === undefined ? {} : { at };
@@ -145,7 +148,7 @@ function userReading(message: Raw, id: string): MessageReading {
   const { text, files, quote, mentions } = cleanUser(written);
   const pictures = list(message.content).filter((part) => isRecord(part) && part.type === "image");
   const inner = gatewayRecord(message);
-  const media = records(inner.media);
+  const media = mediaOf(message);
   const named = files.length + pictures.length > 0 ? [] : media.map(mediaName);
   const shown = [...files, ...pictures.map(() => "图片"), ...named];
   const empty = text === "" && shown.length === 0;

@@ -5,7 +5,9 @@ import type { LiveTurn } from "../model/live.ts";
 import type { ReactionSummary } from "../surroundings/reactions.ts";
 import type { Core } from "./core.ts";
 import type { ChatChange } from "./marks.ts";
+import type { Draft } from "./message-draft.ts";
 import type * as Ops from "./ops.ts";
+import type { Written } from "./saved.ts";
 import type { Layout } from "./state.ts";
 
 // What the store's concerns may ask of each other, beside what screens may. Each is built on those named in its type,
@@ -38,6 +40,10 @@ export interface History extends Ops.History {
   nudge(id: string): void;
   /** Drops what is known of the chat's transcript, or of all, because it is no longer that one. */
   forget(id?: string): void;
+  /** A message of the chat's transcript, by its line; nothing when that is not among those that were read. */
+  message(id: string, line: string): unknown;
+  /** The transcript was cut off: `show` leaves out that line and all that followed it. */
+  endBefore(id: string, line: string): void;
   /** The link has gone: the next pull of each chat also asks for what else it may have missed. */
   lapse(): void;
   /** The chat is off the screen: of very many pages the oldest go at once. */
@@ -117,9 +123,35 @@ export interface Threads extends Ops.Threads {
   threadEvent(key: string, event: string, data: Payload): void;
 }
 
-/** Versions of a conversation, starting afresh, stopping and export: `branches.ts`. */
-export interface Branches extends Ops.Branches {
-  cut(bot: string, entry: string): Promise<{ leaf: string; got: Ops.Rewound }>;
+/** Versions of a conversation: `versions.ts`. */
+export interface Versions extends Ops.Versions {
+  /** The name of the version that the gateway has now. */
+  activeLeaf(bot: string): Promise<string>;
+  turnTo(bot: string, leaf: string): Promise<void>;
+  /** While a chat changes to another version, whatever was said there would stay behind in this one. */
+  silently<T>(chat: string, change: () => Promise<T>): Promise<T>;
+}
+
+/** What the gateway answers to a cut. */
+export interface Cut {
+  /** The version that still has what was cut off. */
+  leaf: string;
+  got: Rewound;
+  /** To be called once the words stand elsewhere: until then the next window would bring them back. */
+  done(): void;
+}
+
+export interface Rewound {
+  editorText: string;
+  editorAttachments: { mimeType: string; data: string }[];
+}
+
+/** Messages that are written anew: `rewriting.ts`. */
+export interface Rewriting extends Ops.Rewriting {
+  /** Takes a message and all that followed it out of the conversation; `words` are to come in its place. */
+  cut(bot: string, entry: string, words?: Written): Promise<Cut>;
+  /** Puts a message that was cut off into the composer. */
+  compose(bot: string, leaf: string, draft: Draft): void;
 }
 
 /** What was written for a gateway that was left: `leaving.ts`. */
@@ -178,7 +210,12 @@ export type Whole = Core &
   Rooms &
   Ops.Membership &
   Threads &
-  Branches &
+  Versions &
+  Rewriting &
+  Ops.AnsweringAnew &
+  Ops.Afresh &
+  Ops.Stopping &
+  Ops.WholeTalks &
   Sync &
   Leaving &
   Arranging &

@@ -8,7 +8,7 @@ import { createRecord, type PageRecord } from "../surroundings/record.ts";
 import type { PageStorage } from "../surroundings/surroundings.ts";
 import { type PageWindow, thisWindow } from "../surroundings/window.ts";
 import { createOutbox, type Outbox } from "./outbox.ts";
-import { type StoreState, tables } from "./state.ts";
+import { type Quote, type StoreState, tables } from "./state.ts";
 
 /** Where the store keeps what must last. */
 export type Storage = PageStorage;
@@ -69,6 +69,8 @@ export interface News {
   read: { chat: string; idle: boolean; run?: unknown; asked: number };
   /** A chat's lines are on screen. The transcript shows these messages, which were on their way. */
   shown: { chat: string; arrived: ReadonlySet<string> };
+  /** Another device has changed the chat's draft while a message is written anew there. */
+  drafted: { chat: string; text: string; reply?: Quote };
   /** The person has said something there. */
   written: { chat: string };
   /** Another window has ended and left what it had set aside for another gateway. */
@@ -92,6 +94,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
   const hearers: { [K in keyof News]: ((news: News[K]) => void)[] } = {
     read: [],
     shown: [],
+    drafted: [],
     written: [],
     inherited: [],
     arranged: [],

@@ -1,10 +1,21 @@
 import { record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
-import { continued, type Feed, opened, preceded, renewed, sinceSeam, trimmed } from "../chats/feed.ts";
+import {
+  continued,
+  endedBefore,
+  type Feed,
+  opened,
+  preceded,
+  renewed,
+  sinceSeam,
+  trimmed,
+} from "../chats/feed.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
+import { ownId } from "../model/message-reading.ts";
+import { inSight } from "../model/out-of-sight.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { keyOf } from "../model/session-keys.ts";
@@ -56,7 +67,9 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
   function parse(id: string, { messages }: Feed): ChatLine[] {
     const read = readers.get(id) ?? historyOf(id);
     readers.set(id, read);
-    return read(messages, isBusy(core, id), clock.now());
+    const lines = read(messages, isBusy(core, id), clock.now());
+    const mark = core.snapshot().rewriting[id];
+    return mark ? inSight(lines, mark) : lines;
   }
 
   function render(id: string): Rendered | undefined {
@@ -225,6 +238,14 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
       }
       feeds.delete(id);
       transcripts.delete(id);
+    },
+
+    message: (id, line) => feeds.get(id)?.messages.find((message) => ownId(message) === line),
+
+    endBefore(id, line) {
+      const feed = feeds.get(id);
+      transcripts.delete(id);
+      if (feed) feeds.set(id, endedBefore(feed, line));
     },
 
     lapse() {

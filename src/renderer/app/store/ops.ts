@@ -84,6 +84,8 @@ export interface OutboxItem {
   nonce: string;
   /** The line that stood above when it was written. */
   after?: string;
+  /** It comes in the place of that message, which is being cut off; until then the rewriting keeps its words. */
+  instead?: string;
   /** A room's members are being asked. */
   posted?: true;
   /** When the gateway's word came that it has the message. */
@@ -137,21 +139,39 @@ export interface Threads {
   closeThread(key: string): Promise<void>;
 }
 
-export interface Rewound {
-  editorText: string;
-  editorAttachments: { mimeType: string; data: string }[];
-}
-
-/** Versions of a conversation, starting afresh, stopping and export: `branches.ts`. */
-export interface Branches {
-  rewrite(bot: string, entry: string): Promise<void>;
-  cancelRewrite(bot: string): Promise<void>;
-  regenerate(bot: string, entry: string): Promise<void>;
+/** Versions of a conversation: `versions.ts`. */
+export interface Versions {
   branches(bot: string): Promise<Branch[]>;
   switchBranch(bot: string, leaf: string): Promise<void>;
+}
+
+/** Messages that are written anew: `rewriting.ts`. */
+export interface Rewriting {
+  /** Brings a message back into the composer; nothing changes for anybody else until it is sent. */
+  rewrite(bot: string, entry: string): Promise<void>;
+  cancelRewrite(bot: string): Promise<void>;
+}
+
+/** Has a Bot answer once more: `answering-anew.ts`. */
+export interface AnsweringAnew {
+  regenerate(bot: string, entry: string): Promise<void>;
+}
+
+/** A conversation that begins anew: `afresh.ts`. */
+export interface Afresh {
   fresh(bot: string, carry?: boolean): Promise<void>;
+}
+
+/** Ends what a chat is at: `stopping.ts`. */
+export interface Stopping {
   stop(id: string): Promise<void>;
+}
+
+/** Whole conversations, as far back as they go: `whole-talks.ts`. */
+export interface WholeTalks {
+  /** The days on which something was said. */
   talkDays(bot: string): Promise<Set<string>>;
+  /** All of it as Markdown. */
   transcript(bot: string): Promise<string>;
 }
 
@@ -248,7 +268,12 @@ export type Store = Pick<Core, "host" | "clock" | "view" | "storage" | "uuid" | 
   Rooms &
   Membership &
   Threads &
-  Branches &
+  Versions &
+  Rewriting &
+  AnsweringAnew &
+  Afresh &
+  Stopping &
+  WholeTalks &
   Sync &
   Arranging &
   Approvals &

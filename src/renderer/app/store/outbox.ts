@@ -130,7 +130,7 @@ const asideOf = ({ marks, chats }: Raw, now: number): Aside => ({
 const openIn = (chats: Chats) =>
   Object.fromEntries(
     [...chats].flatMap(([chat, items]) => {
-      const open = items.filter(({ accepted }) => !accepted);
+      const open = items.filter(({ accepted, instead }) => !accepted && !instead);
       return open.length > 0 ? [[chat, open.map(withoutBytes)]] : [];
     }),
   );

@@ -1,7 +1,19 @@
-import { list, number, type Raw, record, records, texts, worded } from "../../../shared/read.ts";
+import {
+  isRecord,
+  list,
+  number,
+  type Raw,
+  record,
+  records,
+  shape,
+  texts,
+  worded,
+  written,
+} from "../../../shared/read.ts";
 import { quoteFrom, type SavedDraft } from "../chats/drafts.ts";
 import { holdsPrefs, loadPrefs } from "../chats/prefs.ts";
 import { type ChatLine, isUnsent } from "../model/lines.ts";
+import type { Rewriting } from "../model/out-of-sight.ts";
 import { entriesUnder, keysOf, readJson, write } from "../surroundings/surroundings.ts";
 import type { Storage } from "./core.ts";
 import type { Pin, StoreState } from "./state.ts";
@@ -111,32 +123,47 @@ export function sharedUnder(storage: Storage, key: string, state: StoreState): P
   return { prefs: { ...prefs, theme, notify, sendOnMod } };
 }
 
-/** A message that is being rewritten. */
+/** What stood in a composer, with the names of the files that were to go along. */
+export interface Written extends Pick<SavedDraft, "text" | "reply"> {
+  files: string[];
+}
+
 export interface Rewrite {
-  /** The version of the chat that still has it. */
-  leaf?: string;
-  /** The version that the chat had before a cut of which nobody has heard yet whether it was made. */
-  uncut?: string;
-  /** What stood in the message that the cut was to bring back. */
-  asked?: string;
-  /** What the person was writing before, and the names of the files that were to go with it. */
-  aside?: Pick<SavedDraft, "text" | "reply"> & { files: string[] };
+  /** The message that is being rewritten. */
+  mark?: Rewriting;
+  /** What a cut is made for of which nobody has heard yet whether it was made. */
+  cut?: Written & {
+    /** The version before it. */
+    leaf?: string;
+    /** The person wrote it anew. */
+    anew?: true;
+  };
+  /** What the person was writing before. */
+  aside?: Written;
 }
 
 /** The chat whose rewriting that key holds. */
 export const rewriteChat = (key: string): string | undefined =>
   key.startsWith(rewriteKey) ? key.slice(rewriteKey.length) : undefined;
 
+const readWritten = shape({
+  text: worded,
+  reply: quoteFrom,
+  files: (raw: unknown) => list(raw).map(worded),
+});
+
+const readCut = shape({ leaf: written, anew: (raw: unknown) => (raw === true ? raw : undefined) });
+
+const readMark = shape({ id: written, last: written, above: written, leaf: written });
+
 export function loadRewrite(storage: Readable, chat: string): Rewrite {
-  const { leaf, uncut, asked, aside } = record(readJson(storage, rewriteKey + chat));
-  const { text: words, reply, files } = record(aside);
+  const raw = record(readJson(storage, rewriteKey + chat));
+  const { cut, aside } = raw;
+  const mark = readMark(raw);
   return {
-    ...(typeof leaf === "string" && { leaf }),
-    ...(typeof uncut === "string" && { uncut }),
-    ...(typeof asked === "string" && { asked }),
-    ...(typeof words === "string" && {
-      aside: { text: words, reply: quoteFrom(reply), files: list(files).map(String) },
-    }),
+    ...((mark.id ?? mark.leaf) !== undefined && { mark }),
+    ...(isRecord(cut) && { cut: { ...readWritten(cut), ...readCut(cut) } }),
+    ...(isRecord(aside) && { aside: readWritten(aside) }),
   };
 }
 
@@ -144,9 +171,8 @@ export function loadRewrite(storage: Readable, chat: string): Rewrite {
 export const loadRewrites = (storage: Storage): [string, Rewrite][] =>
   entriesUnder(storage, rewriteKey).map(([chat]) => [chat, loadRewrite(storage, chat)]);
 
-export function keepRewrite(storage: Writable, chat: string, rewrite: Rewrite): void {
-  if (Object.values(rewrite).some((value) => value !== undefined))
-    write(storage, rewriteKey + chat, JSON.stringify(rewrite));
+export function keepRewrite(storage: Writable, chat: string, { mark, cut, aside }: Rewrite): void {
+  if (mark || cut || aside) write(storage, rewriteKey + chat, JSON.stringify({ ...mark, cut, aside }));
   else storage.removeItem(rewriteKey + chat);
 }
 

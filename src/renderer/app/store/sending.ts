@@ -7,10 +7,10 @@ import { mentionsNote, sendable } from "../model/text.ts";
 import { cue } from "../surroundings/cues.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { withLines, withOutbox } from "./arrivals.ts";
-import type { History, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
+import type { Cut, History, Rewriting, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { uploads, withoutLost } from "./message-files.ts";
-import type { OutboxItem } from "./ops.ts";
+import type { OutboxItem, SendExtra } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
 import { change, endWarning, hopeless, paragraphs, post, redraw, take, warnIfFleeting } from "./post.ts";
 
@@ -42,7 +42,7 @@ function calledBots(store: Core & Rooms, words: string, asked: readonly Mention[
   return mentions.filter((bot) => called.has(bot.name));
 }
 
-export function createSending(store: Core & Typing & Sync & History & Runs & Rooms): Sending {
+export function createSending(store: Core & Typing & Sync & History & Runs & Rooms & Rewriting): Sending {
   const { host, clock, view, work } = store;
   const { outbox } = work;
   /** By nonce: the attempts that failed, and what calls off the next one. */
@@ -248,29 +248,65 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     view.onStored((key) => isOutbox(key) && inherit());
   }
 
+  /** The message that stands in the composer to be written anew; what is said from elsewhere doesn't come in its place. */
+  function rewritten(id: string): string | undefined {
+    const { selection, rewriting } = store.snapshot();
+    return store.shows && selection === id ? rewriting[id]?.id : undefined;
+  }
+
+  /** Cuts the conversation off where the words are to go on with it. It fails at once where that can't be done now. */
+  async function makeRoom(id: string, entry: string, text: string, extra: SendExtra): Promise<Cut> {
+    const { phase } = store.snapshot().link;
+    if (phase !== "ready" && phase !== "resting") throw new Error("还没连上，连上以后再发");
+    const files = extra.attachments?.map(({ name }) => name) ?? [];
+    return store.cut(id, entry, { text, reply: extra.quote, files });
+  }
+
+  /** Back into the composer, before what was written there since. */
+  function giveBack(id: string, words: string, { quote, attachments = [] }: SendExtra): void {
+    store.draft(id, paragraphs(words, store.snapshot().drafts[id]?.trim()));
+    if (quote) store.reply(id, quote);
+    if (attachments.length > 0) store.seed(id, attachments);
+  }
+
   return {
     async send(id, text, extra = {}) {
       if (isRoom(id)) return store.sendRoom(id, text, extra);
       const words = sendable(text);
-      const { attachments = [], quote, after } = extra;
+      const { attachments = [], quote } = extra;
       if (!words && attachments.length === 0) return;
-      if (store.snapshot().cutting[id]) {
-        // It would be cut off with the rest.
-        store.draft(id, paragraphs(store.snapshot().drafts[id]?.trim(), words));
-        if (attachments.length > 0) store.seed(id, attachments);
-        return;
-      }
+      // It would be cut off with the rest.
+      if (store.snapshot().cutting[id]) return giveBack(id, words, extra);
       const waits = outbox.of(id).some(isOpen);
+      const instead = rewritten(id);
+      const cut = instead && makeRoom(id, instead, words, extra);
       const { nonce, line } = take(store, id, words, extra);
       const named = calledBots(store, words, extra.mentions).filter((bot) => bot.id !== id);
       const message = paragraphs(line.quote && `[回复：${line.quote}]`, words, mentionsNote(named));
-      change(store, id, nonce, { message });
+      change(store, id, nonce, { message, instead });
       store.patch(({ failures, rewriting }) => ({
         failures: { ...failures, [id]: undefined },
-        ...(rewriting[id] && { rewriting: { ...rewriting, [id]: undefined } }),
+        ...(rewriting[id]?.id === undefined && { rewriting: { ...rewriting, [id]: undefined } }),
       }));
       if (quote) store.reply(id);
       cue(id, "cheer");
+      let { after } = extra;
+      if (cut) {
+        held.add(nonce);
+        try {
+          const { done } = await cut;
+          change(store, id, nonce, { instead: undefined });
+          done();
+        } catch (error) {
+          held.delete(nonce);
+          if (!find(id, nonce)) return;
+          discard(id, nonce);
+          giveBack(id, words, extra);
+          store.fault(id, `没改成：${messageOf(error)}`);
+          return;
+        }
+        after = store.load(id);
+      }
       if (after) {
         held.add(nonce);
         await after.catch(() => {});

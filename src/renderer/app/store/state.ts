@@ -6,6 +6,7 @@ import type { Attachment } from "../model/attachments.ts";
 import type { Bot } from "../model/bots.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
 import type { LiveTurn } from "../model/live.ts";
+import type { Rewriting } from "../model/out-of-sight.ts";
 import type { PreviewSource } from "../model/preview.ts";
 import type { Profile } from "../model/profile.ts";
 import type { Artifact, CheckIn, Routine } from "../model/routines.ts";
@@ -89,7 +90,7 @@ export interface StoreState {
   drafts: PerChat<string>;
   hiddenLines: PerChat<string[]>;
   pinned: PerChat<Pin[]>;
-  rewriting: PerChat<{ leaf: string } | undefined>;
+  rewriting: PerChat<Rewriting | undefined>;
   /** The chat is changing to another version: what is said meanwhile would be cut off. */
   cutting: PerChat<true | undefined>;
   attached: PerChat<Attached>;

@@ -4,9 +4,10 @@ import { readSnapshot } from "../chats/snapshot.ts";
 import { kept } from "../surroundings/kept.ts";
 import { useTaken } from "../surroundings/record.ts";
 import { thisPage } from "../surroundings/surroundings.ts";
+import { createAfresh } from "./afresh.ts";
+import { createAnsweringAnew } from "./answering-anew.ts";
 import { createApprovals } from "./approvals.ts";
 import { createArtifacts } from "./artifacts.ts";
-import { createBranches } from "./branches.ts";
 import { createComputer } from "./computer.ts";
 import type { Whole } from "./concerns.ts";
 import { type Core, type CoreOptions, createCore } from "./core.ts";
@@ -21,15 +22,19 @@ import { createNavigation } from "./navigation.ts";
 import { announceReplies } from "./notices.ts";
 import type { Store } from "./ops.ts";
 import { createReacting } from "./reacting.ts";
+import { createRewriting } from "./rewriting.ts";
 import { createRooms } from "./rooms.ts";
 import { createRoutines } from "./routines.ts";
 import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
 import { start } from "./start.ts";
 import type { StoreState } from "./state.ts";
+import { createStopping } from "./stopping.ts";
 import { createSync } from "./sync.ts";
 import { createThreads } from "./threads.ts";
 import { createTyping } from "./typing.ts";
+import { createVersions } from "./versions.ts";
+import { createWholeTalks } from "./whole-talks.ts";
 
 /** The store of a page, at work from now on and as long as the page lives. */
 export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOptions>): Whole {
@@ -59,10 +64,15 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
     ...createHistory(store, (room) => store.loadRoom(room)),
     ...createRuns(store),
     ...createRooms(store),
+    ...createVersions(store),
+    ...createRewriting(store),
     ...createSending(store),
     ...createReacting(store),
     ...createThreads(store),
-    ...createBranches(store),
+    ...createAnsweringAnew(store),
+    ...createAfresh(store),
+    ...createStopping(store),
+    ...createWholeTalks(store),
     ...createLeaving(store),
     ...createListing(store),
     ...createNavigation(store),

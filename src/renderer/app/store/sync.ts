@@ -107,12 +107,15 @@ export function createSync(store: Core & Sync): Sync {
   // Also as the page goes.
   view.onVisibility(() => [...unkept.keys()].forEach(store.keepDraft));
 
+  /** The composer holds an older message, which is the draft of no other device. */
+  const isRewritten = (chat: string): boolean => store.snapshot().rewriting[chat] !== undefined;
+
   /** Whether a draft from the gateway is to stand in this composer; one that is passed over never comes back. */
   function takes(chat: string, { t, device: writer }: NonNullable<ChatEntry["draft"]>): boolean {
     if (t <= (draftAt.get(chat) ?? 0)) return false;
     draftAt.set(chat, t);
     const own = untold.get(chat)?.get("draft")?.at ?? 0;
-    const typed = work.typedAt.get(chat) ?? 0;
+    const typed = isRewritten(chat) ? 0 : (work.typedAt.get(chat) ?? 0);
     return writer !== device && t > own && Math.abs(clock.now() - typed) >= typing;
   }
 
@@ -248,7 +251,9 @@ export function createSync(store: Core & Sync): Sync {
       const { hiddenLines, pinned, drafts, replying } = store.snapshot();
       const hiddenNow = merged(hidden, hiddenLines[chat], (line) => own?.has(`hide ${line}`) ?? false);
       const pinsNow = inOrder(merged(pins, pinned[chat], ({ id }) => own?.has(`pin ${id}`) ?? false));
-      const taken = draft && takes(chat, draft) ? draft : undefined;
+      const told = draft && takes(chat, draft) ? draft : undefined;
+      const taken = isRewritten(chat) ? undefined : told;
+      if (told && !taken) store.tell("drafted", { chat, text: told.text, reply: told.reply });
       store.patch({
         ...(!equal(hiddenLines[chat] ?? [], hiddenNow) && {
           hiddenLines: { ...hiddenLines, [chat]: hiddenNow },
@@ -295,19 +300,22 @@ export function createSync(store: Core & Sync): Sync {
 
     queueDraft(chat) {
       const draft = draftOf(chat);
-      resting.get(chat)?.();
-      note(chat, { draft });
+      const rewritten = isRewritten(chat);
+      if (!rewritten) note(chat, { draft });
       if (draft.text === "") store.keepDraft(chat);
       else if (!unkept.has(chat))
         unkept.set(
           chat,
           clock.after(keptAfter, () => store.keepDraft(chat)),
         );
+      if (rewritten) return;
+      resting.get(chat)?.();
       resting.set(
         chat,
         clock.after(draftRests, () => {
           resting.delete(chat);
-          store.tellChat(chat, { draft: draftOf(chat) });
+          const own = isRewritten(chat) ? untold.get(chat)?.get("draft")?.change : { draft: draftOf(chat) };
+          if (own) store.tellChat(chat, own);
         }),
       );
     },

@@ -15,6 +15,7 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { tellDone } from "./actions.ts";
+import { askedBefore } from "./again.ts";
 import { useCards, useCardsPlace } from "./stand.ts";
 import { useView } from "./view.ts";
 import styles from "./Waiting.module.css";
@@ -155,14 +156,18 @@ function Members() {
 function Failure() {
   const view = useView();
   const { chat, room, solo } = view;
-  const [{ failure, asked, own }, store] = useStore(({ failures, live, lines, link }) => {
-    const failure = room || live[keyOf(chat)] ? undefined : failures[chat];
-    return {
-      failure,
-      own: link.access !== "limited",
-      asked: failure && lines[chat]?.findLast((line) => line.role === "user" && !line.send)?.id,
-    };
-  });
+  const [{ failure, asked, own }, store] = useStore(
+    ({ failures, live, lines, hiddenLines, link, rewriting }) => {
+      // What is written anew leaves the failure behind.
+      const over = room || live[keyOf(chat)] !== undefined || rewriting[chat] !== undefined;
+      const failure = over ? undefined : failures[chat];
+      return {
+        failure,
+        own: link.access !== "limited",
+        asked: failure && askedBefore(lines[chat], hiddenLines[chat]),
+      };
+    },
+  );
   const [underway, setUnderway] = useState<FaultAction>();
   if (!failure) return null;
   const { kind, text, actions, raw } = classifyFault(failure.raw, failure.reason);

@@ -4,17 +4,16 @@ import { useStore } from "../../app/store/store.ts";
 import type { SlashCommand } from "../composer/Composer.tsx";
 import { macAbilities } from "../kit/mac.ts";
 import { exportChat, regenerate, rewrite } from "./actions.ts";
+import { askedBefore } from "./again.ts";
 import { useView, type View } from "./view.ts";
 
 /** What can be typed after "/" in a Bot's chat, beside its skills. */
 export function useCommands(): readonly SlashCommand[] | undefined {
   const view = useView();
   const { chat, room } = view;
-  const [{ own, asked }] = useStore(({ link, live, lines }) => ({
+  const [{ own, asked }] = useStore(({ link, live, lines, hiddenLines }) => ({
     own: link.access !== "limited",
-    asked: live[keyOf(chat)]
-      ? undefined
-      : lines[chat]?.findLast((line) => line.role === "user" && !line.send)?.id,
+    asked: live[keyOf(chat)] ? undefined : askedBefore(lines[chat], hiddenLines[chat]),
   }));
   return useMemo(() => (room ? undefined : commandsOf(view, own, asked)), [view, room, own, asked]);
 }

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
-import { useOps } from "../../app/store/store.ts";
+import { newsSince } from "../../app/model/out-of-sight.ts";
+import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Notes.module.css";
@@ -16,7 +17,9 @@ export const Cutting = () => (
 /** A message that was sent is being written anew. */
 export function Rewriting({ chat, onProblem }: { chat: string; onProblem(problem: string): void }) {
   const [undoing, setUndoing] = useState(false);
-  const store = useOps();
+  const [news, store] = useStore(({ rewriting, lines }) =>
+    newsSince(lines[chat] ?? [], rewriting[chat] ?? {}),
+  );
   const undo = async () => {
     setUndoing(true);
     onProblem("");
@@ -26,7 +29,10 @@ export function Rewriting({ chat, onProblem }: { chat: string; onProblem(problem
   return (
     <div className={styles.rewriting}>
       <Icon name="pencil" size={14} />
-      <span>在改写这条消息，发出去就从这里接着聊；原来那一版会留着。</span>
+      <span>
+        在改写这条消息，发出去就从这里接着聊；原来那一版会留着
+        {news > 0 && `，后面新来的 ${news} 条也在那里`}。
+      </span>
       <Button size={28} disabled={undoing} onClick={undo}>
         {undoing ? "正在换回…" : "不改了，换回原来的"}
       </Button>

@@ -1,7 +1,9 @@
+import { undeleted } from "../../../app/model/status.ts";
 import { readable } from "../../../app/model/text.ts";
 import type { MenuItem } from "../../kit/Menu.tsx";
 import type { PageAccess } from "../../kit/page.ts";
 import { hideLines, othersOf, regenerate, rewrite } from "../actions.ts";
+import { askedBefore } from "../again.ts";
 import { type Message, shownIn, writtenIn } from "../message-text.ts";
 import { filesOf, type MessageFile } from "../pictures.ts";
 import type { View } from "../view.ts";
@@ -68,16 +70,16 @@ export function messageItems(
 }
 
 function againItems(view: View, line: Message): Items {
-  if (line.role === "user") {
-    return line.send ? [] : [{ icon: "pencil", label: "改写这条", run: () => rewrite(view, line.id) }];
-  }
-  const lines = view.store.snapshot().lines[view.chat] ?? [];
-  const before = lines.slice(
-    0,
-    lines.findIndex(({ id }) => id === line.id),
-  );
-  const asked = before.findLast((other) => other.role === "user" && !other.send);
-  return asked ? [{ icon: "refresh", label: "重新回答", run: () => regenerate(view, asked.id) }] : [];
+  const { chat, store } = view;
+  const { lines, hiddenLines, link } = store.snapshot();
+  const [all, hidden] = [lines[chat], hiddenLines[chat]];
+  const asked = line.role === "user" ? !line.send && line.id : askedBefore(all, hidden, line.id);
+  // The way back to what follows is the owner's alone.
+  const last = undeleted(all, hidden).findLast(({ role }) => role === "user")?.id;
+  if (!asked || (link.access === "limited" && asked !== last)) return [];
+  return line.role === "user"
+    ? [{ icon: "pencil", label: "改写这条", run: () => rewrite(view, asked) }]
+    : [{ icon: "refresh", label: "重新回答", run: () => regenerate(view, asked) }];
 }
 
 function fileItems({ store, attempt }: View, files: readonly MessageFile[], pressed = 0): Items {

@@ -1,14 +1,15 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../model/attachments.ts";
-import type { ChatLine } from "../model/lines.ts";
-import { unread } from "../model/status.ts";
+import { newsSince } from "../model/out-of-sight.ts";
 import { simulate } from "./testing.ts";
 
 const main = "agent:main:main";
 
+const picture = { mimeType: "image/jpeg", content: btoa("picture") };
+
 async function begin() {
   const world = simulate();
-  const window = await world.open();
+  const window = await world.open({ answers: { inbound: () => picture.content } });
   await world.pass(2000);
   const state = () => window.store.snapshot();
   const { store } = window;
@@ -29,42 +30,89 @@ async function begin() {
   };
 }
 
-const picture = { mimeType: "image/jpeg", content: btoa("picture") };
-
-test("a message comes back into the composer to be rewritten, and nothing written is lost", async () => {
-  const { store, state, texts, say, pass } = await begin();
+test("a message comes back into the composer, and nobody else hears of it until the new one is sent", async () => {
+  const { store, state, texts, say, pass, open, asked } = await begin();
   const entry = await say("[回复：早上的话]\n那就周三", [picture]);
   const before = texts();
+  const phone = await open();
+  const there = () => phone.store.snapshot();
+  await pass(2000);
   store.draft("main", "写了一半");
   await store.rewrite("main", entry);
   expect(state()).toMatchObject({
     drafts: { main: "那就周三" },
     replying: { main: { id: "", text: "早上的话" } },
-    seeds: { main: [{ name: "0", type: "image", size: 7, content: picture.content }] },
+    attached: {
+      main: { files: [{ name: "0", type: "image", size: 7, content: picture.content }], coming: 0 },
+    },
   });
   expect(texts()).not.toContain("那就周三");
+  await pass(6000);
+  phone.focus();
+  await pass(2000);
+  expect(there().lines.main!.flatMap((line) => ("text" in line ? line.text : []))).toEqual(before);
+  expect(there().drafts.main, "is the draft of every device").toBe("写了一半");
+  phone.store.draft("main", "写了一半，又写了一点");
+  await pass(8000);
 
   store.select("digest");
   store.select("main");
   await store.cancelRewrite("main");
   expect(texts()).toEqual(before);
   expect(state().entry, "marks nothing as new").toBe(undefined);
-  expect(state().drafts.main).toBe("写了一半");
-  const { rewriting, seeds, replying } = state();
-  expect([rewriting.main, seeds.main, replying.main]).toEqual([undefined, undefined, undefined]);
+  expect(state().drafts.main).toBe("写了一半，又写了一点");
+  expect([state().rewriting.main, state().attached.main?.files, state().replying.main]).toEqual([
+    undefined,
+    [],
+    undefined,
+  ]);
+  expect([...asked("sessions.rewind"), ...asked("sessions.branches.switch")]).toEqual([]);
 
   await store.rewrite("main", entry);
-  const files = store.takeSeeds("main");
-  expect(store.takeSeeds("main")).toEqual([]);
-  store.send("main", "那就周四", { attachments: files });
+  store.send("main", "那就周四", { attachments: [...state().attached.main!.files] });
+  store.attach("main", () => ({ files: [] }));
   store.draft("main", "");
   await pass(60_000);
-  expect(state().drafts.main).toBe("写了一半");
-  expect(texts()).toContain("那就周四");
+  expect(state().drafts.main).toBe("写了一半，又写了一点");
+  expect([texts().includes("那就周四"), texts().includes("那就周三")]).toEqual([true, false]);
 
   const other = (await store.branches("main")).find(({ active }) => !active)!;
   await store.switchBranch("main", other.leafEntryId);
   expect(texts()).toEqual(before);
+});
+
+test("what came while a message is written anew stays, or is told to be left with the former version", async () => {
+  const { store, state, texts, say, pass } = await begin();
+  const news = () => newsSince(state().lines.main!, state().rewriting.main ?? {});
+  const entry = await say("那就周三");
+  const before = texts();
+  await store.rewrite("main", entry);
+  expect(news()).toBe(0);
+  await say("在手机上说的");
+  const since = texts().slice(texts().indexOf("在手机上说的"));
+  expect(news()).toBe(since.length);
+  await store.cancelRewrite("main");
+  expect(texts()).toEqual([...before, ...since]);
+
+  await store.rewrite("main", entry);
+  await say("又在手机上说的");
+  store.send("main", "那就周四");
+  await pass(60_000);
+  expect(texts()).not.toContain("又在手机上说的");
+  expect(texts()).toContain("那就周四");
+});
+
+test("a message that is cut off elsewhere is written anew no more, and its words stay", async () => {
+  const { store, state, say, open, pass } = await begin();
+  const entry = await say("那就周三");
+  await store.rewrite("main", entry);
+  store.draft("main", "那就周四");
+  const other = await open();
+  await pass(2000);
+  await other.store.fresh("main", false);
+  await pass(5000);
+  expect([state().rewriting.main, state().drafts.main]).toEqual([undefined, "那就周四"]);
+  expect(state().faults.main).toContain("作为新消息发出去");
 });
 
 test("who goes from one message to an earlier one can still take all of it back", async () => {
@@ -110,12 +158,17 @@ test.each(["rewrite", "regenerate"] as const)(
       await real();
       return new Promise(() => {});
     };
-    store[act]("main", entry);
+    const begun = store[act]("main", entry);
+    if (act === "rewrite") {
+      await begun;
+      store.send("main", "那就周四");
+      store.draft("main", "");
+    }
     await pass(1000);
     close();
     const next = await open({ storage });
     await pass(2000);
-    expect(next.store.snapshot().drafts.main).toBe("那就周三");
+    expect(next.store.snapshot().drafts.main).toBe(act === "rewrite" ? "那就周四" : "那就周三");
     await next.store.cancelRewrite("main");
     expect(next.store.snapshot().lines.main!.flatMap((line) => ("text" in line ? line.text : []))).toEqual(
       before,
@@ -123,35 +176,45 @@ test.each(["rewrite", "regenerate"] as const)(
   },
 );
 
-test("what is written while an earlier message comes back is kept for later, with its files", async () => {
-  const { store, state, say, answers, asked, pass } = await begin();
+test("a window that closes before the gateway has cut anything loses no word either", async () => {
+  const { store, storage, texts, say, answers, open, pass, close } = await begin();
   const entry = await say("那就周三");
-  const file = {
-    ...picture,
-    id: "f",
-    name: "工资单.png",
-    type: "image",
-    content: "",
-    size: 7,
-    origin: "file",
-  };
+  const before = texts();
+  store.draft("main", "写了一半");
+  await store.rewrite("main", entry);
+  answers["sessions.rewind"] = () => new Promise(() => {});
+  store.send("main", "那就周四");
+  store.draft("main", "");
+  await pass(1000);
+  close();
+  const next = await open({ storage });
+  await pass(2000);
+  expect(next.store.snapshot().drafts.main).toBe("那就周四");
+  await next.store.cancelRewrite("main");
+  expect(next.store.snapshot().drafts.main).toBe("写了一半");
+  expect(next.store.snapshot().lines.main!.flatMap((line) => ("text" in line ? line.text : []))).toEqual(
+    before,
+  );
+});
+
+test("what is said while the conversation is cut waits in the composer", async () => {
+  const { store, state, texts, say, answers, asked, pass } = await begin();
+  const entry = await say("那就周三");
   answers["sessions.rewind"] = async (_, real) => {
     await pass(3000);
     return real();
   };
   const messages = asked("chat.send").length;
-  store.attach("main", () => ({ files: [file as Attachment] }));
-  const rewritten = store.rewrite("main", entry);
-  await store.send("main", "先打给妈妈");
-  await rewritten;
-  expect(asked("chat.send")).toHaveLength(messages);
-  expect([state().drafts.main, state().attached.main?.files]).toEqual(["那就周三", []]);
-  const back = store.cancelRewrite("main");
-  store.draft("main", "那就周三还有");
-  await back;
-  expect(state().drafts.main).toBe("还有");
+  await store.rewrite("main", entry);
+  const sent = store.send("main", "那就周四");
   store.draft("main", "");
-  expect([state().drafts.main, state().attached.main?.files]).toEqual(["先打给妈妈", [file]]);
+  expect(texts().at(-1)).toBe("那就周四");
+  await store.send("main", "先打给妈妈");
+  expect(state().drafts.main).toBe("先打给妈妈");
+  expect(asked("chat.send")).toHaveLength(messages);
+  await sent;
+  expect(asked("chat.send").slice(messages)).toMatchObject([{ message: "那就周四" }]);
+  expect(state().drafts.main).toBe("先打给妈妈");
 });
 
 test("what another window says while a chat is cut waits there", async () => {
@@ -162,13 +225,13 @@ test("what another window says while a chat is cut waits there", async () => {
     await pass(3000);
     return real();
   };
-  const rewritten = store.rewrite("main", entry);
+  const rewritten = store.regenerate("main", entry);
   await pass(100);
   await other.store.send("main", "先打给妈妈");
   expect(other.store.snapshot().drafts.main).toBe("先打给妈妈");
   await rewritten;
   expect(other.asked("chat.send")).toEqual([]);
-  await pass(100);
+  await pass(60_000);
   await other.store.send("main", "先打给妈妈");
   expect(other.asked("chat.send")).toHaveLength(1);
 });
@@ -181,7 +244,7 @@ test("a window that opens while a cut fails elsewhere brings nothing back", asyn
     await pass(3000);
     throw new Error("断了");
   };
-  const rewritten = expect(store.rewrite("main", entry)).rejects.toThrow("断了");
+  const rewritten = expect(store.regenerate("main", entry)).rejects.toThrow("断了");
   await pass(100);
   const other = await open({ storage, quiet: true });
   await rewritten;
@@ -229,36 +292,60 @@ test("a question is asked again with all that it had, or the conversation stays 
 });
 
 test("nothing is cut off when nobody hears that it was", async () => {
-  const { store, state, answers, texts, say } = await begin();
+  const { store, state, answers, texts, say, pass } = await begin();
   const entry = await say("那就周三");
   const before = texts();
   answers["sessions.rewind"] = async (_, real) => {
     await real();
     throw new Error("断了");
   };
-  await expect(store.rewrite("main", entry)).rejects.toThrow("断了");
+  await expect(store.regenerate("main", entry)).rejects.toThrow("断了");
   expect(texts()).toEqual(before);
 
-  delete answers["sessions.rewind"];
   await store.rewrite("main", entry);
-  answers["sessions.branches.switch"] = answers["sessions.branches.list"] = async (params, real) => {
-    await real(params);
-    throw new Error("断了");
-  };
-  await expect(store.cancelRewrite("main")).rejects.toThrow("断了");
-  delete answers["sessions.branches.switch"];
-  delete answers["sessions.branches.list"];
+  store.send("main", "那就周四", { quote: { id: "x", text: "早" } });
+  store.draft("main", "");
+  await pass(2000);
+  expect([state().drafts.main, state().replying.main, state().faults.main]).toEqual([
+    "那就周四",
+    { id: "x", text: "早" },
+    "没改成：断了",
+  ]);
   await store.cancelRewrite("main");
   expect(texts()).toEqual(before);
   expect(state().drafts.main ?? "").toBe("");
 });
 
-test("what was cut off leaves the screen also when the chat can't be read again", async () => {
-  const { store, state, answers, texts } = await begin();
-  const { id } = state().lines.main!.findLast(({ role }) => role === "user")!;
-  answers["chat.history"] = () => Promise.reject(new Error("断了"));
-  await store.rewrite("main", id);
-  expect(texts()).not.toContain(state().drafts.main);
+test("a version is turned to also when nobody hears that it was", async () => {
+  const { store, answers, texts, say, pass } = await begin();
+  const entry = await say("那就周三");
+  const before = texts();
+  store.regenerate("main", entry);
+  await pass(60_000);
+  const other = (await store.branches("main")).find(({ active }) => !active)!;
+  answers["sessions.branches.switch"] = async (params, real) => {
+    await real(params);
+    throw new Error("断了");
+  };
+  await store.switchBranch("main", other.leafEntryId);
+  expect(texts()).toEqual(before);
+});
+
+test("without a connection nothing is cut, and the chat takes messages for later", async () => {
+  const { store, state, say, asked, setLink, pass } = await begin();
+  const entry = await say("那就周三");
+  await store.rewrite("main", entry);
+  await setLink({ phase: "offline" });
+  store.send("main", "那就周四");
+  store.draft("main", "");
+  await pass(100);
+  expect(state().drafts.main).toBe("那就周四");
+  await store.cancelRewrite("main");
+  await expect(store.regenerate("main", entry)).rejects.toThrow();
+  store.send("main", "晚到十分钟");
+  await pass(100);
+  expect(state().lines.main!.at(-1)).toMatchObject({ text: "晚到十分钟", send: { state: "queued" } });
+  expect(asked("sessions.rewind")).toEqual([]);
 });
 
 test("nothing is cut while a reply is under way or the disk is full, nor in a room", async () => {
@@ -266,10 +353,9 @@ test("nothing is cut while a reply is under way or the disk is full, nor in a ro
   const entry = await say("那就周三");
   const full = await open({ full: true });
   await pass(2000);
-  await expect(full.store.rewrite("main", entry)).rejects.toThrow("磁盘满了，先腾出一些空间再改");
+  await expect(full.store.regenerate("main", entry)).rejects.toThrow("磁盘满了，先腾出一些空间再改");
   expect(full.asked("sessions.rewind")).toEqual([]);
   await expect(store.rewrite("room:gweekly", "1")).rejects.toThrow("群聊还不能改写");
-  await expect(store.transcript("room:gweekly")).rejects.toThrow("群聊还不能导出");
   await world.request("chat.send", { sessionKey: main, message: "长任务", idempotencyKey: "1" });
   await pass(3000);
   await expect(store.regenerate("main", "1")).rejects.toThrow("它还在回，先停下来再改");
@@ -277,109 +363,4 @@ test("nothing is cut while a reply is under way or the disk is full, nor in a ro
   await store.stop("main");
   await pass(3000);
   expect(store.busy("main")).toBe(false);
-});
-
-test("a Bot hands over before its conversation is cleared", async () => {
-  const { store, state, asked, pass } = await begin();
-  await store.rewrite("main", state().lines.main!.findLast(({ role }) => role === "user")!.id);
-  store.fresh("main");
-  await pass(2000);
-  expect(asked("sessions.reset")).toEqual([]);
-  await pass(20_000);
-  expect(asked("sessions.reset")).toEqual([{ key: main, agentId: "main", reason: "new" }]);
-  expect(state().lines.main).toEqual([]);
-  expect(state().rewriting.main, "nothing is left to go back to").toBe(undefined);
-  await store.fresh("digest", false);
-  expect(asked("chat.send")).toHaveLength(1);
-  expect(state().lines.digest).toEqual([]);
-});
-
-test.each([
-  ["the person goes on talking", "新的话", ({ store }) => store.send("main", "还有一件事")],
-  ["the Bots live elsewhere by then", "换了地方", ({ setLink }) => setLink({ place: "local" })],
-] as [string, string, (window: Awaited<ReturnType<typeof begin>>) => Promise<void>][])(
-  "no conversation is cleared when %s",
-  async (_, reason, meanwhile) => {
-    const window = await begin();
-    const { store, pass, asked } = window;
-    const cleared = expect(store.fresh("main")).rejects.toThrow(reason);
-    await pass(1000);
-    await meanwhile(window);
-    await pass(200_000);
-    await cleared;
-    expect(asked("sessions.reset")).toEqual([]);
-  },
-);
-
-test("whatever a Bot says after its conversation was cleared is unread", async () => {
-  const { store, state, pass } = await begin();
-  await store.fresh("digest", false);
-  await store.runRoutine("digest", "r1");
-  await pass(10_000);
-  expect(unread(state().lines.digest, state().seen.digest)).toBe(1);
-});
-
-test("the days of a chat are those of its messages, as far as they can be read", async () => {
-  const { store, state, answers } = await begin();
-  const days = await store.talkDays("main");
-  expect(days.has("2026-11-27")).toBe(true);
-  answers["chat.history"] = () => Promise.reject(new Error("断了"));
-  expect((await store.talkDays("main")).size).toBeGreaterThan(0);
-  store.patch({ lines: { ...state().lines, main: [] } });
-  await expect(store.talkDays("main")).rejects.toThrow("断了");
-});
-
-test("a chat is exported as Markdown, its last 30 pages at most", async () => {
-  const { store, answers, asked } = await begin();
-  const at = new Date(2025, 2, 7, 9, 5, 3).getTime();
-  const line: ChatLine = { id: "2", role: "bot", text: "", files: [] };
-  store.hideLine("main", "0");
-  store.patch({
-    threads: {
-      b: { key: "b", bot: "main", title: "乙", status: "done", updatedAt: 2, from: line.id },
-      a: { key: "a", bot: "main", title: "甲", status: "done", updatedAt: 1, from: line.id },
-      c: { key: "c", bot: "digest", title: "丙", status: "done", updatedAt: 1, from: line.id },
-    },
-  });
-  const question = { question: "哪天？", options: ["周三", "周四"] };
-  answers["chat.history"] = () => ({
-    messages: [
-      { id: "0", role: "user", content: "这句删了" },
-      { id: "1", role: "user", content: "[回复：早]\n走吗", timestamp: at },
-      { id: "2", role: "assistant", content: "走\nMEDIA: /a/票.pdf" },
-      {
-        id: "3",
-        role: "assistant",
-        content: [{ type: "toolCall", id: "t", name: "ui__ask", arguments: question }],
-      },
-    ],
-  });
-  const text = await store.transcript("main");
-  expect(text.split("\n").slice(4)).toEqual([
-    "## 我 · 2025/3/7 09:05:03",
-    "",
-    "> 早",
-    "",
-    "走吗",
-    "",
-    "## 知夏 · ",
-    "",
-    "走",
-    "",
-    "文件：票.pdf",
-    "",
-    "> 在这条下面开了线程：甲",
-    "",
-    "> 在这条下面开了线程：乙",
-    "",
-    "> 问：哪天？（周三 / 周四）",
-    "",
-  ]);
-  const page = { messages: [{ role: "user", content: "又一页" }], olderCursor: "older" };
-  answers["chat.history"] = () => page;
-  const before = asked("chat.history").length;
-  expect((await store.transcript("main")).split("\n")[2]).toMatch(
-    /^导出于 .+（太长了，只导出了最近的一部分）$/,
-  );
-  expect(asked("chat.history")).toHaveLength(before + 30);
 });

@@ -1,0 +1,52 @@
+import { expect, test } from "vitest";
+import { unread } from "../model/status.ts";
+import { simulate } from "./testing.ts";
+
+const main = "agent:main:main";
+
+async function begin() {
+  const world = simulate();
+  const window = await world.open();
+  await world.pass(2000);
+  return { ...world, ...window, state: () => window.store.snapshot() };
+}
+
+test("a Bot hands over before its conversation is cleared", async () => {
+  const { store, state, asked, pass } = await begin();
+  await store.rewrite("main", state().lines.main!.findLast(({ role }) => role === "user")!.id);
+  store.fresh("main");
+  await pass(2000);
+  expect(asked("sessions.reset")).toEqual([]);
+  await pass(20_000);
+  expect(asked("sessions.reset")).toEqual([{ key: main, agentId: "main", reason: "new" }]);
+  expect(state().lines.main).toEqual([]);
+  expect(state().rewriting.main, "nothing is left to go back to").toBe(undefined);
+  await store.fresh("digest", false);
+  expect(asked("chat.send")).toHaveLength(1);
+  expect(state().lines.digest).toEqual([]);
+});
+
+test.each([
+  ["the person goes on talking", "新的话", ({ store }) => store.send("main", "还有一件事")],
+  ["the Bots live elsewhere by then", "换了地方", ({ setLink }) => setLink({ place: "local" })],
+] as [string, string, (window: Awaited<ReturnType<typeof begin>>) => Promise<void>][])(
+  "no conversation is cleared when %s",
+  async (_, reason, meanwhile) => {
+    const window = await begin();
+    const { store, pass, asked } = window;
+    const cleared = expect(store.fresh("main")).rejects.toThrow(reason);
+    await pass(1000);
+    await meanwhile(window);
+    await pass(200_000);
+    await cleared;
+    expect(asked("sessions.reset")).toEqual([]);
+  },
+);
+
+test("whatever a Bot says after its conversation was cleared is unread", async () => {
+  const { store, state, pass } = await begin();
+  await store.fresh("digest", false);
+  await store.runRoutine("digest", "r1");
+  await pass(10_000);
+  expect(unread(state().lines.digest, state().seen.digest)).toBe(1);
+});

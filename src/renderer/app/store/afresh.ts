@@ -1,0 +1,95 @@
+import { wait } from "../../../shared/clock.ts";
+import { list, type Raw, record } from "../../../shared/read.ts";
+import { messageKey } from "../chats/feed.ts";
+import { askHistory, isIdle } from "../chats/transcript-pages.ts";
+import { handoverMessage } from "../model/notices.ts";
+import { keyOf } from "../model/session-keys.ts";
+import { entriesUnder, write } from "../surroundings/surroundings.ts";
+import type { History, Sending, Typing, Versions } from "./concerns.ts";
+import type { Core } from "./core.ts";
+import { staying } from "./link-ready.ts";
+import type { Afresh } from "./ops.ts";
+import { post } from "./post.ts";
+
+const handover = { longest: 180_000, every: 2500 };
+
+/** By chat: it is being cleared. */
+const clearing = "halvex.afresh.";
+const brokenOff = "刚才没来得及重新开始，对话还是原来的样子。要清空的话，再点一次「重新开始对话」。";
+
+const toolCalls = new Set<unknown>(["toolCall", "tool_use", "toolUse"]);
+
+/** A Bot's last word, behind which no tool is at work. */
+const isLastWord = (message: Raw): boolean =>
+  message.role === "assistant" && !list(message.content).some((part) => toolCalls.has(record(part).type));
+
+export function createAfresh(store: Core & Typing & History & Sending & Versions): Afresh {
+  const { host, clock, locks, storage } = store;
+
+  // The window that cleared a chat may have ended before that was done.
+  if (!store.quiet)
+    for (const [chat] of entriesUnder(storage, clearing))
+      locks.request(clearing + chat, async () => {
+        if (storage.getItem(clearing + chat) === null) return;
+        storage.removeItem(clearing + chat);
+        store.fault(chat, brokenOff);
+      });
+
+  /** What the person said last, wherever that was written. */
+  function lastAsked(chat: string): string | undefined {
+    const line = store.snapshot().lines[chat]?.findLast(({ role }) => role === "user");
+    return line?.role === "user" ? (line.nonce ?? line.id) : undefined;
+  }
+
+  /** The Bot notes down what it still needs; whatever it was at before comes to its end first. */
+  async function handOver(bot: string): Promise<void> {
+    const session = { sessionKey: keyOf(bot), agentId: bot };
+    const newest = async () => {
+      const answer = await askHistory(store, session.sessionKey, { limit: 4, toolResultMaxChars: 200 });
+      return { last: record(answer.messages?.at(-1)), idle: isIdle(answer) };
+    };
+    const before = messageKey((await newest()).last);
+    await post(store, { ...session, message: handoverMessage, idempotencyKey: `carry-${store.uuid()}` });
+    for (let left = handover.longest; left > 0; left -= handover.every) {
+      await wait(clock, handover.every);
+      const { last, idle } = await newest();
+      if (idle && isLastWord(last) && messageKey(last) !== before) break;
+    }
+  }
+
+  async function clear(bot: string, carry: boolean): Promise<void> {
+    const key = keyOf(bot);
+    const check = staying(store);
+    const asked = lastAsked(bot);
+    if (carry) await handOver(bot);
+    check();
+    if (lastAsked(bot) !== asked) throw new Error("刚才又说了新的话，对话没有清空");
+    storage.removeItem(clearing + bot);
+    await store.silently(bot, () => host.call("sessions.reset", { key, agentId: bot, reason: "new" }));
+    store.dropAccepted(bot, clock.now());
+    store.forget(bot);
+    store.patch(({ lines, live, faults, failures, rewriting }) => {
+      const { [key]: _, ...others } = live;
+      return {
+        lines: { ...lines, [bot]: [] },
+        live: others,
+        faults: { ...faults, [bot]: "" },
+        failures: { ...failures, [bot]: undefined },
+        rewriting: { ...rewriting, [bot]: undefined },
+      };
+    });
+    await store.load(bot);
+  }
+
+  return {
+    fresh: (bot, carry = true) =>
+      locks.request(clearing + bot, async () => {
+        write(storage, clearing + bot, JSON.stringify(clock.now()));
+        try {
+          await clear(bot, carry);
+        } finally {
+          storage.removeItem(clearing + bot);
+        }
+      }) as Promise<void>,
+  };
+}

@@ -1,0 +1,18 @@
+import { expect, test } from "vitest";
+import type { ChatLine } from "../../app/model/lines.ts";
+import { askedBefore } from "./again.ts";
+
+const said = (id: string, more: object = {}) =>
+  ({ id, role: "bot", text: id, files: [], ...more }) as ChatLine;
+const asked = (id: string, more: object = {}) => said(id, { role: "user", ...more });
+
+test.each([
+  ["its question", [asked("1"), said("2"), asked("3"), said("4")], [], "2", "1"],
+  ["the last one", [asked("1"), said("2"), asked("3"), said("4")], [], undefined, "3"],
+  ["none that was deleted", [asked("1"), said("2"), asked("3"), said("4")], ["3"], "4", "1"],
+  ["none that is on its way", [asked("1"), said("2"), asked("3", { send: {} })], [], undefined, "1"],
+  ["none for a routine's report", [asked("1"), said("2", { routine: "早报" })], [], "2", undefined],
+  ["none across a report", [asked("1"), said("2", { routine: "早报" }), said("3")], [], "3", undefined],
+])("an answer is given anew to %s", (_, lines, hidden, answer, question) => {
+  expect(askedBefore(lines, hidden, answer)).toBe(question);
+});
