@@ -87,6 +87,10 @@ export interface ShellRules {
 export interface Executors {
   /** By command; those of the categories screen and vault are the bridge's own. */
   commands: Readonly<Record<string, Executor>>;
+  /** The parameters as the call will run. Fails for what can't be done in any case: nobody is asked about that. */
+  prepared?(command: string, params: Raw): Raw;
+  /** The call would change nothing, such as begin a recording while one runs. */
+  isSoAlready?(command: string): boolean;
   /** The calendar, list or folder that a new entry will really go into, when the Bot names this one or none. */
   destinationOf(command: keyof typeof destinationParameters, named: string): Promise<string>;
   /** The recording of a meeting that runs was begun by somebody else than this Bot. */

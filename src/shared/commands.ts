@@ -1,6 +1,6 @@
 import { cut, list, numeric, type Raw, record, string } from "./read.ts";
 import { host } from "./site.ts";
-import { when } from "./times.ts";
+import { timeWords } from "./times.ts";
 
 export type Category =
   "shell" | "calendar" | "reminders" | "notes" | "obsidian" | "meeting" | "screen" | "vault";
@@ -16,10 +16,7 @@ export interface CommandMeta {
   detail?(params: Raw): string | undefined;
 }
 
-function timeWords(value: unknown): string {
-  const time = Date.parse(string(value));
-  return Number.isNaN(time) ? "" : when(time);
-}
+const timeIn = (value: unknown, wholeDay?: true): string => timeWords(string(value).trim(), wholeDay);
 
 const joined = (...parts: string[]): string | undefined => parts.filter(Boolean).join(" · ") || undefined;
 
@@ -100,15 +97,15 @@ const table = {
     category: "calendar",
     write: true,
     title: ({ title }) => `在日历里新建「${string(title)}」`,
-    detail: ({ startISO, location, calendarTitle }) =>
-      joined(timeWords(startISO), string(location), string(calendarTitle)),
+    detail: ({ startISO, isAllDay, location, calendarTitle }) =>
+      joined(timeIn(startISO, isAllDay === true || undefined), string(location), string(calendarTitle)),
   },
   "reminders.list": { category: "reminders", title: () => "看你的提醒事项" },
   "reminders.add": {
     category: "reminders",
     write: true,
     title: ({ title }) => `新建提醒「${string(title)}」`,
-    detail: ({ dueISO, listName }) => joined(timeWords(dueISO), string(listName)),
+    detail: ({ dueISO, listName }) => joined(timeIn(dueISO), string(listName)),
   },
   "notes.search": { category: "notes", title: ({ query }) => quoted(query, "在备忘录里找", "看你的备忘录") },
   "notes.read": { category: "notes", title: () => "读一条备忘录" },

@@ -9,6 +9,18 @@ export function dayText(time: number | Date): string {
 /** The local day of the week, as in 周四. */
 export const weekdayText = (time: number | Date): string => `周${"日一二三四五六"[new Date(time).getDay()]}`;
 
+const isDay = (text: string): boolean => /^\d{4}-\d\d-\d\d$/.test(text);
+
+/** The time that an ISO text names; a day without one begins where the person is. */
+export const timeOf = (text: string): number => new Date(isDay(text) ? `${text}T00:00` : text).getTime();
+
+/** That time for people, and the day alone where it means no more; nothing where it names none. */
+export function timeWords(text: string, wholeDay = isDay(text)): string {
+  const time = timeOf(text);
+  if (Number.isNaN(time)) return "";
+  return wholeDay ? dayText(time) : when(time);
+}
+
 /** A day and minute in local time, as in 3月5日 09:07. */
 export function when(time: number): string {
   const date = new Date(time);

@@ -1,5 +1,13 @@
 import { botOf } from "./calls.ts";
+import { cut } from "./read.ts";
 import type { TrailEntry } from "./records.ts";
+
+/** That a command ran, by its first line. */
+export function runTitle(command: string): string {
+  const [line = "", ...more] = command.trim().split("\n");
+  const rest = more.length > 0 ? `…（共 ${more.length + 1} 行）` : line.length > 60 ? "…" : "";
+  return `运行 ${cut(line, 60)}${rest}`;
+}
 
 /** So many notes of what the Bots did are kept. */
 export const mostEntries = 300;

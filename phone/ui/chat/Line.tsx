@@ -1,7 +1,7 @@
 import { memo, use, useState } from "react";
 import { speakerOf } from "../../../src/renderer/app/model/lines.ts";
 import { LineView } from "../../../src/renderer/ui/cards/LineView.tsx";
-import { TrailLine } from "../../../src/renderer/ui/cards/TrailLine.tsx";
+import { Trails } from "../../../src/renderer/ui/cards/TrailLine.tsx";
 import { Stamp } from "../../../src/renderer/ui/chat/Stamp.tsx";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
 import { WordsOf } from "../../../src/renderer/ui/kit/words.ts";
@@ -47,9 +47,7 @@ export const Line = memo(function Line({ row }: { row: Row }) {
           <Body row={row} />
         </WordsOf>
       </div>
-      {trails?.map(({ id, outcome, title }) => (
-        <TrailLine key={id} outcome={outcome} title={title} />
-      ))}
+      {trails && <Trails trails={trails} />}
     </>
   );
 });

@@ -11,6 +11,7 @@ import { type Clock, wait } from "../../shared/clock.ts";
 import { type CommandMeta, metaOf } from "../../shared/commands.ts";
 import { cut, isTooDeep, type Raw, string } from "../../shared/read.ts";
 import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "../../shared/records.ts";
+import { runTitle } from "../../shared/trail.ts";
 import { oneLine, quotable, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local-settings/local-settings.ts";
 import { type CardHooks, Cards, checkTime, expired, type Timed } from "./cards.ts";
@@ -215,7 +216,7 @@ export class Bridge {
     const plan: Plan =
       command === "meeting.stop" && executors.othersMeeting(request.sessionKey ?? "")
         ? endsOthersMeeting
-        : isQuiet(call)
+        : isQuiet(call, executors.isSoAlready?.(command))
           ? { kind: "auto", quiet: true }
           : await planOf(call, executors.shell, (body) =>
               Promise.race([hooks.review(body), wait(clock, reviewMs).then(() => null)]),
@@ -238,8 +239,12 @@ export class Bridge {
   async #plain({ command, sessionKey = "", params: { step: _, ...params } }: InvokeRequest): Promise<Raw> {
     if (command === "vault.use") return vaultParams(params);
     if (command === "shell.run") return this.#tools.executors.shell.shellCall(params, sessionKey);
-    if (command === "notes.add") return noteParams(params);
-    return command.startsWith("screen.") ? screenParams(command, params) : params;
+    if (command.startsWith("screen.")) {
+      this.#screen.requireHelper();
+      return screenParams(command, params);
+    }
+    const prepared = this.#tools.executors.prepared?.(command, params) ?? params;
+    return command === "notes.add" ? noteParams(prepared) : prepared;
   }
 
   /** Runs what the person allows. */
@@ -336,8 +341,10 @@ export class Bridge {
   }
 
   #note({ request, info, title }: Call, outcome: TrailEntry["outcome"]): void {
-    if (info.write)
-      this.#trail(request, { command: request.command, category: info.category, outcome, title });
+    if (!info.write) return;
+    const { command, params } = request;
+    const what = command === "shell.run" ? runTitle(visible(string(params.command))) : title;
+    this.#trail(request, { command, category: info.category, outcome, title: what });
   }
 
   #trail(

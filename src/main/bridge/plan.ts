@@ -40,9 +40,11 @@ const askedBy = ({ request, info, local }: Call): string | undefined =>
     : local.rules.ask.find((rule) => asksFor(rule, info.category, request.params));
 
 /** The call only reads, and nothing of the person's says that this needs asking. */
-export function isQuiet(call: Call): boolean {
+export function isQuiet(call: Call, isSoAlready = false): boolean {
   const { request, info, local } = call;
-  const reads = request.command === "vault.use" ? request.params.action === "list" : !info.write && !info.ask;
+  const reads =
+    isSoAlready ||
+    (request.command === "vault.use" ? request.params.action === "list" : !info.write && !info.ask);
   return reads && modeOf(local, request.command) !== "ask" && askedBy(call) === undefined;
 }
 

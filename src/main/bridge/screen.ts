@@ -54,7 +54,7 @@ export class ScreenRunner {
 
   /** Fails unless this session's Bot holds mouse and keyboard. */
   requireLease(sessionKey?: string): Lease {
-    this.#requireHelper();
+    this.requireHelper();
     const lease = this.#leaseOf(botOf(sessionKey));
     if (lease) return lease;
     throw new Failure(
@@ -64,7 +64,7 @@ export class ScreenRunner {
   }
 
   async run(command: string, params: Raw, sessionKey: string): Promise<Raw> {
-    this.#requireHelper();
+    this.requireHelper();
     const agentId = botOf(sessionKey);
     switch (command) {
       case "screen.control":
@@ -85,7 +85,7 @@ export class ScreenRunner {
     this.#lease = null;
   }
 
-  #requireHelper(): void {
+  requireHelper(): void {
     if (!this.#helper.screenAvailable())
       throw new Failure("UNAVAILABLE", "这台电脑上的 Halvex Bot 没有屏幕操作（只有 Mac 版有）");
   }

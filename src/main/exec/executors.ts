@@ -1,11 +1,11 @@
 import { join } from "node:path";
 import { botOf, type Executors } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
-import { meetingCommands } from "../meeting/commands.ts";
+import { checkRecorder, meetingCommands } from "../meeting/commands.ts";
 import type { Meetings } from "../meeting/meeting.ts";
 import type { Programs } from "../programs.ts";
 import { createScreen } from "../screen/screen.ts";
-import { appleCommands, appleDestinations } from "./apple/apple.ts";
+import { appleCommands, appleDestinations, entryParams } from "./apple/apple.ts";
 import { jxaRunner } from "./apple/jxa.ts";
 import { obsidianCommands } from "./obsidian/notes.ts";
 import { createShell } from "./shell/jobs.ts";
@@ -41,6 +41,11 @@ export function createExecutors({ data, clock, platform, programs, meetings, vau
   };
   return {
     commands,
+    prepared(command, params) {
+      if (command.startsWith("meeting.")) checkRecorder(meetings);
+      return entryParams(command, params, clock.now());
+    },
+    isSoAlready: (command) => command === "meeting.start" && meetings.meetingState() !== null,
     destinationOf: appleDestinations(jxa),
     othersMeeting: (sessionKey) => {
       const running = meetings.meetingState();

@@ -30,6 +30,11 @@ const recentLines = 40;
 
 type Command = "status" | "lines" | "list" | "read" | "start" | "stop";
 
+export function checkRecorder({ meetingAvailable }: Meetings): void {
+  if (!meetingAvailable())
+    throw new Failure("UNAVAILABLE", "这台电脑上的 Halvex Bot 没有会议记录功能（只有 Mac 版有）");
+}
+
 /** What Bots may ask of the meetings on this computer. */
 export function meetingCommands(
   meetings: Meetings,
@@ -66,8 +71,7 @@ export function meetingCommands(
   const where =
     (run: Executor): Executor =>
     (...call) => {
-      if (!meetings.meetingAvailable())
-        throw new Failure("UNAVAILABLE", "这台电脑上的 Halvex Bot 没有会议记录功能（只有 Mac 版有）");
+      checkRecorder(meetings);
       return run(...call);
     };
 
@@ -94,9 +98,10 @@ export function meetingCommands(
       const about = { id: record.id, title, startedAt: iso(startedAt), minutes: minutesOf(record) };
       return { ...about, ...page(lines, from, whole(limit, 1, 800, 400)) };
     }),
-    "meeting.start": where(async ({ title }, sessionKey) => {
+    "meeting.start": where(async ({ title }, sessionKey, unasked) => {
       const running = meetingState();
       if (running) return { recording: true, already: true, id: running.id, title: running.title };
+      if (unasked) throw new Failure("UNAVAILABLE", "刚才在记的会议正好结束了，所以还没有开始记");
       const bot = botOf(sessionKey) || undefined;
       const state = await meetings.startMeeting({ title: worded(title), bot, by: "bot" });
       return {

@@ -1,6 +1,7 @@
 import { type Executor, Failure } from "../../../shared/calls.ts";
 import type { destinationParameters } from "../../../shared/commands.ts";
 import { cut, type Raw, record, string, text } from "../../../shared/read.ts";
+import { timeOf } from "../../../shared/times.ts";
 import { bounded } from "../bounded.ts";
 import type { Jxa } from "./jxa.ts";
 import * as scripts from "./scripts.ts";
@@ -13,11 +14,9 @@ const mostScanned = 2000;
 /** A time that a Bot gave, in UTC. A day without a time begins where the person is. */
 function iso(value: unknown, otherwise: number): string {
   const given = string(value).trim();
-  const time = given
-    ? new Date(/^\d{4}-\d\d-\d\d$/.test(given) ? `${given}T00:00` : given)
-    : new Date(otherwise);
-  if (Number.isNaN(time.getTime())) throw new Failure("INVALID_INPUT", `时间不对：${given}`);
-  return time.toISOString();
+  const time = given ? timeOf(given) : otherwise;
+  if (Number.isNaN(time)) throw new Failure("INVALID_INPUT", `时间不对：${given}`);
+  return new Date(time).toISOString();
 }
 
 function titleOf({ title }: Raw): string {
@@ -105,6 +104,17 @@ export function appleCommands(jxa: Jxa, now: () => number): Record<Command, Exec
       return jxa(scripts.notesAdd, { title, html, place: string(params.folder) });
     },
   };
+}
+
+/** The parameters of a call as they will be written, with the time that the person is to read. Fails for what can't be. */
+export function entryParams(command: string, params: Raw, now: number): Raw {
+  if (!Object.hasOwn(destinationNames, command)) return params;
+  titleOf(params);
+  if (command === "reminders.add") iso(params.dueISO, now);
+  if (command !== "calendar.add") return params;
+  iso(params.endISO, now);
+  const start = iso(params.startISO, now);
+  return string(params.startISO).trim() ? params : { ...params, startISO: start };
 }
 
 const destinationNames: Readonly<Record<keyof typeof destinationParameters, string>> = {

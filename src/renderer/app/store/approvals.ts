@@ -1,5 +1,5 @@
-import { cut } from "../../../shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
+import { runTitle } from "../../../shared/trail.ts";
 import { ownerOf } from "../chats/entries.ts";
 import { dropTrails, trailAdded } from "../chats/trails.ts";
 import { grantKind, lateForm, stillOpen, turnable } from "../model/approvals.ts";
@@ -102,15 +102,13 @@ export function createApprovals(store: Core & Approvals): Approvals {
 
     trail(card, outcome) {
       const { id, sessionKey, command, category, title, code, detail } = card;
-      const [line = "", ...more] = (code || detail || title).trim().split("\n");
-      const rest = more.length > 0 ? `…（共 ${more.length + 1} 行）` : line.length > 60 ? "…" : "";
       store.addTrail({
         id: `${id}-${outcome}`,
         ...(sessionKey !== undefined && { sessionKey }),
         command,
         category,
         outcome,
-        title: card.exec ? `运行 ${cut(line, 60)}${rest}` : title,
+        title: card.exec ? runTitle(code || detail || title) : title,
         at: clock.now(),
       });
     },

@@ -1,7 +1,7 @@
 import { memo } from "react";
 import { speakerOf } from "../../app/model/lines.ts";
 import { LineView } from "../cards/LineView.tsx";
-import { TrailLine } from "../cards/TrailLine.tsx";
+import { Trails } from "../cards/TrailLine.tsx";
 import { WordsOf } from "../kit/words.ts";
 import { ReplyThreads } from "../threads/ReplyThreads.tsx";
 import { ThreadCard } from "../threads/ThreadCard.tsx";
@@ -38,9 +38,7 @@ export const Line = memo(function Line({ row }: { row: Row }) {
           <ReplyThreads bot={chat} line={line.id} side={line.role === "user" ? "user" : "bot"} />
         )}
       </div>
-      {trails?.map(({ id, at, outcome, title }) => (
-        <TrailLine key={`${at} ${id}`} outcome={outcome} title={title} />
-      ))}
+      {trails && <Trails trails={trails} />}
     </>
   );
 });
