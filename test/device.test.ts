@@ -127,14 +127,15 @@ test("a Bot that tries everything gets only what was allowed", async () => {
   await expect(decide(page, late.id, "once")).rejects.toThrow("这个请求已经过期了");
   expect(readFileSync(kept, "utf8")).toBe("mine");
 
-  // What is off, forbidden or unknown never gets as far as a question.
+  // What is off, forbidden, unknown or can't be done never gets as far as a question.
   const asked = await cards();
   expect(await call("notes.search")).toEqual(refused("CHANNEL_OFF"));
   expect(await call("vault.use", { action: "dump" })).toEqual(refused("INVALID_INPUT"));
   expect(await call("vault.use", { site: "bank.example" })).toMatchObject({ error: { code: "no_entry" } });
   expect(await call("file.read", { path: kept })).toEqual(refused("UNKNOWN_TOOL"));
-  expect(await call("calendar.add", {}, { paramsJSON: "{", timeoutMs: 300 })).toMatchObject({ ok: false });
-  expect(await cards()).toBe(asked + 1);
+  expect(await call("calendar.add", {}, { paramsJSON: "{" })).toEqual(refused("INVALID_INPUT"));
+  expect(await call("reminders.add", { title: "a", dueISO: "soon" })).toEqual(refused("INVALID_INPUT"));
+  expect(await cards()).toBe(asked);
 
   expect(await trail()).toEqual([
     "shell.run auto",
@@ -204,6 +205,7 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
 
   for (const [command, params, named, more] of [
     ["screen.observe", notes, "备忘录", { sessionKey: "agent:rumi:main" }],
+    ["screen.history", notes, "备忘录"],
     ["screen.act", { ...notes, bundleId: "com.alibaba.DingTalkMac", value: "x" }, "钉钉"],
     ["screen.batch", { ...notes, actions: [{ value: "x" }, { app: "钉钉", value: "y" }] }, "钉钉"],
     ["screen.find", { snapshotId: "long-gone" }, "最前面的 App"],
@@ -232,9 +234,11 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
   });
   expect(await call("screen.act", { ...notes, snapshotId: "long-gone" })).toEqual(refused("STALE_SNAPSHOT"));
   expect(await call("screen.act", { app: ["钉钉"] })).toEqual(refused("INVALID_INPUT"));
+  for (const app of ["Halvex Bot", "钥匙串访问"])
+    expect(await call("screen.observe", { app })).toEqual(refused("OFF_LIMITS"));
   expect(await call("screen.input", { action: "click" })).toEqual(refused("LEASE_REQUIRED"));
   expect(await cards()).toBe(before);
-  expect((await trail()).filter((line) => line === "screen.access denied")).toHaveLength(8);
+  expect((await trail()).filter((line) => line === "screen.access denied")).toHaveLength(9);
 });
 
 test("while a Bot holds the screen the window is a small panel that clicks go through", async () => {

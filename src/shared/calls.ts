@@ -37,7 +37,6 @@ export class ScreenFailure extends Failure {
 
 /** What is to become of a call by the person's settings. */
 export type Plan =
-  | { kind: "deny"; code: string; message: string }
   /** A quiet one leaves no trail; one under a lease was allowed together with the screen. */
   | { kind: "auto"; quiet?: true; lease?: true }
   | {

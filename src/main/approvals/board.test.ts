@@ -57,3 +57,20 @@ test("a person elsewhere is called only for what no window answered, and led to 
   notices[0]?.press?.();
   expect(led).toEqual(["halvexbot://bot?id=digest"]);
 });
+
+test("no card comes up under a Bot's clicks, and no click is made while one waits", async () => {
+  const clock = heldClock(0);
+  const shown: unknown[] = [];
+  const windows = [{ push: (_: string, card: Approval) => shown.push(card.id) }];
+  const desktop = { windows, on: () => {}, notify: () => true } as unknown as Desktop;
+  const board = new Board(desktop, { window: null } as MainWindow, clock);
+  await board.handOver(async () => {
+    for (const id of ["a", "b"]) board.announce(card(id));
+    board.drop("a");
+    expect(shown).toEqual([]);
+  });
+  expect(shown).toEqual(["b"]);
+  await expect(board.handOver(async () => {})).rejects.toMatchObject({ code: "BUSY" });
+  clock.pass(60_000);
+  expect(await board.handOver(async () => "clicked")).toBe("clicked");
+});

@@ -1,4 +1,4 @@
-import { botOf } from "../../shared/calls.ts";
+import { botOf, Failure } from "../../shared/calls.ts";
 import { channels } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { cut } from "../../shared/read.ts";
@@ -35,6 +35,9 @@ export class Board {
   /** Windows that have heard all this, and those whose page listens for certain. */
   readonly #told = new WeakSet<Window>();
   readonly #listening = new WeakSet<Window>();
+  /** So many times a Bot's clicks and keys are under way, and what came up meanwhile. */
+  #hands = 0;
+  readonly #later = new Map<string, () => void>();
   #trail: TrailEntry[] = [];
   #node: NodeStatus = "off";
 
@@ -56,6 +59,10 @@ export class Board {
    * turn needs nobody.
    */
   raise(card: Approval, notice: Words, call = () => {}): void {
+    if (this.#hands > 0) {
+      this.#later.set(card.id, () => this.raise(card, notice, call));
+      return;
+    }
     this.#cards.set(card.id, card);
     broadcast(this.#desktop, "approval", card);
     if (this.#announced.has(card.id)) return;
@@ -71,6 +78,25 @@ export class Board {
     });
   }
 
+  /** Lets a Bot at mouse and keyboard while there is no card that these could answer; none comes up before it is done. */
+  async handOver<T>(work: () => Promise<T>): Promise<T> {
+    const now = this.#clock.now();
+    if ([...this.#cards.values()].some(({ expiresAt }) => expiresAt > now))
+      throw new Failure(
+        "BUSY",
+        "有一项在等用户批准，等有了答复再操作屏幕\n下一步：重试——过一会儿再做这一步，先 observe 看看现在的样子",
+      );
+    this.#hands += 1;
+    try {
+      return await work();
+    } finally {
+      this.#hands -= 1;
+      const raised = this.#hands === 0 ? [...this.#later.values()] : [];
+      if (raised.length > 0) this.#later.clear();
+      for (const raise of raised) raise();
+    }
+  }
+
   /** Shows what the gateway wants to know. */
   announce(card: Approval): void {
     if (card.plugin) this.raise(card, { title: "Bot 要你批准一步操作", body: card.title });
@@ -80,12 +106,14 @@ export class Board {
 
   /** Somebody answered it, or nobody can any more. */
   drop(id: string): void {
+    this.#later.delete(id);
     this.#cards.delete(id);
     this.#called.delete(id);
   }
 
   /** Another gateway's windows have no business with any of it. */
   clear(): void {
+    this.#later.clear();
     this.#cards.clear();
     this.#called.clear();
     this.#trail = [];

@@ -5,7 +5,7 @@ import { storedLocal, withLocalChange } from "../../shared/local.ts";
 import type { Approval, Decision, LocalChange, TrailEntry, VaultItem } from "../../shared/records.ts";
 import type { Secrets } from "../secrets/secrets.ts";
 import { Bridge } from "./bridge.ts";
-import { ScreenRunner } from "./screen.ts";
+import { type ScreenHooks, ScreenRunner } from "./screen.ts";
 
 type Reviewed = { verdict?: string; reason?: string } | null;
 
@@ -22,6 +22,8 @@ interface Around {
   others?: boolean;
   /** How long the review and the person's finger take. */
   takes?: number;
+  /** What runs never answers. */
+  hangs?: boolean;
 }
 
 /** A bridge whose commands only say that they ran. */
@@ -34,6 +36,7 @@ function open(around: Around = {}) {
     trouble,
     finger = true,
     takes = 0,
+    hangs = false,
     others = false,
   } = around;
   const clock = heldClock(1_000_000);
@@ -44,7 +47,7 @@ function open(around: Around = {}) {
   let settings = withLocalChange(storedLocal({}), local);
   const run = (command: string) => () => {
     ran.push(command);
-    return { ran: command };
+    return hangs ? new Promise(() => {}) : { ran: command };
   };
   const bridge = new Bridge({
     clock,
@@ -94,6 +97,7 @@ function open(around: Around = {}) {
       approval: (card) => cards.push(card),
       settled: () => {},
       using: () => {},
+      handOver: (work) => work(),
       name: async () => "",
       trail: (entry) => trail.push(entry),
       review: async () => {
@@ -286,8 +290,7 @@ test("what the person switches off is over, whether it waits for consent or for 
   await vi.waitFor(() => expect(cards).toHaveLength(2));
   const unasked = invoke("shell.run", { command: "ls" });
   change({ channels: { shell: false } });
-  expect(await asked[0]).toMatchObject({ code: "TIMEOUT" });
-  expect(await unasked).toMatchObject({ code: "CHANNEL_OFF" });
+  for (const one of [asked[0], unasked]) expect(await one).toMatchObject({ code: "CHANNEL_OFF" });
   bridge.decide(cards.find(({ command }) => command === "calendar.add")!.id, { decision: "once" });
   expect([await asked[1], ran]).toEqual([expect.objectContaining({ ok: true }), ["calendar.add"]]);
 });
@@ -320,6 +323,14 @@ test("what took too long before the question or after it neither asks nor runs",
   const touched = open({ entries: [login], page: shop, takes: 30_000 });
   expect(await touched.answered("vault.use", fill, { choice: "a" })).toMatchObject({ code: "TIMEOUT" });
   expect(touched.asked).toEqual([]);
+});
+
+test("a call that takes longer than it lasts is never told as not done", async () => {
+  const { invoke, clock, ran } = open({ local: allowed, hangs: true });
+  const result = invoke("calendar.add");
+  await vi.waitFor(() => expect(ran).toHaveLength(1));
+  clock.pass(29_000);
+  expect(await result).toMatchObject({ code: "TIMEOUT", message: expect.stringContaining("可能已经做成") });
 });
 
 test("what nobody can read through, or what says not where it belongs, is never asked about", async () => {
@@ -457,7 +468,7 @@ test("a screen that is handed over only after its gateway was left is nobody's",
       return {};
     },
   } as Partial<ScreenHelper> as ScreenHelper;
-  const hooks = { using: () => {}, name: async () => "" };
+  const hooks: ScreenHooks = { using: () => {}, handOver: (work) => work(), name: async () => "" };
   const runner = new ScreenRunner(helper, hooks, heldClock(0), () => "12345678");
   const run = (command: string, params = {}) => runner.run(command, params, "agent:main:main");
   await expect(run("screen.control", { action: "start" })).rejects.toMatchObject({ code: "LEASE_LOST" });

@@ -16,12 +16,12 @@ import { oneLine, quotable, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local-settings/local-settings.ts";
 import { type CardHooks, Cards, checkTime, expired, type Timed } from "./cards.ts";
 import { createDestinations } from "./destinations.ts";
-import { appEntries, createGate } from "./gate.ts";
+import { appEntries, createGate, isOurs, offLimits } from "./gate.ts";
 import { Grants } from "./grants.ts";
 import { inTime, timeLeft, unfinished } from "./in-time.ts";
 import { type Call, endsOthersMeeting, isQuiet, planOf, type Review } from "./plan.ts";
 import { type ScreenHooks, ScreenRunner } from "./screen.ts";
-import { checkMode, checkOn, isOff, noCommands } from "./switches.ts";
+import { isOff, refusalOf } from "./switches.ts";
 import { screenParams } from "./targets.ts";
 import {
   gated,
@@ -140,8 +140,9 @@ export class Bridge {
 
   /** What the person switched off ends at once, also what was allowed before. */
   heed(local: LocalSettings): void {
-    this.#cards.lapseAll((category) => isOff(local, category));
-    if (noCommands(local)) this.#endCommands();
+    this.#cards.refuse((card) => refusalOf(local, card));
+    const shell = { command: "shell.run", category: "shell", title: "" };
+    if (refusalOf(local, shell)) this.#endCommands();
     if (isOff(local, "screen")) this.grants.clear();
     if (isOff(local, "screen") || modeOf(local, "screen.control") === "never") this.#screen.leave();
   }
@@ -154,10 +155,14 @@ export class Bridge {
   /** Time has passed since the call was judged, and the person may have switched it off. */
   #checkStill(call: Call & Timed): void {
     const { settings, clock } = this.#tools;
-    const local = settings.readLocal();
     checkTime(call, clock);
-    checkOn(local, call.info);
-    checkMode(local, call.request.command, call.title);
+    const { command } = call.request;
+    const refusal = refusalOf(settings.readLocal(), {
+      command,
+      category: call.info.category,
+      title: call.title,
+    });
+    if (refusal) throw refusal;
   }
 
   /** What macOS does not let the screen helper do, of what the command needs. */
@@ -189,11 +194,12 @@ export class Bridge {
     if (isTooDeep(given.params) || JSON.stringify(given.params).length > mostParams)
       throw new Failure("INVALID_INPUT", "内容太长了，缩短或者分几次再试");
     const local = settings.readLocal();
-    checkOn(local, info);
+    const asked = { command, category: info.category, title: titleOf(info, given.params) };
+    const refusal = refusalOf(local, asked);
+    if (refusal) throw refusal;
     let request = { ...given, params: await this.#plain(given) };
     const title = titleOf(info, request.params);
     const mode = modeOf(local, command);
-    checkMode(local, command, title);
 
     request = { ...request, params: await this.#settled(request) };
     const call: Call & Timed = { request, info, title, local, endsAt };
@@ -204,6 +210,9 @@ export class Bridge {
       if (mode !== "ask" && mode !== "review") {
         this.#checkStill(call);
         const payload = (await this.#run(call)) as Raw;
+        // After a press on a card it is this application that lies in front.
+        const seen = { id: string(payload.app), name: string(payload.name) };
+        if (isOurs(seen)) throw offLimits([seen]);
         if (command === "screen.observe" || command === "screen.find")
           this.#gate.remember(payload.snapshotId, apps);
         return payload;
@@ -221,7 +230,6 @@ export class Bridge {
           : await planOf(call, executors.shell, (body) =>
               Promise.race([hooks.review(body), wait(clock, reviewMs).then(() => null)]),
             );
-    if (plan.kind === "deny") throw new Failure(plan.code, plan.message);
     if (plan.kind === "ask") return this.#runAsked(call, plan, lacking);
     if (lacking.length > 0) {
       const ask: Ask = { kind: "ask", mustAsk: false, pause: systemPause(lacking) };

@@ -30,10 +30,10 @@ const mostOfBot = 20;
 
 interface Waiting {
   bot: string;
-  category: string;
+  about: Omit<Approval, "id" | "expiresAt">;
   endsAt: number;
   answer(decision: Decision): void;
-  lapse(): void;
+  fail(why: Failure): void;
 }
 
 /** The questions of this computer that wait for an answer. */
@@ -71,16 +71,15 @@ export class Cards {
       const cancel = this.#clock.after(lasts, () => this.#lapse(id));
       this.#waiting.set(id, {
         bot,
-        category: about.category,
+        about,
         endsAt: Math.min(endsAt, now + lasts),
         answer(decision) {
           cancel();
           answer(decision);
         },
-        lapse() {
+        fail(why) {
           cancel();
-          const code = request.command === "vault.use" ? "handle_expired" : "TIMEOUT";
-          fail(new Failure(code, "用户没有及时回应，可能不在电脑前"));
+          fail(why);
         },
       });
     });
@@ -102,16 +101,25 @@ export class Cards {
     throw new Error(expired);
   }
 
-  /** Nobody waits for any answer any more, or for none about these. */
-  lapseAll(concerns = (_category: string) => true): void {
-    for (const [id, { category }] of [...this.#waiting]) if (concerns(category)) this.#lapse(id);
+  /** Nobody waits for any answer any more. */
+  lapseAll(): void {
+    for (const id of this.pendingIds) this.#lapse(id);
   }
 
-  #lapse(id: string): void {
+  /** Ends what the person need not answer any more, and says why. */
+  refuse(refusalOf: (about: Waiting["about"]) => Failure | undefined): void {
+    for (const [id, { about }] of [...this.#waiting]) {
+      const why = refusalOf(about);
+      if (why) this.#lapse(id, why);
+    }
+  }
+
+  #lapse(id: string, why?: Failure): void {
     const card = this.#waiting.get(id);
     if (!card) return;
     this.#waiting.delete(id);
-    card.lapse();
+    const code = card.about.command === "vault.use" ? "handle_expired" : "TIMEOUT";
+    card.fail(why ?? new Failure(code, "用户没有及时回应，可能不在电脑前"));
     this.#hooks.settled(id);
   }
 }

@@ -18,6 +18,7 @@ import type { Secrets } from "../secrets/secrets.ts";
 import type { MainWindow } from "../windows/main.ts";
 import { WindowModes } from "../windows/modes.ts";
 import { Bridge } from "./bridge.ts";
+import { isOurs } from "./gate.ts";
 
 export interface DeviceSetting {
   desktop: Desktop;
@@ -99,6 +100,7 @@ export function createDevice(setting: DeviceSetting): Device {
         mirrors.settle(id, decision);
         if (bridge.pendingIds.length === 0) modes.rest();
       },
+      handOver: (work) => board.handOver(work),
       using: (on, agentId) => void modes.compact(on, agentId),
       async name(agentId) {
         const { agents } = record(await call("agents.list"));
@@ -130,18 +132,19 @@ export function createDevice(setting: DeviceSetting): Device {
 
   /** The gateway may have asked while nobody was there. */
   async function catchUp(): Promise<void> {
-    const waiting = async (method: string) => {
-      const answer = await call(method).catch(() => null);
-      return list(isRecord(answer) ? answer.approvals : answer);
-    };
     for (const [method, read] of [
       ["exec.approval.list", execApproval],
       ["plugin.approval.list", pluginApproval],
-    ] as const)
-      for (const question of await waiting(method)) {
+    ] as const) {
+      const answer = await call(method).catch(() => null);
+      if (answer === null) continue;
+      const questions = list(isRecord(answer) ? answer.approvals : answer);
+      for (const question of questions) {
         const card = read(question as never, clock.now());
         if (card && card.expiresAt > clock.now()) board.announce(card);
       }
+      if (method === "plugin.approval.list") mirrors.catchUp(questions);
+    }
   }
 
   /** Who this computer is to its gateway; each gateway knows it by another name. */
@@ -175,8 +178,9 @@ export function createDevice(setting: DeviceSetting): Device {
           ? await screen.screenCall("screen.apps", {}, 8000).catch(() => null)
           : null;
         return records(record(answer).apps)
-          .filter(({ bundleId, name, offLimits }) => string(bundleId) && string(name) && !offLimits)
-          .map(({ bundleId, name }) => ({ id: string(bundleId), name: string(name) }));
+          .filter(({ offLimits }) => !offLimits)
+          .map(({ bundleId, name }) => ({ id: string(bundleId), name: string(name) }))
+          .filter((app) => app.id && app.name && !isOurs(app));
       },
       screenGrants: () => bridge.grants.listGrants(),
       screenRevoke: (agentId, app) => bridge.grants.revokeGrant(String(agentId), String(app)),

@@ -34,6 +34,15 @@ const allowedNext =
 const deniedNext =
   "The user did not allow these apps. Don't use them; ask the user what they'd like instead.";
 
+/** The cards that speak of what reading old messages does to the screen. */
+const speakOfHistory = new Set(["screen.access", "screen.history"]);
+
+/** What asks the person must not be answered by a Bot. */
+export const isOurs = ({ id, name }: App): boolean => /\bhalvex[ .-]?bot\b/i.test(`${id} ${name}`);
+
+export const offLimits = (apps: readonly App[]): Failure =>
+  new Failure("OFF_LIMITS", `${appList(apps)}不能让 Bot 操作，没有问用户，也没有执行`);
+
 /** Whatever lies in front when the call runs: allowed for this one call, never for the next. */
 const frontmost: App = { id: "", name: "最前面的 App" };
 
@@ -58,12 +67,16 @@ function alwaysOpen({ readApps }: LocalSettings, { id }: App): boolean {
 }
 
 /** The applications that names or identifiers stand for, as the screen helper knows them. */
-export async function appEntries(helper: ScreenHelper, wanted: readonly string[]): Promise<App[]> {
+export async function appEntries(
+  helper: ScreenHelper,
+  wanted: readonly string[],
+): Promise<(App & { closed: boolean })[]> {
   if (wanted.length === 0) return [];
   const answer = await helper.screenCall("screen.apps", {}, 8000).catch((): Raw => ({}));
-  const apps = records(answer.apps).map(({ bundleId, name }) => ({
+  const apps = records(answer.apps).map(({ bundleId, name, offLimits }) => ({
     id: string(bundleId),
     name: string(name),
+    closed: offLimits === true,
   }));
   return wanted.map((app) => {
     const key = app.trim().toLowerCase();
@@ -71,7 +84,8 @@ export async function appEntries(helper: ScreenHelper, wanted: readonly string[]
       apps.find(({ id }) => id.toLowerCase() === key) ??
       apps.find(({ name }) => name.toLowerCase() === key) ??
       apps.find(({ id }) => id.toLowerCase().endsWith(`.${key}`));
-    return { id: match?.id || app, name: oneLine(match?.name || app) };
+    const entry = { id: match?.id || app, name: oneLine(match?.name || app) };
+    return { ...entry, closed: match?.closed || isOurs(entry) };
   });
 }
 
@@ -106,8 +120,11 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
     const access = command === "screen.access";
     const wanted = wantedBy(request);
     const found = await appEntries(helper, wanted.apps);
-    const apps = distinct(found);
-    const closed = apps.filter((app) => !grants.renew(bot, app) && !alwaysOpen(local, app));
+    const barred = found.filter(({ closed }) => closed);
+    if (barred.length > 0) throw offLimits(distinct(barred));
+    const apps = distinct(found).map(({ id, name }) => ({ id, name }));
+    const history = command === "screen.history";
+    const closed = apps.filter((app) => !grants.renew(bot, app, history) && !alwaysOpen(local, app));
     if (wanted.front) closed.push(frontmost);
     const lacking = await missing(command);
     const passed: Passed = {
@@ -119,6 +136,11 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
 
     if (unattended(sessionKey)) {
       if (lacking.length > 0) throw new Failure("PERMISSION_MISSING", unattendedText(lacking));
+      if (wanted.front)
+        throw new Failure(
+          "NOT_ALLOWED",
+          "现在是例行在自动运行，不能用「最前面的 App」，所以没有执行，重试也一样。\n下一步：换个工具——用 app 指明要用哪个 App 再调",
+        );
       throw new Failure(
         "NOT_ALLOWED",
         `${appList(closed)}还没被允许使用。现在是例行在自动运行，没人能点授权，所以没有执行，重试也一样；在结果里告诉用户：在 Halvex Bot 里让你先做一次，按弹出的卡片允许，之后 30 分钟内例行就能用`,
@@ -140,7 +162,7 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
       access: {
         apps: shown,
         ...(string(params.reason) && { reason: oneLine(string(params.reason)) }),
-        history: command === "screen.history",
+        history: speakOfHistory.has(command),
       },
     });
     if (decision === "deny" || decision === "never") {
@@ -155,7 +177,7 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
       note("failed");
       throw new Failure("PERMISSION_MISSING", stillText(still));
     }
-    grants.give(bot, apps);
+    grants.give(bot, apps, speakOfHistory.has(command));
     note("allowed");
     return passed;
   }

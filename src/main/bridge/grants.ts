@@ -9,9 +9,14 @@ export interface App {
   name: string;
 }
 
+interface Grant extends ScreenGrant {
+  /** Its card said that reading old messages takes over the screen. */
+  history: boolean;
+}
+
 /** Which applications each Bot may use; forgotten when the shell ends. */
 export class Grants {
-  readonly #bots = new Map<string, Map<string, ScreenGrant>>();
+  readonly #bots = new Map<string, Map<string, Grant>>();
   readonly #now: () => number;
 
   constructor(now: () => number) {
@@ -19,19 +24,20 @@ export class Grants {
   }
 
   /** The Bot may use this application; asking counts as a use. */
-  renew(agentId: string, { id }: App): boolean {
+  renew(agentId: string, { id }: App, history = false): boolean {
     const grant = this.#bots.get(agentId)?.get(id.toLowerCase());
     if (!grant || grant.until < this.#now()) return false;
     grant.until = this.#now() + lasts;
-    return true;
+    return grant.history || !history;
   }
 
-  give(agentId: string, apps: readonly App[]): void {
-    const granted = this.#bots.get(agentId) ?? new Map<string, ScreenGrant>();
+  give(agentId: string, apps: readonly App[], history = false): void {
+    const granted = this.#bots.get(agentId) ?? new Map<string, Grant>();
     this.#bots.set(agentId, granted);
     for (const { id, name } of apps) {
       const app = id.toLowerCase();
-      granted.set(app, { agentId, app, name, until: this.#now() + lasts });
+      const before = this.renew(agentId, { id, name }, true);
+      granted.set(app, { agentId, app, name, until: this.#now() + lasts, history: history || before });
     }
   }
 
@@ -41,7 +47,7 @@ export class Grants {
 
   listGrants(): ScreenGrant[] {
     const all = [...this.#bots.values()].flatMap((granted) => [...granted.values()]);
-    return all.filter(({ until }) => until >= this.#now()).map((grant) => ({ ...grant }));
+    return all.filter(({ until }) => until >= this.#now()).map(({ history: _, ...grant }) => grant);
   }
 
   revokeGrant(agentId: string, app: string): void {

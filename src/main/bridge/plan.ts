@@ -72,13 +72,6 @@ export async function planOf(call: Call, shell: ShellRules, review: Review): Pro
       : { kind: "auto", quiet: true };
   if (command === "screen.input") return { kind: "auto", lease: true };
 
-  if (inShell && local.execution === "never" && !mode)
-    return {
-      kind: "deny",
-      code: "NEVER",
-      message: "用户设置了不在这台电脑上运行命令。请用户自己去设置里改，或者让用户自己在终端里跑",
-    };
-
   const code = inShell ? { code: visible(string(params.command)) } : {};
   const risk = inShell ? await shell.shellRisk(string(params.command), string(params.cwd)) : undefined;
   const risky = risk ? { reason: risk } : {};

@@ -5,6 +5,8 @@ import { numeric, type Raw } from "../../shared/read.ts";
 export interface ScreenHooks {
   /** A Bot began or ended to hold the screen. */
   using(on: boolean, agentId: string): void;
+  /** Runs a Bot's clicks and keys while nothing waits that these could answer. */
+  handOver<T>(work: () => Promise<T>): Promise<T>;
   /** What a Bot is called. */
   name(agentId: string): Promise<string>;
 }
@@ -69,8 +71,10 @@ export class ScreenRunner {
     switch (command) {
       case "screen.control":
         return this.#control(params, agentId);
-      case "screen.input":
-        return this.#ask(command, { ...params, lease: this.requireLease(sessionKey).id }, 60_000);
+      case "screen.input": {
+        const lease = this.requireLease(sessionKey).id;
+        return this.#hooks.handOver(() => this.#ask(command, { ...params, lease }, 60_000));
+      }
       case "screen.history":
         return this.#history(params, agentId);
       default:

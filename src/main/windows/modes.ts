@@ -59,8 +59,9 @@ export class WindowModes {
     window.appear();
   }
 
-  /** No card waits any more. */
+  /** No card waits any more, and a Bot at the mouse may go on: its clicks are for what lies below. */
   rest(): void {
+    this.#before?.window.passClicks(true);
     const window = this.#floating;
     this.#floating = null;
     if (window && !window.closed && this.#before?.window !== window) window.float(false);

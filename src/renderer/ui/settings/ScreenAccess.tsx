@@ -101,7 +101,7 @@ export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps
     <Group
       title="始终允许的 App"
       id="always-apps"
-      note="Bot 读和操作这些 App 不再弹授权卡。接管整个屏幕和截全屏仍会单独问。"
+      note="Bot 读和操作这些 App 不再弹授权卡。读聊天记录要往上翻时，会接管屏幕几秒：别的窗口先收起来，翻完放回原样。接管整个屏幕和截全屏仍会单独问。"
     >
       {apps.map((app) => (
         <Row key={app.id} title={app.name} note={app.id !== app.name && app.id}>
