@@ -42,14 +42,11 @@ export function createMore(core: Core & Listing) {
   }
 
   return {
-    async create(name: string, look: Look): Promise<string> {
-      const id = await makeBot(core, name, look, {
+    create: (name: string, look: Look): Promise<string> =>
+      makeBot(core, name, look, {
         nameless: "云电脑没有回 Bot 的编号",
         removable: "在列表里长按可以删掉它",
-      });
-      core.select(id);
-      return id;
-    },
+      }),
     async update(agentId: string, { name, look }: { name?: string; look?: Look }): Promise<void> {
       const change = { ...(name !== undefined && { name }), ...(look && { avatar: lookToAvatar(look) }) };
       await host.call("agents.update", { agentId, ...change });

@@ -18,15 +18,21 @@ interface PanelsProps {
 }
 
 /** What lies over the page, one at a time. */
-export const Panels = ({ panel, onPanel, onChat, onTalk, onClose }: PanelsProps) => (
-  <>
-    {panel?.kind === "profile" && (
-      <Inspector id={panel.id} page={panel.page} onTalk={onTalk} onClose={onClose} />
-    )}
-    {panel?.kind === "new" && <NewBot onMade={onTalk} onClose={onClose} />}
-    {panel?.kind === "room" && <NewRoom first={panel.with} onMade={onTalk} onClose={onClose} />}
-    {panel?.kind === "settings" && <Settings focus={panel.focus} onPanel={onPanel} onClose={onClose} />}
-    {panel?.kind === "palette" && <Palette onPanel={onPanel} onChat={onChat} onClose={onClose} />}
-    {panel?.kind === "apps" && <Apps start={panel.start} onClose={onClose} />}
-  </>
-);
+export function Panels({ panel, onPanel, onChat, onTalk, onClose }: PanelsProps) {
+  const made = (id: string) => {
+    onClose();
+    onChat(id);
+  };
+  return (
+    <>
+      {panel?.kind === "profile" && (
+        <Inspector id={panel.id} page={panel.page} onTalk={onTalk} onClose={onClose} />
+      )}
+      {panel?.kind === "new" && <NewBot onMade={made} onClose={onClose} />}
+      {panel?.kind === "room" && <NewRoom first={panel.with} onMade={made} onClose={onClose} />}
+      {panel?.kind === "settings" && <Settings focus={panel.focus} onPanel={onPanel} onClose={onClose} />}
+      {panel?.kind === "palette" && <Palette onPanel={onPanel} onChat={onChat} onClose={onClose} />}
+      {panel?.kind === "apps" && <Apps start={panel.start} onClose={onClose} />}
+    </>
+  );
+}

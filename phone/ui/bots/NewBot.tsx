@@ -2,9 +2,10 @@ import { type FormEvent, useId, useState } from "react";
 import { colorNames, type Look, pickable } from "../../../src/renderer/app/model/looks.ts";
 import { LookPicker } from "../../../src/renderer/ui/bots/LookPicker.tsx";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
-import { messageOf } from "../../../src/shared/scrub.ts";
+import { useWords } from "../../../src/renderer/ui/kit/words.ts";
 import { useOps } from "../../store/store.ts";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
 import styles from "./Making.module.css";
@@ -12,34 +13,32 @@ import styles from "./Making.module.css";
 const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
 
 /** Makes a Bot with a name and a look. */
-export function NewBot({ onMade, onClose }: { onMade(): void; onClose(): void }) {
+export function NewBot({ onMade, onClose }: { onMade(id: string): void; onClose(): void }) {
   const store = useOps();
   const [look, setLook] = useState<Look>(() => ({ shape: pick(pickable), color: pick(colorNames) }));
   const form = useId();
-  const [typed, setTyped] = useState("");
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const [typed, setTyped, forget] = useWords("new Bot", "");
+  const { busy, problem, act } = useActing();
   const name = typed.trim();
 
-  const create = async (event: FormEvent) => {
+  const create = (event: FormEvent) => {
     event.preventDefault();
-    if (!name || busy) return;
-    setBusy(true);
-    setProblem("");
-    try {
-      await store.create(name, look);
-      onMade();
-    } catch (error) {
-      setProblem(messageOf(error));
-      setBusy(false);
-    }
+    if (!name) return;
+    void act(
+      "create",
+      () => store.create(name, look),
+      (id) => {
+        forget(typed);
+        onMade(id);
+      },
+    );
   };
   const foot = (
     <footer className={styles.foot}>
       <Button size={36} onClick={onClose}>
         取消
       </Button>
-      <Button size={36} type="submit" form={form} tone="main" disabled={!name || busy}>
+      <Button size={36} type="submit" form={form} tone="main" disabled={!name || busy !== ""}>
         {busy ? "正在创建…" : "创建"}
       </Button>
     </footer>

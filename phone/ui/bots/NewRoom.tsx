@@ -1,11 +1,12 @@
 import { type FormEvent, useId, useState } from "react";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { Stack } from "../../../src/renderer/ui/kit/Stack.tsx";
+import { useWords } from "../../../src/renderer/ui/kit/words.ts";
 import { cut } from "../../../src/shared/read.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
 import styles from "./Making.module.css";
@@ -13,33 +14,37 @@ import styles from "./Making.module.css";
 const longestName = 40;
 
 /** Brings Bots together in one chat. */
-export function NewRoom({ first, onMade, onClose }: { first?: string; onMade(): void; onClose(): void }) {
+export function NewRoom({
+  first,
+  onMade,
+  onClose,
+}: {
+  first?: string;
+  onMade(id: string): void;
+  onClose(): void;
+}) {
   const [candidates, store] = useStore(({ bots }) => bots.filter(({ room }) => !room));
   const [members, setMembers] = useState(() =>
     first === undefined ? candidates.slice(0, 3).map(({ id }) => id) : [first],
   );
   const form = useId();
-  const [typed, setTyped] = useState("");
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const [typed, setTyped, forget] = useWords("new room", "");
+  const { busy, problem, act } = useActing();
   const chosen = candidates.filter(({ id }) => members.includes(id));
   const usual = chosen.map(({ name }) => name).join("、");
 
-  const create = async (event: FormEvent) => {
+  const make = () =>
+    store.createRoom(
+      typed.trim() || cut(usual, longestName),
+      chosen.map(({ id }) => id),
+    );
+  const create = (event: FormEvent) => {
     event.preventDefault();
-    if (chosen.length < 2 || busy) return;
-    setBusy(true);
-    setProblem("");
-    try {
-      await store.createRoom(
-        typed.trim() || cut(usual, longestName),
-        chosen.map(({ id }) => id),
-      );
-      onMade();
-    } catch (error) {
-      setProblem(messageOf(error));
-      setBusy(false);
-    }
+    if (chosen.length < 2) return;
+    void act("create", make, (id) => {
+      forget(typed);
+      onMade(id);
+    });
   };
   const toggle = (id: string) =>
     setMembers(members.includes(id) ? members.filter((one) => one !== id) : [...members, id]);
@@ -49,7 +54,7 @@ export function NewRoom({ first, onMade, onClose }: { first?: string; onMade(): 
       <Button size={36} onClick={onClose}>
         取消
       </Button>
-      <Button size={36} type="submit" form={form} tone="main" disabled={chosen.length < 2 || busy}>
+      <Button size={36} type="submit" form={form} tone="main" disabled={chosen.length < 2 || busy !== ""}>
         {busy ? "正在建…" : "建群"}
       </Button>
     </footer>

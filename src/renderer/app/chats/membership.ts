@@ -25,7 +25,6 @@ interface Surroundings {
   random(): number;
   room(chat: string): Room | undefined;
   refresh(): Promise<void>;
-  select(chat: string): void;
   pull(chat: string): Promise<unknown>;
 }
 
@@ -75,9 +74,7 @@ export function createMembership(store: Surroundings): Membership {
       await seat(room, members);
       halfMade = undefined;
       await store.refresh();
-      const id = roomId(room.gid);
-      store.select(id);
-      return id;
+      return roomId(room.gid);
     },
 
     renameRoom: (id, name) =>

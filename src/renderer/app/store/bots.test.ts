@@ -35,14 +35,14 @@ test.each([
   ["- _", /^bot-[\da-f]{6}$/],
 ])("a new Bot named %s greets from its own chat", async (name, id) => {
   const { store, pass } = await enter();
+  const { selection: open } = store.snapshot();
   const made = await store.create(name, look);
   expect(made).toMatch(id);
+  // Whoever asked for it goes there, if they still wait for it.
+  expect(store.snapshot().selection).toBe(open);
+  store.select(made);
   await pass(0);
-  const { selection, lines } = store.snapshot();
-  expect([selection, lines[made]]).toMatchObject([
-    made,
-    [{ role: "bot", text: expect.stringContaining(name) }],
-  ]);
+  expect(store.snapshot().lines[made]).toMatchObject([{ role: "bot", text: expect.stringContaining(name) }]);
 });
 
 test("a Bot whose making was heard of by nobody is there once, and greets", async () => {

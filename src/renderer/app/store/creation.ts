@@ -6,13 +6,13 @@ import { type Profile, profileIn, writeAbout } from "../model/profile.ts";
 import { isRoom } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { makeOnce, unlessDone } from "../see-through.ts";
-import type { Creation, Listing, Navigation } from "./concerns.ts";
+import type { Creation, Listing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { applyBlueprint, buildBlueprint, parseBlueprint } from "./templates.ts";
 
 const profileFile = "AGENTS.md";
 
-export function createCreation(store: Core & Listing & Navigation & Creation): Creation {
+export function createCreation(store: Core & Listing & Creation): Creation {
   const { host } = store;
 
   const setProfile = (bot: string, profile: Profile) =>
@@ -26,11 +26,7 @@ export function createCreation(store: Core & Listing & Navigation & Creation): C
   });
 
   return {
-    async create(name, look) {
-      const id = await makeBot(store, name, look);
-      store.select(id);
-      return id;
-    },
+    create: (name, look) => makeBot(store, name, look),
 
     async update(agentId, { name, look }) {
       const change = { ...(name !== undefined && { name }), ...(look && { avatar: lookToAvatar(look) }) };

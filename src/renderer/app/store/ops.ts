@@ -246,7 +246,7 @@ export interface Reacting {
   react(chat: string, line: ChatLine, emoji?: string): Promise<void>;
 }
 
-/** Making Bots and changing what they are: `creation.ts`. */
+/** Making Bots and changing what they are: `creation.ts`. Whoever asks for a new one goes to its chat. */
 export interface Creation {
   create(name: string, look: Look): Promise<string>;
   update(bot: string, change: { name?: string; look?: Look }): Promise<void>;

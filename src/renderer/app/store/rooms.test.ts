@@ -305,7 +305,6 @@ test("rooms are made, named, staffed and taken away on every member's session", 
       .map(({ name, params }) => [name.slice(9), /agent:(\w+):group/.exec(String(params.key))?.[1]]);
   changes();
   const id = await store.createRoom(`  ${"长".repeat(50)}`, ["main", "digest"]);
-  expect(state().selection).toBe(id);
   expect(store.room(id)).toMatchObject({ name: "长".repeat(40), members: ["main", "digest"] });
   await store.renameRoom(id, " ");
   await store.renameRoom(id, "长".repeat(41));

@@ -75,7 +75,7 @@ export function App() {
       )}
       {panel && <Panels open={panel} onPanel={setPanel} onChat={showChat} />}
       {offer !== undefined && (
-        <TemplateOffer code={offer} onClose={() => setOffer(undefined)} onInstalled={() => leadToChat()} />
+        <TemplateOffer code={offer} onClose={() => setOffer(undefined)} onInstalled={leadToChat} />
       )}
       <Watching />
       {(hidden || narrow) && <Asked inChat={!hidden} onChat={leadToChat} />}

@@ -1,11 +1,12 @@
 import { useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import { type Color, colorNames, pickable, type Shape } from "../../app/model/looks.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
-import { Button, IconButton } from "../kit/Button.tsx";
+import { useActing } from "../kit/acting.ts";
+import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
-import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { useWords } from "../kit/words.ts";
 import { LookPicker } from "./LookPicker.tsx";
 import styles from "./Making.module.css";
 import { PickRole } from "./PickRole.tsx";
@@ -19,16 +20,13 @@ export function NewBot({ onClose }: { onClose(): void }) {
   const store = useOps();
   const [picking, setPicking] = useState(true);
   const [role, setRole] = useState<Role>();
-  const [name, setName] = useState("");
+  const [name, setName, forget] = useWords(`new Bot ${role?.id ?? ""}`, role?.name ?? "");
   const [shape, setShape] = useState<Shape>(() => pick(pickable));
   const [color, setColor] = useState<Color>(() => pick(colorNames));
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
-  const [note, setNote] = useState("");
+  const { busy, problem, note, act, tell } = useActing();
 
   const choose = (next?: Role) => {
     setRole(next);
-    setName(next?.name ?? "");
     if (next) {
       setShape(next.look.shape);
       setColor(next.look.color);
@@ -36,27 +34,23 @@ export function NewBot({ onClose }: { onClose(): void }) {
     setPicking(false);
   };
 
-  const create = async () => {
+  const make = async () => {
+    const look = { shape, color };
     const called = name.trim();
-    if (!called || busy || note) return;
-    setBusy(true);
-    setProblem("");
-    try {
-      if (!role) await store.create(called, { shape, color });
-      else {
-        const { problems } = await store.installTemplate(roleBlueprint(role, called, { shape, color }));
-        if (problems.length > 0) {
-          setNote(`建好了，但有几样没弄好：${problems.join("；")}`);
-          setBusy(false);
-          return;
-        }
-      }
-      onClose();
-    } catch (error) {
-      setProblem(messageOf(error));
-      setBusy(false);
-    }
+    if (!role) return { id: await store.create(called, look), lacking: "" };
+    const { id, problems } = await store.installTemplate(roleBlueprint(role, called, look));
+    const lacking = problems.length > 0 ? `建好了，但有几样没弄好：${problems.join("；")}` : "";
+    // Whoever has closed the dialog reads it in the Bot's chat.
+    if (lacking) store.fault(id, lacking);
+    return { id, lacking };
   };
+  const create = () =>
+    act("create", make, ({ id, lacking }) => {
+      forget(name);
+      store.select(id);
+      if (lacking) tell(lacking);
+      else onClose();
+    });
 
   return (
     <Sheet label="创建新 Bot" onClose={onClose}>
@@ -65,12 +59,12 @@ export function NewBot({ onClose }: { onClose(): void }) {
           className={styles.form}
           onSubmit={(event) => {
             event.preventDefault();
-            void create();
+            if (name.trim() && !note) void create();
           }}
         >
           <header>
             <h1>创建新 Bot</h1>
-            <IconButton name="close" label="关闭" onClick={onClose} />
+            <CloseButton />
           </header>
           {picking ? (
             <PickRole onPick={choose} />
@@ -111,7 +105,7 @@ export function NewBot({ onClose }: { onClose(): void }) {
           <footer>
             <Button onClick={onClose}>{note ? "好" : "取消"}</Button>
             {!picking && !note && (
-              <Button type="submit" tone="main" disabled={!name.trim() || busy}>
+              <Button type="submit" tone="main" disabled={!name.trim() || busy !== ""}>
                 {busy ? "正在创建…" : "创建"}
               </Button>
             )}

@@ -1,12 +1,13 @@
 import { useMemo, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
-import { Button, IconButton } from "../kit/Button.tsx";
+import { useActing } from "../kit/acting.ts";
+import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { Stack } from "../kit/Stack.tsx";
+import { useWords } from "../kit/words.ts";
 import styles from "./Making.module.css";
 
 export interface NewRoomProps {
@@ -24,27 +25,22 @@ export function NewRoom({ first, onClose }: NewRoomProps) {
   const [members, setMembers] = useState(() =>
     first === undefined ? candidates.slice(0, 3).map(({ id }) => id) : [first],
   );
-  const [name, setName] = useState("");
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const [name, setName, forget] = useWords("new room", "");
+  const { busy, problem, act } = useActing();
   const chosen = candidates.filter(({ id }) => members.includes(id));
   const usual = chosen.map((bot) => bot.name).join("、");
 
-  const create = async () => {
-    if (chosen.length < 2 || busy) return;
-    setBusy(true);
-    setProblem("");
-    try {
-      await store.createRoom(
-        name.trim() || usual.slice(0, 40),
-        chosen.map(({ id }) => id),
-      );
+  const make = () =>
+    store.createRoom(
+      name.trim() || usual.slice(0, 40),
+      chosen.map(({ id }) => id),
+    );
+  const create = () =>
+    act("create", make, (id) => {
+      forget(name);
+      store.select(id);
       onClose();
-    } catch (error) {
-      setProblem(messageOf(error));
-      setBusy(false);
-    }
-  };
+    });
   const toggle = (id: string) =>
     setMembers((now) => (now.includes(id) ? now.filter((one) => one !== id) : [...now, id]));
 
@@ -55,12 +51,12 @@ export function NewRoom({ first, onClose }: NewRoomProps) {
           className={styles.form}
           onSubmit={(event) => {
             event.preventDefault();
-            void create();
+            if (chosen.length >= 2) void create();
           }}
         >
           <header>
             <h1>新建群聊</h1>
-            <IconButton name="close" label="关闭" onClick={onClose} />
+            <CloseButton />
           </header>
           <div className={styles.view}>
             <Stack looks={chosen.map(({ look }) => look)} size={88} />
@@ -102,7 +98,7 @@ export function NewRoom({ first, onClose }: NewRoomProps) {
           )}
           <footer>
             <Button onClick={onClose}>取消</Button>
-            <Button type="submit" tone="main" disabled={chosen.length < 2 || busy}>
+            <Button type="submit" tone="main" disabled={chosen.length < 2 || busy !== ""}>
               {busy ? "正在建…" : "建群"}
             </Button>
           </footer>

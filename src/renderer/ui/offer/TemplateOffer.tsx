@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import type { Blueprint } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { useActing } from "../kit/acting.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 import { brings } from "./brings.ts";
 import styles from "./TemplateOffer.module.css";
@@ -11,8 +12,8 @@ export interface TemplateOfferProps {
   /** Names the template at the cloud service. */
   code: string;
   onClose(): void;
-  /** The new Bot is there, and chosen. */
-  onInstalled(): void;
+  /** The new Bot is there, and the person still waits for it. */
+  onInstalled(bot: string): void;
 }
 
 /** Asks whether a Bot that somebody shared is to be installed. */
@@ -21,24 +22,23 @@ export const TemplateOffer = (props: TemplateOfferProps) => <Offer key={props.co
 function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   const store = useOps();
   const [template, setTemplate] = useState<Blueprint>();
-  const [problem, setProblem] = useState("");
-  const [busy, setBusy] = useState(false);
-  const open = useRef(true);
+  const [missing, setMissing] = useState("");
+  const { busy, problem, act } = useActing();
 
   useEffect(() => {
-    open.current = true;
+    let open = true;
     store.fetchTemplate(code).then(
-      (found) => open.current && setTemplate(found),
-      (error) => open.current && setProblem(messageOf(error) || "没取到这个模板"),
+      (found) => open && setTemplate(found),
+      (error) => open && setMissing(messageOf(error) || "没取到这个模板"),
     );
     return () => {
-      open.current = false;
+      open = false;
     };
   }, [store, code]);
 
-  const wrong = problem && (
+  const wrong = (missing || problem) && (
     <p className={styles.problem} role="alert">
-      {problem}
+      {missing || problem}
     </p>
   );
   if (!template) {
@@ -50,19 +50,10 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   }
 
   const install = async () => {
-    setBusy(true);
-    setProblem("");
-    try {
-      const { id, problems } = await store.installTemplate(template);
-      if (problems.length > 0) {
-        store.fault(id, `「${template.name}」装好了，有几样没带过来：${problems.join("；")}`);
-      }
-      // The person may have gone on to another template.
-      if (open.current) onInstalled();
-    } catch (error) {
-      setProblem(messageOf(error));
-      setBusy(false);
-    }
+    const { id, problems } = await store.installTemplate(template);
+    if (problems.length > 0)
+      store.fault(id, `「${template.name}」装好了，有几样没带过来：${problems.join("；")}`);
+    return id;
   };
   const parts = brings(template);
   return (
@@ -71,8 +62,8 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
       title={`装上模板「${template.name}」？`}
       action="装上"
       unasked
-      busy={busy}
-      onConfirm={install}
+      busy={busy !== ""}
+      onConfirm={() => void act("install", install, onInstalled)}
       onCancel={onClose}
     >
       {wrong || (
