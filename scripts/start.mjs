@@ -23,7 +23,8 @@ await build();
 const program = await windowProgram();
 
 const joined = await joinedGateway();
-if (joined === "running") say("Halvex Bot runs already and comes forward.");
+if (joined === "running")
+  say(`Halvex Bot runs already and comes forward.${fresh ? " To begin anew, quit it first." : ""}`);
 const gateway = joined ? null : await startGateway(...(fresh ? ["--fresh"] : []));
 if (gateway) say(`A practice gateway answers at ${gateway.url}; it runs as long as the application does.`);
 

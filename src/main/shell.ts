@@ -158,6 +158,7 @@ const links = new DeepLinks(
     hostOf: connection.hostOf,
     pair: joinGateway,
     note: (reason) => link.note(reason),
+    joined: () => link.joined,
   },
   createCalm(desktop, systemClock),
 );
@@ -274,7 +275,10 @@ function failed(error: Error): void {
 }
 
 function joinGateway(code: string): void {
-  places.pairThenSettle(code).catch(failed);
+  places
+    .pairThenSettle(code)
+    .then((reason) => (reason ? links.tell(reason, code) : undefined))
+    .catch(failed);
 }
 
 async function connect(): Promise<void> {

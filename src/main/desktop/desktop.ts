@@ -286,7 +286,8 @@ export interface Question {
   message: string;
   detail?: string;
   accept: string;
-  decline: string;
+  /** Without it there is nothing to decide, only something to read. */
+  decline?: string;
   window?: Window;
 }
 

@@ -120,16 +120,18 @@ export class Link {
     this.#set({ phase: "unpaired", reason });
   }
 
-  /** Changes the shown reason while nothing is joined; without one it goes. */
-  note(reason?: string): void {
-    if (this.#state.phase === "unpaired") this.#set({ phase: "unpaired", ...(reason && { reason }) });
+  /** Changes the reason on the sign-in screen; without one it goes. False when people don't see that screen. */
+  note(reason?: string): boolean {
+    const seen = this.#state.phase === "unpaired";
+    if (seen) this.#set({ phase: "unpaired", ...(reason && { reason }) });
+    return seen;
   }
 
   async reconnect(): Promise<void> {
-    if (this.#joined) await this.start();
+    if (this.joined) await this.start();
   }
 
-  get #joined(): boolean {
+  get joined(): boolean {
     return this.#session !== undefined || this.place === "local";
   }
 
@@ -246,7 +248,7 @@ export class Link {
     } catch (error) {
       if (!current()) return { joined: false };
       const reason = plain(error);
-      if (this.#joined) {
+      if (this.joined) {
         this.#rest(reason);
         return { joined: false, reason };
       }
@@ -288,7 +290,7 @@ export class Link {
 
   /** Forgets the gateway. False when only the joining of another one was given up. */
   async unpair(): Promise<boolean> {
-    if (this.#state.pairing && this.#joined) {
+    if (this.#state.pairing && this.joined) {
       await this.start();
       return false;
     }

@@ -4,7 +4,7 @@ import { DeepLinks } from "./links.ts";
 import type { MainWindow } from "./main.ts";
 
 /** What the links did, one word each, with a person who accepts or declines. */
-function stand(accepts: boolean) {
+function stand(accepts: boolean, joined = false) {
   const did: string[] = [];
   const main = {
     focus: () => did.push("focus"),
@@ -30,7 +30,11 @@ function stand(accepts: boolean) {
       throw new Error("no good");
     },
     pair: (code) => did.push(`pair ${code}`),
-    note: (reason) => did.push(`note ${reason}`),
+    note(reason) {
+      if (!joined) did.push(`note ${reason}`);
+      return !joined;
+    },
+    joined: () => joined,
   });
   const connect = async () => void did.push("connect");
   return { did, links, connect };
@@ -71,6 +75,16 @@ test.each([
   const { did, links } = stand(accepts);
   await links.joinByCode(code);
   expect(did).toEqual(expected);
+});
+
+test("whoever has joined a gateway hears in a dialog why another one was not", async () => {
+  const { did, links } = stand(true, true);
+  await links.joinByCode("no sense");
+  await links.tell("连接码过期了。", "good");
+  expect(did).toEqual([
+    "没连上：no good。还连着原来的。",
+    "没连上 gate.example：连接码过期了。还连着原来的。",
+  ]);
 });
 
 test("links that come before the start wait, the newest alone; later ones act at once", async () => {

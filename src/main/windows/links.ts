@@ -31,8 +31,10 @@ export interface Joining {
   /** The host that a code leads to; fails when it is no good. */
   hostOf(code: string): string;
   pair(code: string): void;
-  /** Shows why nothing was joined. */
-  note(reason: string): void;
+  /** Shows on the sign-in screen why nothing was joined; false when that can't be seen. */
+  note(reason: string): boolean;
+  /** A gateway is joined. */
+  joined(): boolean;
 }
 
 /** The links of the application's own scheme, from the system or from a further start. */
@@ -102,7 +104,7 @@ export class DeepLinks {
     otherwise: () => Promise<void>,
     detail: (grantAlone: boolean) => string | null,
   ): Promise<void> {
-    const { accept, hostOf, pair, note } = this.#joining;
+    const { accept, hostOf, pair } = this.#joining;
     try {
       const { code, matched } = accept(text);
       if (matched) return pair(code);
@@ -113,7 +115,28 @@ export class DeepLinks {
       else await otherwise();
     } catch (error) {
       await otherwise();
-      note(messageOf(error));
+      await this.tell(messageOf(error));
+    }
+  }
+
+  /** Says why nothing was joined, and by which code. */
+  async tell(reason: string, code?: string): Promise<void> {
+    if (this.#joining.note(reason)) return;
+    const window = await this.#main.present();
+    const host = code === undefined ? "" : this.#nameOf(code);
+    await this.#desktop.ask({
+      message: `没连上${host}：${reason.replace(/。$/, "")}。${this.#joining.joined() ? "还连着原来的。" : ""}`,
+      accept: "好",
+      ...(window && { window }),
+    });
+  }
+
+  /** One that has run out meanwhile leads nowhere any more. */
+  #nameOf(code: string): string {
+    try {
+      return ` ${this.#joining.hostOf(code)}`;
+    } catch {
+      return "";
     }
   }
 

@@ -244,7 +244,8 @@ export class ChromiumDesktop implements Desktop {
     if (this.#setting.headless) return false;
     const text = [message, detail].filter(Boolean).join("\n\n");
     // Who closes the window has not accepted.
-    return this.browser.inPage<boolean>(`confirm(${JSON.stringify(text)})`).catch(() => false);
+    const show = decline === undefined ? "alert" : "confirm";
+    return this.browser.inPage<boolean>(`${show}(${JSON.stringify(text)})`).catch(() => false);
   }
 
   #dialog(kind: "save" | "question", options: object): Promise<unknown> {

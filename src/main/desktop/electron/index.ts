@@ -273,12 +273,11 @@ export class ElectronDesktop implements Desktop {
   }
   async ask({ message, detail, accept, decline, window }: Question): Promise<boolean> {
     const options: MessageBoxOptions = {
-      type: "question",
       message,
       detail,
-      buttons: [accept, decline],
-      defaultId: 1,
-      cancelId: 1,
+      ...(decline === undefined
+        ? { type: "info", buttons: [accept] }
+        : { type: "question", buttons: [accept, decline], defaultId: 1, cancelId: 1 }),
     };
     const { dialog } = this.#kit;
     const { response } =
