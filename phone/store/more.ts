@@ -1,32 +1,21 @@
 import { setFile } from "../../src/renderer/app/bot-files.ts";
-import { ask } from "../../src/renderer/app/chats/ask.ts";
 import { cloudOf } from "../../src/renderer/app/chats/cloud.ts";
 import { ownerOf } from "../../src/renderer/app/chats/entries.ts";
 import { makeBot } from "../../src/renderer/app/chats/making.ts";
 import { trailAdded } from "../../src/renderer/app/chats/trails.ts";
 import { type Look, lookToAvatar } from "../../src/renderer/app/model/looks.ts";
 import { profileIn, writeAbout } from "../../src/renderer/app/model/profile.ts";
-import { type Artifact, artifactsOf, routinesOf } from "../../src/renderer/app/model/routines.ts";
-import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { wait } from "../../src/shared/clock.ts";
-import { number, record } from "../../src/shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../src/shared/records.ts";
 import type { Core } from "./core.ts";
 import type { Listing } from "./listing.ts";
 
-const all = { includeDisabled: true } as const;
 /** So often, and so many times at most, is asked whether the computer has come up. */
 const [lookMs, mostLooks] = [5000, 36];
 
 /** The Bots themselves, what they made and what they do by themselves, and the computer that they live on. */
 export function createMore(core: Core & Listing) {
   const { host, snapshot, patch } = core;
-
-  async function loadRoutines(bot: string): Promise<void> {
-    const answer = await ask(core, "cron.list", all);
-    if (answer === undefined) return;
-    patch(({ routines }) => ({ routines: { ...routines, [bot]: routinesOf(answer, bot) } }));
-  }
 
   async function loadCloud(): Promise<void> {
     const answer = await host.session("/session/status").catch(() => undefined);
@@ -60,20 +49,6 @@ export function createMore(core: Core & Listing) {
       const content = await setFile(host, bot, "AGENTS.md", (old) => writeAbout(about, old));
       patch(({ profiles }) => ({ profiles: { ...profiles, [bot]: profileIn(content) } }));
     },
-
-    loadRoutines,
-    async toggleRoutine(bot: string, id: string, enabled: boolean): Promise<void> {
-      const revision = number(record(await ask(core, "cron.list", all)).configRevision);
-      const known = revision !== undefined && { expectedConfigRevision: revision };
-      await host.call("cron.update", { id, patch: { enabled }, ...known });
-      await loadRoutines(bot);
-    },
-
-    async loadArtifacts(bot: string): Promise<void> {
-      const answer = await ask(core, "artifacts.list", { sessionKey: keyOf(bot), messageRole: "assistant" });
-      patch(({ artifacts }) => ({ artifacts: { ...artifacts, [bot]: artifactsOf(answer) } }));
-    },
-    saveArtifact: (bot: string, { id, name }: Artifact) => host.save(keyOf(bot), id, name),
 
     loadCloud,
     async restartCloud(mode: "reset" | "update"): Promise<void> {

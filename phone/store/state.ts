@@ -5,7 +5,6 @@ import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import type { Bot } from "../../src/renderer/app/model/bots.ts";
 import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
 import type { Profile } from "../../src/renderer/app/model/profile.ts";
-import type { Artifact, Routine } from "../../src/renderer/app/model/routines.ts";
 import type { Approval, LinkState, NodeStatus, TrailEntry } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
 
@@ -39,8 +38,6 @@ export interface State {
   drafts: PerChat<string>;
   replying: PerChat<Quote | undefined>;
   files: PerChat<readonly Attachment[]>;
-  routines: PerChat<Routine[]>;
-  artifacts: PerChat<Artifact[]>;
   cloud: CloudStatus;
   /** Lines that the person has deleted on another device. */
   deleted: PerChat<readonly string[]>;
@@ -64,8 +61,6 @@ export const tables = [
   "drafts",
   "replying",
   "files",
-  "routines",
-  "artifacts",
   "deleted",
   "seen",
 ] as const satisfies (keyof State)[];
@@ -82,6 +77,4 @@ export const unheard = {
   failures: {},
   profiles: {},
   deleted: {},
-  routines: {},
-  artifacts: {},
 } satisfies Partial<State>;

@@ -17,6 +17,8 @@ export type OnceOnly = (typeof onceOnly)[number];
 /** Whoever asks these knows better what has to be looked at before they are asked again. */
 const minded: readonly Method[] = [
   "browser.request",
+  "channels.pairing.approve",
+  "channels.pairing.dismiss",
   "chat.send",
   "config.patch",
   "exec.approval.resolve",
@@ -26,6 +28,8 @@ const minded: readonly Method[] = [
   "plugin.approval.resolve",
   "sessions.reset",
   "sessions.rewind",
+  "skills.workshop.applyDraft",
+  "skills.workshop.discardDraft",
 ];
 
 const once = new Set<string>([...onceOnly, ...minded]);

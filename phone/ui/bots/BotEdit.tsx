@@ -55,13 +55,7 @@ export function BotLook({ id, primary, edits }: BotLookProps) {
     <>
       <div className={styles.top}>
         <Avatar look={edits.look} size={120} />
-        <LookEditor
-          id={id}
-          look={edits.look}
-          primary={primary}
-          onLook={edits.setLook}
-          onProblem={edits.setProblem}
-        />
+        <LookEditor id={id} look={edits.look} primary={primary} onLook={edits.setLook} />
       </div>
       <Problem text={edits.problem} />
     </>

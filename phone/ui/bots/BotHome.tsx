@@ -1,5 +1,7 @@
+import { useArtifacts } from "../../../src/renderer/app/artifacts.ts";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
+import { useRoutines } from "../../../src/renderer/app/routines.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
@@ -25,12 +27,12 @@ export function BotHome({ bot, problem, onPage, onEdit }: BotHomeProps) {
     primary: state.defaultId === id,
     busy: state.live[keyOf(id)] !== undefined,
     about: state.profiles[id]?.about,
-    routines: state.routines[id],
-    files: state.artifacts[id],
     cloud: state.cloud.state,
     notify: state.prefs.notify,
   }));
-  const { primary, about, routines, files } = now;
+  const { primary, about } = now;
+  const { data: files } = useArtifacts(store.host, keyOf(id));
+  const { routines } = useRoutines(store.host, id);
   return (
     <>
       <div className={styles.top}>

@@ -5,6 +5,7 @@ import { Button, IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { leave } from "../../../src/renderer/ui/kit/layers.ts";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { useStore } from "../../store/store.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
 import { MessageMenu } from "../kit/MessageMenu.tsx";
@@ -41,10 +42,10 @@ export interface BotProfileProps {
 /** A Bot's name, look, job, files and routines. */
 export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
   const { id } = bot;
-  const [{ member, primary, files }, store] = useStore((state) => ({
-    member: state.link.access === "limited",
-    primary: state.defaultId === id,
-    files: state.artifacts[id],
+  const member = useMember();
+  const [{ primary, ready }, store] = useStore(({ defaultId, link }) => ({
+    primary: defaultId === id,
+    ready: link.phase === "ready",
   }));
   const [page, setPage] = useState(first);
   const edits = useEdits(bot);
@@ -52,13 +53,13 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
   const [asking, ask] = useState<"share" | "remove">();
 
   useEffect(() => {
-    void store.loadProfile(id);
-    void store.loadRoutines(id);
-    void store.loadArtifacts(id);
+    if (ready) void store.loadProfile(id);
+  }, [store, id, ready]);
+  useEffect(() => {
     void store.loadCloud();
     const timer = setInterval(store.loadCloud, cloudEvery);
     return () => clearInterval(timer);
-  }, [store, id]);
+  }, [store]);
 
   const edit = () => {
     edits.begin();
@@ -110,7 +111,7 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
       )}
       {page === "edit" && <BotEdit edits={edits} onAvatar={() => setPage("avatar")} />}
       {page === "avatar" && <BotLook id={id} primary={primary} edits={edits} />}
-      {page === "files" && <Files bot={id} files={files} />}
+      {page === "files" && <Files bot={id} />}
       {page === "routines" && <Routines bot={id} onTalk={onTalk} />}
 
       {menu && (

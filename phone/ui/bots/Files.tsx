@@ -1,14 +1,18 @@
+import { useState } from "react";
+import { useArtifacts } from "../../../src/renderer/app/artifacts.ts";
 import { type Artifact, sizeText } from "../../../src/renderer/app/model/routines.ts";
+import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
-import { useSaving } from "../../../src/renderer/ui/kit/saving.ts";
 import { useOps } from "../../store/store.ts";
 import styles from "./Profile.module.css";
 
 /** What a Bot has made. */
-export function Files({ bot, files }: { bot: string; files?: readonly Artifact[] }) {
-  if (!files) return <p className={styles.note}>正在读取…</p>;
+export function Files({ bot }: { bot: string }) {
+  const { data: files, error } = useArtifacts(useOps().host, keyOf(bot));
+  if (!files) return <p className={styles.note}>{error ? `没读到它的文件：${error}` : "正在读取…"}</p>;
   if (files.length === 0) return <p className={styles.note}>此 Bot 创建的页面、文件和应用会显示在这里</p>;
   return (
     <Group>
@@ -20,8 +24,15 @@ export function Files({ bot, files }: { bot: string; files?: readonly Artifact[]
 }
 
 function FileRow({ bot, file }: { bot: string; file: Artifact }) {
-  const store = useOps();
-  const { state, problem, save } = useSaving(() => store.saveArtifact(bot, file));
+  const { host } = useOps();
+  const { busy, problem, act } = useActing();
+  const [saved, setSaved] = useState(false);
+  const save = () =>
+    act(
+      "save",
+      () => host.save(keyOf(bot), file.id, file.name),
+      (end) => setSaved(end === "saved"),
+    );
   return (
     <Row
       title={
@@ -34,8 +45,8 @@ function FileRow({ bot, file }: { bot: string; file: Artifact }) {
       tone={problem ? "warning" : undefined}
     >
       {file.saveable ? (
-        <Button size={36} disabled={state === "busy"} onClick={() => void save()}>
-          {{ idle: "存下来", busy: "…", done: "已存" }[state]}
+        <Button size={36} disabled={busy !== ""} onClick={() => void save()}>
+          {busy ? "…" : saved ? "已存" : "存下来"}
         </Button>
       ) : (
         "没留内容"

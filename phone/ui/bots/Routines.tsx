@@ -1,38 +1,28 @@
-import { useState } from "react";
+import type { Routine } from "../../../src/renderer/app/model/routines.ts";
+import { switchRoutine, useRoutines } from "../../../src/renderer/app/routines.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { useChosen } from "../../../src/renderer/ui/kit/chosen.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
-import { messageOf } from "../../../src/shared/scrub.ts";
-import { useStore } from "../../store/store.ts";
-import { Problem } from "./Problem.tsx";
+import { useOps } from "../../store/store.ts";
 import styles from "./Profile.module.css";
 
 /** What a Bot does by itself. */
 export function Routines({ bot: id, onTalk }: { bot: string; onTalk(): void }) {
-  const [routines, store] = useStore((state) => state.routines[id]);
-  const [problem, setProblem] = useState("");
+  const store = useOps();
+  const { routines, error, reload } = useRoutines(store.host, id);
   return (
     <div className={styles.groups}>
       {routines?.length ? (
         <Group>
           {routines.map((routine) => (
-            <Row key={routine.id} title={routine.name} note={routine.when}>
-              <Switch
-                label={`${routine.enabled ? "停用" : "启用"}「${routine.name}」`}
-                checked={routine.enabled}
-                onChange={(on) => {
-                  setProblem("");
-                  store
-                    .toggleRoutine(id, routine.id, on)
-                    .catch((error) => setProblem(`没改成：${messageOf(error)}`));
-                }}
-              />
-            </Row>
+            <RoutineRow key={routine.id} routine={routine} onChanged={reload} />
           ))}
         </Group>
       ) : (
-        <p className={styles.note}>{routines ? "还没有定时任务。" : "正在读取…"}</p>
+        <p className={styles.note}>
+          {routines ? "还没有定时任务。" : error ? `没读到定时任务：${error}` : "正在读取…"}
+        </p>
       )}
-      <Problem text={problem} />
       <Button
         size={36}
         onClick={() => {
@@ -44,5 +34,19 @@ export function Routines({ bot: id, onTalk }: { bot: string; onTalk(): void }) {
         新建一个定时任务
       </Button>
     </div>
+  );
+}
+
+function RoutineRow({ routine, onChanged }: { routine: Routine; onChanged(): Promise<unknown> }) {
+  const store = useOps();
+  const save = async (on: boolean) => {
+    await switchRoutine(store, routine.id, on);
+    await onChanged();
+  };
+  const { shown, problem, choose } = useChosen(routine.enabled, save, "没改成");
+  return (
+    <Row title={routine.name} note={problem || routine.when} tone={problem ? "warning" : undefined}>
+      <Switch label={routine.name} checked={shown} onChange={choose} />
+    </Row>
   );
 }

@@ -25,17 +25,23 @@ type Remote = Pick<Host, "call" | "session">;
 
 const timeOf = (item: PendingChange): number => (item.kind === "skill" ? item.at : item.createdAt);
 
-/** A Bot's pending changes, newest first; a source that can't be read has none. */
-export async function loadPending(host: Remote, botId: string): Promise<PendingChange[]> {
-  const none = () => undefined;
-  const [workshop, proposals] = await Promise.all([
-    host.call("skills.workshop.list", { agentId: botId }).catch(none),
-    host.session("/session/proposals").catch(none),
+/** A Bot's pending changes, newest first. One source may have none to give; fails where neither answers. */
+export async function readPending(host: Remote, botId: string): Promise<PendingChange[]> {
+  const [workshop, proposals] = await Promise.allSettled([
+    host.call("skills.workshop.list", { agentId: botId }),
+    host.session("/session/proposals"),
   ]);
-  return [...skillChanges(record(workshop)), ...ruleChanges(proposals, botId)].sort(
+  if (workshop.status === "rejected" && proposals.status === "rejected") throw workshop.reason;
+  const answerOf = (end: PromiseSettledResult<unknown>) =>
+    end.status === "fulfilled" ? end.value : undefined;
+  return [...skillChanges(record(answerOf(workshop))), ...ruleChanges(answerOf(proposals), botId)].sort(
     (one, other) => timeOf(other) - timeOf(one),
   );
 }
+
+/** The same for who can do without: what can't be read is none. */
+export const loadPending = (host: Remote, botId: string): Promise<PendingChange[]> =>
+  readPending(host, botId).catch(() => []);
 
 function skillChanges({ skills, drafts }: Raw): SkillChange[] {
   const known = new Set(records(skills).map(({ name }) => name));
@@ -95,6 +101,10 @@ export function blocker({ appliedBy, problem, result, file, content }: RuleChang
   if (!writable.includes(file)) return "这份文件要由云电脑代写，先在「电脑」页更新一次云电脑";
   return content === undefined ? asleep : undefined;
 }
+
+/** Whether the changed text of a file isn't there yet: nothing can be compared. */
+export const isUntold = (item: PendingChange): boolean =>
+  item.kind === "rule" && (item.appliedBy === "cloud" ? item.result : item.content) === undefined;
 
 export const changedMeanwhile = "它刚才又改过，再看一遍";
 

@@ -1,3 +1,4 @@
+import { useMemo } from "react";
 import type { Host } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { number, type Raw, record, records } from "../../shared/read.ts";
@@ -8,11 +9,15 @@ import {
   checkInName,
   checkInOf,
   checkInPrompt,
+  type Routine,
   type RoutineRun,
+  routinesOf,
   runsOf,
 } from "./model/routines.ts";
 import { keyOf } from "./model/session-keys.ts";
 import { makeOnce, unlessDone } from "./see-through.ts";
+import { ofGateway } from "./surroundings/gateway.ts";
+import { useRemote } from "./surroundings/remote.ts";
 
 interface Tools {
   host: Host;
@@ -22,9 +27,52 @@ interface Tools {
 /** Runs on the half hour may begin this much later, so that they don't all begin at once. */
 const staggerMs = 600_000;
 
-const listing = ({ host }: Tools) => host.call("cron.list", { includeDisabled: true });
+const listing = ({ host }: Pick<Tools, "host">) => host.call("cron.list", { includeDisabled: true });
+
+export interface Routines {
+  /** Absent until they have been read. */
+  routines?: readonly Routine[];
+  /** Null where the Bot doesn't report by itself. */
+  checkIn?: CheckIn | null;
+  /** Why they could not be read. */
+  error: string;
+  reload(): Promise<unknown>;
+}
+
+/** What a Bot does by itself; another value of `anew` reads it again. */
+export function useRoutines(host: Host, bot: string, anew?: unknown): Routines {
+  const { data, error, reload } = useRemote<unknown>("routines", () => listing({ host }), { anew });
+  return useMemo(
+    () => ({
+      ...(data !== undefined && { routines: routinesOf(data, bot), checkIn: checkInOf(data, bot) }),
+      error,
+      reload,
+    }),
+    [data, bot, error, reload],
+  );
+}
 
 const revisionOf = (answer: unknown) => number(record(answer).configRevision);
+
+/** By id: what a message names is looked for once, for there may be many such messages. */
+const sought = new Set<string>();
+ofGateway(() => sought.clear());
+
+const nameIn = (answer: unknown, bot: string, id: string): string | undefined =>
+  routinesOf(answer, bot).find((one) => one.id === id)?.name;
+
+/** The name of the routine that a message comes from; null once it is gone, nothing while that isn't known. */
+export function useRoutineName(host: Host, bot: string, id: string): string | null | undefined {
+  const { data, loading } = useRemote<unknown>("routines", () => listing({ host }), {
+    enough(known) {
+      const asked = sought.has(id);
+      sought.add(id);
+      return asked || nameIn(known, bot, id) !== undefined;
+    },
+  });
+  const name = useMemo(() => nameIn(data, bot, id), [data, bot, id]);
+  return name ?? (data === undefined || loading ? undefined : null);
+}
 
 /** The gateway refuses a change when the listing is no longer the latest: then it is made by a new one. */
 async function change(tools: Tools, id: string, patch: { enabled?: boolean; schedule?: Raw }): Promise<void> {

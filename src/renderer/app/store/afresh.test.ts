@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { unread } from "../model/status.ts";
+import { runRoutine } from "../routines.ts";
 import { simulate } from "./testing.ts";
 
 const main = "agent:main:main";
@@ -46,7 +47,7 @@ test.each([
 test("whatever a Bot says after its conversation was cleared is unread", async () => {
   const { store, state, pass } = await begin();
   await store.fresh("digest", false);
-  await store.runRoutine("digest", "r1");
+  await runRoutine(store, "r1");
   await pass(10_000);
   expect(unread(state().lines.digest, state().seen.digest)).toBe(1);
 });

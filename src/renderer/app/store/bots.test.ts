@@ -100,57 +100,15 @@ test("a published template makes a Bot of another name, with its profile", async
   await expect(store.publishTemplate("gone")).rejects.toThrow("找不到这个 Bot");
 });
 
-test("what a Bot has stays known while it can't be read", async () => {
+test("a Bot's job stays known while it can't be read", async () => {
   const { store, answers } = await enter();
-  const load = () =>
-    Promise.all([store.loadProfile("main"), store.loadArtifacts("main"), store.loadRoutines("main")]);
-  await load();
-  const { profiles, artifacts, routines } = store.snapshot();
-  expect([profiles.main?.about, artifacts.main?.length, routines.main?.length]).toEqual([
-    expect.stringContaining("帮我管日程"),
-    expect.any(Number),
-    2,
-  ]);
-  Object.assign(answers, { "agents.files.get": broken, "artifacts.list": broken, "cron.list": broken });
-  await load();
-  expect(store.snapshot()).toMatchObject({ profiles, artifacts, routines });
+  await store.loadProfile("main");
+  const { profiles } = store.snapshot();
+  expect(profiles.main?.about).toContain("帮我管日程");
+  answers["agents.files.get"] = broken;
+  await store.loadProfile("main");
+  expect(store.snapshot().profiles).toEqual(profiles);
   await expect(store.saveAbout("main", "")).rejects.toThrow("断线了");
-});
-
-test("a check-in is made once, then changed and switched off", async () => {
-  const { store, asked } = await enter();
-  await store.setCheckIn("main", "off");
-  expect([asked("cron.add"), asked("cron.update"), store.snapshot().checkIns.main]).toEqual([[], [], null]);
-  await store.setCheckIn("main", "weekly");
-  expect(asked("cron.add")).toMatchObject([
-    {
-      agentId: "main",
-      schedule: { kind: "cron", expr: "0 9 * * 1", staggerMs: 600_000 },
-      sessionTarget: "session:agent:main:main",
-      declarationKey: expect.stringMatching(/^halvex:checkin:./),
-    },
-  ]);
-  await store.setCheckIn("main", "weekdays");
-  expect(store.snapshot().checkIns.main).toMatchObject({ cadence: "weekdays", hour: 9, minute: 0 });
-  await store.setCheckIn("main", "off");
-  expect(store.snapshot().checkIns.main).toMatchObject({ cadence: "off", enabled: false });
-});
-
-test("a routine is switched, run and removed", async () => {
-  const { store, pass } = await enter();
-  await store.toggleRoutine("main", "r2", false);
-  const shown = () => store.snapshot().routines.main?.map(({ id, enabled }) => [id, enabled]);
-  expect(shown()).toEqual([
-    ["r2", false],
-    ["r3", false],
-  ]);
-  await store.runRoutine("main", "r3");
-  await pass(10_000);
-  await store.loadRoutines("main");
-  expect(store.snapshot().routines.main).toMatchObject([{}, { id: "r3", lastStatus: "ok" }]);
-  expect(await store.routineRuns("r3")).toHaveLength(1);
-  await store.removeRoutine("main", "r3");
-  expect(shown()).toEqual([["r2", false]]);
 });
 
 test("a reaction reaches the gateway and the Bot; taking it back is no message", async () => {

@@ -13,7 +13,7 @@ import type { Layout } from "./state.ts";
 // What the store's concerns may ask of each other, beside what screens may. Each is built on those named in its type,
 // and tells those above it by `core.tell`.
 
-export type { Artifacts, Computer, Creation, Membership, Navigation, Reacting, Routines } from "./ops.ts";
+export type { Computer, Creation, Membership, Navigation, Reacting } from "./ops.ts";
 
 type Payload = Record<string, unknown>;
 
@@ -221,8 +221,6 @@ export type Whole = Core &
   Arranging &
   Approvals &
   Typing &
-  Ops.Routines &
-  Ops.Artifacts &
   Ops.Reacting &
   Ops.Creation &
   Events;

@@ -30,9 +30,6 @@ const tables = [
   "failures",
   "settled",
   "profiles",
-  "routines",
-  "checkIns",
-  "artifacts",
 ] as const satisfies (keyof StoreState)[];
 
 const words = (value: unknown): string | undefined => text(value) || undefined;

@@ -7,7 +7,6 @@ import type { ChatLine, UserLine } from "../model/lines.ts";
 import type { Look } from "../model/looks.ts";
 import type { PreviewSource } from "../model/preview.ts";
 import type { Room } from "../model/rooms.ts";
-import type { Artifact, CheckIn, RoutineRun } from "../model/routines.ts";
 import type { Core } from "./core.ts";
 import type { Attached, Pin, Prefs, Quote, SidebarGroup, ThreadInfo } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
@@ -224,23 +223,6 @@ export interface Typing {
   fault(chat: string, text: string): void;
 }
 
-/** Scheduled runs: `routines.ts`. */
-export interface Routines {
-  loadRoutines(bot: string): Promise<void>;
-  setCheckIn(bot: string, cadence: CheckIn["cadence"]): Promise<void>;
-  toggleRoutine(bot: string, routine: string, enabled: boolean): Promise<void>;
-  runRoutine(bot: string, routine: string): Promise<void>;
-  removeRoutine(bot: string, routine: string): Promise<void>;
-  routineRuns(routine: string): Promise<RoutineRun[]>;
-}
-
-/** The documents that a Bot made: `artifacts.ts`. */
-export interface Artifacts {
-  loadArtifacts(bot: string): Promise<void>;
-  artifactNamed(bot: string, name: string): Promise<Artifact | undefined>;
-  saveArtifact(bot: string, artifact: Artifact): Promise<string>;
-}
-
 /** The person's emojis: `reacting.ts`. */
 export interface Reacting {
   react(chat: string, line: ChatLine, emoji?: string): Promise<void>;
@@ -278,7 +260,5 @@ export type Store = Pick<Core, "host" | "clock" | "view" | "storage" | "uuid" | 
   Arranging &
   Approvals &
   Typing &
-  Routines &
-  Artifacts &
   Reacting &
   Creation;

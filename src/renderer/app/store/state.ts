@@ -9,7 +9,6 @@ import type { LiveTurn } from "../model/live.ts";
 import type { Rewriting } from "../model/out-of-sight.ts";
 import type { PreviewSource } from "../model/preview.ts";
 import type { Profile } from "../model/profile.ts";
-import type { Artifact, CheckIn, Routine } from "../model/routines.ts";
 
 export interface Pin {
   id: string;
@@ -60,9 +59,6 @@ export const tables = [
   "cutting",
   "attached",
   "seeds",
-  "routines",
-  "checkIns",
-  "artifacts",
   "seen",
   "threads",
   "threadLines",
@@ -95,9 +91,6 @@ export interface StoreState {
   cutting: PerChat<true | undefined>;
   attached: PerChat<Attached>;
   seeds: PerChat<Attachment[] | undefined>;
-  routines: PerChat<Routine[]>;
-  checkIns: PerChat<CheckIn | null>;
-  artifacts: PerChat<Artifact[]>;
   cloud: CloudStatus;
   /** The last line seen, or "start". */
   seen: PerChat<string>;

@@ -7,7 +7,6 @@ import { thisPage } from "../surroundings/surroundings.ts";
 import { createAfresh } from "./afresh.ts";
 import { createAnsweringAnew } from "./answering-anew.ts";
 import { createApprovals } from "./approvals.ts";
-import { createArtifacts } from "./artifacts.ts";
 import { createComputer } from "./computer.ts";
 import type { Whole } from "./concerns.ts";
 import { type Core, type CoreOptions, createCore } from "./core.ts";
@@ -24,7 +23,6 @@ import type { Store } from "./ops.ts";
 import { createReacting } from "./reacting.ts";
 import { createRewriting } from "./rewriting.ts";
 import { createRooms } from "./rooms.ts";
-import { createRoutines } from "./routines.ts";
 import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
 import { start } from "./start.ts";
@@ -59,8 +57,6 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
     ...createTyping(store),
     ...createArranging(store),
     ...createApprovals(store),
-    ...createRoutines(store),
-    ...createArtifacts(store),
     ...createHistory(store, (room) => store.loadRoom(room)),
     ...createRuns(store),
     ...createRooms(store),

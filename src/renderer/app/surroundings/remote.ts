@@ -106,6 +106,8 @@ export interface RemoteOptions {
   keep?: boolean;
   /** What else may have changed the data: another value than before loads them again. */
   anew?: unknown;
+  /** Whether what is known will do as the screen opens; else it is loaded each time. */
+  enough?(data: unknown): boolean;
 }
 
 export interface Remote<T> {
@@ -140,7 +142,7 @@ const fresh = <T>(key?: string, held?: T): Status<T> => ({
 export function useRemote<T>(
   key: string | undefined,
   load: () => Promise<T>,
-  { persist = true, every, keep = false, anew }: RemoteOptions = {},
+  { persist = true, every, keep = false, anew, enough }: RemoteOptions = {},
 ): Remote<T> {
   const [status, setStatus] = useState<Status<T>>(() => fresh(key));
   if (status.key !== key) {
@@ -154,9 +156,9 @@ export function useRemote<T>(
   );
   const data = useSyncExternalStore(subscribe, () => (key === undefined ? undefined : cached<T>(key)));
 
-  const newest = useRef(load);
+  const newest = useRef({ load, enough });
   useEffect(() => {
-    newest.current = load;
+    newest.current = { load, enough };
   });
 
   const fetched = useCallback(
@@ -166,7 +168,7 @@ export function useRemote<T>(
         setStatus((now) => (now.key === key ? { ...now, ...next } : now));
       change({ loading: true });
       try {
-        const value = await fetch(key, () => newest.current(), persist);
+        const value = await fetch(key, () => newest.current.load(), persist);
         change({ loading: false, error: "" });
         return value;
       } catch (error) {
@@ -180,11 +182,12 @@ export function useRemote<T>(
 
   useEffect(() => {
     const look = () => void fetched(fetchOnce);
-    look();
+    if (newest.current.enough?.(key && cached(key))) setStatus((now) => ({ ...now, loading: false }));
+    else look();
     if (!every) return undefined;
     const timer = setInterval(look, every);
     return () => clearInterval(timer);
-  }, [fetched, every]);
+  }, [key, fetched, every]);
 
   // What is shown may have changed while nobody could tell.
   useEffect(() => gatewayBack.subscribe(() => void fetched(fetchOnce)), [fetched]);

@@ -1,22 +1,22 @@
 import { useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { colors, type Look, toneOf } from "../../app/model/looks.ts";
 import { type CheckIn, type Routine, whenText } from "../../app/model/routines.ts";
-import { useStore } from "../../app/store/store.ts";
+import { type Routines as Known, setCheckIn, switchRoutine, useRoutines } from "../../app/routines.ts";
+import { useOps, useStore } from "../../app/store/store.ts";
+import { useChosen } from "../kit/chosen.ts";
 import { Icon } from "../kit/Icon.tsx";
+import { useMember } from "../kit/page.ts";
 import { Select } from "../kit/Select.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import { Switch } from "../kit/Switch.tsx";
 import { useToday } from "../kit/today.ts";
 import { RoutineSheet } from "../routines/RoutineSheet.tsx";
-import { useChosen } from "./chosen.ts";
 import { InletSection } from "./InletSection.tsx";
-import { known } from "./known.ts";
 import styles from "./Panel.module.css";
 import { PendingSection } from "./PendingSection.tsx";
 import { Notices } from "./PhonePush.tsx";
-import { Section } from "./Section.tsx";
+import { Problem, Section } from "./Section.tsx";
 
 type Cadence = CheckIn["cadence"];
 
@@ -33,24 +33,25 @@ const cloudText = { running: "运行中", asleep: "休眠中", preparing: "正�
 
 interface ActivityProps {
   bot: Bot;
-  member: boolean;
+  /** Changes when the Bot may have changed something. */
+  anew: unknown;
   onAsk(text: string): void;
-  onProblem(text: string): void;
 }
 
 /** What a Bot does by itself, where, and whom it tells. */
-export function Activity({ bot, member, onAsk, onProblem }: ActivityProps) {
+export function Activity({ bot, anew, onAsk }: ActivityProps) {
   const [{ local, cloud }, store] = useStore(({ link, cloud }) => ({
     local: link.place === "local",
     cloud: cloud.state,
   }));
+  const known = useRoutines(store.host, bot.id, anew);
   return (
     <>
-      <PendingSection bot={bot.id} member={member} />
+      <PendingSection bot={bot.id} anew={anew} />
       <Section title="更新">
-        <CheckInRow bot={bot.id} member={member} onProblem={onProblem} />
+        <CheckInRow bot={bot.id} known={known} />
       </Section>
-      <Routines bot={bot} member={member} onAsk={onAsk} />
+      <Routines bot={bot} known={known} onAsk={onAsk} />
       <Section title="电脑">
         <button type="button" className={styles.row} onClick={() => store.watch(bot.id)}>
           <span className={styles.words}>
@@ -60,64 +61,68 @@ export function Activity({ bot, member, onAsk, onProblem }: ActivityProps) {
           <Icon name="monitor" size={16} />
         </button>
       </Section>
-      <InletSection bot={bot} member={member} />
+      <InletSection bot={bot} />
       <Section title="通知">
-        <Notices id={bot.id} member={member} />
+        <Notices id={bot.id} />
       </Section>
     </>
   );
 }
 
-function CheckInRow({
-  bot,
-  member,
-  onProblem,
-}: Pick<ActivityProps, "member" | "onProblem"> & { bot: string }) {
-  const [checkIn, store] = useStore(({ checkIns }) => known(checkIns[bot], `checkin:${bot}`));
-  const [saving, setSaving] = useState<Cadence>();
-  const choose = async (cadence: Cadence) => {
-    setSaving(cadence);
-    onProblem("");
-    await store.setCheckIn(bot, cadence).catch((error) => onProblem(`没改成：${messageOf(error)}`));
-    setSaving(undefined);
-  };
+function CheckInRow({ bot, known: { checkIn, reload } }: { bot: string; known: Known }) {
+  const store = useOps();
+  const member = useMember();
   const on = checkIn?.enabled && checkIn.cadence !== "off" ? checkIn : undefined;
+  const save = async (cadence: Cadence) => {
+    await setCheckIn(store, bot, cadence);
+    await reload();
+  };
+  const { shown, problem, choose } = useChosen(on?.cadence ?? "off", save, "没改成");
   return (
-    <div className={styles.row}>
-      <span className={styles.words}>
-        向我发送更新
-        <span>
-          {on
-            ? `${cadenceText[on.cadence]} ${on.hour}:${String(on.minute).padStart(2, "0")} 左右`
-            : "按时汇报进展和在等你的事"}
+    <>
+      <div className={styles.row}>
+        <span className={styles.words}>
+          向我发送更新
+          <span>
+            {on
+              ? `${cadenceText[on.cadence]} ${on.hour}:${String(on.minute).padStart(2, "0")} 左右`
+              : "按时汇报进展和在等你的事"}
+          </span>
         </span>
-      </span>
-      <Select
-        label="向我发送更新"
-        value={saving ?? on?.cadence ?? "off"}
-        options={cadences}
-        disabled={member || checkIn === undefined || saving !== undefined}
-        onChange={(cadence) => void choose(cadence as Cadence)}
-      />
-    </div>
+        <Select
+          label="向我发送更新"
+          value={shown}
+          options={cadences}
+          disabled={member || checkIn === undefined}
+          onChange={(cadence) => choose(cadence as Cadence)}
+        />
+      </div>
+      <Problem text={problem} />
+    </>
   );
 }
 
-function Routines({ bot, member, onAsk }: Omit<ActivityProps, "onProblem">) {
-  const [routines, store] = useStore((state) => known(state.routines[bot.id], `routines:${bot.id}`));
+interface RoutinesProps {
+  bot: Bot;
+  known: Known;
+  onAsk(text: string): void;
+}
+
+function Routines({ bot, known: { routines, error, reload }, onAsk }: RoutinesProps) {
   const [open, setOpen] = useState<string>();
+  const member = useMember();
   return (
     <Section title="例行任务">
-      {!routines && <SkeletonRows count={2} />}
+      {!routines &&
+        (error ? <p className={styles.note}>没读到例行任务：{error}</p> : <SkeletonRows count={2} />)}
       {routines?.length === 0 && <p className={styles.note}>还没有例行任务。</p>}
       {routines?.map((routine) => (
         <RoutineRow
           key={routine.id}
           routine={routine}
           color={trackOf(bot.look)}
-          member={member}
           onOpen={() => setOpen(routine.id)}
-          onSwitch={(on) => store.toggleRoutine(bot.id, routine.id, on)}
+          onChanged={reload}
         />
       ))}
       {!member && (
@@ -134,33 +139,34 @@ function Routines({ bot, member, onAsk }: Omit<ActivityProps, "onProblem">) {
 interface RoutineRowProps {
   routine: Routine;
   color: string;
-  member: boolean;
   onOpen(): void;
-  onSwitch(on: boolean): Promise<void>;
+  onChanged(): Promise<unknown>;
 }
 
-function RoutineRow({ routine, color, member, onOpen, onSwitch }: RoutineRowProps) {
-  const [on, choose] = useChosen(routine.enabled);
+function RoutineRow({ routine, color, onOpen, onChanged }: RoutineRowProps) {
+  const store = useOps();
+  const member = useMember();
+  const save = async (on: boolean) => {
+    await switchRoutine(store, routine.id, on);
+    await onChanged();
+  };
+  const { shown, problem, choose } = useChosen(routine.enabled, save, "没改成");
   useToday();
   return (
-    <div className={styles.row}>
-      <Icon name="clock" size={15} />
-      <button type="button" className={styles.words} title="看详情" onClick={onOpen}>
-        <b>{routine.name}</b>
-        <span>
-          {routine.failures > 0 && <em>上次没跑成 · </em>}
-          {scheduleOf(routine)}
-        </span>
-      </button>
-      <Switch
-        label={on ? "停用" : "启用"}
-        about={routine.name}
-        checked={on}
-        color={color}
-        disabled={member}
-        onChange={(next) => choose(next, onSwitch(next))}
-      />
-    </div>
+    <>
+      <div className={styles.row}>
+        <Icon name="clock" size={15} />
+        <button type="button" className={styles.words} title="看详情" onClick={onOpen}>
+          <b>{routine.name}</b>
+          <span className={styles.two}>
+            {routine.failures > 0 && <em>上次没跑成 · </em>}
+            {scheduleOf(routine)}
+          </span>
+        </button>
+        <Switch label={routine.name} checked={shown} color={color} disabled={member} onChange={choose} />
+      </div>
+      <Problem text={problem} />
+    </>
   );
 }
 

@@ -1,18 +1,20 @@
 import { useEffect, useRef, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
 import { begin } from "../entry/begin.ts";
 import { useMood } from "../entry/mood.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { useChosen } from "../kit/chosen.ts";
+import { Hint } from "../kit/Hint.tsx";
+import { useMember } from "../kit/page.ts";
 import { Activity } from "./Activity.tsx";
-import { useChosen } from "./chosen.ts";
 import { Files } from "./Files.tsx";
 import { LookEditor } from "./LookEditor.tsx";
 import { LookPopup } from "./LookPopup.tsx";
 import { MemoryList } from "./MemoryList.tsx";
 import styles from "./Panel.module.css";
 import { PanelFrame } from "./PanelFrame.tsx";
+import { Problem } from "./Section.tsx";
 import { SkillList } from "./SkillList.tsx";
 
 interface BotPanelProps {
@@ -41,31 +43,29 @@ export function BotPanel(props: BotPanelProps) {
 
 function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
   const { id } = bot;
-  const [name, rename] = useChosen(bot.name);
-  const [look, dress] = useChosen(bot.look);
-  const [{ member, primary }, store] = useStore(({ link, defaultId }) => ({
-    member: link.access === "limited",
-    primary: defaultId === id,
+  const member = useMember();
+  const [{ primary, ready, settled }, store] = useStore((state) => ({
+    primary: state.defaultId === id,
+    ready: state.link.phase === "ready",
+    settled: state.settled[id]?.at,
   }));
+  const name = useChosen(bot.name, (name) => store.update(id, { name }));
+  const look = useChosen(bot.look, (look) => store.update(id, { look }));
   const [tab, setTab] = useState<Tab>(start === "files" ? "files" : "activity");
   const [dressing, setDressing] = useState(false);
-  const [problem, setProblem] = useState("");
   const mood = useMood(id);
   const face = useRef<HTMLButtonElement>(null);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the Bot may have changed its job in that reply
   useEffect(() => {
-    void store.loadProfile(id);
-    void store.loadRoutines(id);
-    void store.loadArtifacts(id);
+    if (ready) void store.loadProfile(id);
+  }, [store, id, ready, settled]);
+  useEffect(() => {
     void store.loadCloud();
     const timer = setInterval(() => void store.loadCloud(), statusEvery);
     return () => clearInterval(timer);
-  }, [store, id]);
+  }, [store]);
 
-  const save = async (change: Parameters<typeof store.update>[1]) => {
-    setProblem("");
-    await store.update(id, change).catch((error) => setProblem(messageOf(error)));
-  };
   const ask = (text: string) => {
     begin(store, id, text);
     onClose();
@@ -73,51 +73,42 @@ function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
 
   return (
     <PanelFrame<Tab>
-      name={name}
+      name={name.shown}
       face={
         <>
-          <button
-            ref={face}
-            type="button"
-            className={styles.face}
-            aria-label="编辑 Bot 头像"
-            title={member ? undefined : "编辑 Bot 头像"}
-            aria-expanded={dressing}
-            disabled={member}
-            onClick={() => setDressing(!dressing)}
-          >
-            <Avatar look={look} size={60} mood={mood} />
-            {primary && <i title="主 Bot">★</i>}
-          </button>
+          <Hint label="编辑 Bot 头像" side="bottom">
+            <button
+              ref={face}
+              type="button"
+              className={styles.face}
+              aria-label="编辑 Bot 头像"
+              aria-expanded={dressing}
+              disabled={member}
+              onClick={() => setDressing(!dressing)}
+            >
+              <Avatar look={look.shown} size={60} mood={mood} />
+              {primary && <i title="主 Bot">★</i>}
+            </button>
+          </Hint>
           {dressing && (
             <LookPopup face={face} onClose={() => setDressing(false)}>
-              <LookEditor
-                id={id}
-                look={look}
-                primary={primary}
-                onLook={(next) => dress(next, save({ look: next }))}
-                onProblem={setProblem}
-              />
-              {problem && (
-                <p className={styles.problem} role="alert">
-                  {problem}
-                </p>
-              )}
+              <LookEditor id={id} look={look.shown} primary={primary} onLook={look.choose} />
+              <Problem text={look.problem} />
             </LookPopup>
           )}
         </>
       }
-      onRename={member ? undefined : (next) => rename(next, save({ name: next }))}
+      onRename={member ? undefined : name.choose}
       tabs={tabs}
       tab={tab}
       onTab={setTab}
-      problem={dressing ? "" : problem}
+      problem={name.problem}
       onClose={onClose}
     >
-      {tab === "activity" && <Activity bot={bot} member={member} onAsk={ask} onProblem={setProblem} />}
-      {tab === "skills" && <SkillList id={id} member={member} onAsk={ask} />}
-      {tab === "files" && <Files id={id} />}
-      {tab === "memory" && <MemoryList id={id} member={member} />}
+      {tab === "activity" && <Activity bot={bot} anew={settled} onAsk={ask} />}
+      {tab === "skills" && <SkillList id={id} onAsk={ask} />}
+      {tab === "files" && <Files id={id} anew={settled} />}
+      {tab === "memory" && <MemoryList id={id} />}
     </PanelFrame>
   );
 }

@@ -1,22 +1,31 @@
 import { useMemo, useState } from "react";
+import { useArtifacts } from "../../app/artifacts.ts";
 import { type Artifact, sizeText } from "../../app/model/routines.ts";
-import { useOps, useStore } from "../../app/store/store.ts";
+import { keyOf } from "../../app/model/session-keys.ts";
+import { useOps } from "../../app/store/store.ts";
 import { usePages } from "../cards/pages.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Glyph } from "../kit/Icon.tsx";
+import { useReady } from "../kit/page.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
-import { useSaving } from "../kit/saving.ts";
 import { useToday } from "../kit/today.ts";
 import { byDay } from "./days.ts";
-import { known } from "./known.ts";
 import { LongRows } from "./LongRows.tsx";
 import { PagesSection } from "./PagesSection.tsx";
 import styles from "./Panel.module.css";
 import { Section } from "./Section.tsx";
 import { Workspace } from "./Workspace.tsx";
 
+interface FilesProps {
+  /** The Bot. */
+  id: string;
+  /** Changes when the Bot may have sent more. */
+  anew: unknown;
+}
+
 /** What a Bot sent, and what it works with. */
-export function Files({ id }: { id: string }) {
+export function Files({ id, anew }: FilesProps) {
   const [own, setOwn] = useState(false);
   return (
     <>
@@ -28,23 +37,23 @@ export function Files({ id }: { id: string }) {
           它的工作区
         </Button>
       </div>
-      {own ? <Workspace id={id} /> : <Sent id={id} />}
+      {own ? <Workspace id={id} /> : <Sent id={id} anew={anew} />}
     </>
   );
 }
 
-function Sent({ id }: { id: string }) {
-  const [{ files, ready }, store] = useStore(({ artifacts, link }) => ({
-    files: known(artifacts[id], `artifacts:${id}`),
-    ready: link.phase === "ready",
-  }));
+function Sent({ id, anew }: FilesProps) {
+  const store = useOps();
+  const { data: files, error } = useArtifacts(store.host, keyOf(id), anew);
   const { pages, problem } = usePages();
+  const ready = useReady();
   const today = useToday();
   const days = useMemo(
     () => byDay(files ?? [], store.snapshot().lines[id] ?? [], today),
     [files, store, id, today],
   );
   const mine = pages?.filter(({ bot }) => bot === undefined || bot === id) ?? [];
+  if (!files && error) return <p className={styles.alone}>没读到它发给你的文件：{error}</p>;
   if (!files || (!pages && !problem && ready))
     return (
       <Section title="网页和文件">
@@ -72,8 +81,15 @@ function Sent({ id }: { id: string }) {
 }
 
 function FileRow({ bot, file }: { bot: string; file: Artifact }) {
-  const store = useOps();
-  const { state, problem, save } = useSaving(() => store.saveArtifact(bot, file));
+  const { host } = useOps();
+  const { busy, problem, act } = useActing();
+  const [saved, setSaved] = useState(false);
+  const save = () =>
+    act(
+      "save",
+      () => host.save(keyOf(bot), file.id, file.name),
+      (end) => setSaved(end === "saved"),
+    );
   return (
     <div className={styles.row}>
       <Glyph name={file.kind === "image" ? "image" : "file"} size={16} />
@@ -90,11 +106,11 @@ function FileRow({ bot, file }: { bot: string; file: Artifact }) {
           size={28}
           className={styles.shy}
           aria-description={file.name}
-          data-shown={state === "idle" ? undefined : ""}
-          disabled={state === "busy"}
+          data-shown={busy || saved ? "" : undefined}
+          disabled={busy !== ""}
           onClick={() => void save()}
         >
-          {{ idle: "存下来", busy: "正在存…", done: "已存" }[state]}
+          {busy ? "正在存…" : saved ? "已存" : "存下来"}
         </Button>
       ) : (
         <span className={styles.size}>{sizeText(file.size) || "没留内容"}</span>

@@ -1,10 +1,11 @@
 import { useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import { oneLine } from "../../../shared/visible.ts";
-import { useStore } from "../../app/store/store.ts";
+import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
+import { useMember } from "../kit/page.ts";
 import { InletRow } from "./InletRow.tsx";
 import { InletSheet } from "./InletSheet.tsx";
 import {
@@ -15,27 +16,18 @@ import {
   type InletRequest,
   inletKinds,
   loadInlets,
-  setInletEnabled,
 } from "./inlets.ts";
 import styles from "./Panel.module.css";
-import { Section } from "./Section.tsx";
-
-interface InletSectionProps {
-  bot: InletBot;
-  /** A member of somebody else's cloud computer, who changes nothing. */
-  member: boolean;
-}
+import { Problem, Section } from "./Section.tsx";
 
 /** The chat services from which people reach the Bot. */
-export function InletSection({ bot, member }: InletSectionProps) {
-  const [ready, store] = useStore(({ link }) => link.phase === "ready");
-  const { host } = store;
-  const { data, error, reload } = useRemote(
-    ready ? `inlets:${bot.id}` : undefined,
-    () => loadInlets(host, bot.id),
-    { every: 15_000 },
-  );
-  const [problem, setProblem] = useState("");
+export function InletSection({ bot }: { bot: InletBot }) {
+  const store = useOps();
+  const { host, clock } = store;
+  const { data, error, reload } = useRemote(`inlets:${bot.id}`, () => loadInlets(host, bot.id), {
+    every: 15_000,
+  });
+  const { busy, problem, act } = useActing();
   const [added, setAdded] = useState<{ kind: InletKind["id"]; note: string }>();
   const [adding, setAdding] = useState<InletKind>();
   const [leaving, setLeaving] = useState<InletKind>();
@@ -44,24 +36,15 @@ export function InletSection({ bot, member }: InletSectionProps) {
   /** What its own row tells by then is not said twice. */
   const over = status?.connected || status?.running || status?.error;
 
-  const act = async (work: Promise<unknown>) => {
+  const leave = async (kind: InletKind) => {
     setAdded(undefined);
-    try {
-      await work;
-      setProblem("");
-    } catch (reason) {
-      setProblem(messageOf(reason));
-    }
-    await reload();
+    await act(`leave ${kind.id}`, () => disconnectInlet(store, bot.id, kind).finally(reload));
+    setLeaving(undefined);
   };
 
   return (
     <Section title="在别处找它">
-      {(problem || error) && (
-        <p className={styles.problem} role="alert">
-          {problem || error}
-        </p>
-      )}
+      <Problem text={problem || (data ? "" : error)} />
       {added && !over && (
         <p className={styles.note} role="status">
           {added.note}
@@ -70,33 +53,26 @@ export function InletSection({ bot, member }: InletSectionProps) {
       {inletKinds.map((kind) => (
         <InletRow
           key={kind.id}
+          bot={bot.id}
           kind={kind}
           status={data?.status[kind.id]}
           known={data !== undefined}
-          member={member}
-          onSwitch={(on) => void act(setInletEnabled(store, bot.id, kind, on))}
+          onChanged={reload}
           onAdd={() => setAdding(kind)}
           onLeave={() => setLeaving(kind)}
         />
       ))}
       {data?.requests.map((request) => (
-        <RequestRow
-          key={request.id}
-          request={request}
-          member={member}
-          onDecide={(approved) => void act(decideInlet(host, request, approved))}
-        />
+        <RequestRow key={request.id} request={request} onDecided={reload} />
       ))}
       {leaving && (
         <Confirm
           title={`断开 ${leaving.name}？`}
           action="断开"
           danger
+          busy={busy !== ""}
           onCancel={() => setLeaving(undefined)}
-          onConfirm={() => {
-            setLeaving(undefined);
-            void act(disconnectInlet(store, bot.id, leaving));
-          }}
+          onConfirm={() => void leave(leaving)}
         >
           「{bot.name}」不再从 {leaving.name} 收消息，存下的 token 也会删掉。{leaving.name} 那边的 App
           要你自己去删。
@@ -112,7 +88,7 @@ export function InletSection({ bot, member }: InletSectionProps) {
             const next = reloading ? "Bot 引擎正在重启一次来加载它，半分钟左右就好。" : "正在连接。";
             setAdded({ kind: adding.id, note: `${adding.name} 的 token 存好了，${next}` });
             void reload();
-            setTimeout(() => void reload(), reloading ? 20_000 : 2000);
+            clock.after(reloading ? 20_000 : 2000, () => void reload());
           }}
         />
       )}
@@ -122,27 +98,38 @@ export function InletSection({ bot, member }: InletSectionProps) {
 
 interface RequestRowProps {
   request: InletRequest;
-  member: boolean;
-  onDecide(approved: boolean): void;
+  onDecided(): Promise<unknown>;
 }
 
 /** Somebody wants to write to the Bot. */
-const RequestRow = ({ request: { name, sender, channel }, member, onDecide }: RequestRowProps) => (
-  <div className={styles.row} data-ask>
-    <span className={styles.words}>
-      {oneLine(name || sender)} 想在 {inletKinds.find(({ id }) => id === channel)?.name ?? channel} 上私信它
-      {/* Anybody can take any name there. */}
-      {name && <span>{oneLine(sender)}</span>}
-    </span>
-    {!member && (
-      <>
-        <Button size={28} tone="main" onClick={() => onDecide(true)}>
-          批准
-        </Button>
-        <Button size={28} onClick={() => onDecide(false)}>
-          忽略
-        </Button>
-      </>
-    )}
-  </div>
-);
+function RequestRow({ request, onDecided }: RequestRowProps) {
+  const { host } = useOps();
+  const member = useMember();
+  const { busy, problem, act } = useActing();
+  const { name, sender, channel } = request;
+  const decide = (approved: boolean) =>
+    act(approved ? "approve" : "dismiss", () => decideInlet(host, request, approved).finally(onDecided));
+  return (
+    <>
+      <div className={styles.row} data-ask>
+        <span className={styles.words}>
+          {oneLine(name || sender)} 想在 {inletKinds.find(({ id }) => id === channel)?.name ?? channel}{" "}
+          上私信它
+          {/* Anybody can take any name there. */}
+          {name && <span>{oneLine(sender)}</span>}
+        </span>
+        {!member && (
+          <>
+            <Button size={28} tone="main" disabled={busy !== ""} onClick={() => void decide(true)}>
+              批准
+            </Button>
+            <Button size={28} disabled={busy !== ""} onClick={() => void decide(false)}>
+              忽略
+            </Button>
+          </>
+        )}
+      </div>
+      <Problem text={problem} />
+    </>
+  );
+}

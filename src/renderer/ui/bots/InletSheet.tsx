@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { firstField } from "../kit/into-view.ts";
@@ -21,25 +21,19 @@ interface InletSheetProps {
 export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
   const [place, store] = useStore(({ link }) => link.place);
   const [values, setValues] = useState<Record<string, string>>({});
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const { busy, problem, act } = useActing();
   const { id, name, fields, steps, reach } = kind;
   const whole = fields.every(({ key }) => values[key]?.trim());
 
-  const connect = async () => {
-    setBusy(true);
-    setProblem("");
-    try {
-      const { reloading } = await connectInlet(store, place, bot, kind, values);
-      onDone(reloading);
-    } catch (error) {
-      setProblem(messageOf(error));
-      setBusy(false);
-    }
-  };
+  const connect = () =>
+    act(
+      "connect",
+      () => connectInlet(store, place, bot, kind, values),
+      ({ reloading }) => onDone(reloading),
+    );
 
   return (
-    <Sheet label={`把「${bot.name}」接进 ${name}`} onClose={() => busy || onClose()}>
+    <Sheet label={`把「${bot.name}」接进 ${name}`} onClose={onClose}>
       <SheetFrame width={480}>
         <form
           className={styles.form}
@@ -47,7 +41,7 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
           onKeyDown={toNextEmpty}
           onSubmit={(event) => {
             event.preventDefault();
-            if (whole && !busy) void connect();
+            if (whole) void connect();
           }}
         >
           <h1>
@@ -90,10 +84,10 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
             </p>
           )}
           <div className={styles.actions}>
-            <Button disabled={busy} onClick={onClose}>
+            <Button disabled={busy !== ""} onClick={onClose}>
               取消
             </Button>
-            <Button type="submit" tone="main" disabled={busy || !whole}>
+            <Button type="submit" tone="main" disabled={busy !== "" || !whole}>
               {busy ? "正在接入…" : "接入"}
             </Button>
           </div>

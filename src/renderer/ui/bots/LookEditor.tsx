@@ -1,33 +1,34 @@
 import { useRef, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import { fallbackLook, type Look } from "../../app/model/looks.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { usePhone } from "../kit/page.ts";
 import { shrink } from "./days.ts";
 import { LookPicker } from "./LookPicker.tsx";
 import styles from "./Panel.module.css";
+import { Problem } from "./Section.tsx";
 
 interface LookEditorProps {
   id: string;
   look: Look;
   primary: boolean;
   onLook(look: Look): void;
-  onProblem(text: string): void;
 }
 
 /** Changes a Bot's figure, its colour or its photo. */
-export function LookEditor({ id, look, primary, onLook, onProblem }: LookEditorProps) {
+export function LookEditor({ id, look, primary, onLook }: LookEditorProps) {
   const { shape, color, photo } = look;
   const phone = usePhone();
   const [upload, setUpload] = useState(false);
+  const { problem, act } = useActing();
   const picker = useRef<HTMLInputElement>(null);
   const take = (file?: File) => {
-    if (!file) return;
-    onProblem("");
-    shrink(file).then(
-      (content) => onLook({ shape, color, photo: content }),
-      (error) => onProblem(messageOf(error)),
-    );
+    if (file)
+      void act(
+        "photo",
+        () => shrink(file),
+        (content) => onLook({ shape, color, photo: content }),
+      );
   };
   return (
     <div className={styles.dressing}>
@@ -73,6 +74,7 @@ export function LookEditor({ id, look, primary, onLook, onProblem }: LookEditorP
             </Button>
           )}
           <p>会裁成正方形，存成一张 256 像素的小图。</p>
+          <Problem text={problem} />
         </>
       ) : (
         <LookPicker

@@ -1,14 +1,14 @@
-import { useState } from "react";
 import { type MemoryItem, readMemory } from "../../../shared/methods/bots.ts";
 import { many, record } from "../../../shared/read.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { unlessDone } from "../../app/see-through.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
+import { useActing } from "../kit/acting.ts";
 import { IconButton } from "../kit/Button.tsx";
+import { useMember } from "../kit/page.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Panel.module.css";
-import { Section } from "./Section.tsx";
+import { Problem, Section } from "./Section.tsx";
 
 const groups = [
   { title: "关于你", kinds: ["shared", "user"], empty: "还没记下关于你的事。" },
@@ -19,33 +19,26 @@ const groups = [
 const readItems = (answer: unknown): MemoryItem[] => many(readMemory)(record(answer).items);
 
 /** What a Bot remembers, and a way to make it forget. */
-export function MemoryList({ id, member }: { id: string; member: boolean }) {
+export function MemoryList({ id }: { id: string }) {
+  const member = useMember();
   const { host } = useOps();
   const list = async () => readItems(await host.call("halvex.memory.list", { agentId: id }));
   const { data, error, update } = useRemote(`memory:${id}`, list);
-  const [busy, setBusy] = useState("");
-  const [failed, setFailed] = useState("");
-  const problem =
-    failed || (/unknown method|not found/i.test(error) ? "Bot 引擎更新之后才看得到记忆" : error);
+  const { busy, problem: failed, act } = useActing();
+  const unread = /unknown method|not found/i.test(error) ? "Bot 引擎更新之后才看得到记忆" : error;
 
-  const forget = async (item: MemoryItem) => {
-    setBusy(item.id);
-    setFailed("");
-    try {
+  const forget = (item: MemoryItem) =>
+    act(item.id, async () => {
       const left = await unlessDone(
         async () => readItems(await host.call("halvex.memory.forget", { agentId: id, id: item.id })),
         async () => !(await list()).some((one) => one.id === item.id),
       );
-      update(left ?? data?.filter((one) => one.id !== item.id) ?? []);
-    } catch (reason) {
-      setFailed(messageOf(reason));
-    }
-    setBusy("");
-  };
+      update((now) => left ?? now?.filter((one) => one.id !== item.id) ?? []);
+    });
 
   if (!data)
-    return problem ? (
-      <p className={styles.alone}>{problem}</p>
+    return unread ? (
+      <p className={styles.alone}>{unread}</p>
     ) : (
       <Section title="关于你">
         <SkeletonRows count={3} icon={false} />
@@ -53,11 +46,7 @@ export function MemoryList({ id, member }: { id: string; member: boolean }) {
     );
   return (
     <>
-      {problem && (
-        <p className={styles.problem} role="alert">
-          {problem}
-        </p>
-      )}
+      <Problem text={failed} />
       {groups.map(({ title, kinds, empty }) => {
         const items = data.filter(({ kind }) => kinds.includes(kind));
         return (

@@ -1,12 +1,13 @@
 import { oneLine } from "../../../shared/visible.ts";
-import { blocker, loadPending, type PendingChange } from "../../app/pending-changes.ts";
+import { blocker, type PendingChange, readPending } from "../../app/pending-changes.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { useMember } from "../kit/page.ts";
 import styles from "./Panel.module.css";
 import { PendingSheet } from "./PendingSheet.tsx";
-import { Section } from "./Section.tsx";
+import { Problem, Section } from "./Section.tsx";
 import { useDeciding } from "./useDeciding.ts";
 
 const titleOf = (item: PendingChange): string =>
@@ -22,10 +23,17 @@ const noteOf = (item: PendingChange): string =>
 const blocked = (item: PendingChange): string | undefined =>
   item.kind === "rule" ? blocker(item) : undefined;
 
+interface PendingSectionProps {
+  bot: string;
+  /** Changes when the Bot may have asked for more. */
+  anew: unknown;
+}
+
 /** What the Bot wants to change about itself, until the person has decided. */
-export function PendingSection({ bot, member }: { bot: string; member: boolean }) {
+export function PendingSection({ bot, anew }: PendingSectionProps) {
+  const member = useMember();
   const { host } = useOps();
-  const { data, reload } = useRemote(`pending:${bot}`, () => loadPending(host, bot));
+  const { data, reload } = useRemote(`pending:${bot}`, () => readPending(host, bot), { anew });
   const { busy, problem, showing, show, settle, close } = useDeciding(bot, reload);
   if (!data || data.length === 0) return null;
 
@@ -34,7 +42,7 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
       <Button
         size={28}
         tone="main"
-        disabled={busy === item.id || blocked(item) !== undefined}
+        disabled={busy || blocked(item) !== undefined}
         onClick={() => void settle(item, true)}
       >
         {item.kind === "skill" ? "收下" : "同意"}
@@ -42,7 +50,7 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
     );
   const decline = (item: PendingChange) =>
     !member && (
-      <Button size={28} disabled={busy === item.id} onClick={() => void settle(item, false)}>
+      <Button size={28} disabled={busy} onClick={() => void settle(item, false)}>
         不要
       </Button>
     );
@@ -71,11 +79,7 @@ export function PendingSection({ bot, member }: { bot: string; member: boolean }
           )}
         </div>
       ))}
-      {problem && !showing && (
-        <p className={styles.problem} role="alert">
-          {problem}
-        </p>
-      )}
+      {!showing && <Problem text={problem} />}
       {showing && (
         <PendingSheet shown={showing} problem={problem} onClose={close}>
           {decline(showing.item)}

@@ -5,6 +5,7 @@ import type { PendingChange } from "../../app/pending-changes.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./Panel.module.css";
+import { Problem } from "./Section.tsx";
 
 /** A change as the person is shown it. */
 export interface Shown {
@@ -49,11 +50,7 @@ export const PendingSheet = ({ shown, problem, children, onClose }: PendingSheet
           </span>
         ))}
       </pre>
-      {problem && (
-        <p className={styles.problem} role="alert">
-          {problem}
-        </p>
-      )}
+      <Problem text={problem} />
       <footer>{children}</footer>
     </SheetFrame>
   </Sheet>

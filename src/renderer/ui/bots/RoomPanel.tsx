@@ -1,11 +1,12 @@
 import { useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
+import { useChosen } from "../kit/chosen.ts";
 import { Icon } from "../kit/Icon.tsx";
+import { useMember } from "../kit/page.ts";
 import { Stack } from "../kit/Stack.tsx";
-import { useChosen } from "./chosen.ts";
 import styles from "./Panel.module.css";
 import { PanelFrame } from "./PanelFrame.tsx";
 import { Notices } from "./PhonePush.tsx";
@@ -13,42 +14,36 @@ import { Section } from "./Section.tsx";
 
 /** All about a room, and who is in it. */
 export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
-  const [{ bots, primary, member }, store] = useStore(({ bots, defaultId, link }) => ({
-    bots,
-    primary: defaultId,
-    member: link.access === "limited",
-  }));
+  const member = useMember();
+  const [{ bots, primary }, store] = useStore(({ bots, defaultId }) => ({ bots, primary: defaultId }));
   const [tab, setTab] = useState<"detail" | "members">("detail");
-  const [problem, setProblem] = useState("");
+  const { busy, problem, act } = useActing();
   const room = bots.find((bot) => bot.id === id);
-  const [name, rename] = useChosen(room?.name ?? "");
+  const name = useChosen(room?.name ?? "", (next) => store.renameRoom(id, next));
   if (!room) return null;
 
-  const act = async (work: Promise<void>) => {
-    setProblem("");
-    await work.catch((error) => setProblem(messageOf(error)));
-  };
-  const change = (next: (members: readonly string[]) => string[]) => act(store.setRoomMembers(id, next));
+  const change = (bot: string, next: (members: readonly string[]) => string[]) =>
+    void act(bot, () => store.setRoomMembers(id, next));
   const ids = room.members ?? [];
   const shown = ids.flatMap((one) => bots.find((bot) => bot.id === one) ?? []);
   const candidates = bots.filter((bot) => !bot.room && !ids.includes(bot.id));
 
   return (
     <PanelFrame<"detail" | "members">
-      name={name}
+      name={name.shown}
       face={
         <span className={styles.face}>
           <Stack looks={shown.map(({ look }) => look)} size={60} />
         </span>
       }
-      onRename={member ? undefined : (next) => rename(next, act(store.renameRoom(id, next)))}
+      onRename={member ? undefined : name.choose}
       tabs={[
         { id: "detail", label: "详情" },
         { id: "members", label: `成员 ${shown.length}` },
       ]}
       tab={tab}
       onTab={setTab}
-      problem={problem}
+      problem={name.problem || problem}
       onClose={onClose}
     >
       {tab === "detail" ? (
@@ -60,7 +55,7 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
             </p>
           </Section>
           <Section title="通知">
-            <Notices id={id} member={member} />
+            <Notices id={id} />
           </Section>
         </>
       ) : (
@@ -79,7 +74,9 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
                   <Button
                     size={28}
                     className={styles.shy}
-                    onClick={() => change((now) => now.filter((one) => one !== bot.id))}
+                    aria-description={bot.name}
+                    disabled={busy !== ""}
+                    onClick={() => change(bot.id, (now) => now.filter((one) => one !== bot.id))}
                   >
                     移出
                   </Button>
@@ -97,7 +94,10 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
                   key={bot.id}
                   type="button"
                   className={styles.row}
-                  onClick={() => change((now) => (now.includes(bot.id) ? [...now] : [...now, bot.id]))}
+                  disabled={busy !== ""}
+                  onClick={() =>
+                    change(bot.id, (now) => (now.includes(bot.id) ? [...now] : [...now, bot.id]))
+                  }
                 >
                   <Avatar look={bot.look} size={26} />
                   <span className={styles.words}>{bot.name}</span>

@@ -13,3 +13,11 @@ export const Section = ({ title, children }: SectionProps) => (
     <div className={styles.box}>{children}</div>
   </section>
 );
+
+/** Why something did not come about. */
+export const Problem = ({ text }: { text: string }) =>
+  text && (
+    <p className={styles.problem} role="alert">
+      {text}
+    </p>
+  );

@@ -1,13 +1,14 @@
 import { useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
+import { useActing } from "../kit/acting.ts";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { useMember } from "../kit/page.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Panel.module.css";
-import { Section } from "./Section.tsx";
+import { Problem, Section } from "./Section.tsx";
 import { SkillSheet } from "./SkillSheet.tsx";
 import { collect, readSkill, type SkillItem } from "./skills.ts";
 
@@ -15,13 +16,13 @@ const few = 6;
 
 interface SkillListProps {
   id: string;
-  member: boolean;
   /** Begins a message to the Bot. */
   onAsk(text: string): void;
 }
 
 /** What a Bot can do: learnt, laid into its workspace, or brought along. */
-export function SkillList({ id, member, onAsk }: SkillListProps) {
+export function SkillList({ id, onAsk }: SkillListProps) {
+  const member = useMember();
   const { host } = useOps();
   const { data, error, reload } = useRemote(`skills:${id}`, async () => {
     const [status, workshop] = await Promise.all([
@@ -32,17 +33,10 @@ export function SkillList({ id, member, onAsk }: SkillListProps) {
   });
   const [words, setWords] = useState("");
   const [all, setAll] = useState(false);
-  const [problem, setProblem] = useState("");
+  const { problem, act } = useActing();
   const [opened, setOpened] = useState<SkillFile | "new">();
 
-  const open = async (skill: SkillItem) => {
-    setProblem("");
-    try {
-      setOpened(await readSkill(host, id, skill));
-    } catch (reason) {
-      setProblem(messageOf(reason));
-    }
-  };
+  const open = (skill: SkillItem) => act(skill.name, () => readSkill(host, id, skill), setOpened);
 
   if (!data)
     return error ? (
@@ -64,11 +58,7 @@ export function SkillList({ id, member, onAsk }: SkillListProps) {
 
   return (
     <>
-      {(problem || error) && (
-        <p className={styles.problem} role="alert">
-          {problem || error}
-        </p>
-      )}
+      <Problem text={problem} />
       {data.length > few && (
         <Field
           className={styles.search}
@@ -113,7 +103,6 @@ export function SkillList({ id, member, onAsk }: SkillListProps) {
         <SkillSheet
           id={id}
           opened={opened === "new" ? undefined : opened}
-          member={member}
           onClose={() => setOpened(undefined)}
           onSaved={() => void reload()}
         />

@@ -1,10 +1,11 @@
 import { useEffect, useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useFormer } from "../cards/former.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
+import { useMember } from "../kit/page.ts";
 import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { useWords } from "../kit/words.ts";
 import { Markdown } from "../message/Markdown.tsx";
@@ -18,7 +19,6 @@ interface SkillSheetProps {
   id: string;
   /** A new one otherwise. */
   opened?: SkillFile;
-  member: boolean;
   onClose(): void;
   onSaved(): void;
 }
@@ -30,9 +30,9 @@ const origins: Record<SkillKind, string> = {
 };
 
 /** Shows a skill, and lets the person write it. */
-export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetProps) {
-  const store = useOps();
-  const { host } = store;
+export function SkillSheet({ id, opened, onClose, onSaved }: SkillSheetProps) {
+  const { host } = useOps();
+  const member = useMember();
   const parts = splitSkill(opened?.content ?? "");
   const before: SkillDraft = {
     name: opened?.name ?? "",
@@ -49,35 +49,25 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
   useFormer(place, setDraft, draftFrom);
   useEffect(() => forget, [forget]);
   const { name, description, body } = draft;
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const { busy, problem, act, tell } = useActing();
   const [leaving, setLeaving] = useState(false);
   const changed = name !== before.name || description !== before.description || body !== before.body;
   const [editing, setEditing] = useState(!opened || changed);
 
-  const act = async (work: () => Promise<unknown>) => {
-    setBusy(true);
-    setProblem("");
-    try {
-      await work();
-      onSaved();
-      onClose();
-    } catch (error) {
-      const message = messageOf(error);
-      setProblem(/unknown method/i.test(message) ? "Bot 引擎更新之后才能在这里改技能" : message);
-      setLeaving(false);
-      setBusy(false);
-    }
+  const save = () => {
+    const content = joinSkill(name, parts.meta, description.trim(), body);
+    return act("save", () => saveSkill(host, id, name, content, opened?.hash).then(onSaved), onClose);
   };
-  const save = () =>
-    act(() => saveSkill(host, id, name, joinSkill(name, parts.meta, description.trim(), body), opened?.hash));
-  const archive = () => act(() => archiveSkill(host, id, name));
+  const archive = async () => {
+    await act("archive", () => archiveSkill(host, id, name).then(onSaved), onClose);
+    setLeaving(false);
+  };
 
   const title = opened?.name ?? "写一个新技能";
   const whole = NAME.test(name) && description.trim() !== "" && body.trim() !== "";
   const reset = () => {
     setDraft(before);
-    setProblem("");
+    tell();
     setEditing(false);
   };
 
@@ -106,7 +96,7 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
           )}
           {problem && (
             <p className={styles.problem} role="alert">
-              {problem}
+              {/unknown method/i.test(problem) ? "Bot 引擎更新之后才能在这里改技能" : problem}
             </p>
           )}
         </div>
@@ -115,21 +105,21 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
             <>
               <span>{opened?.kind === "learned" && "改之前的版本会留在历史里"}</span>
               {opened ? (
-                <Button disabled={busy} onClick={reset}>
+                <Button disabled={busy !== ""} onClick={reset}>
                   取消
                 </Button>
               ) : (
                 <CloseButton>取消</CloseButton>
               )}
-              <Button tone="main" disabled={!whole || busy} onClick={() => void save()}>
-                {busy ? "正在保存…" : opened ? "保存" : "存成技能"}
+              <Button tone="main" disabled={!whole || busy !== ""} onClick={() => void save()}>
+                {busy === "save" ? "正在保存…" : opened ? "保存" : "存成技能"}
               </Button>
             </>
           ) : (
             <>
               <span />
               {opened?.kind === "learned" && !member && (
-                <Button tone="danger" disabled={busy} onClick={() => setLeaving(true)}>
+                <Button tone="danger" disabled={busy !== ""} onClick={() => setLeaving(true)}>
                   收起
                 </Button>
               )}
@@ -148,7 +138,7 @@ export function SkillSheet({ id, opened, member, onClose, onSaved }: SkillSheetP
           title={`收起「${name}」？`}
           action="收起"
           danger
-          busy={busy}
+          busy={busy !== ""}
           onConfirm={() => void archive()}
           onCancel={() => setLeaving(false)}
         >

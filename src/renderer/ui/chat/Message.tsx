@@ -36,7 +36,7 @@ export function BotMessage({ line, running }: BotMessageProps) {
   const key = reactionKey(chat, line.id);
   useReactions(key);
   const chips = groups(key, line.reaction === undefined ? undefined : { emoji: line.reaction, mine: true });
-  const access = accessOf(store, chat, line, store.artifactNamed);
+  const access = accessOf(store, chat, line);
   const { read, onSave } = access;
   const react = (emoji?: string) => store.react(chat, line, emoji);
   // The line that comes to hold what a reply has said takes over what is drawn of it: both are the same elements.

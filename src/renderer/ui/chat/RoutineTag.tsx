@@ -1,6 +1,6 @@
-import { useEffect } from "react";
-import { useStore } from "../../app/store/store.ts";
+import { useRoutineName } from "../../app/routines.ts";
 import { Glyph } from "../kit/Icon.tsx";
+import { usePage } from "../kit/page.ts";
 import styles from "./RoutineTag.module.css";
 
 export interface RoutineTagProps {
@@ -11,17 +11,11 @@ export interface RoutineTagProps {
 
 /** Names the routine that a message comes from. */
 export function RoutineTag({ bot, routine, onOpen }: RoutineTagProps) {
-  const [routines, store] = useStore((state) => state.routines[bot]);
-  const listed = routines !== undefined;
-  useEffect(() => {
-    if (!listed) store.loadRoutines(bot);
-  }, [store, bot, listed]);
-  const name = routines?.find(({ id }) => id === routine)?.name;
-  const gone = listed && name === undefined;
+  const name = useRoutineName(usePage().host, bot, routine);
   return (
     <button type="button" className={styles.tag} title="看这个例行任务" onClick={onOpen}>
       <Glyph name="clock" size={12} />
-      <span>{gone ? "来自一个已删掉的例行任务" : name ? `来自例行 · ${name}` : "来自例行任务"}</span>
+      <span>{name === null ? "来自一个已删掉的例行任务" : name ? `来自例行 · ${name}` : "来自例行任务"}</span>
     </button>
   );
 }

@@ -31,7 +31,7 @@ export function galleryOf(
     const items = visualsOf(page, chat, line, () => store.filesOnWay(chat, line.id));
     return { items, start: typeof at === "number" ? at : 0, autoPlay };
   }
-  const { read, onSave } = accessOf(page, chat, line, store.artifactNamed);
+  const { read, onSave } = accessOf(page, chat, line);
   const home = reactionKey(chat, line.id);
   const shown = assetsOf(line).filter(({ image, video }) => image || video);
   const items = shown.map(

@@ -18,7 +18,7 @@ export interface MessageFile {
 /** All files of a Bot's message, and the pictures and videos of the person's own. */
 export function filesOf({ chat, store }: View, page: PageAccess, line: Message): MessageFile[] {
   if (line.role === "bot") {
-    const { read, onSave } = accessOf(store, chat, line, store.artifactNamed);
+    const { read, onSave } = accessOf(store, chat, line);
     return assetsOf(line).map((asset) => ({
       image: asset.image,
       read: async () => fileOf(asset.name, await read(asset), mimeOf(asset.name)),

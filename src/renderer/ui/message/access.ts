@@ -1,7 +1,7 @@
 import type { SaveOutcome } from "../../../shared/records.ts";
+import { artifactNamed } from "../../app/artifacts.ts";
 import type { Asset, BotLine } from "../../app/model/lines.ts";
 import { gidOf, isRoom, roomKey } from "../../app/model/rooms.ts";
-import { artifactsOf } from "../../app/model/routines.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import type { PageAccess } from "../kit/page.ts";
 
@@ -18,41 +18,22 @@ export interface FileAccess {
   onSave(asset: Asset): Promise<SaveOutcome | "opened">;
 }
 
-/** Brings a Bot's file by its name. */
-type FindFile = (bot: string, name: string) => Promise<{ id: string } | undefined>;
-
 const known = new WeakMap<BotLine, FileAccess>();
 
 /** The same record for the same line; in a room the files belong to the session of the line's speaker. */
-export function accessOf(
-  page: Pick<PageAccess, "host">,
-  chat: string,
-  line: BotLine,
-  artifactNamed: FindFile,
-): FileAccess {
+export function accessOf(page: Pick<PageAccess, "host">, chat: string, line: BotLine): FileAccess {
   const { speaker } = line;
-  return isRoom(chat) && speaker !== undefined
-    ? accessIn(page, roomKey(speaker, gidOf(chat)), line)
-    : accessIn(page, keyOf(chat), line, async (name) => (await artifactNamed(chat, name))?.id);
+  const inRoom = isRoom(chat) && speaker !== undefined;
+  return accessIn(page, inRoom ? roomKey(speaker, gidOf(chat)) : keyOf(chat), line);
 }
 
-/** The files of a line in this session; `find` knows one by its name alone. */
-export function accessIn(
-  { host }: Pick<PageAccess, "host">,
-  session: string,
-  line: BotLine,
-  find?: (name: string) => Promise<string | undefined>,
-): FileAccess {
+/** The files of a line in this session. */
+export function accessIn({ host }: Pick<PageAccess, "host">, session: string, line: BotLine): FileAccess {
   const before = known.get(line);
   if (before) return before;
 
-  async function listed(name: string): Promise<string | undefined> {
-    const answer = await host.call("artifacts.list", { sessionKey: session, messageRole: "assistant" });
-    return artifactsOf(answer).find((artifact) => artifact.name === name)?.id;
-  }
-
   async function idOf({ artifactId, name }: Asset): Promise<string> {
-    const id = artifactId || (await (find ?? listed)(name));
+    const id = artifactId || (await artifactNamed(host, session, name))?.id;
     if (!id) throw new Error("没找到这个文件");
     return id;
   }

@@ -160,15 +160,14 @@ test("reads a room's files with the session of who sent them", async () => {
     save: vi.fn(async () => "saved"),
   };
   const page = { host } as unknown as PageAccess;
-  const nothing = async () => undefined;
   const line: BotLine = { id: "1", role: "bot", text: "", files: [], speaker: "mia" };
-  const access = accessOf(page, "room:g1", line, nothing);
-  expect(accessOf(page, "room:g1", line, nothing)).toBe(access);
+  const access = accessOf(page, "room:g1", line);
+  expect(accessOf(page, "room:g1", line)).toBe(access);
   await access.read({ name: "a", image: false, artifactId: "3" });
   await access.onSave({ name: "图.png", image: true });
   expect(host.read).toHaveBeenCalledWith("agent:mia:group-g1", "3");
   expect(host.save).toHaveBeenCalledWith("agent:mia:group-g1", "7", "图.png");
-  await expect(accessOf(page, "mia", { ...line }, nothing).read({ name: "a", image: false })).rejects.toThrow(
+  await expect(accessOf(page, "mia", { ...line }).read({ name: "a", image: false })).rejects.toThrow(
     "没找到这个文件",
   );
 });

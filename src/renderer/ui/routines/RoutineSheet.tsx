@@ -1,12 +1,14 @@
-import { useEffect, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import { useState } from "react";
 import { type Routine, type RoutineRun, whenText } from "../../app/model/routines.ts";
-import { useStore } from "../../app/store/store.ts";
+import { removeRoutine, routineRuns, runRoutine, useRoutines } from "../../app/routines.ts";
+import { useOps, useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { begin } from "../entry/begin.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Copy } from "../kit/Copy.tsx";
+import { useMember } from "../kit/page.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { SkeletonBar, SkeletonRows } from "../kit/Skeleton.tsx";
 import { useToday } from "../kit/today.ts";
@@ -28,19 +30,12 @@ const statusText: Record<string, string> = {
 
 /** What a routine does, how it went, and what can be done about it. */
 export function RoutineSheet({ bot, routine: id, onClose }: RoutineSheetProps) {
-  const [{ listed, routine, settled }, store] = useStore(({ routines, settled }) => ({
-    listed: routines[bot] !== undefined,
-    routine: routines[bot]?.find((one) => one.id === id),
-    settled: settled[bot]?.at,
-  }));
-  const runs = useRemote(`runs:${id}`, () => store.routineRuns(id));
-  const { reload } = runs;
+  // A run that ends may have been this routine's.
+  const [settled, store] = useStore((state) => state.settled[bot]?.at);
+  const { routines, error, reload } = useRoutines(store.host, bot, settled);
+  const runs = useRemote(`runs:${id}`, () => routineRuns(store, id), { anew: settled });
+  const routine = routines?.find((one) => one.id === id);
   useToday();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a run that ends may have been this routine's
-  useEffect(() => {
-    void store.loadRoutines(bot);
-    void reload();
-  }, [store, bot, reload, settled]);
   return (
     <Sheet label="例行任务" onClose={onClose}>
       <SheetFrame width={520} className={styles.sheet}>
@@ -49,8 +44,10 @@ export function RoutineSheet({ bot, routine: id, onClose }: RoutineSheetProps) {
             <h1>{routine?.name ?? "例行任务"}</h1>
             {routine ? (
               <p className={styles.when}>{scheduleOf(routine)}</p>
-            ) : listed ? (
+            ) : routines ? (
               <p className={styles.when}>这个例行任务已经不在了。</p>
+            ) : error ? (
+              <p className={styles.when}>没读到这个例行任务：{error}</p>
             ) : (
               <SkeletonBar width="40%" />
             )}
@@ -77,7 +74,7 @@ export function RoutineSheet({ bot, routine: id, onClose }: RoutineSheetProps) {
             <Run key={run.at} run={run} />
           ))}
         </div>
-        {routine && <Actions bot={bot} routine={routine} onClose={onClose} />}
+        {routine && <Actions bot={bot} routine={routine} onChanged={reload} onClose={onClose} />}
       </SheetFrame>
     </Sheet>
   );
@@ -108,34 +105,44 @@ const Run = ({ run: { at, status, seconds, error, summary } }: { run: RoutineRun
   </div>
 );
 
-function Actions({ bot, routine, onClose }: { bot: string; routine: Routine; onClose(): void }) {
-  const [limited, store] = useStore(({ link }) => link.access === "limited");
-  const [busy, setBusy] = useState<"run" | "remove">();
+/** How long a run that was asked for takes to show in the listing. */
+const runShowsMs = 1500;
+
+interface ActionsProps {
+  bot: string;
+  routine: Routine;
+  onChanged(): Promise<unknown>;
+  onClose(): void;
+}
+
+function Actions({ bot, routine, onChanged, onClose }: ActionsProps) {
+  const store = useOps();
+  const { busy, problem, act } = useActing();
   const [begun, setBegun] = useState(false);
   const [asking, setAsking] = useState(false);
-  const [problem, setProblem] = useState("");
-  if (limited) return null;
+  if (useMember()) return null;
 
-  const act = async (name: "run" | "remove", work: Promise<void>, failed: string) => {
-    setBusy(name);
-    setProblem("");
-    const done = await work.then(
-      () => true,
-      (error) => {
-        setProblem(`${failed}：${messageOf(error)}`);
-        return false;
+  const { id, name } = routine;
+  const run = () =>
+    act(
+      "run",
+      () => runRoutine(store, id),
+      () => {
+        setBegun(true);
+        store.clock.after(runShowsMs, () => void onChanged());
       },
+      "没跑起来",
     );
-    setBusy(undefined);
-    setAsking(false);
-    return done;
-  };
-  const run = async () => setBegun(await act("run", store.runRoutine(bot, routine.id), "没跑起来"));
   const remove = async () => {
-    if (await act("remove", store.removeRoutine(bot, routine.id), "没删掉")) onClose();
+    const drop = async () => {
+      await removeRoutine(store, id);
+      await onChanged();
+    };
+    await act("remove", drop, onClose, "没删掉");
+    setAsking(false);
   };
   const change = () => {
-    begin(store, bot, `改一下例行任务「${routine.name}」：`);
+    begin(store, bot, `改一下例行任务「${name}」：`);
     onClose();
   };
   return (
@@ -145,22 +152,22 @@ function Actions({ bot, routine, onClose }: { bot: string; routine: Routine; onC
           {problem}
         </p>
       )}
-      <Button size={28} disabled={busy !== undefined || begun} onClick={() => void run()}>
+      <Button size={28} disabled={busy !== "" || begun} onClick={() => void run()}>
         {busy === "run" ? "正在开始…" : begun ? "已经开始跑了" : "现在跑一次"}
       </Button>
       <Button size={28} onClick={change}>
         让它改
       </Button>
-      <Copy size={28} tone="bare" text={routine.id}>
+      <Copy size={28} tone="bare" text={id}>
         拷贝 ID
       </Copy>
       <span className={styles.gap} />
-      <Button size={28} tone="danger" disabled={busy !== undefined} onClick={() => setAsking(true)}>
+      <Button size={28} tone="danger" disabled={busy !== ""} onClick={() => setAsking(true)}>
         删除
       </Button>
       {asking && (
         <Confirm
-          title={`删除「${routine.name}」？`}
+          title={`删除「${name}」？`}
           action="删除"
           danger
           busy={busy === "remove"}
