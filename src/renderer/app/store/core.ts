@@ -75,6 +75,8 @@ export interface News {
   written: { chat: string };
   /** Another window has ended and left what it had set aside for another gateway. */
   inherited: undefined;
+  /** The gateway is back that was to give way to another one. This chat was open then. */
+  returned: { chat: string };
   /** The chats were arranged anew elsewhere. */
   arranged: undefined;
   /** A Bot's reply has ended. */
@@ -97,6 +99,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     drafted: [],
     written: [],
     inherited: [],
+    returned: [],
     arranged: [],
     ended: [],
     lapsed: [],

@@ -43,6 +43,19 @@ test("what was written for one gateway's Bots waits for that gateway", async () 
   expect(faults.main).toContain("「单子.txt」没能留下来");
 });
 
+test("whoever comes back from a gateway that they could not join is in the chat that they had left", async () => {
+  const { open, pass } = simulate();
+  const { store, setLink } = await open();
+  await pass(2000);
+  store.select("digest");
+  store.draft("digest", "写到一半");
+  await setLink({ phase: "connecting", pairing: true });
+  await setLink({ phase: "offline", reason: "连接码过期了" });
+  await setLink({ phase: "ready" });
+  await pass(3000);
+  expect(store.snapshot()).toMatchObject({ selection: "digest", drafts: { digest: "写到一半" } });
+});
+
 test("a Bot that gets the id of a deleted one finds neither its draft nor its pins", async () => {
   const { open, pass, world } = simulate();
   const { store } = await open();

@@ -47,6 +47,8 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
   /** What tells the gateway that is there now, and the chats that have told it. */
   const known = new Set<string>();
   const heard = new Set<string>();
+  /** The chat that was open as another gateway was to be joined. */
+  let open: { marks: readonly string[]; chat: string } | undefined;
 
   function giveBack(
     chat: string,
@@ -69,6 +71,11 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
     const same = (marks: readonly string[]) => marks.some((mark) => known.has(mark));
     for (const [chat, items] of work.outbox.takeBack(same)) store.showUnsent(chat, items);
     if (store.quiet) return;
+    if (open && same(open.marks)) {
+      const { chat } = open;
+      open = undefined;
+      store.tell("returned", { chat });
+    }
     for (const [id, raw] of entriesUnder(storage, leftKey)) {
       const { marks, chats } = leftFrom(raw);
       if (!same(marks)) continue;
@@ -102,9 +109,11 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
     setAside() {
       known.clear();
       heard.clear();
-      const marks = marksOf(store.snapshot().lines);
+      const { lines, selection, link } = store.snapshot();
+      const marks = marksOf(lines);
       // Nothing was heard of that gateway.
       if (marks.length === 0) return;
+      open = selection !== undefined && link.pairing ? { marks, chat: selection } : undefined;
       work.outbox.setAside(marks);
       store.patch({ rewriting: {} });
       const [id, chats] = [uuid(), {} as Record<string, Written>];

@@ -11,6 +11,13 @@ export function createNavigation(
 ): Navigation {
   const { clock } = store;
 
+  // Who has gone elsewhere since, or begun to write, stays there.
+  store.on("returned", ({ chat }) => {
+    const { bots, selection, defaultId = "", drafts } = store.snapshot();
+    const untouched = selection === defaultId && !drafts[defaultId]?.trim();
+    if (untouched && chat !== selection && bots.some(({ id }) => id === chat)) store.select(chat);
+  });
+
   return {
     busy: (id) => isBusy(store, id),
 
