@@ -4,7 +4,14 @@ import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import { failureOf } from "../../src/renderer/app/model/history.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { profileIn } from "../../src/renderer/app/model/profile.ts";
-import { gidOf, isRoom, mergeRoom, messageIdOf, roomKey } from "../../src/renderer/app/model/rooms.ts";
+import {
+  askedAtOnce,
+  gidOf,
+  isRoom,
+  mergeRoom,
+  messageIdOf,
+  roomKey,
+} from "../../src/renderer/app/model/rooms.ts";
 import { sameList } from "../../src/renderer/app/model/same.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { lineAt, seenLine } from "../../src/renderer/app/model/status.ts";
@@ -48,7 +55,7 @@ export function createChats(core: Core & Marks) {
   function read(chat: string, before: ChatLine[] = []): ChatLine[] {
     if (!isRoom(chat)) return transcripts.lines(keyOf(chat), isBusy(core, chat));
     const parts = sessionsOf(chat).map((key) => ({ member: idOf(key) ?? "", lines: transcripts.lines(key) }));
-    return mergeRoom(parts, before);
+    return mergeRoom(askedAtOnce(parts), before);
   }
 
   /** Puts the chat's lines on screen, and what was just sent behind them as long as they don't hold it. */

@@ -1,6 +1,7 @@
 import { expect, it, test } from "vitest";
 import type { ChatLine } from "./lines.ts";
 import {
+  askedAtOnce,
   envelope,
   mergeRoom,
   newGid,
@@ -60,6 +61,22 @@ it("shows a message once for all members, and what was said twice twice", () => 
     const parts = ["anna", "li"].map((member) => ({ member, lines: copies(member, keyed) }));
     expect(mergeRoom(parts).map(({ id }) => id)).toEqual(["anna0", "anna1"]);
   }
+});
+
+it("leaves a question above its answers, however late one member got it", () => {
+  const asked = (member: string, at: number): ChatLine => ({
+    id: `${member}1`,
+    role: "user",
+    text: "报到",
+    files: [],
+    at,
+    nonce: `00000000-0000-4000-8000-000000000001-${member}`,
+  });
+  const parts: RoomPart[] = [
+    { member: "anna", lines: [asked("anna", 5000)] },
+    { member: "li", lines: [asked("li", 1000), { id: "2", role: "bot", text: "到", files: [], at: 2000 }] },
+  ];
+  expect(mergeRoom(askedAtOnce(parts)).map(({ id }) => id)).toEqual(["anna1", "li-2"]);
 });
 
 it("merges what the members' sessions hold into one timeline", () => {

@@ -74,6 +74,20 @@ export function sameAsked(one: UserLine, other: UserLine): boolean {
   return one.text === other.text && Math.abs((one.at ?? 0) - (other.at ?? 0)) < sameMessage;
 }
 
+/** A message may reach one member after others have answered: each copy gets the time of the first. */
+export function askedAtOnce<P extends RoomPart>(parts: readonly P[]): P[] {
+  const first = new Map<string, number>();
+  for (const line of parts.flatMap(({ lines }) => lines)) {
+    const id = line.role === "user" && messageIdOf(line);
+    if (id && line.at) first.set(id, Math.min(line.at, first.get(id) ?? line.at));
+  }
+  const timed = (line: ChatLine): ChatLine => {
+    const at = line.role === "user" ? first.get(messageIdOf(line) ?? "") : undefined;
+    return at === undefined || at === line.at ? line : { ...line, at };
+  };
+  return parts.map((part) => ({ ...part, lines: part.lines.map(timed) }));
+}
+
 /**
  * The room's one timeline: each of the person's messages once, and what the members said and showed. Lines that
  * say what they said `before` keep their identity.

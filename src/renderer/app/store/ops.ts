@@ -8,6 +8,7 @@ import type { Look } from "../model/looks.ts";
 import type { PreviewSource } from "../model/preview.ts";
 import type { Room } from "../model/rooms.ts";
 import type { Core } from "./core.ts";
+import type { Round } from "./rounds.ts";
 import type { Attached, Pin, Prefs, Quote, SidebarGroup, ThreadInfo } from "./state.ts";
 import type { Blueprint } from "./templates.ts";
 
@@ -87,6 +88,8 @@ export interface OutboxItem {
   instead?: string;
   /** A room's members are being asked. */
   posted?: true;
+  /** Who of them has the message, and who is still to get it. */
+  round?: Round;
   /** When the gateway's word came that it has the message. */
   accepted?: number;
   /** Attachment id to upload reference. */

@@ -1,10 +1,21 @@
 import { type Clock, wait } from "../../../shared/clock.ts";
-import { list, namedTexts, number, type Raw, record, records, texts, worded } from "../../../shared/read.ts";
+import {
+  isRecord,
+  list,
+  namedTexts,
+  number,
+  type Raw,
+  record,
+  records,
+  texts,
+  worded,
+} from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { type UserLine, unsent } from "../model/lines.ts";
 import { holdFor, type Locks } from "../surroundings/locks.ts";
 import { keysOf, type PageStorage, readJson } from "../surroundings/surroundings.ts";
 import type { OutboxItem } from "./ops.ts";
+import { roundFrom } from "./rounds.ts";
 
 /** Neither with the gateway nor given up. */
 export const isOpen = ({ accepted, line }: OutboxItem): boolean => !accepted && line.send?.state !== "failed";
@@ -130,7 +141,7 @@ const asideOf = ({ marks, chats }: Raw, now: number): Aside => ({
 const openIn = (chats: Chats) =>
   Object.fromEntries(
     [...chats].flatMap(([chat, items]) => {
-      const open = items.filter(({ accepted, instead }) => !accepted && !instead);
+      const open = items.filter(({ accepted, instead, round }) => (!accepted || round) && !instead);
       return open.length > 0 ? [[chat, open.map(withoutBytes)]] : [];
     }),
   );
@@ -164,7 +175,10 @@ export function keptLine(id: string, { text, files, quote, at, send }: Raw, now:
   };
 }
 
-function itemOf({ nonce, message, line, attachments, uploaded, after }: Raw, now: number): OutboxItem[] {
+function itemOf(
+  { nonce, message, line, attachments, uploaded, after, accepted, round }: Raw,
+  now: number,
+): OutboxItem[] {
   const raw = record(line);
   if (typeof nonce !== "string" || typeof raw.text !== "string" || typeof message !== "string") return [];
   return [
@@ -172,6 +186,7 @@ function itemOf({ nonce, message, line, attachments, uploaded, after }: Raw, now
       nonce,
       message,
       ...(typeof after === "string" && { after }),
+      ...(isRecord(round) && { round: roundFrom(round), accepted: number(accepted) }),
       line: keptLine(nonce, raw, now),
       attachments: records(attachments).map(fileOf),
       uploaded: namedTexts(uploaded),

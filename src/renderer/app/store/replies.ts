@@ -5,6 +5,8 @@ import type { Core } from "./core.ts";
 
 /** So often a member at work is looked after, for its last word may have been missed. */
 const lookEvery = 20_000;
+/** A member of whom nothing can be learned for so long counts as done. */
+const longestSilence = 300_000;
 
 /** Waits for the next look, which comes at once when the link is back: what was said meanwhile went unheard. */
 const nextLook = ({ clock }: Core): Promise<void> =>
@@ -30,8 +32,8 @@ export function followReply(core: Core, sessionKey: string) {
   });
   waiting.set(sessionKey, [...(waiting.get(sessionKey) ?? []), end]);
   return {
-    /** Completes with the reply, or when for so long nobody could tell whether the member is still at work. */
-    async comes(longest: number): Promise<void> {
+    /** Completes with the reply, or when for long nobody could tell whether the member is still at work. */
+    async comes(longest = longestSilence): Promise<void> {
       for (let silent = 0; silent < longest; ) {
         const from = core.clock.now();
         if (await Promise.race([ended, nextLook(core)])) return;

@@ -174,6 +174,64 @@ test.each([
   );
 });
 
+test.each([
+  ["asks the members who are left", 60_000, ["analyst", "digest"]],
+  ["says who has not got it", 600_000, ["analyst"]],
+])("a round that its window leaves goes on in the next one, which %s", async (_, away, members) => {
+  const storage = memoryStorage();
+  const { store, close, open, pass, answers } = await begin({ storage });
+  const heard: unknown[] = [];
+  const hear: Answer = async (params, real) => {
+    if (!String(params.message).includes("[group-handoff")) heard.push(params.agentId);
+    return real();
+  };
+  const refuse: Answer = () => {
+    throw new Error("忙");
+  };
+  answers["chat.send"] = (params, real) => (params.agentId === "digest" ? refuse : hear)(params, real);
+  store.sendRoom(room, "@阿衡 @小满 报到");
+  await pass(500);
+  close();
+  await pass(away);
+  const heir = await open({ storage, answers: { "chat.send": hear } });
+  await pass(10_000);
+  expect(heard).toEqual(members);
+  const { lines, faults, drafts } = heir.store.snapshot();
+  expect(lines[room]!.filter((line) => line.role === "user" && line.text.endsWith("报到"))).toHaveLength(1);
+  expect([faults[room] ?? "", drafts[room]]).toEqual([
+    members.length > 1 ? "" : "小满还没收到这条消息，可以 @ 一下再说一次",
+    undefined,
+  ]);
+});
+
+test("an answer hands on to the next member also after its window has ended", async () => {
+  const storage = memoryStorage();
+  const { store, close, open, pass, asked } = await begin({ storage });
+  store.sendRoom(room, "@阿衡 周四的评审你排一下");
+  await pass(1000);
+  close();
+  await pass(30_000);
+  expect(asked("chat.send")).toHaveLength(1);
+  const heir = await open({ storage });
+  await pass(30_000);
+  expect(heir.asked("chat.send").map(({ agentId }) => agentId)).toEqual(["main"]);
+  const next = await open({ storage });
+  heir.close();
+  await pass(30_000);
+  expect(next.asked("chat.send")).toEqual([]);
+});
+
+test("what was written to a room offline goes out one after another", async () => {
+  const { store, state, setLink, pass, asked } = await begin();
+  await setLink({ phase: "connecting" });
+  for (const text of ["@小满 周四不开会了", "@小满 改到周五三点"]) store.sendRoom(room, text);
+  await pass(100);
+  await setLink({ phase: "ready" });
+  await pass(60_000);
+  expect(asked("chat.send")).toHaveLength(2);
+  expect(state().drafts[room]).toBe(undefined);
+});
+
 test("a Bot that was deleted leaves the room with what it said", async () => {
   const { state, store, pass, world } = await begin();
   const speakers = () => new Set(state().lines[room]?.map((line) => "speaker" in line && line.speaker));

@@ -4,7 +4,7 @@ import { formerNames } from "../chats/former-names.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
-import { gidOf, mergeRoom, type Room, roomKey, sameAsked } from "../model/rooms.ts";
+import { askedAtOnce, gidOf, mergeRoom, type Room, roomKey, sameAsked } from "../model/rooms.ts";
 import { sameList } from "../model/same.ts";
 import { idOf } from "../model/session-keys.ts";
 import { said } from "../model/text.ts";
@@ -85,7 +85,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
     if (!store.room(chat)) return true;
     if (!parts.some(({ read }) => read)) return false;
     const before = linesOf(chat);
-    const merged = mergeRoom(parts, before);
+    const merged = mergeRoom(askedAtOnce(parts), before);
 
     const shown: Record<string, ReactionSummary[]> = {};
     for (const { member, sessionKey, reactions, lines } of parts.filter(({ read }) => read)) {

@@ -1,0 +1,357 @@
+import { wait } from "../../../shared/clock.ts";
+import { number, type Raw, records, shape, texts, worded, written } from "../../../shared/read.ts";
+import { messageOf } from "../../../shared/scrub.ts";
+import { askHistory, isIdle } from "../chats/transcript-pages.ts";
+import type { Attachment } from "../model/attachments.ts";
+import { mentionFinder } from "../model/draft.ts";
+import type { BotLine, ChatLine, Mention } from "../model/lines.ts";
+import { type EnvelopeInput, envelope, gidOf, type Room, roomKey } from "../model/rooms.ts";
+import { mentionsNote } from "../model/text.ts";
+import type { History, Rooms, Sync, Typing } from "./concerns.ts";
+import type { Core } from "./core.ts";
+import { wakeLink } from "./link-ready.ts";
+import type { OutboxItem } from "./ops.ts";
+import { change, hopeless, paragraphs, post } from "./post.ts";
+import { followReply } from "./replies.ts";
+
+const mostHandOvers = 3;
+const mostAttempts = 3;
+const retryAfter = 1000;
+/** What was broken off goes on within this time; later nobody expects it any more. */
+const freshFor = 300_000;
+/** An answer is not older than its message by more than the clocks may differ. */
+const clocksDiffer = 60_000;
+
+export type Address = EnvelopeInput["address"];
+
+/** A member who gets the message, or did. */
+interface Ask {
+  member: string;
+  address: Address;
+  /** Who handed it over. */
+  from?: string;
+  /** The same for every attempt. */
+  key: string;
+  /** The member's last answer before. */
+  before?: string;
+}
+
+/** The way of a message through the members of a room, which outlives its window. */
+export interface Round {
+  /** What the members read. */
+  text: string;
+  /** The lines that name its uploaded files. */
+  references: readonly string[];
+  /** Who is still to be asked. */
+  left: readonly Ask[];
+  /** Who has it, and may hand it on. */
+  working: readonly Ask[];
+  asked: readonly string[];
+  handOvers: number;
+  /** When something happened last. */
+  at: number;
+}
+
+const readAsk = shape({
+  member: worded,
+  address: (raw: unknown): Address =>
+    raw === "named" || raw === "reply" || raw === "handoff" ? raw : "open",
+  from: written,
+  key: worded,
+  before: written,
+});
+
+export const roundFrom = (raw: Raw): Round => ({
+  text: worded(raw.text),
+  references: texts(raw.references),
+  left: records(raw.left).map(readAsk),
+  working: records(raw.working).map(readAsk),
+  asked: texts(raw.asked),
+  handOvers: number(raw.handOvers) ?? 0,
+  at: number(raw.at) ?? 0,
+});
+
+/** A message of the person that the members are asked in this window. */
+interface Going {
+  chat: string;
+  room: Room;
+  item: Pick<OutboxItem, "nonce" | "line">;
+  round: Round;
+  /** Files that travel in the message. */
+  inline: readonly Attachment[];
+  /** It waits for members who are at work; else these are left out. */
+  patient: boolean;
+  /** False once the person has stopped the room or left its gateway. */
+  goesOn(): boolean;
+}
+
+export function createRounds(store: Core & Typing & Sync & History & Rooms) {
+  const { clock, work } = store;
+  const { outbox } = work;
+  /** Session of a member that was asked and has not answered yet, to those who wait for that. */
+  const answering = new Map<string, (() => void)[]>();
+  /** Chat id to the person's last stop. */
+  const stops = new Map<string, symbol>();
+  /** By nonce: the messages whose members are asked in this window. */
+  const going = new Map<string, Going>();
+
+  const linesOf = (chat: string): ChatLine[] => store.snapshot().lines[chat] ?? [];
+
+  /** The Bots that a text calls: "@阿衡 2" is not 阿衡. */
+  function calledIn(text: string): Mention[] {
+    const names = Object.entries(store.names()).map(([id, name]) => ({ id, name }));
+    const targets = [...names, ...store.formerNames()];
+    return mentionFinder(targets)(text).flatMap((piece) => (typeof piece === "string" ? [] : piece));
+  }
+
+  function namedIn(text: string): (bot: string) => boolean {
+    const names = store.names();
+    const called = new Set(calledIn(text).map(({ id }) => names[id]));
+    return (bot) => called.has(names[bot] ?? bot);
+  }
+
+  const lastAnswer = (chat: string, member: string) =>
+    linesOf(chat).findLast((one): one is BotLine => one.role === "bot" && one.speaker === member);
+
+  /** True until the person has stopped the room or left its gateway. */
+  function untilStopped(chat: string): () => boolean {
+    const { gateway } = work;
+    const stop = stops.get(chat);
+    return () => stops.get(chat) === stop && work.gateway === gateway;
+  }
+
+  /** What was said since the member last spoke. */
+  function contextFor({ chat, item, round }: Going, member: string): { who: string; text: string }[] {
+    const names = store.names();
+    const all = linesOf(chat);
+    const own = all.findLastIndex((one) => one.role === "bot" && one.speaker === member);
+    return all.slice(own + 1).flatMap((one) => {
+      if (one.role === "bot") return { who: names[one.speaker ?? ""] ?? "某个 Bot", text: one.text };
+      if (one.role !== "user" || one.id === item.line.id || one.text === round.text) return [];
+      return { who: "用户", text: one.text };
+    });
+  }
+
+  function messageFor(message: Going, { member, address, from }: Ask): string {
+    const { room, item, round } = message;
+    const { text, references } = round;
+    const names = store.names();
+    const handed = from && `${names[from] ?? from} 在群里把这件事交给了你。用户原话：${text}`;
+    const context = contextFor(message, member);
+    return paragraphs(
+      !handed && item.line.quote ? `[回复：${item.line.quote}]` : "",
+      envelope({ text: handed || text, room, me: member, names, context, address, from }),
+      ...(handed ? [] : [...references, mentionsNote(calledIn(text))]),
+    );
+  }
+
+  /** When the link breaks during the work or an answer is lost, the work begins anew. */
+  async function throughBreaks<T>(goesOn: () => boolean, run: () => Promise<T>): Promise<T> {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return await run();
+      } catch (error) {
+        if (store.snapshot().link.phase !== "ready") await wakeLink(store);
+        else if (attempt >= mostAttempts || hopeless.test(messageOf(error))) throw error;
+        else await wait(clock, retryAfter * attempt);
+        if (!goesOn()) throw error;
+      }
+    }
+  }
+
+  const forget = (chat: string, nonce: string): void =>
+    outbox.set(
+      chat,
+      outbox.of(chat).filter((item) => item.nonce !== nonce),
+    );
+
+  // How long ago the window was closed is known by that.
+  store.view.onVisibility(() => {
+    for (const message of [...going.values()]) note(message, {});
+  });
+
+  /** Keeps how far the message has come; once nobody is left, nothing of it. */
+  function note(message: Going, news: Partial<Round>): void {
+    const { chat, item, goesOn } = message;
+    message.round = { ...message.round, ...news, at: clock.now() };
+    const { left, working } = message.round;
+    const ends = !goesOn() || left.length + working.length === 0;
+    change(store, chat, item.nonce, { round: ends ? undefined : message.round });
+    if (!ends) return;
+    going.delete(item.nonce);
+    settle(chat, item.nonce);
+  }
+
+  /** A message that the members have, and that nobody is to be asked any more, stands in their transcripts alone. */
+  function settle(chat: string, nonce: string): void {
+    const item = outbox.of(chat).find((one) => one.nonce === nonce);
+    if (item?.accepted && !item.round) forget(chat, nonce);
+  }
+
+  const without = (asks: readonly Ask[], ask: Ask): Ask[] => asks.filter(({ key }) => key !== ask.key);
+
+  function seat(chat: string, member: string) {
+    const sessionKey = roomKey(member, gidOf(chat));
+    answering.set(sessionKey, answering.get(sessionKey) ?? []);
+    store.crew(chat, member, true);
+    const reply = followReply(store, sessionKey);
+    return {
+      sessionKey,
+      comes: () => reply.comes(),
+      leave() {
+        const waiting = answering.get(sessionKey) ?? [];
+        answering.delete(sessionKey);
+        if (reply.leave()) store.crew(chat, member, false);
+        for (const free of waiting) free();
+      },
+    };
+  }
+
+  const atWork = (chat: string, member: string): boolean => answering.has(roomKey(member, gidOf(chat)));
+
+  const free = (chat: string, member: string): Promise<void> =>
+    new Promise((done) => answering.get(roomKey(member, gidOf(chat)))?.push(done));
+
+  /** True once the gateway has the message for this member, whose reply is followed from then on. */
+  async function tell(message: Going, ask: Ask): Promise<boolean> {
+    const { chat, inline, goesOn, patient } = message;
+    const { member, from } = ask;
+    const leaveOut = () => note(message, { left: without(message.round.left, ask) });
+    while (patient && goesOn() && atWork(chat, member)) await free(chat, member);
+    if (!goesOn() || atWork(chat, member)) {
+      leaveOut();
+      return false;
+    }
+    const before = lastAnswer(chat, member)?.id;
+    note(message, { asked: [...new Set([...message.round.asked, member])] });
+    const { sessionKey, comes, leave } = seat(chat, member);
+    try {
+      const letter = {
+        sessionKey,
+        agentId: member,
+        message: messageFor(message, ask),
+        idempotencyKey: ask.key,
+        attachments: from ? [] : inline,
+      };
+      await throughBreaks(goesOn, () => post(store, letter));
+    } catch (error) {
+      leave();
+      leaveOut();
+      store.fault(chat, messageOf(error));
+      return false;
+    }
+    if (!from) accepted(message);
+    const { left, working } = message.round;
+    note(message, { left: without(left, ask), working: [...working, { ...ask, before }] });
+    comes().then(() => {
+      leave();
+      return handOver(message, { ...ask, before });
+    });
+    return true;
+  }
+
+  /** From now on the message is no longer lost with this window. */
+  const accepted = ({ chat, item: { nonce, line }, round }: Going): void =>
+    change(store, chat, nonce, {
+      line: { ...line, send: undefined },
+      message: round.text,
+      accepted: clock.now(),
+    });
+
+  /** Whom the answer of that member calls, and who has not got the message. */
+  function calledBy({ chat, room, item, round }: Going, { member, from, before }: Ask): Ask[] {
+    const answer = lastAnswer(chat, member);
+    // It may have had nothing to say.
+    if (!answer || answer.id === before || (answer.at ?? 0) < (item.line.at ?? 0) - clocksDiffer) return [];
+    const isCalled = namedIn(answer.text);
+    return room.members
+      .filter((other) => other !== member && isCalled(other) && !atWork(chat, other))
+      .filter((other) => from === undefined || !round.asked.includes(other))
+      .slice(0, mostHandOvers - round.handOvers)
+      .map((other, index) => ({
+        member: other,
+        address: "handoff",
+        from: member,
+        key: `${item.nonce}-${other}-${round.handOvers + index + 1}`,
+      }));
+  }
+
+  /** Asks the members whom the answer calls, or says that nobody did as long as that was expected. */
+  async function handOver(message: Going, ask: Ask, late = false): Promise<void> {
+    await store.pull(message.chat);
+    const calls = calledBy(message, ask);
+    const { left, working, handOvers } = message.round;
+    note(message, {
+      working: without(working, ask),
+      left: late ? left : [...left, ...calls],
+      handOvers: handOvers + calls.length,
+    });
+    if (late) tellUnasked(message, calls);
+    else await Promise.all(calls.map((call) => tell(message, call)));
+  }
+
+  function tellUnasked({ chat }: Going, asks: readonly Ask[]): void {
+    const names = store.names();
+    const unasked = [...new Set(asks.map(({ member }) => names[member] ?? member))];
+    if (unasked.length > 0) store.fault(chat, `${unasked.join("、")}还没收到这条消息，可以 @ 一下再说一次`);
+  }
+
+  return {
+    atWork,
+    namedIn,
+    untilStopped,
+    throughBreaks,
+    forget,
+    settle,
+
+    /** Asks the members; answers whether one has taken the message, and whether one may have. */
+    async begin(
+      message: Omit<Going, "round"> & Pick<Round, "text" | "references">,
+      members: readonly string[],
+      address: Address,
+    ): Promise<{ taken: boolean; asked: boolean }> {
+      const { text, references, ...about } = message;
+      const { nonce } = message.item;
+      const left = members.map((member) => ({ member, address, key: `${nonce}-${member}` }));
+      const round = { text, references, left, working: [], asked: [], handOvers: 0, at: clock.now() };
+      const now: Going = { ...about, round };
+      going.set(nonce, now);
+      const told = await Promise.all(left.map((ask) => tell(now, ask)));
+      return { taken: told.includes(true), asked: now.round.asked.length > 0 };
+    },
+
+    /** Takes up what the end of another window broke off, in a room that was just read. */
+    async goOn(chat: string, room: Room, { nonce, line, attachments, round }: OutboxItem): Promise<void> {
+      if (!round || going.has(nonce)) return;
+      const goesOn = untilStopped(chat);
+      const inline = attachments.filter(({ ref }) => !ref);
+      const message: Going = { chat, room, item: { nonce, line }, round, inline, patient: true, goesOn };
+      going.set(nonce, message);
+      const late = clock.now() - round.at > freshFor;
+      const here = (ask: Ask) => room.members.includes(ask.member);
+      // Of files only those that the gateway has are left.
+      const whole = attachments.length === line.files.length;
+      const left = round.left.filter(here);
+      const working = round.working.filter(here);
+      const asks = late || !whole ? [] : left;
+      note(message, { left: asks, working });
+      if (asks.length < left.length) tellUnasked(message, left);
+      const taken = working.map(async (ask) => {
+        const { sessionKey, comes, leave } = seat(chat, ask.member);
+        const idle = isIdle(await askHistory(store, sessionKey, { limit: 1 }));
+        if (!idle) await comes();
+        leave();
+        await handOver(message, ask, idle && late);
+      });
+      await Promise.all([...taken, ...asks.map((ask) => tell(message, ask))]);
+    },
+
+    stop(chat: string): void {
+      stops.set(chat, Symbol());
+      for (const { nonce } of outbox.of(chat).filter(({ round }) => round)) {
+        change(store, chat, nonce, { round: undefined });
+        settle(chat, nonce);
+      }
+    },
+  };
+}
