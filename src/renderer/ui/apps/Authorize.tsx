@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { awaitSignIn, beginSignIn } from "../../app/app-sign-in.ts";
-import { type CatalogEntry, MAX_ACCOUNTS, singleAccount } from "../../app/connectors.ts";
+import { type CatalogEntry, MAX_ACCOUNTS, rightsOf, singleAccount } from "../../app/connectors.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
@@ -11,7 +11,6 @@ import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Head } from "./Head.tsx";
 import { Said, useNotes } from "./notes.tsx";
-import { rightsOf } from "./rights.ts";
 import { ToolRights } from "./ToolRights.tsx";
 
 const otherAccount = (id: string, name: string): string =>

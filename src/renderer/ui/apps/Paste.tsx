@@ -1,7 +1,14 @@
 import { useState } from "react";
 import { string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
-import { type CatalogEntry, MAX_ACCOUNTS, reasonText, singleAccount, whoOf } from "../../app/connectors.ts";
+import {
+  type CatalogEntry,
+  MAX_ACCOUNTS,
+  reasonText,
+  rightsOf,
+  singleAccount,
+  whoOf,
+} from "../../app/connectors.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
@@ -13,7 +20,6 @@ import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Back, Head } from "./Head.tsx";
 import { Said, useNotes } from "./notes.tsx";
-import { rightsOf } from "./rights.ts";
 import { ToolRights } from "./ToolRights.tsx";
 
 /** An app that one connects by pasting what was made on its own pages. */

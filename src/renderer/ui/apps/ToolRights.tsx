@@ -3,13 +3,13 @@ import { toolModeNames } from "../../../shared/local.ts";
 import { type Raw, record, string } from "../../../shared/read.ts";
 import type { ToolMode } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { REQUEST_APPS, unslotted } from "../../app/connectors.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
 import styles from "./Detail.module.css";
-import { REQUEST_APPS, unslotted } from "./rights.ts";
 
 export const MODES = ["always", "review", "ask", "never"] as const satisfies ToolMode[];
 

@@ -1,10 +1,9 @@
 import { describe, expect, test } from "vitest";
 import type { Host } from "../../../shared/channels.ts";
-import { ownServers, readDirectory, readServers, whoOf } from "../../app/connectors.ts";
+import { ownServers, readDirectory, readServers, serversFor, whoOf } from "../../app/connectors.ts";
 import { addWithToken, removeServer, serverId, writeServer } from "../../app/servers.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { appLogos, monoLogos } from "../kit/logos.ts";
-import { serversFor } from "./rights.ts";
 
 test("an account is called by what tells it apart", () => {
   const account = { label: "", account: "", slot: 3 };

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
@@ -6,6 +5,7 @@ import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { firstField } from "../kit/into-view.ts";
 import { open } from "../kit/outside.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { useWords } from "../kit/words.ts";
 import styles from "./InletSheet.module.css";
 import { connectInlet, type InletBot, type InletKind, slackCreateUrl } from "./inlets.ts";
 
@@ -20,7 +20,10 @@ interface InletSheetProps {
 /** Leads through making an app at a chat service, and takes in its tokens. */
 export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
   const [place, store] = useStore(({ link }) => link.place);
-  const [values, setValues] = useState<Record<string, string>>({});
+  const [values, setValues, forget] = useWords<Readonly<Record<string, string>>>(
+    `inlet ${bot.id} ${kind.id}`,
+    {},
+  );
   const { busy, problem, act } = useActing();
   const { id, name, fields, steps, reach } = kind;
   const whole = fields.every(({ key }) => values[key]?.trim());
@@ -29,7 +32,10 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
     act(
       "connect",
       () => connectInlet(store, place, bot, kind, values),
-      ({ reloading }) => onDone(reloading),
+      ({ reloading }) => {
+        forget();
+        onDone(reloading);
+      },
     );
 
   return (
