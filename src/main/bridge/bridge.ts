@@ -34,7 +34,7 @@ import {
   unattendedText,
 } from "./tool-texts.ts";
 import { Turns } from "./turns.ts";
-import { useVault, type VaultTools, vaultParams, vaultQuestion } from "./vault.ts";
+import { keepLogin, useVault, type VaultTools, vaultParams, vaultQuestion } from "./vault.ts";
 
 export interface BridgeHooks extends CardHooks, ScreenHooks {
   trail(entry: TrailEntry): void;
@@ -299,9 +299,13 @@ export class Bridge {
     lacking: Permission[],
     systemOnly: boolean,
   ): Promise<Decision> {
-    const { settings } = this.#tools;
+    const { settings, secrets } = this.#tools;
     const { request } = call;
-    const decision = await this.#cards.ask(call, await this.#question(call, plan, lacking, systemOnly));
+    const question = await this.#question(call, plan, lacking, systemOnly);
+    const { form } = question;
+    const decision = await this.#cards.ask(call, question, (given) => {
+      if (form) keepLogin({ secrets }, form.site, given);
+    });
     if (decision.decision === "deny") {
       this.#note(call, "denied");
       throw new Failure("DENIED", "用户这次没有同意，不要马上再试，可以问问用户想怎么做");

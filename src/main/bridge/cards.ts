@@ -32,6 +32,8 @@ interface Waiting {
   bot: string;
   about: Omit<Approval, "id" | "expiresAt">;
   endsAt: number;
+  /** Does at once what has to be done before the card may go, or fails. */
+  before(decision: Decision): void;
   answer(decision: Decision): void;
   fail(why: Failure): void;
 }
@@ -60,7 +62,11 @@ export class Cards {
   }
 
   /** Shows a card and waits for the person. */
-  async ask({ request, endsAt }: Timed, about: Omit<Approval, "id" | "expiresAt">): Promise<Decision> {
+  async ask(
+    { request, endsAt }: Timed,
+    about: Omit<Approval, "id" | "expiresAt">,
+    before: Waiting["before"] = () => {},
+  ): Promise<Decision> {
     checkTime({ endsAt }, this.#clock);
     const bot = botOf(request.sessionKey);
     this.checkRoom(bot);
@@ -73,6 +79,7 @@ export class Cards {
         bot,
         about,
         endsAt: Math.min(endsAt, now + lasts),
+        before,
         answer(decision) {
           cancel();
           answer(decision);
@@ -93,6 +100,7 @@ export class Cards {
     // A timer may be late, as after the computer slept: what was allowed too late must not run.
     if (card && agreed && this.#clock.now() >= card.endsAt) this.#lapse(id);
     else if (card) {
+      if (agreed) card.before(decision);
       this.#waiting.delete(id);
       card.answer(decision);
       this.#hooks.settled(id, decision);

@@ -40,17 +40,25 @@ export function vaultQuestion(
   return { candidates: entries.map(({ id, label, hint }) => ({ id, label, hint })) };
 }
 
-function save({ secrets }: VaultTools, { site }: Raw, values: Decision["values"]) {
+/** Keeps the login that the person has typed into a card, as long as the card still holds it. */
+export function keepLogin(
+  { secrets }: Pick<VaultTools, "secrets">,
+  site: string,
+  { values }: Decision,
+): void {
   const { label, username, password } = record(values);
-  if (!string(password)) throw new Failure("denied", "用户没有填");
-  const name = host(string(site));
+  if (!string(password)) return;
   secrets.vaultPut({
     kind: "login",
-    label: string(label) || name,
-    site: name,
+    label: string(label) || site,
+    site,
     values: { username: string(username), password: string(password) },
   });
-  return { saved: true, site: name };
+}
+
+function saved({ site }: Raw, values: Decision["values"]) {
+  if (!string(record(values).password)) throw new Failure("denied", "用户没有填");
+  return { saved: true, site: host(string(site)) };
 }
 
 function chosen(entries: readonly VaultItem[], choice: string | undefined): VaultItem {
@@ -129,7 +137,7 @@ export async function useVault(
   /** Ends a call for whose answer the Bot no longer waits. */
   checkTime: () => void,
 ): Promise<unknown> {
-  if (params.action === "save") return save(tools, params, values);
+  if (params.action === "save") return saved(params, values);
   if (params.action === "fill") return fill(tools, params, choice, checkTime);
   const entries = tools.secrets.candidates(host(string(params.site)), kindOf(params.kind));
   return {

@@ -74,6 +74,40 @@ test("what is allowed for a turn covers the same kind until that turn ends", asy
   ]);
 });
 
+test.each([
+  ["make", "make test", true],
+  ["git add a", "git commit -m 'reset'", true],
+  ["npm test", "npm test", true],
+  ["make", "find ~/Documents -delete", false],
+  ["make", "make; x", false],
+  ["make", "./make", false],
+  ["git add a", "git reset --hard", false],
+  ["bash a.sh", "bash b.sh", false],
+  ["python3 a.py", "python3 b.py", false],
+  ["ls | wc", "ls | sh", false],
+  ["A=1 make", "A=1 x", false],
+])("what is allowed for a turn with %j lets %j pass: %s", async (first, next, passes) => {
+  const { store, shown } = open();
+  const command = (id: string, code: string) => card(id, { command: "shell.run", exec: true, code });
+  store.raise(command("exec:1", first));
+  await store.decide(store.snapshot().approvals[0]!, { decision: "turn" });
+  store.raise(command("exec:2", next));
+  expect(shown()).toEqual(passes ? [] : ["exec:2"]);
+});
+
+test("a login that could not be kept comes back with the reason, which goes with the next answer", async () => {
+  const { store, refuse, shown } = open();
+  const login = card("1", { form: { site: "a.example" } });
+  const values = { label: "", username: "", password: "x" };
+  store.raise(login);
+  refuse("保险库满了");
+  await store.decide(login, { decision: "once", values });
+  expect([shown(), store.snapshot().faults.writer]).toEqual([["1"], "没存成：保险库满了"]);
+  refuse("");
+  await store.decide(login, { decision: "once", values });
+  expect([shown(), store.snapshot().faults.writer]).toEqual([[], ""]);
+});
+
 test("the gateway's cards are allowed once at a time and leave a trail", async () => {
   const { store, told } = open();
   const command = { command: "shell.run", exec: true, code: `ls ${"长".repeat(80)}\npwd` };

@@ -1,8 +1,9 @@
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
+import { messageOf } from "../../../shared/scrub.ts";
 import { runTitle } from "../../../shared/trail.ts";
 import { ownerOf } from "../chats/entries.ts";
 import { dropTrails, trailAdded } from "../chats/trails.ts";
-import { grantKind, lateForm, stillOpen, turnable } from "../model/approvals.ts";
+import { grantKind, lateForm, programOf, stillOpen, turnable } from "../model/approvals.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import type { Approvals } from "./concerns.ts";
@@ -15,6 +16,7 @@ const ofGateway = ({ exec, plugin }: Approval): boolean => exec === true || plug
 const gone = /过期|expired|unknown|not found|already/i;
 
 const unheard = "你的回答没有用上：这个请求已经过期了";
+const unsaved = "没存成：";
 
 const outcomes: Partial<Record<Decision["decision"], TrailEntry["outcome"]>> = {
   deny: "denied",
@@ -27,12 +29,24 @@ export function createApprovals(store: Core & Approvals): Approvals {
   /** "<session key>|<kind>" to the start of the turn for which the person allowed that kind. */
   const grants = new Map<string, number>();
 
-  const grantOf = (card: Approval): string => `${card.sessionKey}|${grantKind(card)}`;
+  const grantOf = (card: Approval): string =>
+    [card.sessionKey, grantKind(card), ...(card.exec ? [programOf(card.code ?? card.id)] : [])].join("|");
   /** A member of a room works in the room's turn. */
   function turnStart({ sessionKey = "" }: Approval): number | undefined {
     const room = parseRoomKey(sessionKey);
     const { live } = store.snapshot();
     return live[room ? keyOf(roomId(room.gid)) : sessionKey]?.startedAt;
+  }
+
+  function tell({ sessionKey }: Approval, text: string): void {
+    const owner = store.ownerOf(sessionKey);
+    if (owner !== undefined) store.patch(({ faults }) => ({ faults: { ...faults, [owner]: text } }));
+  }
+
+  /** What an earlier answer came to says nothing of this card. */
+  function untell(card: Approval): void {
+    const told = store.snapshot().faults?.[store.ownerOf(card.sessionKey) ?? ""] ?? "";
+    if (told === unheard || told.startsWith(unsaved)) tell(card, "");
   }
 
   const drop = (card: Approval) =>
@@ -52,12 +66,15 @@ export function createApprovals(store: Core & Approvals): Approvals {
     const told =
       ofGateway(card) && decision.decision === "turn" ? { ...decision, decision: "once" as const } : decision;
     drop(card);
+    untell(card);
     try {
       await host.decide(card.id, told);
     } catch (error) {
       const expired = clock.now() >= card.expiresAt || gone.test(String(error));
-      if (!expired) show(card);
-      else if (decision.values) show(lateForm(card, clock.now()));
+      if (!expired) {
+        show(card);
+        if (decision.values) tell(card, unsaved + messageOf(error));
+      } else if (decision.values) show(lateForm(card, clock.now()));
       return false;
     }
     if (ofGateway(card)) store.trail(card, outcomes[decision.decision] ?? "allowed");
@@ -67,7 +84,10 @@ export function createApprovals(store: Core & Approvals): Approvals {
   return {
     raise(card) {
       if (store.granted(card)) store.pass(card);
-      else show(card);
+      else {
+        untell(card);
+        show(card);
+      }
     },
 
     async decide(card, decision) {
@@ -79,10 +99,8 @@ export function createApprovals(store: Core & Approvals): Approvals {
       }
       if (await handed) return;
       if (start !== undefined) grants.delete(grantOf(card));
-      const owner = store.ownerOf(card.sessionKey);
       const again = store.snapshot().approvals.some(({ id }) => id === card.id);
-      if (again || owner === undefined || decision.decision === "deny") return;
-      store.patch(({ faults }) => ({ faults: { ...faults, [owner]: unheard } }));
+      if (!again && decision.decision !== "deny") tell(card, unheard);
     },
 
     async pass(card) {
