@@ -22,6 +22,8 @@ const tick = 700;
 /** So long it is asked in vain before that ends. */
 const patience = 3_000;
 
+const aMinute = 60_000;
+
 const limits: Readonly<Record<string, number>> = {
   "screen.observe": 20_000,
   "screen.find": 20_000,
@@ -44,6 +46,8 @@ export class ScreenRunner {
   #held = false;
   #follows = "";
   #reading = 0;
+  /** What came of it when the system's settings were last opened, by pane. */
+  readonly #settings = new Map<string, Promise<Raw>>();
   /** When following was last called for; null while nobody follows. */
   #since: number | null = null;
 
@@ -75,6 +79,8 @@ export class ScreenRunner {
         const lease = this.requireLease(sessionKey).id;
         return this.#hooks.handOver(() => this.#ask(command, { ...params, lease }, 60_000));
       }
+      case "screen.settings":
+        return this.#openSettings(params);
       case "screen.history":
         return this.#history(params, agentId);
       default:
@@ -133,6 +139,19 @@ export class ScreenRunner {
     }
     const answer = await this.#ask("screen.lease", { action: "status" }, 30_000);
     return { ...answer, yours: this.#leaseOf(agentId) !== null };
+  }
+
+  /** They open in front of the person, who needs them once. */
+  #openSettings(params: Raw): Promise<Raw> {
+    const pane = params.pane === "screenRecording" ? params.pane : "accessibility";
+    const last = this.#settings.get(pane);
+    if (last) return last;
+    const opened = this.#ask("screen.settings", params, 30_000);
+    const forget = () => this.#settings.delete(pane);
+    this.#settings.set(pane, opened);
+    this.#clock.after(aMinute, forget);
+    opened.catch(forget);
+    return opened;
   }
 
   async #history(params: Raw, agentId: string): Promise<Raw> {

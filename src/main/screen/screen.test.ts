@@ -104,6 +104,15 @@ test.each([
   await expect(asked).rejects.toMatchObject({ code, message: expect.stringContaining(message) });
 });
 
+test("a helper that hangs is ended, and the next call begins another", async () => {
+  const { open, tools } = mac(5);
+  tools.play("halvex-screen", { silent: "screen.observe", run: 1 });
+  const { screenCall } = open();
+  await screenCall("screen.apps");
+  await expect(screenCall("screen.observe", {}, 0)).rejects.toMatchObject({ code: "TIMEOUT" });
+  expect(await screenCall("screen.observe")).toMatchObject({ name: "钉钉" });
+}, 30_000);
+
 test("a helper that never starts is launched three times; one that is missing, never", async () => {
   const { open, folder, tools } = mac(20);
   mkdirSync(folder);

@@ -45,6 +45,8 @@ export function createScreen(setting: ScreenSetting): ScreenHelper & {
   const pending = new Map<string, Pending>();
   let current: Socket | null = null;
   let attempt: Promise<Socket> | null = null;
+  /** Counts what the helper has said. */
+  let heard = 0;
 
   function take(id: string): Pending | undefined {
     const entry = pending.get(id);
@@ -58,6 +60,7 @@ export function createScreen(setting: ScreenSetting): ScreenHelper & {
   }
 
   function hear(socket: Socket, { id, ok, payload, code, message }: Raw): void {
+    heard += 1;
     const refusal = (otherCode: string, otherwise: string) =>
       new ScreenFailure(string(code) || otherCode, string(message) || otherwise);
     if (id === "hello" && ok !== true) {
@@ -97,16 +100,25 @@ export function createScreen(setting: ScreenSetting): ScreenHelper & {
     return attempt;
   }
 
+  /** It has said nothing to anybody, not even what it sees: the next call begins another one. */
+  function endHanging(): void {
+    endHelper(setting, "SIGKILL");
+    current?.destroy();
+  }
+
   async function send(id: string, entry: Omit<Pending, "cancel">): Promise<void> {
-    const cancel = clock.after(entry.timeoutMs, () =>
+    let before = Number.NaN;
+    const cancel = clock.after(entry.timeoutMs, () => {
       take(id)?.fail(
         new ScreenFailure("TIMEOUT", "屏幕操作超时了，先 observe 看看现在是什么样子，不要直接重复点"),
-      ),
-    );
+      );
+      if (heard === before && retryable.has(entry.command)) endHanging();
+    });
     pending.set(id, { ...entry, cancel });
     try {
       const socket = await connected();
       const { command, params } = entry;
+      before = heard;
       if (pending.has(id)) socket.write(`${JSON.stringify({ id, command, params })}\n`);
     } catch (error) {
       take(id)?.fail(error instanceof ScreenFailure ? error : unreachable((error as Error).message));

@@ -57,8 +57,9 @@ function signal(pid: number, name: NodeJS.Signals | 0): boolean {
   }
 }
 
-/** Ends a helper that still runs; false when none does. */
-export const endHelper = ({ folder }: ScreenSetting): boolean => signal(service(folder).pid, "SIGTERM");
+/** Ends a helper that still runs, or hangs; false when none does. */
+export const endHelper = ({ folder }: ScreenSetting, name: "SIGTERM" | "SIGKILL" = "SIGTERM"): boolean =>
+  signal(service(folder).pid, name);
 
 /** Runs the launcher to its end; how it ended shows elsewhere. */
 const launch = (open: string, args: string[], timeout = 0): Promise<void> =>

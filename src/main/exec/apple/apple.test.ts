@@ -205,6 +205,18 @@ test("what is longer than a program can be handed is refused in words", async ()
   });
 });
 
+test("a Bot that asks for much keeps no other waiting", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "halvex-apple-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const program = join(folder, "osascript");
+  writeFileSync(program, "#!/bin/sh\nsleep 0.05\necho 1\n", { mode: 0o755 });
+  const jxa = jxaRunner(program);
+  const order: string[] = [];
+  const ask = (bot: string) => jxa("", {}, `agent:${bot}:main`).then(() => order.push(bot));
+  await Promise.all([...Array.from({ length: 24 }, () => ask("greedy")), ask("modest")]);
+  expect(order.indexOf("modest")).toBeLessThan(12);
+});
+
 test("a crowd of calls starts a few scripts at a time, and none outlives the application", async () => {
   const folder = mkdtempSync(join(tmpdir(), "halvex-apple-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));

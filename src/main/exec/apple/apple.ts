@@ -49,59 +49,67 @@ type Command =
 /** Calendar, Reminders and Notes, through the system's scripting. */
 export function appleCommands(jxa: Jxa, now: () => number): Record<Command, Executor> {
   return {
-    async "calendar.events"({ startISO, endISO, limit }) {
+    async "calendar.events"({ startISO, endISO, limit }, session) {
       const [start, end] = [iso(startISO, now()), iso(endISO, now() + week)];
       const wanted = { start, end, limit: most(limit, 500, 50) };
-      const found = await jxa(scripts.calendarEvents, wanted);
+      const found = await jxa(scripts.calendarEvents, wanted, session);
       if (!record(found).unasked) return found;
       // By itself, for a runner that can't ask may end with it.
-      const asked = await jxa(scripts.askForCalendars, {}).then(
+      const asked = await jxa(scripts.askForCalendars, {}, session).then(
         () => true,
         () => false,
       );
-      return jxa(scripts.calendarEvents, { ...wanted, asked });
+      return jxa(scripts.calendarEvents, { ...wanted, asked }, session);
     },
-    "calendar.add"(params) {
+    "calendar.add"(params, session) {
       const title = titleOf(params);
       const start = iso(params.startISO, now());
-      return jxa(scripts.calendarAdd, {
-        title,
-        start,
-        end: iso(params.endISO, Date.parse(start) + hour),
-        allDay: params.isAllDay === true,
-        location: string(params.location),
-        notes: string(params.notes),
-        place: string(params.calendarTitle),
-      });
+      return jxa(
+        scripts.calendarAdd,
+        {
+          title,
+          start,
+          end: iso(params.endISO, Date.parse(start) + hour),
+          allDay: params.isAllDay === true,
+          location: string(params.location),
+          notes: string(params.notes),
+          place: string(params.calendarTitle),
+        },
+        session,
+      );
     },
-    "reminders.list"({ status, limit }) {
+    "reminders.list"({ status, limit }, session) {
       const completed = status === "all" ? null : status === "completed";
-      return jxa(scripts.remindersList, { completed, limit: most(limit, 500, 50) });
+      return jxa(scripts.remindersList, { completed, limit: most(limit, 500, 50) }, session);
     },
-    "reminders.add"(params) {
+    "reminders.add"(params, session) {
       const title = titleOf(params);
       const due = string(params.dueISO).trim() ? iso(params.dueISO, 0) : null;
       const [notes, place] = [string(params.notes), string(params.listName)];
-      return jxa(scripts.remindersAdd, { title, due, notes, place });
+      return jxa(scripts.remindersAdd, { title, due, notes, place }, session);
     },
-    "notes.search"({ query, limit }) {
+    "notes.search"({ query, limit }, session) {
       const wanted = text(query).toLowerCase();
-      return jxa(scripts.notesSearch, { query: wanted, limit: most(limit, 50, 20), scan: mostScanned });
+      return jxa(
+        scripts.notesSearch,
+        { query: wanted, limit: most(limit, 50, 20), scan: mostScanned },
+        session,
+      );
     },
-    async "notes.read"({ id }) {
+    async "notes.read"({ id }, session) {
       if (!string(id).startsWith("x-coredata://"))
         throw new Failure("INVALID_INPUT", "id 要用 notes.search 返回的");
       try {
-        return await jxa(scripts.notesRead, { id, most: mostText });
+        return await jxa(scripts.notesRead, { id, most: mostText }, session);
       } catch (error) {
         if (!(error as Error).message.includes("NO_NOTE")) throw error;
         throw new Failure("NO_NOTE", "找不到这条备忘录，可能被删了；先用 notes.search 再找一次");
       }
     },
-    "notes.add"(params) {
+    "notes.add"(params, session) {
       const title = cut(titleOf(params).trim(), 200);
       const html = htmlOf(title, cut(string(params.body), mostText));
-      return jxa(scripts.notesAdd, { title, html, place: string(params.folder) });
+      return jxa(scripts.notesAdd, { title, html, place: string(params.folder) }, session);
     },
   };
 }

@@ -1,8 +1,8 @@
 import { execFile } from "node:child_process";
-import { Failure } from "../../../shared/calls.ts";
+import { botOf, Failure } from "../../../shared/calls.ts";
 
-/** Runs a script in the system's scripting runner with this input; answers what it printed. */
-export type Jxa = (source: string, input: object) => Promise<unknown>;
+/** Runs a script in the system's scripting runner with this input, for that session's Bot; answers what it printed. */
+export type Jxa = (source: string, input: object, sessionKey?: string) => Promise<unknown>;
 
 const seconds = 60;
 const mostOutput = 8 * 1024 * 1024;
@@ -33,9 +33,16 @@ const longestWait = 15_000;
 /** Runs scripts until the signal, which ends those that still run. */
 export function jxaRunner(osascript: string, timeout = 1000 * seconds, ended?: AbortSignal): Jxa {
   let running = 0;
-  const waiting = new Set<() => void>();
+  /** By Bot, whose turn comes next first. */
+  const waiting = new Map<string, Set<() => void>>();
 
-  const begin = () =>
+  function leave(bot: string, next: () => void): void {
+    const others = waiting.get(bot);
+    others?.delete(next);
+    if (others?.size === 0) waiting.delete(bot);
+  }
+
+  const begin = (bot: string) =>
     new Promise<void>((done, fail) => {
       if (running < mostAtOnce) {
         running += 1;
@@ -43,21 +50,29 @@ export function jxaRunner(osascript: string, timeout = 1000 * seconds, ended?: A
       }
       const next = () => {
         clearTimeout(timer);
-        waiting.delete(next);
+        leave(bot, next);
         done();
       };
       const timer = setTimeout(() => {
-        waiting.delete(next);
+        leave(bot, next);
         fail(new Failure("UNAVAILABLE", "同时读写日历、提醒事项和备忘录的太多了，过一会儿再试"));
       }, longestWait);
-      waiting.add(next);
+      const others = waiting.get(bot) ?? new Set();
+      waiting.set(bot, others.add(next));
     });
 
-  /** Whoever waits longest takes the place. */
+  /** One Bot after the other takes the place, however much one of them asks for. */
   function end(): void {
-    const [next] = waiting;
-    if (next) next();
-    else running -= 1;
+    const [first] = waiting;
+    if (!first) {
+      running -= 1;
+      return;
+    }
+    const [bot, calls] = first;
+    waiting.delete(bot);
+    waiting.set(bot, calls);
+    const [next] = calls;
+    next?.();
   }
 
   const run: Jxa = (source, input) =>
@@ -76,8 +91,8 @@ export function jxaRunner(osascript: string, timeout = 1000 * seconds, ended?: A
       throw error instanceof Failure ? error : new Failure("INVALID_INPUT", "内容太长了，缩短或者分几次再试");
     });
 
-  return async (source, input) => {
-    await begin();
+  return async (source, input, sessionKey) => {
+    await begin(botOf(sessionKey));
     return run(source, input).finally(end);
   };
 }
