@@ -14,6 +14,7 @@ import { seenLine } from "../../src/renderer/app/model/status.ts";
 import { presenceDevice } from "../../src/renderer/app/surroundings/device.ts";
 import { gatewayTable } from "../../src/renderer/app/surroundings/gateway.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
+import { isOwner } from "../../src/shared/link.ts";
 import { namedTexts, text } from "../../src/shared/read.ts";
 import { type Core, isLinked } from "./core.ts";
 import type { Prefs } from "./state.ts";
@@ -51,7 +52,7 @@ export function createMarks(core: Core) {
   const untold = gatewayTable<number>();
 
   async function tellSeen(): Promise<void> {
-    if (!isLinked(core)) return;
+    if (!isLinked(core) || !isOwner(core.snapshot().link)) return;
     const device = presenceDevice(core);
     for (const [chat, at] of untold) {
       const answer = await ask(core, "halvex.chat.patch", { chat, device, seen: { at } });

@@ -5,6 +5,7 @@ import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { ofGateway } from "../../src/renderer/app/surroundings/gateway.ts";
 import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
+import { isOwner } from "../../src/shared/link.ts";
 import { number, record, string, texts } from "../../src/shared/read.ts";
 import type { GatewayEvent } from "../../src/shared/records.ts";
 import type { Chats } from "./chats.ts";
@@ -36,6 +37,7 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
   const hearers: ((bot: string) => void)[] = [];
 
   const look = singleFlight(async () => {
+    if (!isOwner(snapshot().link)) return; // what the gateway keeps about the chats is its owner's
     const { gateway } = core.work;
     void core.tellSeen();
     const { rev, same, chats } = record(await ask(core, "halvex.chat.state", { since: revision }));

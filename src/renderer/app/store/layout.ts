@@ -1,4 +1,5 @@
 import type { SidebarLayout } from "../../../shared/cloud/bots.ts";
+import { isOwner } from "../../../shared/link.ts";
 import { number, record, text } from "../../../shared/read.ts";
 import {
   groupAdded,
@@ -54,6 +55,8 @@ export function createArranging(store: Core & Arranging): Arranging {
   const known = (): Partial<Known> => record(readJson(storage, arrangedKey));
   const know = (now: Partial<Known>): boolean => write(storage, arrangedKey, JSON.stringify(now));
 
+  /** The service keeps its owner's arrangement. */
+  const isGuest = (): boolean => !isOwner(store.snapshot().link);
   const prefs = () => store.snapshot().prefs;
   const groups = () => prefs().groups ?? [];
   const changeGroup = (id: string, change: (group: SidebarGroup) => Partial<SidebarGroup>) =>
@@ -110,7 +113,7 @@ export function createArranging(store: Core & Arranging): Arranging {
     },
 
     async syncLayout() {
-      if (dirty || pushing) return;
+      if (isGuest() || dirty || pushing) return;
       const answer = await ask();
       if (!answer || dirty || pushing) return;
       const { rev } = answer;
@@ -135,7 +138,7 @@ export function createArranging(store: Core & Arranging): Arranging {
     },
 
     async pushLayout() {
-      if (pushing || !dirty) return;
+      if (isGuest() || pushing || !dirty) return;
       const layout = store.layoutBody();
       const text = textOf(layout);
       const before = work.layoutRev;

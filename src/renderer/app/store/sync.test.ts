@@ -70,6 +70,29 @@ test("draft, pin, hidden line and seen mark made on one Mac appear on the other"
   expect(one.store.snapshot().seen[chat]).toBe(news);
 });
 
+test("a guest and the owner write, delete and arrange each for themselves", async () => {
+  const { one, pass, open } = await begin();
+  const guest = await open({ link: { phase: "ready", place: "cloud", access: "limited" } });
+  await pass(3000);
+  const [first, second] = one.store.snapshot().lines[chat]!;
+  const mark = (store: Store, own: ChatLine, words: string, hidden: string) => {
+    store.draft(chat, words);
+    store.hideLine(chat, own.id);
+    store.hide(hidden);
+  };
+  mark(one.store, first!, "预算的事", "gallery");
+  mark(guest.store, second!, "别人不该看的", "analyst");
+  await pass(30_000);
+  const { drafts, hiddenLines, prefs } = one.store.snapshot();
+  expect([drafts[chat], hiddenLines[chat], prefs.hidden]).toEqual(["预算的事", [first!.id], ["gallery"]]);
+  const theirs = guest.store.snapshot();
+  expect([theirs.drafts[chat], theirs.hiddenLines[chat], theirs.prefs.hidden]).toEqual([
+    "别人不该看的",
+    [second!.id],
+    ["analyst"],
+  ]);
+});
+
 test.each([
   [0, "open"],
   [300, "open"],

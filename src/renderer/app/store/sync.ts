@@ -1,3 +1,4 @@
+import { isOwner } from "../../../shared/link.ts";
 import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import { draftChat, keepDraft, loadDraft, loadDrafts } from "../chats/drafts.ts";
@@ -65,6 +66,9 @@ export function createSync(store: Core & Sync): Sync {
   const resting = new Map<string, () => void>();
   /** Drafts that storage is about to get. */
   const unkept = new Map<string, () => void>();
+
+  /** What the gateway keeps about the chats is its owner's. A guest's drafts and marks stay on this device. */
+  const isGuest = (): boolean => !isOwner(store.snapshot().link);
 
   function note(chat: string, change: ChatChange, at = clock.now()) {
     const changes = untold.get(chat) ?? new Map();
@@ -192,6 +196,7 @@ export function createSync(store: Core & Sync): Sync {
 
   /** Tells many changes a few at a time; one that was taken back meanwhile is told no more. */
   function tellAll(chat: string, all: readonly ChatChange[]): void {
+    if (isGuest()) return;
     for (const change of all) note(chat, change);
     let next = 0;
     const work = async () => {
@@ -204,6 +209,7 @@ export function createSync(store: Core & Sync): Sync {
   }
 
   const polls = singleFlight(async () => {
+    if (isGuest()) return;
     takeOver();
     const since = work.chatRev;
     const { rev, same, chats } = record(await ask(store, "halvex.chat.state", { since }));
@@ -279,6 +285,7 @@ export function createSync(store: Core & Sync): Sync {
     },
 
     async tellChat(chat, change) {
+      if (isGuest()) return;
       const changes = note(chat, change);
       const onWay = work.outbox.of(chat).some(({ nonce }) => nonce === lineOf(change));
       if (onWay || store.snapshot().link.phase !== "ready") {
@@ -301,7 +308,7 @@ export function createSync(store: Core & Sync): Sync {
     queueDraft(chat) {
       const draft = draftOf(chat);
       const rewritten = isRewritten(chat);
-      if (!rewritten) note(chat, { draft });
+      if (!rewritten && !isGuest()) note(chat, { draft });
       if (draft.text === "") store.keepDraft(chat);
       else if (!unkept.has(chat))
         unkept.set(
