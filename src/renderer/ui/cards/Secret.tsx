@@ -5,6 +5,7 @@ import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { chooseHidden, Field } from "../kit/Field.tsx";
 import { useMember, usePage } from "../kit/page.ts";
+import { goOnInDraft, whenPaused } from "../kit/writing.ts";
 import type { CardProps } from "./card-place.ts";
 import { saveSecret } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
@@ -36,6 +37,8 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
     try {
       const { restarting } = await saveSecret(host, name, token);
       setValue("");
+      // It may still be the end of what nobody may read.
+      whenPaused(goOnInDraft);
       setDone(
         restarting
           ? "已安全保存。云电脑正在重新加载（约 20 秒），好了 Bot 会接着做。"

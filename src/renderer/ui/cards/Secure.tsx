@@ -4,6 +4,7 @@ import type { SecureCard as Secure } from "../../app/model/cards.ts";
 import { Button } from "../kit/Button.tsx";
 import { chooseHidden, Field, toNextEmpty } from "../kit/Field.tsx";
 import { useMember, usePage } from "../kit/page.ts";
+import { goOnInDraft, whenPaused } from "../kit/writing.ts";
 import type { CardProps } from "./card-place.ts";
 import { fillForm } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
@@ -67,6 +68,8 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
     try {
       const { saved, reason } = await fillForm(host, card, { bot: card.bot || place.bot, values, save });
       setValues({});
+      // It may still be the end of what nobody may read.
+      whenPaused(goOnInDraft);
       setDone(
         `已填进 ${card.site}${saved ? "，也存进了保险库" : ""}。Bot 看不到你填的内容，它会接着做。${reason && ` ${reason}`}`,
       );

@@ -75,18 +75,26 @@ export const keepFromDraft = (): void => {
 const pause = 1000;
 let lastKey = Number.NEGATIVE_INFINITY;
 
+/** Does the work once they pause in writing. */
+export function whenPaused(work: () => void): void {
+  const left = lastKey + pause - performance.now();
+  if (left > 0) setTimeout(whenPaused, left, work);
+  else whenWritten(work);
+}
+
 /**
  * Brings what nobody here asked for: a link that a page in a browser opened, another window's size. It waits until they
  * pause in writing, and then no field takes the focus by itself until they press something.
  */
-export function unasked(work: () => void): void {
-  const left = lastKey + pause - performance.now();
-  if (left > 0) setTimeout(unasked, left, work);
-  else
-    whenWritten(() => {
-      keepFromDraft();
-      work();
-    });
+export const unasked = (work: () => void): void =>
+  whenPaused(() => {
+    keepFromDraft();
+    work();
+  });
+
+/** A card has taken what was written in it: what comes next is for the draft. */
+export function goOnInDraft(): void {
+  if (meant === "card") meant = "draft";
 }
 
 /** Whether a field that has just come may take the focus by itself: their next letters may be meant for another one. */
