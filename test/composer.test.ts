@@ -370,18 +370,22 @@ test("what is said flows in around what the person corrects, and stops for good 
   const microphone = page.getByRole("button", { name: "听写" });
   await microphone.click();
   await expect.poll(() => page.getByRole("status").allTextContents()).toContain("正在听…再点一下麦克风结束");
+  // Nothing is written into what they are just typing.
   await say("查名天的");
+  expect(await draft()).toBe("");
+  await expect.poll(draft).toBe("查名天的");
   await keys("ArrowLeft", "ArrowLeft");
   await say("查名天的天气");
   await keys("Backspace");
   await compose("ming");
   await say("查明天的天气，东京");
   await compose("", "明");
-  expect([await draft(), await shown()]).toEqual(["查明天的天气，东京", "查明天的天气，东京"]);
+  await expect.poll(draft).toBe("查明天的天气，东京");
+  expect(await shown()).toBe("查明天的天气，东京");
   await type("后");
   await say("查明天的天气，东京的。", "final");
-  expect(await draft()).toBe("查明后天的天气，东京的。");
   expect(await microphone.getAttribute("data-on")).toBeNull();
+  await expect.poll(draft).toBe("查明后天的天气，东京的。");
 
   await keys("Control+a", "Backspace", "Tab", "Enter");
   await expect.poll(() => microphone.getAttribute("data-on")).toBe("true");
@@ -389,11 +393,9 @@ test("what is said flows in around what the person corrects, and stops for good 
   await page.getByRole("textbox").focus();
   await keys("Enter");
   await say("走吧。", "final");
-  expect([await draft(), (await sent()).at(-1)?.[1], await page.evaluate(() => heard.stopped)]).toEqual([
-    "",
-    "走吧",
-    1,
-  ]);
+  // The last words belong to the message, not to what is written next.
+  await expect.poll(async () => (await sent()).at(-1)?.[1]).toBe("走吧。");
+  expect([await draft(), await page.evaluate(() => heard.stopped)]).toEqual(["", 1]);
 
   // A card has gone while somebody typed a password into it.
   await microphone.click();
@@ -407,7 +409,7 @@ test("what is said flows in around what the person corrects, and stops for good 
   await page.locator("article").evaluate((card) => card.remove());
   await say("好", "final");
   await type("staple");
-  expect(await draft()).toBe("好");
+  await expect.poll(draft).toBe("好");
   await write("");
 
   await microphone.click();

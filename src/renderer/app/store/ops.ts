@@ -71,6 +71,8 @@ export interface SendExtra {
   mentions?: { id: string; name: string }[];
   /** A room member asked directly. */
   to?: string;
+  /** All of it, once what they were saying is heard and the last files are read; what there is stands here already. */
+  coming?: Promise<{ text?: string; attachments?: Attachment[] }>;
   /** The message stands here already, and goes out once that has settled. */
   after?: Promise<unknown>;
 }

@@ -13,7 +13,7 @@ import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
-import { change, endWarning, mediaLine, redraw, take, upload, warnIfFleeting } from "./post.ts";
+import { change, endWarning, mediaLine, paragraphs, redraw, take, upload, warnIfFleeting } from "./post.ts";
 import { followReply } from "./replies.ts";
 import { type Address, createRounds } from "./rounds.ts";
 
@@ -188,7 +188,18 @@ export function createRoomSending(
       store.nudge(id);
     },
 
-    async sendRoom(id, text, extra = {}) {
+    async sendRoom(id, text, { coming, ...extra } = {}) {
+      if (coming) {
+        try {
+          const { text: all = text, attachments = extra.attachments } = await coming;
+          return await store.sendRoom(id, all, { ...extra, attachments });
+        } catch (error) {
+          store.draft(id, paragraphs(text, store.snapshot().drafts[id]));
+          store.seed(id, extra.attachments ?? []);
+          store.fault(id, messageOf(error));
+          return;
+        }
+      }
       const words = sendable(text);
       if (!words && !extra.attachments?.length) return;
       const item = take(store, id, words, extra);

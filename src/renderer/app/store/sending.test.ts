@@ -183,6 +183,24 @@ test("what was written offline arrives in its order, and what is written meanwhi
   expect(note("二")).toBeUndefined();
 });
 
+test("a message waits for its files and last words, and comes back where they can't be had", async () => {
+  const { store, pass, arrived, last } = await begin();
+  const after = <T>(ms: number, work: () => T) => wait(store.clock, ms).then(work);
+  const whole = { text: "查一下 明天的", attachments: [file("a.txt")] };
+  void store.send("main", "查一下", { coming: after(1000, () => whole) });
+  void store.send("main", "还有后天");
+  expect(last(2).map(({ text }) => text)).toEqual(["查一下", "还有后天"]);
+  await pass(2000);
+  expect(await arrived("查一下 明天的")).toEqual(["查一下 明天的", "还有后天"]);
+  const unreadable = () => {
+    throw new Error("「票.png」读不出来");
+  };
+  void store.send("main", "看这张", { coming: after(10, unreadable) });
+  await pass(100);
+  const { drafts, faults } = store.snapshot();
+  expect([drafts.main, faults.main, last(1)[0]?.text]).toEqual(["看这张", "「票.png」读不出来", "还有后天"]);
+});
+
 test("a message is tried five times, one that can't succeed once", async () => {
   const { store, pass, asked, note, clock } = await begin({
     answers: {

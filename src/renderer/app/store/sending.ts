@@ -5,6 +5,7 @@ import { isRoom } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
 import { cue } from "../surroundings/cues.ts";
+import { remember } from "../surroundings/sent.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { withLines, withOutbox } from "./arrivals.ts";
 import type { Cut, History, Rewriting, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
@@ -269,21 +270,40 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     if (attachments.length > 0) store.seed(id, attachments);
   }
 
+  /** What the Bot gets of these words. */
+  function messageFor(id: string, words: string, quote?: string, mentions?: readonly Mention[]): string {
+    const named = calledBots(store, words, mentions).filter((bot) => bot.id !== id);
+    return paragraphs(quote && `[回复：${quote}]`, words, mentionsNote(named));
+  }
+
+  /** Adds to a message what was still to come when it was sent. */
+  async function complete(id: string, nonce: string, extra: SendExtra): Promise<void> {
+    const { text, attachments } = (await extra.coming) ?? {};
+    const item = find(id, nonce);
+    if (!item) return;
+    const line = { ...item.line };
+    if (text !== undefined) line.text = sendable(text);
+    if (attachments) {
+      line.files = attachments.map(({ name }) => name);
+      void remember(nonce, { bot: id, text: line.text, at: line.at ?? clock.now() }, attachments);
+    }
+    const message = messageFor(id, line.text, line.quote, extra.mentions);
+    change(store, id, nonce, { line, message, ...(attachments && { attachments }) });
+  }
+
   return {
     async send(id, text, extra = {}) {
       if (isRoom(id)) return store.sendRoom(id, text, extra);
       const words = sendable(text);
       const { attachments = [], quote } = extra;
-      if (!words && attachments.length === 0) return;
+      if (!words && attachments.length === 0 && !extra.coming) return;
       // It would be cut off with the rest.
       if (store.snapshot().cutting[id]) return giveBack(id, words, extra);
       const waits = outbox.of(id).some(isOpen);
       const instead = rewritten(id);
       const cut = instead && makeRoom(id, instead, words, extra);
       const { nonce, line } = take(store, id, words, extra);
-      const named = calledBots(store, words, extra.mentions).filter((bot) => bot.id !== id);
-      const message = paragraphs(line.quote && `[回复：${line.quote}]`, words, mentionsNote(named));
-      change(store, id, nonce, { message, instead });
+      change(store, id, nonce, { message: messageFor(id, words, line.quote, extra.mentions), instead });
       store.patch(({ failures, rewriting }) => ({
         failures: { ...failures, [id]: undefined },
         ...(rewriting[id]?.id === undefined && { rewriting: { ...rewriting, [id]: undefined } }),
@@ -291,6 +311,13 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       if (quote) store.reply(id);
       cue(id, "cheer");
       let { after } = extra;
+      const comeBack = (why: string) => {
+        held.delete(nonce);
+        if (!find(id, nonce)) return;
+        discard(id, nonce);
+        giveBack(id, words, extra);
+        store.fault(id, why);
+      };
       if (cut) {
         held.add(nonce);
         try {
@@ -298,14 +325,18 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
           change(store, id, nonce, { instead: undefined });
           done();
         } catch (error) {
-          held.delete(nonce);
-          if (!find(id, nonce)) return;
-          discard(id, nonce);
-          giveBack(id, words, extra);
-          store.fault(id, `没改成：${messageOf(error)}`);
-          return;
+          return comeBack(`没改成：${messageOf(error)}`);
         }
         after = store.load(id);
+      }
+      if (extra.coming) {
+        held.add(nonce);
+        try {
+          await complete(id, nonce, extra);
+        } catch (error) {
+          return comeBack(messageOf(error));
+        }
+        after ??= Promise.resolve();
       }
       if (after) {
         held.add(nonce);

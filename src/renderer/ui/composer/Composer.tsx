@@ -42,7 +42,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const { id: chat, name, room = false } = bot;
   const [problem, tell] = useState("");
   const [waved, wave] = useState<readonly string[]>([]);
-  const { files, coming, add, capture, seed, remove, clear } = useAttached(chat, tell);
+  const { files, coming, add, capture, seed, remove, release } = useAttached(chat, tell);
   const holds = files.length + coming > 0;
   const editor = useRef<EditorHandle>(null);
   const box = useRef<HTMLDivElement>(null);
@@ -72,13 +72,20 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   useCalls(chat, editor, add);
   useTurning({ chat, quote, rewriting, hidden, editor });
 
+  const nothing = blank && coming === 0;
   const send = () => {
-    if (blank || coming > 0 || cutting || (room && busy)) return;
+    dictation.settle();
+    const draft = store.snapshot().drafts[chat] ?? "";
+    if ((!draft.trim() && !holds) || cutting || (room && busy)) return;
     const mentions = choices.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
     tell("");
-    dictation.drop();
-    store.send(chat, store.snapshot().drafts[chat] ?? "", { quote, mentions, attachments: [...files] });
-    clear(chat);
+    const said = dictation.finish();
+    const read = release(chat, files);
+    const coming =
+      said || read
+        ? Promise.all([said, read]).then(([text, attachments]) => ({ text, attachments }))
+        : undefined;
+    store.send(chat, draft, { quote, mentions, attachments: [...files], coming });
     store.draft(chat, "");
   };
 
@@ -151,15 +158,10 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           />
           <div className={styles.end} ref={end}>
             <DictateButton dictation={dictation} />
-            {busy && (room || (blank && coming === 0)) ? (
+            {busy && (room || nothing) ? (
               <RoundButton name="stop" label="停下" onClick={() => store.stop(chat)} />
             ) : (
-              <RoundButton
-                name="send"
-                label="发送"
-                disabled={blank || coming > 0 || cutting}
-                onClick={send}
-              />
+              <RoundButton name="send" label="发送" disabled={nothing || cutting} onClick={send} />
             )}
           </div>
         </div>

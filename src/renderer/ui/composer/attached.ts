@@ -15,22 +15,32 @@ function checked(files: readonly Attachment[]): readonly Attachment[] {
   return files;
 }
 
+/** Files that are being read. */
+interface Batch {
+  chat: string;
+  ready: Promise<Attachment[]>;
+}
+
 /** The files that wait to go with a chat's next message; `tell` says why some were not taken, or takes it back. */
 export function useAttached(chat: string, tell: (problem: string) => void) {
   const [attached, { attach, host }] = useStore((state) => state.attached[chat]);
   const acts = useMemo(() => {
     const encode = jpegWith(host);
+    /** Those that a message has taken along are gone from here. */
+    const reading = new Set<Batch>();
     /** Takes all of them, or none. */
     async function add(chat: string, chosen: readonly File[], origin: "file" | "paste"): Promise<void> {
       tell("");
       attach(chat, ({ coming }) => ({ coming: coming + chosen.length }));
+      const batch = { chat, ready: Promise.all(chosen.map((file) => prepare(file, origin, encode))) };
+      reading.add(batch);
       try {
-        const ready = await Promise.all(chosen.map((file) => prepare(file, origin, encode)));
-        attach(chat, ({ files }) => ({ files: checked([...files, ...ready]) }));
+        const ready = await batch.ready;
+        if (reading.has(batch)) attach(chat, ({ files }) => ({ files: checked([...files, ...ready]) }));
       } catch (error) {
-        tell(messageOf(error));
+        if (reading.has(batch)) tell(messageOf(error));
       }
-      attach(chat, ({ coming }) => ({ coming: coming - chosen.length }));
+      if (reading.delete(batch)) attach(chat, ({ coming }) => ({ coming: coming - chosen.length }));
     }
     return {
       add,
@@ -53,7 +63,16 @@ export function useAttached(chat: string, tell: (problem: string) => void) {
         attach(chat, ({ files }) => ({ files: [...files, ...seeds] })),
       remove: (chat: string, id: string) =>
         attach(chat, ({ files }) => ({ files: files.filter((file) => file.id !== id) })),
-      clear: (chat: string) => attach(chat, () => ({ files: [] })),
+      /** Lets all of them go with a message; answers them once the last is read, where some are still being read. */
+      release(chat: string, files: readonly Attachment[]): Promise<Attachment[]> | undefined {
+        const late = [...reading].filter((batch) => batch.chat === chat);
+        for (const batch of late) reading.delete(batch);
+        attach(chat, () => ({ files: [], coming: 0 }));
+        if (late.length === 0) return undefined;
+        return Promise.all(late.map(({ ready }) => ready)).then((more) => [
+          ...checked([...files, ...more.flat()]),
+        ]);
+      },
     };
   }, [attach, host, tell]);
   return { files: attached?.files ?? nothing, coming: attached?.coming ?? 0, ...acts };

@@ -16,7 +16,8 @@ document.documentElement.dataset.theme = query.get("theme") ?? "system";
 
 const store = createStore({ host: demoHost(query.get("demo") ?? "chat") });
 setStore(store);
-store.send = async (chat, text, { attachments = [] } = {}) => {
+store.send = async (chat, typed, { attachments = [], coming } = {}) => {
+  const { text = typed } = (await coming) ?? {};
   page.sent.push([chat, text, attachments.map(({ name }) => name)]);
 };
 

@@ -2,7 +2,7 @@ import type { Host } from "../../../shared/channels.ts";
 import type { DictationEvent } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { createSignal, type Signal } from "../../app/surroundings/surroundings.ts";
-import { whenWritten } from "../kit/writing.ts";
+import { whenPaused } from "../kit/writing.ts";
 import { createHeard } from "./heard.ts";
 
 export interface DictationOptions {
@@ -32,6 +32,13 @@ export interface Dictating {
   toggle(): void;
   /** Ends it; the last words still come. */
   stop(): void;
+  /** Writes at once what was heard until now. */
+  settle(): void;
+  /**
+   * For a text that is being sent: ends it, and answers all that was said with the last words, which come a moment later.
+   * Nothing where nobody is listening.
+   */
+  finish(): Promise<string> | undefined;
   /** Ends it, and wants no more words. */
   drop(): void;
   /** A tap begins or ends, and whoever holds the button down talks until they let go. */
@@ -43,11 +50,15 @@ interface Run {
   id?: string;
   stopped?: true;
   dropped?: true;
-  /** The last that was heard. */
-  words: string;
+  /** The text that is being sent: it stands in the field no more. */
+  sent?: string;
+  /** Nothing more is heard. */
+  end(): void;
 }
 
 const holdMs = 350;
+/** So long a text that is being sent waits for its last words. */
+const lastWordsMs = 1000;
 const idle: DictationState = { on: false, asking: "", held: false };
 const denied = new Set<string | undefined>(["MIC_DENIED", "SPEECH_DENIED"]);
 const allowIt = "。在「系统设置 › 隐私与安全性」的「麦克风」和「语音识别」里打开 Halvex Bot";
@@ -61,7 +72,8 @@ export function createDictating(
   let state = idle;
   let level = 0;
   let run: Run | undefined;
-  let deafen = () => {};
+  /** Writes what was heard: while they type themselves it would stand in the midst of a word. */
+  let due: (() => void) | undefined;
   /** The pointer is down, and has neither held on nor left. */
   let tapping = false;
   let holding: ReturnType<typeof setTimeout> | undefined;
@@ -77,28 +89,39 @@ export function createDictating(
   }
 
   async function start(): Promise<void> {
+    due?.();
     options().begin?.();
-    const mine: Run = { words: "" };
+    let words = "";
     const heard = createHeard(options().base());
     const write = () => {
-      if (!mine.dropped) options().write(heard(mine.words, options().base()));
+      if (due === write) due = undefined;
+      if (mine.dropped) return;
+      if (mine.sent === undefined) options().write(heard(words, options().base()));
+      else mine.sent = heard(words, mine.sent);
+    };
+    const mine: Run = {
+      end: host.onDictate((event) => {
+        const { id, type, text = "" } = event;
+        if (id !== mine.id) return;
+        if (type === "partial" || text) {
+          words = text;
+          if (mine.sent !== undefined) write();
+          else if (!due) {
+            due = write;
+            whenPaused(() => due === write && write());
+          }
+        }
+        if (mine === run) hear(event);
+        else if (type === "final" || type === "error") mine.end();
+      }),
     };
     run = mine;
-    deafen = host.onDictate((event) => {
-      const { id, type, text = "" } = event;
-      if (id !== mine.id) return;
-      if (type === "partial" || text) {
-        mine.words = text;
-        whenWritten(write);
-      }
-      hear(event);
-    });
     try {
       mine.id = await host.dictate("zh-CN");
       if (mine.stopped) silence(mine);
       else set({ on: true });
     } catch (error) {
-      if (mine.dropped) return;
+      if (mine !== run) return mine.end();
       end();
       options().fail(messageOf(error));
     }
@@ -116,7 +139,7 @@ export function createDictating(
   }
 
   function end(): void {
-    deafen();
+    run?.end();
     run = undefined;
     setLevel(0);
     set(idle);
@@ -145,6 +168,27 @@ export function createDictating(
     level: { get: () => level, subscribe: louder.subscribe },
     toggle,
     stop,
+    settle: () => due?.(),
+    finish() {
+      clearTimeout(holding);
+      due?.();
+      const mine = run;
+      if (!mine) return undefined;
+      mine.sent = options().base();
+      const { end: deafen } = mine;
+      const said = new Promise<string>((done) => {
+        mine.end = () => {
+          deafen();
+          done(mine.sent!);
+        };
+      });
+      run = undefined;
+      setLevel(0);
+      set(idle);
+      silence(mine);
+      setTimeout(mine.end, lastWordsMs);
+      return said;
+    },
     drop() {
       clearTimeout(holding);
       if (!run) return;
