@@ -63,6 +63,7 @@ function mac(number: number) {
   const path = stands.path;
   const tools = {
     launchctl: path("launchctl"),
+    lsof: "lsof",
     caffeinate: path("caffeinate"),
     pkill: path("pkill"),
     cp: "/bin/cp",
@@ -112,9 +113,10 @@ echo "$*" >> "calls" && mkdir -p node_modules/.bin && touch node_modules/.bin/ve
     mkdirSync(dirname(file), { recursive: true });
     writeFileSync(file, content, { mode: 0o755 });
   }
+  let proxy = "PROXY proxy.example:1";
   const host = new LocalGateway({
     ...{ layout, tools, source, clock: hurried(50), bundles: [], platform: "darwin", uid: 7 },
-    proxyFor: async () => "PROXY proxy.example:1",
+    proxyFor: async () => proxy,
   });
   const credential = async () => ({ credential: "c", relay: "https://cloud.example/relay" });
   await host.install(credential, () => {});
@@ -128,6 +130,9 @@ echo "$*" >> "calls" && mkdir -p node_modules/.bin && touch node_modules/.bin/ve
   ]);
   expect(existsSync(join(layout.app, "node_modules/left"))).toBe(false);
   expect(readFileSync(layout.runner, "utf8")).toContain("export HTTPS_PROXY='http://proxy.example:1'");
+  proxy = "DIRECT"; // in another network
+  await host.restart();
+  expect(readFileSync(layout.runner, "utf8")).not.toContain("proxy.example");
 });
 
 test("the Bots move from the cloud to this Mac and back", async () => {

@@ -21,6 +21,7 @@ test("a development run may name stand-ins and recordings; the finished applicat
     dictation: { program: "/App/Contents/Resources/bin/halvex-dictate", args: [] },
     host: {
       launchctl: "/bin/launchctl",
+      lsof: "/usr/sbin/lsof",
       caffeinate: "/usr/bin/caffeinate",
       pkill: "/usr/bin/pkill",
       cp: "/bin/cp",

@@ -16,7 +16,7 @@ export interface Programs {
   meeting: { recorder: string; args: string[]; log?(text: string): void };
   dictation: { program: string; args: string[] };
   /** What the gateway on this computer needs. */
-  host: { launchctl: string; caffeinate: string; pkill: string; cp: string; xattr: string };
+  host: { launchctl: string; lsof: string; caffeinate: string; pkill: string; cp: string; xattr: string };
 }
 
 function meetingArgs({
@@ -51,6 +51,7 @@ export function macPrograms(
     dictation: { program: at(resources, "bin/halvex-dictate"), args: voice ? ["--file", voice] : [] },
     host: {
       launchctl: at("/bin/launchctl"),
+      lsof: at("/usr/sbin/lsof"),
       caffeinate: at("/usr/bin/caffeinate"),
       pkill: at("/usr/bin/pkill"),
       cp: "/bin/cp",

@@ -29,6 +29,7 @@ import { macPrograms } from "./programs.ts";
 import { createQuick } from "./quick/quick.ts";
 import { readTrial, tryScreen } from "./screen/trial.ts";
 import { openSecrets } from "./secrets/secrets.ts";
+import { lastingPlace } from "./update/bundle.ts";
 import { createUpdates } from "./update/updates.ts";
 import { createWatch } from "./watch/create.ts";
 import { createCalm } from "./windows/calm.ts";
@@ -54,6 +55,7 @@ const host = new LocalGateway({
   bundles: [desktop.packaged ? join(desktop.resources, "host") : undefined, process.env.HALVEX_HOST_BUNDLE],
   source: join(folder, "../cloud/container"),
   proxyFor: (url) => desktop.proxyFor(url),
+  application: desktop.packaged ? lastingPlace(process.execPath) : "",
 });
 /** Each part hears of the connection from the moment that it stands. */
 const told = new Listeners<{ state: [LinkState]; event: [GatewayEvent] }>();

@@ -39,7 +39,8 @@ export function openConnection(
   { data, version, local, clock = systemClock, state, event }: ConnectionSetting,
 ): Connection {
   const vault = new SealedKeyStore(data, desktop);
-  const dial = dialer((url) => desktop.proxyFor(url));
+  const ways = dialer((url) => desktop.proxyFor(url));
+  const dial = local.guard?.(ways) ?? ways;
   const http = createHttp(dial, clock);
   const gateway = { openSocket: gatewaySockets(dial), clock, random: Math.random };
   const link = new Link(

@@ -1,4 +1,5 @@
 import type { SessionInit } from "../../shared/records.ts";
+import type { Dial } from "../net/dial.ts";
 
 /** The gateway on this computer, as far as the link leans on it. */
 export interface ReachableGateway {
@@ -16,6 +17,8 @@ export interface ReachableGateway {
   control(path: string, init?: SessionInit): Promise<unknown>;
   /** Starts it, or starts it anew. */
   start(): Promise<void>;
+  /** The same ways out, but to its own place only while it is the one that listens there. */
+  guard?(dial: Dial): Dial;
 }
 
 /** Cloud paths that its control server answers, with their name there. */

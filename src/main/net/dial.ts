@@ -1,7 +1,7 @@
 import type { LookupAddress } from "node:dns";
 import { request } from "node:http";
 import { connect, isIP, isIPv6, type LookupFunction, type Socket } from "node:net";
-import { connect as encrypt } from "node:tls";
+import tls, { type SecureContext } from "node:tls";
 import { isLoopback } from "../../shared/setup.ts";
 
 export interface Target {
@@ -49,9 +49,21 @@ const opened = (socket: Socket, event: "connect" | "secureConnect"): Promise<Soc
 
 const bracketed = (host: string) => (isIPv6(host) ? `[${host}]` : host);
 
+/** Not yet there in every Node.js that runs this. */
+type Certificates = { getCACertificates?(whose: "system"): string[] };
+
+let trusted: SecureContext | undefined;
+/** What the person's system trusts beside the usual list, such as a company's or a filter's own certificate. */
+function trust(): SecureContext {
+  const ofSystem = () => (tls as Certificates).getCACertificates?.("system") ?? [];
+  trusted ??= tls.createSecureContext({ ca: [...tls.rootCertificates, ...ofSystem()] });
+  return trusted;
+}
+
 async function wrap(socket: Socket, { secure, host }: Target): Promise<Socket> {
   if (!secure) return socket;
-  return opened(encrypt({ socket, host, servername: isIP(host) ? "" : host }), "secureConnect");
+  const setting = { socket, host, servername: isIP(host) ? "" : host, secureContext: trust() };
+  return opened(tls.connect(setting), "secureConnect");
 }
 
 /** No second look: a name could lead elsewhere by then. */

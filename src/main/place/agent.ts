@@ -27,14 +27,33 @@ export interface Agent {
   loaded(): Promise<boolean>;
   /** The process that runs now. */
   pid(): Promise<number | null>;
+  /** The process that listens at this port, if it runs and a program of this person's is the one that does. */
+  listener(port: number): Promise<number | null>;
   /** Starts it, or starts it anew. */
   start(): Promise<void>;
   stop(): Promise<void>;
 }
 
+export function lives(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+/** The process of this person that listens at this port. Where that can't be asked, the one that is known has to do. */
+const listenerAt = (lsof: string, port: number, known: number): Promise<number | null> =>
+  new Promise<number | null>((done) => {
+    const args = ["-nP", "-a", "-u", `${process.getuid?.()}`, `-iTCP:${port}`, "-sTCP:LISTEN", "-t"];
+    execFile(lsof, args, { timeout: 5000 }, (error, found) =>
+      done(error ? (typeof error.code === "number" ? null : known) : Number.parseInt(found, 10)),
+    );
+  }).catch(() => known);
+
 export function launchAgent(
   { label, plist }: Pick<HostLayout, "label" | "plist">,
-  { launchctl, clock, uid }: { launchctl: string; clock: Clock; uid: number },
+  { launchctl, lsof, clock, uid }: { launchctl: string; lsof: string; clock: Clock; uid: number },
 ): Agent {
   const domain = `gui/${uid}`;
   const service = `${domain}/${label}`;
@@ -49,12 +68,17 @@ export function launchAgent(
 
   const print = () => run(launchctl, ["print", service]).catch(() => null);
   const loaded = async () => (await print()) !== null;
+  const pid = async () => {
+    const [, pid] = /\bpid = (\d+)/.exec((await print()) ?? "") ?? [];
+    return pid === undefined ? null : Number(pid);
+  };
 
   return {
     loaded,
-    async pid() {
-      const [, pid] = /\bpid = (\d+)/.exec((await print()) ?? "") ?? [];
-      return pid === undefined ? null : Number(pid);
+    pid,
+    async listener(port) {
+      const known = await pid();
+      return known === null ? null : listenerAt(lsof, port, known);
     },
     async start() {
       if (await loaded()) return control("kickstart", "-k", service);

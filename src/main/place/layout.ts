@@ -7,6 +7,17 @@ const maker = "example.halvex";
 
 const ports = { gateway: 18800, control: 18790 };
 
+/** Where a gateway on this computer answers, by what is added to the usual ports. */
+export function addressesAt(shift: number) {
+  // By its number: "localhost" may lead to [::1], where somebody else's program can listen.
+  const gateway = `127.0.0.1:${ports.gateway + shift}`;
+  return {
+    socket: `ws://${gateway}`,
+    http: `http://${gateway}`,
+    control: `http://127.0.0.1:${ports.control + shift}`,
+  };
+}
+
 /** Where the gateway on this computer lives, and where it answers. */
 export function hostLayout(
   { brand, demoBuild, portShift }: Pick<Variant, "brand" | "demoBuild" | "portShift">,
@@ -14,8 +25,6 @@ export function hostLayout(
 ) {
   const folder = join(home, "Library/Application Support", brand, "host");
   const label = `${maker}.bot.${demoBuild ? "demo." : ""}host`;
-  // By its number: "localhost" may lead to [::1], where somebody else's program can listen.
-  const gateway = `127.0.0.1:${ports.gateway + portShift}`;
   return {
     folder,
     home,
@@ -24,9 +33,7 @@ export function hostLayout(
     owner: `${maker}.bot`,
     demoBuild,
     portShift,
-    socket: `ws://${gateway}`,
-    http: `http://${gateway}`,
-    control: `http://127.0.0.1:${ports.control + portShift}`,
+    ...addressesAt(portShift),
     /** Describes the background agent to the system. */
     plist: join(home, "Library/LaunchAgents", `${label}.plist`),
     state: join(folder, "state"),
@@ -38,6 +45,8 @@ export function hostLayout(
     token: join(folder, "gateway.token"),
     credential: join(folder, "relay.credential"),
     runner: join(folder, "run.sh"),
+    /** Says where the application lies to which it belongs. */
+    application: join(folder, "application"),
     /** Is there while the person wants this computer kept awake. */
     awake: join(folder, "keep-awake"),
     stamp: join(folder, "bundle.stamp"),

@@ -3,19 +3,21 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node
 import { readFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { type Clock, wait } from "../../shared/clock.ts";
+import { cloudService } from "../../shared/defaults.ts";
 import { isTooDeep } from "../../shared/read.ts";
 import type { Place, PlaceStatus, SessionInit } from "../../shared/records.ts";
 import { writeStored } from "../disk.ts";
 import type { ReachableGateway } from "../link/local-answers.ts";
-import { dialer, systemProxy } from "../net/dial.ts";
+import { type Dial, dialer, systemProxy, targetOf } from "../net/dial.ts";
 import { type Answer, createHttp } from "../net/http.ts";
 import type { Programs } from "../programs.ts";
-import { detach, launchAgent, run } from "./agent.ts";
+import { detach, launchAgent, lives, run } from "./agent.ts";
 import { exchange } from "./exchange.ts";
-import type { HostLayout } from "./layout.ts";
+import { addressesAt, type HostLayout } from "./layout.ts";
 import { shorten } from "./log.ts";
+import { freeShift, isTaken } from "./ports.ts";
 import { assemble, copyFolder, findBundle } from "./program.ts";
-import { agentDescription, runnerScript } from "./texts.ts";
+import { agentDescription, exported, movedTo, runnerScript } from "./texts.ts";
 import { claim, handOver, isOthers } from "./whose.ts";
 
 export interface LocalGatewaySetting {
@@ -30,6 +32,8 @@ export interface LocalGatewaySetting {
   platform?: string;
   tools: Programs["host"];
   uid?: number;
+  /** Where the application lies; empty where that can't be told for long. */
+  application?: string;
 }
 
 /** What the cloud service gives this computer, so that its gateway may use models and connectors. */
@@ -40,6 +44,8 @@ export interface Credential {
 }
 
 const limits = { control: 8_000, ready: 2_000 };
+/** How often is looked whether this computer has come into another network. */
+const lookAround = 60_000;
 
 const readText = (path: string): string | null => {
   try {
@@ -51,8 +57,6 @@ const readText = (path: string): string | null => {
 
 /** The gateway on this computer: installed, refreshed, started and watched. */
 export class LocalGateway implements ReachableGateway {
-  readonly socket: string;
-  readonly http: string;
   readonly state: string;
   /** The file of the relay credential. */
   readonly credential: string;
@@ -67,19 +71,51 @@ export class LocalGateway implements ReachableGateway {
     this.#setting = {
       platform: process.platform,
       uid: process.getuid?.() ?? 501,
+      application: "",
       ...setting,
     };
     this.#layout = layout;
-    this.socket = layout.socket;
-    this.http = layout.http;
     this.state = layout.state;
     this.credential = layout.credential;
-    this.#agent = launchAgent(layout, { ...this.#setting, launchctl: this.#setting.tools.launchctl });
+    this.#agent = launchAgent(layout, { ...this.#setting, ...this.#setting.tools });
     this.#exchange = exchange(layout.folder);
-    this.#ask = createHttp(
-      dialer(async () => "DIRECT"),
-      clock,
-    );
+    this.#ask = createHttp(this.guard(dialer(async () => "DIRECT")), clock);
+  }
+
+  /** What its script adds to the usual ports. */
+  get #shift(): number {
+    return Number(exported(this.#script, "HALVEX_PORT_SHIFT") ?? this.#layout.portShift);
+  }
+  get #script(): string {
+    return readText(this.#layout.runner) ?? "";
+  }
+  get socket(): string {
+    return addressesAt(this.#shift).socket;
+  }
+  get http(): string {
+    return addressesAt(this.#shift).http;
+  }
+
+  /**
+   * Another person of this computer may have taken its place: whoever listens there would be told the token, and with
+   * it could read all chats.
+   */
+  guard(dial: Dial): Dial {
+    /** The process that was seen to listen at a port: it does as long as it lives. */
+    const seen = new Map<number, number>();
+    return async (target) => {
+      const { host, port } = target;
+      const { http, control } = addressesAt(this.#shift);
+      if (![http, control].includes(`http://${host}:${port}`)) return dial(target);
+      const before = seen.get(port);
+      const listener = before !== undefined && lives(before) ? before : await this.#agent.listener(port);
+      if (listener === null) throw new Error(`connect ECONNREFUSED ${host}:${port}`);
+      seen.set(port, listener);
+      return dial(target).catch((error) => {
+        seen.delete(port);
+        throw error;
+      });
+    };
   }
 
   async token(): Promise<string> {
@@ -103,7 +139,7 @@ export class LocalGateway implements ReachableGateway {
 
   /** The control server obeys whoever has the gateway's token, which other people and web pages don't. */
   async #order(path: string, { method, body }: SessionInit, limit: number): Promise<Answer> {
-    return this.#ask(new URL(path, this.#layout.control), {
+    return this.#ask(new URL(path, addressesAt(this.#shift).control), {
       method,
       limit,
       headers: {
@@ -160,7 +196,52 @@ export class LocalGateway implements ReachableGateway {
     if (this.#setting.platform !== "darwin") return false;
     if (!this.installed) return bundle !== null;
     if (bundle && bundle.stamp !== readText(stamp)) return true;
-    return !this.#described || !(await this.#agent.loaded());
+    return !this.#described || !(await this.#agent.loaded()) || this.#displaced();
+  }
+
+  /** Another person's gateway has its place. */
+  async #displaced(): Promise<boolean> {
+    return (await isTaken(this.#shift)) && !(await this.#listens());
+  }
+  async #listens(): Promise<boolean> {
+    const { port } = new URL(addressesAt(this.#shift).control);
+    return (await this.#agent.listener(Number(port))) !== null;
+  }
+
+  /** Goes with this computer into other networks, as long as the application runs. */
+  follow(): void {
+    const { clock } = this.#setting;
+    const look = () =>
+      void this.#lookAround()
+        .catch((error) => console.error("[host]", error.message))
+        .then(() => clock.after(lookAround, look));
+    look();
+  }
+
+  /** Bots at work are only disturbed where the gateway's way out leads nowhere any more, and there is another. */
+  async #lookAround(): Promise<void> {
+    const { application } = this.#setting;
+    if (!this.installed) return;
+    if (readText(this.#layout.application) !== application)
+      writeStored(this.#layout.application, application);
+    const before = exported(this.#script, "HTTPS_PROXY");
+    const { script, proxy, origin } = await this.#here();
+    if (script === this.#script) return;
+    const leads = (way?: string | null) =>
+      dialer(async () => (way ? `PROXY ${new URL(way).host}` : "DIRECT"))(targetOf(new URL(origin))).then(
+        (socket) => Boolean(socket.destroy()),
+        () => false,
+      );
+    if ((await leads(before)) || !(await leads(proxy))) return;
+    await this.restart();
+  }
+
+  /** Its script for where this computer is now. */
+  async #here() {
+    const script = this.#script;
+    const { origin } = new URL(exported(script, "HALVEX_MODEL_BASE") ?? cloudService);
+    const proxy = await systemProxy(this.#setting.proxyFor, origin);
+    return { script: movedTo(proxy, script), proxy, origin };
   }
 
   /** Keeps for this account what is here since a version that didn't ask whose it is. */
@@ -193,7 +274,7 @@ export class LocalGateway implements ReachableGateway {
   }
 
   async #refresh(credential: () => Promise<Credential>, progress: (step: string) => void): Promise<void> {
-    const { layout, tools, proxyFor } = this.#setting;
+    const { layout, tools, proxyFor, uid, application } = this.#setting;
     const making = this.#exchange.begin();
     const { runtime, fresh } = await this.#makeProgram(making, progress);
     if (!existsSync(layout.token)) writeStored(layout.token, randomBytes(32).toString("hex"));
@@ -203,7 +284,10 @@ export class LocalGateway implements ReachableGateway {
     writeStored(layout.credential, issued.credential);
     const origin = issued.relay.replace(/\/relay\/?$/, "");
     const proxy = await systemProxy(proxyFor, origin);
-    writeStored(join(making, "run.sh"), runnerScript(layout, { runtime, origin, proxy }, tools), 0o700);
+    const shift = (await this.#listens()) ? this.#shift : await freeShift(layout.portShift, uid);
+    const script = runnerScript(layout, { runtime, origin, proxy, shift }, tools);
+    writeStored(join(making, "run.sh"), script, 0o700);
+    writeStored(layout.application, application);
 
     const described = this.#described;
     if (fresh || !described) await this.#agent.stop();
@@ -264,6 +348,7 @@ export class LocalGateway implements ReachableGateway {
   }
 
   async restart(): Promise<void> {
+    if (this.installed) writeStored(this.#layout.runner, `${(await this.#here()).script}\n`, 0o700);
     await this.#agent.start();
     await wait(this.#setting.clock, 3000);
     await this.#ready(60, "重启后本机网关没起来");

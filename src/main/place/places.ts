@@ -143,6 +143,7 @@ export class Places {
       );
     else if (place === "local" && (await host.outdated())) await this.#install();
     else if (!place && link.session) await this.#askHome();
+    host.follow();
   }
 
   /** Then nothing has to move, and a gateway that is just being joined must not be disturbed. */

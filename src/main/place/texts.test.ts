@@ -1,7 +1,8 @@
-import { execFileSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { execFileSync, spawn } from "node:child_process";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { macPrograms } from "../programs.ts";
 import { hostLayout } from "./layout.ts";
@@ -19,7 +20,7 @@ function started(demoBuild: boolean, proxy: string | null): Record<string, strin
   const host = hostLayout({ brand, demoBuild, portShift: demoBuild ? 100 : 0 }, home);
   mkdirSync(dirname(host.runtime), { recursive: true });
   writeFileSync(host.runtime, '#!/bin/sh\necho "RUN=$1"; echo "IN=$(pwd)"; /usr/bin/env\n', { mode: 0o755 });
-  const road = { runtime: host.runtime, origin: "https://cloud.example", proxy };
+  const road = { runtime: host.runtime, origin: "https://cloud.example", proxy, shift: host.portShift };
   const { host: tools } = macPrograms({ packaged: true, resources: "" });
   const out = execFileSync("/bin/bash", ["--norc", "-c", runnerScript(host, road, tools)], {
     env: {},
@@ -65,4 +66,31 @@ test("the demo's gateway keeps to ports of its own and to models", () => {
   expect(heard).toMatchObject({ HALVEX_PORT_SHIFT: "100", HALVEX_MODEL_BASE: expect.any(String) });
   for (const name of ["HALVEX_RELAY_ORIGIN", "PUBLIC_URL", "HTTPS_PROXY"])
     expect(heard).not.toHaveProperty(name);
+});
+
+test("the gateway of an application that was thrown away ends by itself, and no login starts it again", async () => {
+  const host = hostLayout({ brand: "Halvex Bot", demoBuild: false, portShift: 0 }, home);
+  const ended = join(home, "ended");
+  const files = {
+    [host.plist]: "",
+    [host.application]: home, // it is there
+    [host.runtime]: `#!/bin/sh\nuntil [ -e '${ended.replaceAll("'", "'\\''")}' ]; do /bin/sleep 0.02; done\n`,
+    [join(host.app, "bin/sleep")]: "#!/bin/sh\n/bin/sleep 0.02\n",
+    [join(home, "launchctl")]: `#!/bin/sh\necho "$@" > "${ended.replace("$", "\\$")}"\n`,
+  };
+  for (const [file, content] of Object.entries(files)) {
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, content, { mode: 0o755 });
+  }
+  const { host: tools } = macPrograms({ packaged: true, resources: "" });
+  const road = { runtime: host.runtime, origin: "https://cloud.example", proxy: null, shift: 0 };
+  const script = runnerScript(host, road, { ...tools, launchctl: join(home, "launchctl") });
+  const run = spawn("/bin/bash", ["--norc", "-c", script], { stdio: "ignore" });
+  const over = new Promise((done) => run.once("exit", done));
+  await wait(300);
+  expect(existsSync(host.plist)).toBe(true);
+  writeFileSync(host.application, join(home, "Halvex Bot.app"));
+  await over;
+  expect(existsSync(host.plist)).toBe(false);
+  expect(readFileSync(ended, "utf8")).toMatch(/^bootout gui\/\d+\/example\.halvex\.bot\.host$/m);
 });

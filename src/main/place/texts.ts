@@ -12,12 +12,46 @@ export interface RunnerSetting {
   /** The cloud service, which relays models and connectors. */
   origin: string;
   proxy: string | null;
+  /** Added to the usual ports. */
+  shift: number;
 }
+
+const exports = (variables: Record<string, string>) =>
+  Object.entries(variables).map(([name, value]) => `export ${name}=${quoted(value)}\n`);
+
+/** What a script of ours exports by that name, unless there is a quote in it. */
+export const exported = (script: string, name: string): string | undefined =>
+  new RegExp(`^export ${name}='([^']*)'$`, "m").exec(script)?.[1];
+
+/** What changes with the place and the network in which this computer is. */
+const local = /^export (?:USER_TIMEZONE|HTTPS_PROXY|HTTP_PROXY|NO_PROXY|NODE_USE_ENV_PROXY)=.*\n/gm;
+
+/** The same script for where this computer is now. */
+export function movedTo(proxy: string | null, script: string): string {
+  const now = exports({
+    USER_TIMEZONE: Intl.DateTimeFormat().resolvedOptions().timeZone || "Asia/Tokyo",
+    ...(proxy && {
+      HTTPS_PROXY: proxy,
+      HTTP_PROXY: proxy,
+      NO_PROXY: "localhost,127.0.0.1,::1",
+      NODE_USE_ENV_PROXY: "1",
+    }),
+  });
+  return script.replace(local, "").replace("\n", () => `\n${now.join("")}`);
+}
+
+/** Ends the gateway of an application that somebody has thrown away; one that was moved says where it is. */
+const watch = ({ application, plist, label }: HostLayout, launchctl: string) => `
+gone() { app=$(cat ${quoted(application)}) && [ -n "$app" ] && ! [ -e "$app" ]; }
+while sleep 60 && kill -0 $$; do
+  gone && sleep 60 && gone && rm -f ${quoted(plist)} && ${quoted(launchctl)} bootout "gui/$(id -u)/${label}"
+done > /dev/null 2>&1 &
+`;
 
 /** The script that the background agent runs. */
 export function runnerScript(
   host: HostLayout,
-  { runtime, origin, proxy }: RunnerSetting,
+  { runtime, origin, proxy, shift }: RunnerSetting,
   tools: Programs["host"],
 ): string {
   const connectors = `${origin}/relay/connectors`;
@@ -28,38 +62,28 @@ export function runnerScript(
     HALVEX_CREDENTIAL_FILE: host.credential,
     MODEL_RELAY: "1",
     HALVEX_MODEL_BASE: `${origin}/relay/models/openai/v1`,
-    ...(host.demoBuild
-      ? { HALVEX_PORT_SHIFT: String(host.portShift) }
-      : {
-          HALVEX_RELAY_ORIGIN: origin,
-          HALVEX_CONNECTOR_RELAY: connectors,
-          HALVEX_PUSH_RELAY: `${connectors}/push`,
-          PUBLIC_URL: origin,
-        }),
+    ...(shift > 0 && { HALVEX_PORT_SHIFT: String(shift) }),
+    ...(!host.demoBuild && {
+      HALVEX_RELAY_ORIGIN: origin,
+      HALVEX_CONNECTOR_RELAY: connectors,
+      HALVEX_PUSH_RELAY: `${connectors}/push`,
+      PUBLIC_URL: origin,
+    }),
+    NODE_USE_SYSTEM_CA: "1", // what the person's Mac trusts, as a company's own certificate
     VEZUZIDO_VERSION: gatewayVersion,
     LC_CTYPE: "UTF-8", // the system's agents get no language, and their programs would spoil Chinese
-    USER_TIMEZONE: Intl.DateTimeFormat().resolvedOptions().timeZone || "Asia/Tokyo",
     PATH: [
       join(host.app, "bin"),
       dirname(host.command),
       dirname(runtime),
       ...["/usr/bin", "/bin", "/usr/sbin", "/sbin", "/opt/homebrew/bin"],
     ].join(":"),
-    ...(proxy && {
-      HTTPS_PROXY: proxy,
-      HTTP_PROXY: proxy,
-      NO_PROXY: "localhost,127.0.0.1,::1",
-      NODE_USE_ENV_PROXY: "1",
-    }),
   };
-  return [
-    "#!/bin/bash",
-    ...Object.entries(variables).map(([name, value]) => `export ${name}=${quoted(value)}`),
-    `cd ${quoted(host.folder)}`,
-    `[ -e ${quoted(host.awake)} ] && ${tools.caffeinate} -i -w $$ &`,
-    `exec ${quoted(runtime)} ${quoted(join(host.app, "boot.mjs"))}`,
-    "",
-  ].join("\n");
+  const script = `#!/bin/bash
+${exports(variables).join("")}cd ${quoted(host.folder)}
+[ -e ${quoted(host.awake)} ] && ${tools.caffeinate} -i -w $$ &${watch(host, tools.launchctl)}exec ${quoted(runtime)} ${quoted(join(host.app, "boot.mjs"))}
+`;
+  return movedTo(proxy, script);
 }
 
 const escaped = (text: string) => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
@@ -69,12 +93,12 @@ const string = (text: string) => `<string>${escaped(text)}</string>`;
 export function agentDescription({ label, owner, runner, log }: HostLayout): string {
   const entries = {
     Label: string(label),
-    AssociatedBundleIdentifiers: string(owner), // by its name and icon the system announces the agent
     ProgramArguments: `<array>${string("/bin/bash")}${string(runner)}</array>`,
     RunAtLoad: "<true/>",
     KeepAlive: "<true/>",
     ThrottleInterval: "<integer>10</integer>",
     ProcessType: string("Interactive"),
+    AssociatedBundleIdentifiers: string(owner), // by its name and icon the system announces the agent
     StandardOutPath: string(log),
     StandardErrorPath: string(log),
   };

@@ -5,6 +5,13 @@ import { isBuild } from "./release.ts";
 /** The application bundle that holds this program. */
 export const bundleOf = (program: string) => dirname(dirname(dirname(program)));
 
+/** Where a Mac runs what was opened from the downloads or from a disk image: soon it will be there no more. */
+export const isPassing = (bundle: string) =>
+  bundle.includes("/AppTranslocation/") || bundle.startsWith("/Volumes/");
+
+/** The bundle that holds this program; empty where it won't stay. */
+export const lastingPlace = (program: string) => (isPassing(bundleOf(program)) ? "" : bundleOf(program));
+
 /** What a bundle says of itself; empty where it says nothing. */
 export function identify(bundle: string): { app: string; build: string } {
   let list = "";

@@ -21,7 +21,7 @@ import {
   unproven,
   unreachable,
 } from "./archive.ts";
-import { bundleOf, identify } from "./bundle.ts";
+import { bundleOf, identify, isPassing } from "./bundle.ts";
 import { readPrefs, writePrefs } from "./prefs.ts";
 import { isNewer, type Release, verifyRelease } from "./release.ts";
 import { forgetStaged, swap, tidy, watchOver } from "./swap.ts";
@@ -118,8 +118,7 @@ export function createUpdates({
     if (platform !== "darwin") return "不能在当前平台安装";
     if (!variant.updateKey || !variant.bundleId) return "这个版本没有带上校验更新用的公钥，不能自动更新";
     if (!bundle.endsWith(".app")) return "找不到 App 所在的位置";
-    if (bundle.includes("/AppTranslocation/") || bundle.startsWith("/Volumes/"))
-      return "先把 Halvex Bot 拖进「应用程序」文件夹再打开，才能自动更新";
+    if (isPassing(bundle)) return "先把 Halvex Bot 拖进「应用程序」文件夹再打开，才能自动更新";
     try {
       for (const path of [dirname(bundle), bundle]) accessSync(path, constants.W_OK);
     } catch {
