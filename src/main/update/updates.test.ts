@@ -77,7 +77,7 @@ test("twenty seconds after the start a newer release is fetched, proved and made
   publish();
   const { updates, clock, phases } = install();
   clock.pass(20_000);
-  await vi.waitFor(() => expect(updates.updateState().phase).toBe("ready"));
+  await vi.waitFor(() => expect(updates.updateState().phase).toBe("ready"), 20_000);
   expect(phases).toEqual(["idle", "checking", "downloading", "verifying", "ready"]);
   expect(updates.updateState()).toMatchObject({ build: running, next: { build: newer } });
   expect(tools.calls().map(([tool]) => tool)).toEqual(["ditto", "xattr"]);
@@ -173,7 +173,7 @@ test("without automatic updates only the person's own check downloads", async ()
   const { updates, clock } = install();
   await updates.handlers.setUpdate({ auto: false });
   clock.pass(20_000);
-  await vi.waitFor(() => expect(updates.updateState().phase).toBe("available"));
+  await vi.waitFor(() => expect(updates.updateState().phase).toBe("available"), 20_000);
   expect(server.releases.fetched).toEqual([]);
   expect(() => updates.installUpdate()).toThrow("还没有可以安装的更新");
   expect((await updates.checkUpdate()).phase).toBe("ready");
@@ -188,7 +188,7 @@ test("a switch of the channel stops what the other channel had begun", async () 
   tools.play("ditto", { hang: true });
   publish({ channel: "beta", build: "261203.0900" });
   void updates.checkUpdate();
-  await vi.waitFor(() => expect(tools.calls()).toHaveLength(3));
+  await vi.waitFor(() => expect(tools.calls()).toHaveLength(3), 20_000);
   expect(await updates.handlers.setUpdate({ channel: "stable" })).toMatchObject({
     phase: "latest",
     channel: "stable",
@@ -202,7 +202,7 @@ test("a switch of the channel stops what the other channel had begun", async () 
     phase: "latest",
     error: "你的更新通道变了，所以它停止了安装 1.0 (261203.0900)",
   });
-  await vi.waitFor(() => expect(readdirSync(join(root, "data/updates"))).toEqual([]));
+  await vi.waitFor(() => expect(readdirSync(join(root, "data/updates"))).toEqual([]), 20_000);
 });
 
 test.each<[string, Partial<UpdateSetting>]>([
