@@ -34,6 +34,9 @@ type Opened = "ok" | "pairing" | "stale";
 
 const patience = 40_000;
 const pairing = { tries: 5, pause: 1_500 };
+/** A stumble of the gateway costs the Bots this computer no longer than that; each further one twice as long. */
+const pause = { first: 30_000, most: 10 * 60_000 };
+const mostWidenings = 5;
 /** An answer that did not arrive is sent again after so long, while the call's time lasts. */
 const again = 1_000;
 
@@ -49,6 +52,8 @@ export class NodeLink {
   #read = invokeReader();
   /** Counts what was begun: only the newest may go on. */
   #run = 0;
+  /** How long to wait after the next failure. */
+  #pause = pause.first;
 
   constructor(tools: NodeTools) {
     this.#tools = tools;
@@ -85,6 +90,13 @@ export class NodeLink {
     if (process.env.HALVEX_DEBUG) console.log("[node] failed", reason);
     void this.#drop();
     this.#set("failed");
+    const { link, gateway } = this.#tools;
+    if (link.state.access === "limited") return;
+    const run = this.#run;
+    gateway.clock.after(this.#pause, () => {
+      if (this.#run === run && link.state.phase === "ready") void this.attach();
+    });
+    this.#pause = Math.min(2 * this.#pause, pause.most);
   }
 
   async #drop(): Promise<void> {
@@ -113,7 +125,9 @@ export class NodeLink {
       }
     }
     if (opened === "pairing") throw new Error(notJoined);
-    if (opened === "ok") await this.#widen(deviceId);
+    if (opened !== "ok") return;
+    this.#pause = pause.first;
+    await this.#widen(deviceId, current);
   }
 
   /** One beginning: let in, asked to pair first, or overtaken by something newer. */
@@ -220,13 +234,17 @@ export class NodeLink {
   }
 
   /** Has the gateway accept every command that this device offers. */
-  async #widen(deviceId: string): Promise<void> {
-    const { link } = this.#tools;
+  async #widen(deviceId: string, current: () => boolean, tried = 1): Promise<void> {
+    const { link, gateway } = this.#tools;
     if (link.state.access === "limited") return;
-    const answer = await link.call("node.pair.list").catch(() => null);
-    for (const one of list(record(answer).pending).map(record)) {
-      if (one.nodeId !== deviceId || !string(one.requestId)) continue;
-      await link.call("node.pair.approve", { requestId: one.requestId }).catch(() => {});
+    try {
+      for (const one of list(record(await link.call("node.pair.list")).pending).map(record)) {
+        if (one.nodeId !== deviceId || !string(one.requestId)) continue;
+        await link.call("node.pair.approve", { requestId: one.requestId });
+      }
+    } catch {
+      if (tried === mostWidenings) return;
+      gateway.clock.after(pause.first, () => current() && void this.#widen(deviceId, current, tried + 1));
     }
   }
 

@@ -9,6 +9,7 @@ import styles from "./Pages.module.css";
 import { RuleList } from "./RuleList.tsx";
 import { type Rules, sameRules, sendRules, settleRules, unsentRules } from "./rules.ts";
 import { AlwaysApps, LiveGrants, SystemAccess } from "./ScreenAccess.tsx";
+import { Unreached } from "./Unreached.tsx";
 
 /** What the Bots may do on this Mac, and what they ask about first. */
 export function Permissions() {
@@ -55,6 +56,7 @@ export function Permissions() {
 
   return (
     <>
+      <Unreached />
       <Group title="这台 Mac" note="关掉的那一类 Bot 用不了。第一次用时 macOS 还会弹一次授权。">
         {channelInfo.map(({ id, name, note }) => (
           <Row key={id} title={name} note={note}>
