@@ -18,6 +18,7 @@ import { Practice } from "./link/practice.ts";
 import { openLocal } from "./local-settings/local-settings.ts";
 import { createMcpLogin } from "./mcplogin/login.ts";
 import { createMeetings } from "./meeting/meeting.ts";
+import { breakHearer } from "./meeting/notice.ts";
 import { createFetch } from "./net/fetch.ts";
 import { openWeb } from "./net/web.ts";
 import { startDemo } from "./place/demo.ts";
@@ -88,7 +89,14 @@ const settings = openLocal(data);
 const secrets = openSecrets(data, desktop);
 
 const meetings = createMeetings({ platform, data, clock: systemClock, ...programs.meeting });
-meetings.onMeetingChange((state) => broadcast(desktop, "meetingChanged", state));
+const hearBreak = breakHearer((words, bot) => {
+  if (main.window?.focused) return;
+  desktop.notify(words, () => main.reveal(bot && `halvexbot://bot?id=${encodeURIComponent(bot)}`));
+});
+meetings.onMeetingChange((state) => {
+  broadcast(desktop, "meetingChanged", state);
+  hearBreak(state);
+});
 told.on("state", ({ phase }) => {
   // Whoever has signed out neither sees that it still records nor could end it.
   if (phase === "unpaired") meetings.stopMeeting().catch(() => {});

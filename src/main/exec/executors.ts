@@ -45,7 +45,10 @@ export function createExecutors({ data, clock, platform, programs, meetings, vau
       if (command.startsWith("meeting.")) checkRecorder(meetings);
       return entryParams(command, params, clock.now());
     },
-    isSoAlready: (command) => command === "meeting.start" && meetings.meetingState() !== null,
+    isSoAlready(command) {
+      const running = command === "meeting.start" ? meetings.meetingState() : null;
+      return running !== null && !running.over;
+    },
     destinationOf: appleDestinations(jxa),
     othersMeeting: (sessionKey) => {
       const running = meetings.meetingState();

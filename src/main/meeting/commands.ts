@@ -28,6 +28,9 @@ function page(lines: MeetingLine[], from: unknown, limit: number) {
 
 const recentLines = 40;
 
+/** So long a Bot waits to hear whether a recording has really begun. */
+const patience = 4000;
+
 type Command = "status" | "lines" | "list" | "read" | "start" | "stop";
 
 export function checkRecorder({ meetingAvailable }: Meetings): void {
@@ -78,7 +81,7 @@ export function meetingCommands(
   return {
     "meeting.status": where(async () => {
       const state = meetingState();
-      if (state) return live(state);
+      if (state && !state.over) return live(state);
       const recent = (await summaries(5)).map(({ preview: _, ...meeting }) => meeting);
       return { recording: false, recent };
     }),
@@ -86,9 +89,9 @@ export function meetingCommands(
       const state = meetingState();
       if (!state)
         throw new Failure("NO_MEETING", "现在没有在记的会议。记过的会议用 meeting.list 和 meeting.read 看");
-      const { title, lines, partial } = state;
+      const { title, lines, partial, over = false } = state;
       const speaking = filled({ [speakerOf("me")]: partial.me, [speakerOf("them")]: partial.them });
-      return { recording: true, title, ...page(lines, from, whole(limit, 1, 500, 200)), speaking };
+      return { recording: !over, title, ...page(lines, from, whole(limit, 1, 500, 200)), speaking };
     }),
     "meeting.list": where(async ({ limit }) => ({ meetings: await summaries(whole(limit, 1, 50, 20)) })),
     "meeting.read": where(({ id, from, limit }) => {
@@ -100,13 +103,31 @@ export function meetingCommands(
     }),
     "meeting.start": where(async ({ title }, sessionKey, unasked) => {
       const running = meetingState();
-      if (running) return { recording: true, already: true, id: running.id, title: running.title };
+      if (running && !running.over)
+        return { recording: true, already: true, id: running.id, title: running.title };
       if (unasked) throw new Failure("UNAVAILABLE", "刚才在记的会议正好结束了，所以还没有开始记");
       const bot = botOf(sessionKey) || undefined;
-      const state = await meetings.startMeeting({ title: worded(title), bot, by: "bot" });
+      const begun = await meetings.startMeeting({ title: worded(title), bot, by: "bot" });
+      const state = begun.over ? begun : await meetings.meetingBegun(patience);
+      if (!state || state.over) {
+        const reason = state?.error ?? "录音的程序马上就停了";
+        const next = "问用户——把原因告诉他，不要说已经在录";
+        throw new Failure("UNAVAILABLE", `没有开始录音：${reason}\n下一步：${next}`);
+      }
+      const { id, status, asking } = state;
+      if (status === "starting")
+        return {
+          recording: false,
+          starting: true,
+          id,
+          title: state.title,
+          next: asking
+            ? `Nothing is recorded yet: the user's Mac is asking for permission (${asking}). Ask the user to allow it there, then check with meeting.status.`
+            : "Nothing is recorded yet: the recorder is still getting ready. Check with meeting.status before you say that it records.",
+        };
       return {
         recording: true,
-        id: state.id,
+        id,
         title: state.title,
         next: "Recording has started on the user's Mac. Read along with meeting.lines; when the user says the meeting is over, call meeting.stop, then read it with meeting.read.",
       };

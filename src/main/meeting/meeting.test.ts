@@ -6,6 +6,7 @@ import type { MeetingState } from "../../shared/records.ts";
 import { systemClock } from "../clock.ts";
 import { meetingCommands } from "./commands.ts";
 import { createMeetings } from "./meeting.ts";
+import { breakHearer } from "./notice.ts";
 
 const line = (who: string, text: string, at: number) => ({ type: "line", who, text, at });
 const ready = { type: "ready", mic: true, system: true };
@@ -17,7 +18,8 @@ function mac(events: object[], then = "read stop", speed = 1) {
   const said = events.map((event) => JSON.stringify(event)).join("\n");
   writeFileSync(recorder, `#!/bin/sh\ncat <<'END'\n${said}\nnoise\nEND\n${then}\n`, { mode: 0o755 });
   const clock = { now: Date.now, after: (ms: number, run: () => void) => systemClock.after(ms / speed, run) };
-  const meetings = createMeetings({ platform: "darwin", data, recorder, clock });
+  const again = () => createMeetings({ platform: "darwin", data, recorder, clock });
+  const meetings = again();
   const pushed: (MeetingState | null)[] = [];
   meetings.onMeetingChange((state) => pushed.push(state));
   onTestFinished(() => {
@@ -27,6 +29,7 @@ function mac(events: object[], then = "read stop", speed = 1) {
   const commands = meetingCommands(meetings, Date.now);
   return {
     ...meetings,
+    again,
     pushed,
     folder: join(data, "meetings"),
     ask: async (command: keyof typeof commands, params: object = {}) =>
@@ -105,15 +108,30 @@ test("a recorder that fails before anybody spoke leaves no record, but says why"
   expect([meetingState(), await meetingList()]).toEqual([null, []]);
 });
 
-test("a recorder that breaks off says so, and what it heard is kept", async () => {
-  const { startMeeting, pushed, meetingList } = mac([ready, line("me", "一", 1)], "exit 1", 10);
-  await startMeeting();
-  await vi.waitFor(
-    () => expect(pushed.at(-1)).toMatchObject({ error: expect.stringContaining("停了") }),
-    10_000,
+test("a recorder that breaks off says so until somebody takes what it heard, with the last words", async () => {
+  const { startMeeting, pushed, meetingList, handlers } = mac(
+    [ready, line("me", "一", 1), { type: "partial", who: "them", text: "最后一" }],
+    "exit 1",
   );
-  await vi.waitFor(() => expect(pushed.at(-1)).toBeNull(), 10_000);
-  expect(await meetingList()).toMatchObject([{ count: 1 }]);
+  await startMeeting({ bot: "mia" });
+  const brokenOff = { over: true, status: "recording", error: expect.stringContaining("停了") };
+  await vi.waitFor(() => expect(pushed.at(-1)).toMatchObject(brokenOff), 10_000);
+  expect(await meetingList()).toMatchObject([{ count: 2, preview: "一 最后一" }]);
+  expect(await handlers.meetingStop()).toMatchObject({ bot: "mia", lines: [{}, { text: "最后一" }] });
+  expect(pushed.at(-1)).toBeNull();
+  expect(await handlers.meetingStop()).toBeNull();
+  const told: string[] = [];
+  pushed.forEach(breakHearer(({ title }) => told.push(title)));
+  expect(told).toEqual(["会议记录停了"]);
+});
+
+test("a Bot hears whether a recording has really begun", async () => {
+  const refused = mac([{ type: "error", message: "没有麦克风权限" }], "exit 1");
+  await expect(refused.ask("meeting.start")).rejects.toThrow("没有麦克风权限");
+  const asked = mac([{ type: "asking", what: "microphone" }], "read stop", 20);
+  expect(await asked.ask("meeting.start")).toMatchObject({ recording: false, starting: true });
+  const begun = mac([ready]);
+  expect(await begun.ask("meeting.start")).toMatchObject({ recording: true });
 });
 
 test("a recorder that never pauses holds up nothing, and a copied record is a meeting of its own", async () => {
@@ -146,7 +164,7 @@ test("what can't be saved stays until it can, and a new meeting waits for it", a
 });
 
 test("when the application ends, a meeting is saved with the words that were being said", async () => {
-  const { startMeeting, heard, stopMeetingNow, meetingRecord, folder } = mac([
+  const { startMeeting, heard, stopMeetingNow, meetingRecord, folder, again } = mac([
     ready,
     { type: "partial", who: "them", text: "最后一" },
     line("me", "一", 1),
@@ -156,6 +174,15 @@ test("when the application ends, a meeting is saved with the words that were bei
   stopMeetingNow();
   expect(meetingRecord(id)?.lines.map(({ text }) => text)).toEqual(["一", "最后一"]);
   expect(readdirSync(folder)).toEqual([`${id}.json`]);
+
+  // The next start offers it, until somebody has it.
+  const next = again();
+  next.rescueMeetings();
+  expect(next.meetingState()).toMatchObject({ id, over: true, error: expect.stringContaining("就断了") });
+  expect(await next.stopMeeting()).toMatchObject({ id });
+  const last = again();
+  last.rescueMeetings();
+  expect(last.meetingState()).toBeNull();
 });
 
 test("without the recorder there are no meetings", async () => {

@@ -2,10 +2,10 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import type { Handlers } from "../../shared/channels.ts";
-import type { Clock } from "../../shared/clock.ts";
+import { type Clock, wait } from "../../shared/clock.ts";
 import { number, type Raw, string, text } from "../../shared/read.ts";
 import type { MeetingRecord, MeetingState } from "../../shared/records.ts";
-import { when } from "../../shared/times.ts";
+import { dayText, when } from "../../shared/times.ts";
 import { hearLines } from "../lines.ts";
 import { lineOf, type MeetingRecords, openRecords } from "./records.ts";
 
@@ -27,10 +27,12 @@ export interface StartOptions {
   by?: MeetingRecord["by"];
 }
 
-export interface Meetings extends Omit<MeetingRecords, "note" | "save" | "remove"> {
+export interface Meetings extends Omit<MeetingRecords, "note" | "save" | "remove" | "waiting"> {
   meetingAvailable(): boolean;
   /** Begins to record, or answers what is being recorded. */
   startMeeting(options?: StartOptions): Promise<MeetingState>;
+  /** What has become of the recording that was just begun once it hears, has ended, or so long has passed. */
+  meetingBegun(ms: number): Promise<MeetingState | null>;
   /** Ends the recording and answers its record, if there was anything. Fails when it can't be saved. */
   stopMeeting(): Promise<MeetingRecord | null>;
   meetingState(): MeetingState | null;
@@ -49,15 +51,31 @@ export interface Meetings extends Omit<MeetingRecords, "note" | "save" | "remove
 interface Recording {
   state: MeetingState;
   by: MeetingRecord["by"];
-  recorder: ChildProcess;
+  /** None where an earlier run of the application recorded. */
+  recorder?: ChildProcess;
   /** Whether the recorder ended well. */
   closed: Promise<boolean>;
+  /** It hears, or has ended. */
+  begun?: Promise<unknown>;
   /** When it was over; what can't be saved at once doesn't grow longer. */
   endedAt?: number;
+  /** Somebody has ended it, and gets the record. One that broke off stays in sight until somebody does. */
+  claimed?: boolean;
+  /** Why it ended though nobody had ended it. */
+  why?: string;
   /** Its Bot has the record already, though that isn't saved yet. */
   handedOver?: boolean;
   /** What became of it, once nothing is left to save. */
   record?: MeetingRecord | null;
+}
+
+const silent = { over: true, mic: false, system: false, partial: {} } as const;
+const brokeOff = "会议记录中途停了，后面说的没有记下";
+
+/** The minute at which it ended, with the day unless that is today. */
+function lastHeard(time: number, now: number): string {
+  const words = when(time);
+  return dayText(time) === dayText(now) ? words.replace(/^\S+ /, "") : words;
 }
 
 /** What an event of the recorder changes, and whether the person should see it at once. */
@@ -91,7 +109,7 @@ function changeOf(state: MeetingState, event: Raw): [Partial<MeetingState>, now:
 /** Records meetings, one at a time. */
 export function createMeetings(setting: MeetingSetting): Meetings {
   const { platform, data, recorder: program, args = [], log, clock } = setting;
-  const { note, save, remove, ...records } = openRecords(data);
+  const { note, save, remove, waiting, ...records } = openRecords(data);
   let current: Recording | null = null;
   /** A recording that came to nothing or broke off, as long as the person should see why. */
   let failed: MeetingState | null = null;
@@ -128,34 +146,63 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     return { ...aboutOf(recording), endedAt, lines };
   }
 
+  /** What was being said is all that is left of it, where the recorder couldn't write it down any more. */
+  function keepPartial({ state }: Recording): void {
+    const at = clock.now() - state.startedAt;
+    for (const who of ["them", "me"] as const)
+      if (state.partial[who]) state.lines.push({ who, text: state.partial[who], at });
+    state.partial = {};
+  }
+
   function noteLast(recording: Recording): void {
     const { id, lines } = recording.state;
     if (lines.length === 1) note(id, aboutOf(recording));
     note(id, lines.at(-1)!);
   }
 
-  /** Saves a recording that is over. What can't be saved stays, and is tried again. */
+  function release(recording: Recording): void {
+    if (current !== recording) return;
+    current = null;
+    push();
+  }
+
+  /** Saves a recording that is over. What can't be saved stays, and is tried again; what nobody has got yet stays, too. */
   function settle(recording: Recording): MeetingRecord | null {
-    if (recording.record !== undefined) return recording.record;
+    const { claimed = false } = recording;
+    if (recording.record !== undefined) {
+      if (claimed) claim(recording);
+      return recording.record;
+    }
     const record = recordOf(recording);
+    const heard = record !== null && record.lines.length > 0;
     try {
-      if (record?.lines.length) save(record);
+      if (heard) save(record, !claimed);
     } catch (error) {
       const { message } = error as Error;
       change(recording, {
+        ...silent,
         status: recording.handedOver ? "stopping" : "recording",
-        over: true,
-        mic: false,
-        system: false,
         error: `会议记录还没存下来：${message}`,
       });
+      recording.claimed = recording.handedOver;
       clock.after(10_000, () => quietly(recording));
       throw error;
     }
     recording.record = record;
-    if (current === recording) current = null;
-    push();
+    if (claimed || !heard) release(recording);
+    else change(recording, { ...silent, status: "recording", error: recording.why });
     return record;
+  }
+
+  /** Somebody has got the record, or goes on without it. */
+  function claim(recording: Recording): void {
+    if (current !== recording) return;
+    release(recording);
+    try {
+      if (recording.record?.lines.length) save(recording.record);
+    } catch {
+      // at the next start it is offered once more
+    }
   }
 
   function quietly(recording: Recording): void {
@@ -168,13 +215,20 @@ export function createMeetings(setting: MeetingSetting): Meetings {
 
   async function startMeeting({ title, bot, by = "user" }: StartOptions = {}): Promise<MeetingState> {
     if (!meetingAvailable()) throw new Error("这台电脑上用不了会议记录");
-    if (current?.endedAt) quietly(current);
+    if (current?.endedAt) {
+      current.claimed = true;
+      quietly(current);
+    }
     if (current) return current.state;
     const startedAt = clock.now();
     const recorder = spawn(program, args, { stdio: "pipe" });
+    let begins = () => {};
     const recording: Recording = {
       by,
       recorder,
+      begun: new Promise<void>((done) => {
+        begins = done;
+      }),
       closed: new Promise((done) => recorder.once("close", (code) => done(code === 0))),
       state: {
         id: randomUUID(),
@@ -200,13 +254,17 @@ export function createMeetings(setting: MeetingSetting): Meetings {
       const changes = changeOf(recording.state, event);
       if (event.type === "line") noteLast(recording);
       if (changes) change(recording, ...changes);
+      if (event.type === "ready") begins();
     });
     void recording.closed.then((well) => {
       recording.endedAt ??= clock.now();
-      const { status, error = well ? undefined : "会议记录中途停了，后面说的没有记下" } = recording.state;
+      if (!well) keepPartial(recording);
+      if (!recording.claimed) recording.why = recording.state.error ?? brokeOff;
+      const { error = well ? undefined : brokeOff } = recording.state;
       quietly(recording);
-      if (current || !error || (status === "stopping" && recording.record)) return;
-      failed = { ...recording.state, status: "stopping", over: true, mic: false, system: false, error };
+      begins();
+      if (current || !error || recording.record) return;
+      failed = { ...recording.state, ...silent, status: "stopping", error };
       push();
       clock.after(10_000, () => {
         failed = null;
@@ -232,10 +290,11 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     const recording = current;
     if (!recording) return null;
     const { recorder, closed } = recording;
+    recording.claimed = true;
     if (!recording.endedAt) {
       change(recording, { status: "stopping" });
-      if (recorder.stdin?.writable) recorder.stdin.end("stop\n");
-      const cancel = clock.after(12_000, () => recorder.kill("SIGKILL"));
+      if (recorder?.stdin?.writable) recorder.stdin.end("stop\n");
+      const cancel = clock.after(12_000, () => recorder?.kill("SIGKILL"));
       await closed;
       cancel();
     }
@@ -259,7 +318,33 @@ export function createMeetings(setting: MeetingSetting): Meetings {
   const meetingState = () => current?.state ?? null;
 
   function deleteMeeting(id: string): void {
-    if (current?.state.id !== id) remove(id);
+    if (current?.state.id === id) {
+      if (!current.record) return;
+      release(current);
+    }
+    remove(id);
+  }
+
+  async function meetingBegun(ms: number): Promise<MeetingState | null> {
+    const recording = current;
+    if (!recording) return failed;
+    await Promise.race([recording.begun, wait(clock, ms)]);
+    return recording.endedAt ? { ...recording.state, over: true } : recording.state;
+  }
+
+  /** An earlier run of the application ended while it recorded, and nobody has got what it left. */
+  function offerLeft(): void {
+    const record = current ? null : waiting();
+    if (!record) return;
+    const { id, title, bot, startedAt, endedAt, lines, by } = record;
+    const state: MeetingState = {
+      ...{ id, title, ...(bot && { bot }), startedAt, lines, warnings: [], levels: { me: 0, them: 0 } },
+      ...silent,
+      status: "recording",
+      error: `录到 ${lastHeard(endedAt, clock.now())} 就断了`,
+    };
+    current = { state, by, closed: Promise.resolve(true), endedAt, record };
+    push();
   }
 
   return {
@@ -274,8 +359,13 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     },
     meetingAvailable,
     startMeeting,
+    meetingBegun,
     stopMeeting,
     meetingState,
+    rescueMeetings() {
+      records.rescueMeetings();
+      offerLeft();
+    },
     isBotsOwn: (bot) => current?.by === "bot" && (current.state.bot ?? "") === bot,
     deleteMeeting,
     onMeetingChange(heard) {
@@ -283,15 +373,11 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     },
     stopMeetingNow() {
       const recording = current;
-      if (!recording) return;
-      const { state, recorder } = recording;
-      const at = clock.now() - state.startedAt;
-      const cutOff = (["them", "me"] as const).flatMap((who) =>
-        state.partial[who] ? { who, text: state.partial[who], at } : [],
-      );
+      if (!recording || recording.record) return;
       recording.endedAt ??= clock.now();
-      recording.state = { ...state, status: "stopping", lines: [...state.lines, ...cutOff], partial: {} };
-      recorder.kill();
+      recording.claimed = recording.handedOver;
+      keepPartial(recording);
+      recording.recorder?.kill();
       quietly(recording);
       if (recording.record === undefined) console.error("[meeting]", recording.state.error);
     },

@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
+import { appendFileSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
@@ -54,7 +54,10 @@ export interface MeetingRecords {
   note(id: string, what: MeetingLine | Omit<MeetingRecord, "lines" | "endedAt">): void;
   /** Saves what recordings have left that broke off with the application. */
   rescueMeetings(): void;
-  save(record: MeetingRecord): void;
+  /** A record `waits` until somebody has got it. */
+  save(record: MeetingRecord, waits?: boolean): void;
+  /** The one that was saved last, if it still waits. */
+  waiting(): MeetingRecord | null;
   /** The newest first. */
   meetingList(): Promise<MeetingSummary[]>;
   meetingRecord(id: string): MeetingRecord | null;
@@ -112,15 +115,15 @@ export function openRecords(data: string): MeetingRecords {
     }
   }
 
-  function save(record: MeetingRecord): void {
+  function save(record: MeetingRecord, waits = false): void {
     makeFolder();
-    writeStored(pathOf(record.id), JSON.stringify(record));
+    writeStored(pathOf(record.id), JSON.stringify(waits ? { ...record, waits } : record));
     rmSync(heardOf(record.id), { force: true });
   }
 
   function rescue(id: string): void {
     const heard = existsSync(pathOf(id)) ? null : readStored(heardOf(id), readHeard, tell);
-    if (heard?.lines.length) save({ ...heard, id });
+    if (heard?.lines.length) save({ ...heard, id }, true);
     else rmSync(heardOf(id), { force: true });
   }
 
@@ -142,6 +145,15 @@ export function openRecords(data: string): MeetingRecords {
         }
     },
     save,
+    waiting() {
+      const savedAt = (id: string) => statSync(pathOf(id), { throwIfNoEntry: false })?.mtimeMs ?? 0;
+      const [last] = idsOf(".json")
+        .map((id) => ({ id, at: savedAt(id) }))
+        .sort((a, b) => b.at - a.at);
+      const read = (content: Buffer) => JSON.parse(String(content)).waits === true;
+      const waits = last && validId.test(last.id) && readStored(pathOf(last.id), read, tell);
+      return waits ? meetingRecord(last.id) : null;
+    },
     meetingRecord,
     async meetingList() {
       const summaries: MeetingSummary[] = [];

@@ -52,7 +52,11 @@ function Bar({ meeting, bot, onProblem }: MeetingBarProps & { meeting: MeetingSt
             {statusLine(meeting)}
           </p>
         </div>
-        <Elapsed since={startedAt} />
+        {meeting.over ? (
+          <time className={styles.time}>{meetingClock(lines.at(-1)?.at ?? 0)}</time>
+        ) : (
+          <Elapsed since={startedAt} />
+        )}
         <Meter label="我" value={levels.me} on={mic || starting} />
         <Meter label="电脑声音" value={levels.them} on={system || starting} />
         <Button size={28} tone="bare" aria-expanded={open} onClick={() => setOpen(!open)}>
