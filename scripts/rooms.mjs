@@ -122,7 +122,6 @@ const ways = [
       "src/renderer/ui/sidebar",
       "src/renderer/ui/threads",
       "src/renderer/ui/watch",
-      "phone/ui",
     ],
   },
   {

@@ -1,6 +1,7 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { appOf, connected, connectionOf } from "../../../src/renderer/app/connectors.ts";
 import { useDirectory } from "../../../src/renderer/app/directory.ts";
+import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { AppTile } from "../../../src/renderer/ui/kit/AppTile.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
@@ -123,20 +124,13 @@ const learned = /workspace|workshop|managed|personal|agent/;
 /** What the primary Bot has learned by itself or from the person. */
 export function useSkills(): readonly { name: string; summary: string }[] | undefined {
   const [bot, { host }] = useStore(({ defaultId, selection }) => defaultId ?? selection);
-  const [skills, setSkills] = useState<{ name: string; summary: string }[]>();
-  useEffect(() => {
-    if (bot === undefined) return setSkills([]);
-    host.call("skills.status", { agentId: bot }).then(
-      (answer) =>
-        setSkills(
-          records(record(answer).skills).flatMap(({ name, description, source }) =>
-            string(name) && learned.test(string(source))
-              ? { name: string(name), summary: string(description) }
-              : [],
-          ),
-        ),
-      () => setSkills([]),
+  const { data } = useRemote(bot && `learned ${bot}`, async () => {
+    const { skills } = record(await host.call("skills.status", { agentId: bot! }));
+    return records(skills).flatMap(({ name, description, source }) =>
+      string(name) && learned.test(string(source))
+        ? { name: string(name), summary: string(description) }
+        : [],
     );
-  }, [host, bot]);
-  return skills;
+  });
+  return data;
 }

@@ -1,12 +1,13 @@
 import { useEffect, useState } from "react";
 import { awaitSignIn, beginSignIn } from "../../../src/renderer/app/app-sign-in.ts";
 import { type CatalogEntry, type ConnectorAccount, connected } from "../../../src/renderer/app/connectors.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { open } from "../../../src/renderer/ui/kit/outside.ts";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { record, string } from "../../../src/shared/read.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { useOps } from "../../store/store.ts";
+import { Problem } from "../kit/Problem.tsx";
 import styles from "./Apps.module.css";
 import { Hero } from "./Hero.tsx";
 
@@ -22,9 +23,8 @@ export interface AuthorizeProps {
 export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
   const { host } = useOps();
   const { id, name, scopes, unavailable, via } = entry;
-  const [busy, setBusy] = useState(false);
+  const { busy, problem, note, act, tell } = useActing();
   const [waited, setWaited] = useState<{ id: string; since: number }>();
-  const [note, setNote] = useState("");
 
   useEffect(() => {
     if (!waited) return;
@@ -32,33 +32,35 @@ export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
       since: waited.since,
       onEnd(told) {
         setWaited(undefined);
-        setNote(told);
+        tell(told);
         onChanged();
       },
     });
-  }, [host, waited, onChanged]);
+  }, [host, waited, onChanged, tell]);
 
-  const act = async (work: () => Promise<void>) => {
-    setBusy(true);
-    setNote("");
-    await work().catch((error) => setNote(messageOf(error)));
-    setBusy(false);
-  };
   const signIn = () =>
-    act(async () => {
-      const { url, waited: account } = await beginSignIn(host, link?.id ?? id, false);
-      open(url);
-      setWaited({ id: account, since: link?.checkedAt ?? 0 });
-    });
+    act(
+      "sign in",
+      () => beginSignIn(host, link?.id ?? id, false),
+      ({ url, waited: account }) => {
+        open(url);
+        setWaited({ id: account, since: link?.checkedAt ?? 0 });
+      },
+    );
   const disconnect = () =>
-    act(async () => {
-      const path = `/session/connectors/${encodeURIComponent(link!.id)}` as const;
-      const { revoked, reason } = record(await host.session(path, { method: "DELETE" }));
-      const left =
-        revoked === false ? "断开了，但对方那边没撤销成功，记得去后台看看。" : "断开了，授权也撤销了。";
-      setNote(string(reason) || left);
-      onChanged();
-    });
+    act(
+      "disconnect",
+      async () => {
+        const path = `/session/connectors/${encodeURIComponent(link!.id)}` as const;
+        return record(await host.session(path, { method: "DELETE" }));
+      },
+      ({ revoked, reason }) => {
+        const left =
+          revoked === false ? "断开了，但对方那边没撤销成功，记得去后台看看。" : "断开了，授权也撤销了。";
+        tell(string(reason) || left);
+        onChanged();
+      },
+    );
 
   return (
     <>
@@ -77,6 +79,7 @@ export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
           {onPaste ? "，可以先用令牌连。" : "。"}
         </p>
       )}
+      <Problem text={problem} />
       {(waited || note) && (
         <p className={styles.note} role="status">
           {waited ? "正在等你在浏览器里授权…" : note}
@@ -89,7 +92,7 @@ export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
           </Button>
         )}
         {link && (
-          <Button size={36} disabled={busy} onClick={() => void disconnect()}>
+          <Button size={36} disabled={busy !== ""} onClick={() => void disconnect()}>
             断开
           </Button>
         )}
@@ -98,7 +101,12 @@ export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
             取消
           </Button>
         ) : (
-          <Button size={36} tone="main" disabled={busy || unavailable !== ""} onClick={() => void signIn()}>
+          <Button
+            size={36}
+            tone="main"
+            disabled={busy !== "" || unavailable !== ""}
+            onClick={() => void signIn()}
+          >
             {busy ? "正在打开…" : link && connected(link) ? "重新授权" : "在浏览器里连接"}
           </Button>
         )}

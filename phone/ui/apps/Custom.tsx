@@ -6,11 +6,12 @@ import {
   serverId,
   writeServer,
 } from "../../../src/renderer/app/servers.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { secureAddress, webAddress } from "../../../src/shared/read.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { useOps } from "../../store/store.ts";
+import { Problem } from "../kit/Problem.tsx";
 import styles from "./Apps.module.css";
 
 const fields = [
@@ -23,8 +24,7 @@ const fields = [
 export function Custom({ onDone }: { onDone(): void }) {
   const store = useOps();
   const [typed, setTyped] = useState({ name: "", url: "", token: "" });
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const { busy, problem, act } = useActing();
   const url = typed.url.trim();
   const token = typed.token.trim();
   const id = serverId(typed.name);
@@ -33,17 +33,9 @@ export function Custom({ onDone }: { onDone(): void }) {
 
   const add = async () => {
     // Anybody on the way could read the token.
-    if (token && !secureAddress(url, url.length)) return setProblem("带令牌的服务器要用 https 地址");
-    setBusy(true);
-    setProblem("");
-    try {
-      if (token) await addWithToken(store, { name: typed.name, url, token });
-      else await writeServer(store, { id, url });
-      onDone();
-    } catch (error) {
-      setProblem(messageOf(error));
-      setBusy(false);
-    }
+    if (token && !secureAddress(url, url.length)) throw new Error("带令牌的服务器要用 https 地址");
+    if (token) await addWithToken(store, { name: typed.name, url, token });
+    else await writeServer(store, { id, url });
   };
   return (
     <>
@@ -65,17 +57,13 @@ export function Custom({ onDone }: { onDone(): void }) {
           />
         </label>
       ))}
-      {(problem || lacking) && (
-        <p className={styles.problem} role="alert">
-          {problem || lacking}
-        </p>
-      )}
+      <Problem text={problem || lacking || ""} />
       <div className={styles.buttons}>
         <Button
           size={36}
           tone="main"
-          disabled={busy || !id || telling || !webAddress(url, url.length)}
-          onClick={() => void add()}
+          disabled={busy !== "" || !id || telling || !webAddress(url, url.length)}
+          onClick={() => void act("add", add, onDone)}
         >
           {busy ? "正在添加…" : "添加"}
         </Button>

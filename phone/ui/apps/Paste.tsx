@@ -5,13 +5,14 @@ import {
   connected,
   reasonText,
 } from "../../../src/renderer/app/connectors.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { outside } from "../../../src/renderer/ui/kit/outside.ts";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { record, string } from "../../../src/shared/read.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { useOps } from "../../store/store.ts";
+import { Problem } from "../kit/Problem.tsx";
 import styles from "./Apps.module.css";
 import { Hero } from "./Hero.tsx";
 
@@ -25,8 +26,7 @@ export interface PasteProps {
 export function Paste({ entry, link, onChanged }: PasteProps) {
   const { host } = useOps();
   const [values, setValues] = useState<Readonly<Record<string, string>>>({});
-  const [busy, setBusy] = useState(false);
-  const [note, setNote] = useState("");
+  const { busy, problem, note, act, tell } = useActing();
   if (!entry)
     return (
       <p className={styles.note}>{link?.name || link?.id || "这个连接"}是自定义的，在 Bot 的对话里管理它。</p>
@@ -35,28 +35,31 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
   const path = `/session/connectors/${encodeURIComponent(link?.id ?? id)}` as const;
   const complete = fields.every(({ key, required }) => !required || values[key]?.trim());
 
-  const act = async (work: () => Promise<string>) => {
-    setBusy(true);
-    setNote("");
-    setNote(await work().catch(messageOf));
-    setBusy(false);
-  };
   const connect = () =>
-    act(async () => {
-      const answer = record(await host.session(path, { method: "POST", body: { values } }));
-      setValues({});
-      onChanged();
-      if (answer.state !== "connected") return reasonText(string(answer.reason)) || "没连上";
-      const account = string(answer.account) && `：${string(answer.account)}`;
-      return `连上了${account}。${answer.restarting === true ? "它的电脑要重启一下，二十秒左右。" : ""}`;
-    });
+    act(
+      "connect",
+      async () => {
+        const answer = record(await host.session(path, { method: "POST", body: { values } }));
+        onChanged();
+        if (answer.state !== "connected") throw new Error(reasonText(string(answer.reason)) || "没连上");
+        return answer;
+      },
+      ({ account, restarting }) => {
+        setValues({});
+        const whose = string(account) && `：${string(account)}`;
+        tell(`连上了${whose}。${restarting === true ? "它的电脑要重启一下，二十秒左右。" : ""}`);
+      },
+    );
   const disconnect = () =>
-    act(async () => {
-      const { revoked, reason } = record(await host.session(path, { method: "DELETE" }));
-      onChanged();
-      if (revoked !== false) return "断开了，令牌也撤销了。";
-      return string(reason) || "断开了。令牌还在对方那里，记得去后台删掉。";
-    });
+    act(
+      "disconnect",
+      async () => record(await host.session(path, { method: "DELETE" })),
+      ({ revoked, reason }) => {
+        onChanged();
+        const left = string(reason) || "断开了。令牌还在对方那里，记得去后台删掉。";
+        tell(revoked === false ? left : "断开了，令牌也撤销了。");
+      },
+    );
 
   return (
     <>
@@ -90,6 +93,7 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
         ))}
       </Group>
       {unavailable && <p className={styles.problem}>{unavailable.replace(/。$/, "")}。</p>}
+      <Problem text={problem} />
       {note && (
         <p className={styles.note} role="status">
           {note}
@@ -97,14 +101,14 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
       )}
       <div className={styles.buttons}>
         {link && (
-          <Button size={36} disabled={busy} onClick={() => void disconnect()}>
+          <Button size={36} disabled={busy !== ""} onClick={() => void disconnect()}>
             断开
           </Button>
         )}
         <Button
           size={36}
           tone="main"
-          disabled={busy || !complete || (!link && unavailable !== "")}
+          disabled={busy !== "" || !complete || (!link && unavailable !== "")}
           onClick={() => void connect()}
         >
           {busy ? "正在验证…" : link ? "换上" : "连接"}

@@ -4,8 +4,8 @@ import { Field, TextArea } from "../../../src/renderer/ui/kit/Field.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { Group } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { LinkRow } from "../kit/LinkRow.tsx";
+import { Problem } from "../kit/Problem.tsx";
 import type { Edits } from "./edits.ts";
-import { Problem } from "./Problem.tsx";
 import styles from "./Profile.module.css";
 
 /** A Bot's name, face and job, to be written anew. */

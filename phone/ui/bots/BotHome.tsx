@@ -8,12 +8,10 @@ import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useStore } from "../../store/store.ts";
 import { LinkRow } from "../kit/LinkRow.tsx";
 import { cloudWords } from "../settings/cloud-texts.ts";
-import { Problem } from "./Problem.tsx";
 import styles from "./Profile.module.css";
 
 interface BotHomeProps {
   bot: Bot;
-  problem: string;
   /** Opens another page. */
   onPage(page: "files" | "routines"): void;
   /** Absent where the person may not change the Bot. */
@@ -21,7 +19,7 @@ interface BotHomeProps {
 }
 
 /** What a Bot is, at a glance. */
-export function BotHome({ bot, problem, onPage, onEdit }: BotHomeProps) {
+export function BotHome({ bot, onPage, onEdit }: BotHomeProps) {
   const { id } = bot;
   const [now, store] = useStore((state) => ({
     primary: state.defaultId === id,
@@ -29,10 +27,12 @@ export function BotHome({ bot, problem, onPage, onEdit }: BotHomeProps) {
     about: state.profiles[id]?.about,
     cloud: state.cloud.state,
     notify: state.prefs.notify,
+    ready: state.link.phase === "ready",
   }));
   const { primary, about } = now;
   const { data: files } = useArtifacts(store.host, keyOf(id));
   const { routines } = useRoutines(store.host, id);
+  const unread = now.ready ? "正在读取…" : "连上后才能看";
   return (
     <>
       <div className={styles.top}>
@@ -48,7 +48,6 @@ export function BotHome({ bot, problem, onPage, onEdit }: BotHomeProps) {
         {onEdit && <Button onClick={onEdit}>编辑</Button>}
       </div>
       <div className={styles.groups}>
-        <Problem text={problem} />
         <Group>
           <LinkRow
             icon="folder"
@@ -68,7 +67,7 @@ export function BotHome({ bot, problem, onPage, onEdit }: BotHomeProps) {
           <LinkRow
             icon="note"
             title="它负责什么"
-            note={about || "还没写，写一句它就更知道该做什么"}
+            note={about === undefined ? unread : about || "还没写，写一句它就更知道该做什么"}
             onClick={onEdit}
           />
         </Group>

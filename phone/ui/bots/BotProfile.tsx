@@ -56,20 +56,18 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
     if (ready) void store.loadProfile(id);
   }, [store, id, ready]);
   useEffect(() => {
+    if (!ready) return;
     void store.loadCloud();
     const timer = setInterval(store.loadCloud, cloudEvery);
     return () => clearInterval(timer);
-  }, [store]);
+  }, [store, ready]);
 
-  const edit = () => {
-    edits.begin();
-    setPage("edit");
-  };
+  const editing = page === "edit" || page === "avatar";
   const back = {
     home: undefined,
     edit: () =>
       leave(() => {
-        edits.begin();
+        edits.drop();
         setPage("home");
       }),
     avatar: () => setPage("edit"),
@@ -102,12 +100,15 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
       title={titles[page]}
       page={page}
       onBack={back}
-      onClose={onClose}
-      unsaved={(page === "edit" || page === "avatar") && edits.written}
+      onClose={() => {
+        if (editing) edits.drop();
+        onClose();
+      }}
+      unsaved={editing && edits.written}
       end={end}
     >
       {page === "home" && (
-        <BotHome bot={bot} problem={edits.problem} onPage={setPage} onEdit={member ? undefined : edit} />
+        <BotHome bot={bot} onPage={setPage} onEdit={member ? undefined : () => setPage("edit")} />
       )}
       {page === "edit" && <BotEdit edits={edits} onAvatar={() => setPage("avatar")} />}
       {page === "avatar" && <BotLook id={id} primary={primary} edits={edits} />}
@@ -139,9 +140,7 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
           它会根据自己的规则、记忆、技能和定时任务做一份模板，在聊天里给你看，先不发布。
         </Confirm>
       )}
-      {asking === "remove" && (
-        <DeleteEntry bot={bot} onClose={() => ask(undefined)} onProblem={edits.setProblem} />
-      )}
+      {asking === "remove" && <DeleteEntry bot={bot} onClose={() => ask(undefined)} />}
     </PhoneSheet>
   );
 }

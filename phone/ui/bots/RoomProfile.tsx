@@ -1,16 +1,16 @@
 import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { leave } from "../../../src/renderer/ui/kit/layers.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
 import { Face } from "../kit/Face.tsx";
 import { LinkRow } from "../kit/LinkRow.tsx";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
-import { Problem } from "./Problem.tsx";
+import { Problem } from "../kit/Problem.tsx";
 import styles from "./Profile.module.css";
 import { RoomMembers } from "./RoomMembers.tsx";
 
@@ -26,24 +26,13 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
   }));
   const [page, setPage] = useState<keyof typeof titles>("home");
   const [typed, setTyped] = useState(name);
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const { busy, problem, act } = useActing();
   const [removing, setRemoving] = useState(false);
 
-  const act = async (work: Promise<unknown>, then = () => {}) => {
-    setBusy(true);
-    setProblem("");
-    try {
-      await work;
-      then();
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-    setBusy(false);
-  };
   const home = () => setPage("home");
-  const rename = () => void act(store.renameRoom(id, typed), home);
-  const change = (next: (now: readonly string[]) => string[]) => void act(store.setRoomMembers(id, next));
+  const rename = () => void act("rename", () => store.renameRoom(id, typed), home);
+  const change = (next: (now: readonly string[]) => string[]) =>
+    void act(`members ${next(bot.members ?? [])}`, () => store.setRoomMembers(id, next));
 
   return (
     <PhoneSheet
@@ -55,7 +44,7 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
       unsaved={page === "edit" && typed !== name}
       end={
         page === "edit" && (
-          <Button size={36} tone="main" disabled={busy || !typed.trim()} onClick={rename}>
+          <Button size={36} tone="main" disabled={busy !== "" || !typed.trim()} onClick={rename}>
             {busy ? "保存中…" : "完成"}
           </Button>
         )
@@ -117,10 +106,10 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
             )}
           </>
         )}
-        {page === "members" && <RoomMembers room={bot} busy={busy} onChange={change} />}
+        {page === "members" && <RoomMembers room={bot} busy={busy !== ""} onChange={change} />}
         <Problem text={problem} />
       </div>
-      {removing && <DeleteEntry bot={bot} onClose={() => setRemoving(false)} onProblem={setProblem} />}
+      {removing && <DeleteEntry bot={bot} onClose={() => setRemoving(false)} />}
     </PhoneSheet>
   );
 }

@@ -67,7 +67,6 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
   const [finding, setFinding] = useState(false);
   const [hit, setHit] = useState<string>();
   const [over, setOver] = useState<Over>();
-  const [toast, setToast] = useState("");
 
   const trails = useMemo(
     () => now.trails.filter(({ sessionKey }) => store.ownerOf(sessionKey) === chat),
@@ -141,21 +140,14 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
             <Icon name="down" size={18} />
           </button>
         )}
-        {toast && (
-          <div role="status" className={styles.toast}>
-            <button type="button" onClick={() => setToast("")}>
-              {toast}
-            </button>
-          </div>
-        )}
         {now.fresh && !busy && <Starters chat={chat} onPick={acts.send} />}
         <Composer bot={bot} busy={busy} />
       </div>
 
       {over?.kind === "more" && <MessageMenu at={over.at} onClose={close} groups={menu} />}
       {over?.kind === "line" && <LineMenu chat={chat} at={over.at} line={over.line} onClose={close} />}
-      {over?.kind === "rename" && <RenameEntry bot={bot} onClose={close} onProblem={setToast} />}
-      {over?.kind === "delete" && <DeleteEntry bot={bot} onClose={close} onProblem={setToast} />}
+      {over?.kind === "rename" && <RenameEntry bot={bot} onClose={close} />}
+      {over?.kind === "delete" && <DeleteEntry bot={bot} onClose={close} />}
     </main>
   );
 }

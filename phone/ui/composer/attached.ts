@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { Attachment } from "../../../src/renderer/app/model/attachments.ts";
 import { chunkBase64, prepare } from "../../../src/renderer/app/surroundings/attach.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { useStore } from "../../store/store.ts";
 
 const most = 18 * 1024 * 1024;
@@ -11,16 +11,13 @@ const noFiles: readonly Attachment[] = [];
 export function useAttached(chat: string) {
   const [files, { attach }] = useStore((state) => state.files[chat] ?? noFiles);
   const [coming, setComing] = useState(0);
-  const [problem, setProblem] = useState("");
+  const { problem, beside } = useActing();
   const add = async (chosen: readonly File[], origin: "file" | "paste") => {
-    setProblem("");
     setComing((count) => count + chosen.length);
-    try {
+    await beside(async () => {
       const ready = await readFiles(chosen, origin);
       attach(chat, (waiting) => together(waiting, ready));
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
+    });
     setComing((count) => count - chosen.length);
   };
   return {

@@ -1,56 +1,53 @@
 import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { useOps } from "../../store/store.ts";
 import styles from "./entry.module.css";
 import { Face } from "./Face.tsx";
 import { PhoneSheet } from "./PhoneSheet.tsx";
+import { Problem } from "./Problem.tsx";
 
 interface EntryDialogProps {
   bot: Bot;
   onClose(): void;
-  /** Hears why it did not work. */
-  onProblem(problem: string): void;
 }
 
 /** Asks before a Bot or a room is deleted. */
-export function DeleteEntry({ bot, onClose, onProblem }: EntryDialogProps) {
+export function DeleteEntry({ bot, onClose }: EntryDialogProps) {
   const store = useOps();
-  const remove = () => {
-    onClose();
-    const removed = bot.room ? store.removeRoom(bot.id) : store.remove(bot.id);
-    removed.catch((error) => onProblem(`没删掉：${messageOf(error)}`));
-  };
+  const { busy, problem, act } = useActing();
+  const remove = () => (bot.room ? store.removeRoom(bot.id) : store.remove(bot.id));
   return (
     <Confirm
       face={<Face bot={bot} size={44} />}
       title={`删除「${bot.name}」？`}
       action="删除"
       danger
-      onConfirm={remove}
+      busy={busy !== ""}
+      onConfirm={() => void act("remove", remove, onClose, "没删掉")}
       onCancel={onClose}
     >
       {bot.room
         ? "群里的聊天记录会删掉，群里的 Bot 都还在。"
         : "它的对话、记忆和文件都会从云电脑上删掉，找不回来。"}
+      <Problem text={problem} />
     </Confirm>
   );
 }
 
 /** Gives a Bot or a room another name. */
-export function RenameEntry({ bot, onClose, onProblem }: EntryDialogProps) {
+export function RenameEntry({ bot, onClose }: EntryDialogProps) {
   const store = useOps();
+  const { busy, problem, act } = useActing();
   const [text, setText] = useState(bot.name);
   const name = text.trim();
+  const rename = () => (bot.room ? store.renameRoom(bot.id, name) : store.update(bot.id, { name }));
   const save = () => {
-    if (!name) return;
-    onClose();
-    if (name === bot.name) return;
-    const renamed = bot.room ? store.renameRoom(bot.id, name) : store.update(bot.id, { name });
-    renamed.catch((error) => onProblem(`没改成：${messageOf(error)}`));
+    if (name === bot.name) onClose();
+    else if (name) void act("rename", rename, onClose, "没改成");
   };
   const title = bot.room ? "重命名群聊" : "重命名";
   return (
@@ -65,12 +62,13 @@ export function RenameEntry({ bot, onClose, onProblem }: EntryDialogProps) {
         onChange={({ target }) => setText(target.value)}
         onEnter={save}
       />
+      <Problem text={problem} />
       <div className={styles.buttons}>
         <Button size={36} onClick={onClose}>
           取消
         </Button>
-        <Button size={36} tone="main" disabled={!name} onClick={save}>
-          保存
+        <Button size={36} tone="main" disabled={!name || busy !== ""} onClick={save}>
+          {busy ? "保存中…" : "保存"}
         </Button>
       </div>
     </PhoneSheet>

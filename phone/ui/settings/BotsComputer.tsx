@@ -1,7 +1,7 @@
-import type { Acting } from "../../../src/renderer/ui/entry/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useStore } from "../../store/store.ts";
+import type { Run } from "./Computer.tsx";
 
 const states = {
   running: "醒着",
@@ -10,13 +10,15 @@ const states = {
   unknown: "看不到状态",
 };
 
-interface BotsComputerProps extends Pick<Acting, "busy" | "act"> {
+interface BotsComputerProps {
+  busy: string;
+  run: Run;
   owner: boolean;
   onReset(): void;
 }
 
 /** How the computer is doing that the Bots live on. */
-export function BotsComputer({ owner, busy, act, onReset }: BotsComputerProps) {
+export function BotsComputer({ owner, busy, run, onReset }: BotsComputerProps) {
   const [{ state, vezuzido, image, latest }, store] = useStore(({ cloud }) => cloud);
   const newer = latest !== undefined && image !== undefined && latest !== image;
   const about = [vezuzido && `VezuZido ${vezuzido}`, image && `镜像 ${image}`];
@@ -28,7 +30,7 @@ export function BotsComputer({ owner, busy, act, onReset }: BotsComputerProps) {
             size={36}
             disabled={busy !== ""}
             onClick={() =>
-              void act("update", () => store.restartCloud("update"), "正在更新，半分钟左右会重新连上。")
+              void run("update", () => store.restartCloud("update"), "正在更新，半分钟左右会重新连上。")
             }
           >
             {busy === "update" ? "正在更新…" : newer ? "更新" : "重启"}

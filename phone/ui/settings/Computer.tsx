@@ -1,9 +1,10 @@
-import { useState } from "react";
-import { useActing } from "../../../src/renderer/ui/entry/acting.ts";
+import { useEffect, useState } from "react";
 import { readMachines, renameMachine } from "../../../src/renderer/ui/entry/backups.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useStore } from "../../store/store.ts";
+import { Problem } from "../kit/Problem.tsx";
 import { Backups } from "./Backups.tsx";
 import { BotsComputer } from "./BotsComputer.tsx";
 import { type Asking, ComputerQuestion } from "./ComputerQuestion.tsx";
@@ -11,6 +12,9 @@ import { useCloudList } from "./cloud-list.ts";
 import { Device } from "./Device.tsx";
 import styles from "./Settings.module.css";
 import { ThisDevice } from "./ThisDevice.tsx";
+
+/** Does what was asked for, and says what follows. */
+export type Run = (name: string, work: () => Promise<unknown>, told?: string) => Promise<void>;
 
 /** The devices, the computer that the Bots live on, and the way out. */
 export function Computer() {
@@ -20,11 +24,20 @@ export function Computer() {
   }));
   const machines = useCloudList("/session/machines", readMachines);
   const [asking, setAsking] = useState<Asking>();
-  const { busy, note, act, clear } = useActing(() => setAsking(undefined));
+  const { busy, problem, note, act, tell } = useActing();
   const ask = (next?: Asking) => {
-    clear();
+    tell();
     setAsking(next);
   };
+  const run: Run = (name, work, told) =>
+    act(name, work, () => {
+      setAsking(undefined);
+      tell(told);
+    });
+  // What was told to come has come.
+  useEffect(() => {
+    if (ready) tell();
+  }, [ready, tell]);
 
   return (
     <>
@@ -40,17 +53,15 @@ export function Computer() {
             key={machine.machineId}
             machine={machine}
             owner={!member}
-            onRename={(label) =>
-              act("rename", async () => {
-                await renameMachine(host, machine, label);
-                await machines.read();
-              })
-            }
+            onRename={async (label) => {
+              await renameMachine(host, machine, label);
+              await machines.read();
+            }}
             onRemove={() => ask({ kind: "remove", machine })}
           />
         ))}
       </Group>
-      <BotsComputer owner={!member} busy={busy} act={act} onReset={() => ask({ kind: "reset" })} />
+      <BotsComputer owner={!member} busy={busy} run={run} onReset={() => ask({ kind: "reset" })} />
       {!member && <Backups onRestore={(backup) => ask({ kind: "rollback", backup })} />}
       <Group title="连接" id="connection">
         <Row title={ready ? "已连接" : "没连上"} note={member && "你是成员，建 Bot、改设置这类事要主人来做"}>
@@ -59,17 +70,18 @@ export function Computer() {
           </Button>
         </Row>
       </Group>
-      {note.text && (
+      {!asking && <Problem text={problem} />}
+      {note && (
         <p className={styles.told} role="status">
-          {note.text}
+          {note}
         </p>
       )}
       {asking && (
         <ComputerQuestion
           asking={asking}
           busy={busy !== ""}
-          note={note.text}
-          act={act}
+          problem={problem}
+          run={run}
           again={machines.read}
           onCancel={() => ask(undefined)}
         />

@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import type { Acting } from "../../../src/renderer/ui/entry/acting.ts";
 import {
   type Backup,
   type Machine,
@@ -8,7 +7,9 @@ import {
 } from "../../../src/renderer/ui/entry/backups.ts";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { useOps } from "../../store/store.ts";
+import { Problem } from "../kit/Problem.tsx";
 import { backupName } from "./backup-name.ts";
+import type { Run } from "./Computer.tsx";
 
 export type Asking =
   { kind: "reset" | "unpair" } | { kind: "rollback"; backup: Backup } | { kind: "remove"; machine: Machine };
@@ -17,9 +18,9 @@ interface ComputerQuestionProps {
   asking: Asking;
   busy: boolean;
   /** Why the last try failed. */
-  note: string;
-  act: Acting["act"];
-  again(): Promise<void>;
+  problem: string;
+  run: Run;
+  again(): Promise<unknown>;
   onCancel(): void;
 }
 
@@ -27,8 +28,8 @@ interface ComputerQuestionProps {
 export function ComputerQuestion({
   asking,
   busy,
-  note,
-  act,
+  problem,
+  run,
   again,
   onCancel,
 }: ComputerQuestionProps): ReactNode {
@@ -45,7 +46,7 @@ export function ComputerQuestion({
       onConfirm={onConfirm}
     >
       {text}
-      {note && <p role="alert">{note}</p>}
+      <Problem text={problem} />
     </Confirm>
   );
   switch (asking.kind) {
@@ -53,7 +54,7 @@ export function ComputerQuestion({
       return dialog(
         "回到最近一次备份的样子？",
         "重置",
-        () => void act("reset", () => store.restartCloud("reset"), "正在重置，半分钟左右会重新连上。"),
+        () => void run("reset", () => store.restartCloud("reset"), "正在重置，半分钟左右会重新连上。"),
         "之后的改动会丢掉，所有 Bot 一起受影响。",
       );
     case "rollback": {
@@ -62,7 +63,7 @@ export function ComputerQuestion({
         `回到「${backupName(backup)}」？`,
         "回到那时",
         () =>
-          void act("rollback", () => restoreBackup(host, backup), "正在回到那时的样子，十几秒后会重新连上。"),
+          void run("rollback", () => restoreBackup(host, backup), "正在回到那时的样子，十几秒后会重新连上。"),
         "所有 Bot 的对话、文件、设置都会换成那时的。早于这台设备连接时间的备份会让它需要重新连一次。之后还能再回来。",
       );
     }
@@ -72,7 +73,7 @@ export function ComputerQuestion({
         `把「${machine.label}」从列表里移除？`,
         "移除",
         () =>
-          void act("remove", async () => {
+          void run("remove", async () => {
             await removeMachine(host, machine);
             await again();
           }),

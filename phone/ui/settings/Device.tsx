@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { Machine } from "../../../src/renderer/ui/entry/backups.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { ago, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
@@ -16,9 +17,17 @@ interface DeviceProps {
 export function Device({ machine, owner, onRename, onRemove }: DeviceProps) {
   const { kind, label, connected, lastHeartbeatAt } = machine;
   const [typed, setTyped] = useState<string>();
+  const { busy, problem, act } = useActing();
   if (typed !== undefined) {
     const save = () => {
-      if (typed.trim()) void onRename(typed.trim()).then(() => setTyped(undefined));
+      const label = typed.trim();
+      if (label)
+        void act(
+          "rename",
+          () => onRename(label),
+          () => setTyped(undefined),
+          "没改成",
+        );
     };
     return (
       <Row
@@ -33,8 +42,9 @@ export function Device({ machine, owner, onRename, onRemove }: DeviceProps) {
             onEscape={() => setTyped(undefined)}
           />
         }
+        note={problem}
       >
-        <Button size={36} disabled={!typed.trim()} onClick={save}>
+        <Button size={36} disabled={!typed.trim() || busy !== ""} onClick={save}>
           存
         </Button>
       </Row>

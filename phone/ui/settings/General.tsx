@@ -1,9 +1,12 @@
-import { useCallback, useEffect, useMemo, useState } from "react";
+import { useMemo } from "react";
 import { type ConfigChange, changeConfig, readConfig } from "../../../src/renderer/app/configuration.ts";
+import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Choice, Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
+import type { Host } from "../../../src/shared/channels.ts";
 import { record, records, string } from "../../../src/shared/read.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
 import styles from "./Settings.module.css";
 
@@ -66,50 +69,36 @@ interface Known {
   models: readonly { value: string; label: string }[];
 }
 
+async function readMinds(host: Host): Promise<Known> {
+  const { agents } = (await readConfig(host)).config;
+  const { model, userTimezone } = record(record(agents).defaults);
+  const answer = record(await host.call("models.list", { view: "configured" }));
+  const models = records(answer.models).flatMap(({ id, provider, name }) => {
+    const prefix = string(provider) && `${string(provider)}/`;
+    const value = string(id).startsWith(prefix) ? string(id) : prefix + string(id);
+    return string(id) ? [{ value, label: string(name) || value }] : [];
+  });
+  return { model: string(model) || string(record(model).primary), zone: string(userTimezone), models };
+}
+
 /** What all Bots think with, and by which time they live. */
 function Minds() {
-  const [{ ready, member }, store] = useStore(({ link }) => ({
-    ready: link.phase === "ready",
-    member: link.access === "limited",
-  }));
-  const { host } = store;
-  const [known, setKnown] = useState<Known>();
-  const [problem, setProblem] = useState("");
-  const [busy, setBusy] = useState(false);
+  const member = useMember();
+  const [ready, store] = useStore(({ link }) => link.phase === "ready");
+  const {
+    data: known,
+    error,
+    reload,
+  } = useRemote(ready ? "minds" : undefined, () => readMinds(store.host), { persist: false, keep: true });
+  const { busy, problem, act } = useActing();
   // The phone travels while the page is open.
   const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
 
-  const read = useCallback(async () => {
-    setProblem("");
-    try {
-      const { agents } = (await readConfig(host)).config;
-      const { model, userTimezone } = record(record(agents).defaults);
-      const answer = record(await host.call("models.list", { view: "configured" }));
-      const models = records(answer.models).flatMap(({ id, provider, name }) => {
-        const prefix = string(provider) && `${string(provider)}/`;
-        const value = string(id).startsWith(prefix) ? string(id) : prefix + string(id);
-        return string(id) ? [{ value, label: string(name) || value }] : [];
-      });
-      setKnown({ model: string(model) || string(record(model).primary), zone: string(userTimezone), models });
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-  }, [host]);
-  useEffect(() => {
-    if (ready) void read();
-  }, [ready, read]);
-
-  const save = async (defaults: NonNullable<NonNullable<ConfigChange["agents"]>["defaults"]>) => {
-    if (member || busy) return;
-    setBusy(true);
-    try {
+  const save = (defaults: NonNullable<NonNullable<ConfigChange["agents"]>["defaults"]>) =>
+    act(JSON.stringify(defaults), async () => {
       await changeConfig(store, "通用设置", { agents: { defaults } });
-      await read();
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-    setBusy(false);
-  };
+      await reload();
+    });
 
   const { model = "", zone = "", models = [] } = known ?? {};
   const listed = models.some(({ value }) => value === model);
@@ -119,19 +108,21 @@ function Minds() {
     return [...names].map((name) => ({ value: name, label: name }));
   }, [zone, here]);
   const waits = ready ? (known ? undefined : "正在读取…") : "连上后才能看";
+  const untold = waits && !error && !problem;
   return (
     <Group
       title="Bot"
       id="bot"
+      owners
       note={member ? "你是成员，这两项要主人来改。" : "改了对所有 Bot 生效，下一句话就用新的。"}
     >
       <Row title="大脑" note="Bot 用哪个模型想事情">
-        {waits && !problem ? (
+        {untold ? (
           <span className={styles.value}>{waits}</span>
         ) : (
           <Choice
             label="大脑"
-            disabled={member || busy}
+            disabled={busy !== ""}
             value={choices.length > 0 ? model : ""}
             options={choices.length > 0 ? choices : [{ value: "", label: "没读到" }]}
             onChange={(primary) => void save({ model: { primary } })}
@@ -139,12 +130,12 @@ function Minds() {
         )}
       </Row>
       <Row title="时区" note="定时任务按这个时区算">
-        {waits && !problem ? (
+        {untold ? (
           <span className={styles.value}>{waits}</span>
         ) : (
           <Choice
             label="时区"
-            disabled={member || busy}
+            disabled={busy !== ""}
             value={zone || here}
             options={zones}
             onChange={(userTimezone) => void save({ userTimezone })}
@@ -153,14 +144,15 @@ function Minds() {
       </Row>
       {known && !member && zone !== here && (
         <Row title={`这台设备在 ${here}`}>
-          <Button size={36} disabled={busy} onClick={() => void save({ userTimezone: here })}>
+          <Button size={36} disabled={busy !== ""} onClick={() => void save({ userTimezone: here })}>
             用这个时区
           </Button>
         </Row>
       )}
-      {problem && (
-        <Row title="没读到" note={problem} tone="danger">
-          <Button size={36} onClick={() => void read()}>
+      {problem && <Row title="没改成" note={problem} tone="danger" />}
+      {error && (
+        <Row title="没读到" note={error} tone="danger">
+          <Button size={36} onClick={() => void reload()}>
             重试
           </Button>
         </Row>

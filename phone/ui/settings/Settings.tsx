@@ -7,7 +7,7 @@ import { useGroupInView } from "../../../src/renderer/ui/kit/into-view.ts";
 import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import type { LinkState } from "../../../src/shared/records.ts";
-import { useOps, useStore } from "../../store/store.ts";
+import { useStore } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { LinkRow } from "../kit/LinkRow.tsx";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
@@ -38,10 +38,12 @@ const pages: Readonly<Record<SettingsPage, () => ReactNode>> = {
 
 /** The settings, page by page. */
 export function Settings({ focus: first, onPanel, onClose }: SettingsProps) {
-  const store = useOps();
+  const [ready, store] = useStore(({ link }) => link.phase === "ready");
   const [focus, setFocus] = useState(first);
   const page = homeOf(focus) ?? "home";
-  useEffect(() => void store.loadCloud(), [store]);
+  useEffect(() => {
+    if (ready) void store.loadCloud();
+  }, [store, ready]);
 
   const area = useRef<HTMLDivElement>(null);
   useGroupInView(area, focus);

@@ -1,8 +1,8 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
+import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { fmt, parse, type UsageReport } from "../../../src/renderer/ui/entry/usage.ts";
 import { Choice, Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { number } from "../../../src/shared/read.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { useStore } from "../../store/store.ts";
 import styles from "./Settings.module.css";
 
@@ -21,24 +21,18 @@ function priceOf({ cost, tokens, missing }: UsageReport): string {
 export function Usage() {
   const [ready, { host }] = useStore(({ link }) => link.phase === "ready");
   const [range, setRange] = useState<(typeof ranges)[number]["value"]>("30d");
-  const [report, setReport] = useState<UsageReport>();
-  const [problem, setProblem] = useState("");
 
-  useEffect(() => {
-    if (!ready) return;
-    let current = true;
-    setProblem("");
-    Promise.all([
-      host.call("sessions.usage", { agentScope: "all", range, mode: "gateway", limit: 1 }),
-      host.call("usage.status").catch(() => undefined),
-    ]).then(
-      ([usage, status]) => current && setReport(parse(usage, status)),
-      (error) => current && setProblem(messageOf(error)),
-    );
-    return () => {
-      current = false;
-    };
-  }, [host, ready, range]);
+  const { data: report, error } = useRemote(
+    ready ? `usage ${range}` : undefined,
+    async () => {
+      const [usage, status] = await Promise.all([
+        host.call("sessions.usage", { agentScope: "all", range, mode: "gateway", limit: 1 }),
+        host.call("usage.status").catch(() => undefined),
+      ]);
+      return parse(usage, status);
+    },
+    { keep: true },
+  );
 
   return (
     <>
@@ -50,15 +44,15 @@ export function Usage() {
           onChange={(value) => setRange(value as typeof range)}
         />
       </div>
-      {problem && (
+      {error && (
         <Group title="没读到">
-          <Row title={problem} />
+          <Row title={error} />
         </Group>
       )}
       {report ? (
         <Report report={report} />
       ) : (
-        !problem && <p className={styles.wait}>{ready ? "正在读取…" : "连上云电脑后才能看用量。"}</p>
+        !error && <p className={styles.wait}>{ready ? "正在读取…" : "连上云电脑后才能看用量。"}</p>
       )}
     </>
   );

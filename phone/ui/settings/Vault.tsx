@@ -1,13 +1,15 @@
-import { useCallback, useEffect, useState } from "react";
+import { useState } from "react";
+import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { NewVaultEntry } from "../../../src/renderer/ui/entry/NewVaultEntry.tsx";
 import { fields, kindNames, matching, tooLong } from "../../../src/renderer/ui/entry/person-vault.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { VaultItem, VaultKind } from "../../../src/shared/records.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import { useOps } from "../../store/store.ts";
+import { Problem } from "../kit/Problem.tsx";
 import styles from "./Settings.module.css";
 import { VaultItems } from "./VaultItems.tsx";
 
@@ -21,23 +23,17 @@ export interface Editing {
 /** What Bots may fill in for the person. */
 export function Vault() {
   const { host } = useOps();
-  const [items, setItems] = useState<VaultItem[]>();
+  const { data: items, error, reload } = useRemote("vault", () => host.vaultList(), { persist: false });
   const [kind, setKind] = useState<VaultKind | "all">("all");
   const [words, setWords] = useState("");
   const [editing, edit] = useState<Editing>();
   const [removing, remove] = useState<VaultItem>();
-  const [problem, setProblem] = useState("");
-
-  const read = useCallback(
-    () => host.vaultList().then(setItems, (error) => setProblem(messageOf(error))),
-    [host],
-  );
-  useEffect(() => void read(), [read]);
+  const { busy, problem, act } = useActing();
 
   if (editing) {
     const done = () => {
       edit(undefined);
-      void read();
+      void reload();
     };
     return <Editor {...editing} onDone={done} />;
   }
@@ -63,12 +59,8 @@ export function Vault() {
       <div className={styles.buttons}>
         <NewVaultEntry icon="plus" size={36} kinds={kinds} onChoose={(chosen) => edit({ kind: chosen })} />
       </div>
-      {problem && (
-        <p className={styles.problem} role="alert">
-          {problem}
-        </p>
-      )}
-      {!items && !problem && <p className={styles.wait}>正在读取…</p>}
+      <Problem text={problem || error} />
+      {!items && !error && <p className={styles.wait}>正在读取…</p>}
       {items && shown.length === 0 && (
         <div className={styles.wait}>
           <Icon name="key" size={22} />
@@ -83,13 +75,15 @@ export function Vault() {
           action="删除"
           back="算了"
           danger
+          busy={busy !== ""}
           onCancel={() => remove(undefined)}
           onConfirm={() => {
-            remove(undefined);
-            host.vaultDelete(removing.id).then(read, (error) => setProblem(`没删掉：${messageOf(error)}`));
+            const work = () => host.vaultDelete(removing.id).then(reload);
+            void act("remove", work, () => remove(undefined), "没删掉");
           }}
         >
           删了就找不回来，Bot 也用不了了。
+          <Problem text={problem} />
         </Confirm>
       )}
     </>
@@ -101,18 +95,13 @@ function Editor({ kind, item, onDone }: Editing & { onDone(): void }) {
   const [label, setLabel] = useState(item?.label ?? "");
   const [site, setSite] = useState(item?.site ?? "");
   const [values, setValues] = useState<Readonly<Record<string, string>>>({});
-  const [problem, setProblem] = useState("");
+  const { busy, problem, act } = useActing();
+  const typed = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== ""));
   const save = async () => {
-    const typed = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== ""));
     const input = { ...(item && { id: item.id }), kind, label, ...(site && { site }), values: typed };
     const long = tooLong(input);
-    if (long) return setProblem(long);
-    try {
-      await host.vaultPut(input);
-      onDone();
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
+    if (long) throw new Error(long);
+    await host.vaultPut(input);
   };
   return (
     <>
@@ -155,16 +144,12 @@ function Editor({ kind, item, onDone }: Editing & { onDone(): void }) {
           />
         </label>
       ))}
-      {problem && (
-        <p className={styles.problem} role="alert">
-          {problem}
-        </p>
-      )}
+      <Problem text={problem} />
       <div className={styles.buttons}>
         <Button size={36} onClick={onDone}>
           取消
         </Button>
-        <Button size={36} tone="main" onClick={() => void save()}>
+        <Button size={36} tone="main" disabled={busy !== ""} onClick={() => void act("save", save, onDone)}>
           保存
         </Button>
       </div>

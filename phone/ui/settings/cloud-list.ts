@@ -1,9 +1,9 @@
-import { useCallback, useEffect, useState } from "react";
+import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { useStore } from "../../store/store.ts";
 
 export interface CloudList<T> {
   entries: readonly T[];
-  read(): Promise<void>;
+  read(): Promise<unknown>;
   /** What stands in place of the entries, with the words for a list that has none. */
   instead(none: string): string;
 }
@@ -14,20 +14,10 @@ export function useCloudList<T>(
   readAnswer: (answer: unknown) => readonly T[],
 ): CloudList<T> {
   const [ready, { host }] = useStore(({ link }) => link.phase === "ready");
-  const [entries, setEntries] = useState<readonly T[]>();
-  const read = useCallback(
-    () =>
-      host
-        .session(path)
-        .then((answer) => setEntries(readAnswer(answer)))
-        .catch(() => setEntries((before = []) => before)),
-    [host, path, readAnswer],
-  );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what could not be read may be there with the link
-  useEffect(() => void read(), [read, ready]);
+  const { data, error, reload } = useRemote(path, async () => readAnswer(await host.session(path)));
   return {
-    entries: entries ?? [],
-    read,
-    instead: (none) => (ready ? (entries ? none : "正在读取…") : "连上后才能看"),
+    entries: data ?? [],
+    read: reload,
+    instead: (none) => (data ? none : !ready ? "连上后才能看" : error ? `没读到：${error}` : "正在读取…"),
   };
 }

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
+import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { type MenuItem, type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
-import { messageOf } from "../../../src/shared/scrub.ts";
 import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
 import { usePainted } from "../app/after-paint.ts";
@@ -36,7 +36,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   const [menu, setMenu] = useState<{ at: Point; items: readonly MenuItem[]; above: boolean }>();
   const [renaming, rename] = useState<string>();
   const [removing, remove] = useState<Bot>();
-  const [problem, setProblem] = useState("");
+  const { problem, act } = useActing();
   const narrow = useNarrow();
   const native = (store.host as ChromeHost).chrome !== undefined;
   const dragging = useDragging();
@@ -59,8 +59,8 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
       rename(undefined);
       const name = typed?.trim();
       if (!name || name === bot.name) return;
-      const renamed = bot.room ? store.renameRoom(bot.id, name) : store.update(bot.id, { name });
-      renamed.catch((error) => setProblem(`没改成：${messageOf(error)}`));
+      const work = () => (bot.room ? store.renameRoom(bot.id, name) : store.update(bot.id, { name }));
+      void act(`${bot.id} ${name}`, work, undefined, "没改成");
     },
     onOpen,
     onMenu: (at, one) => openMenu(at, chatMenu(store, one, { onPanel, rename, remove })),
@@ -132,7 +132,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
           onClose={() => setMenu(undefined)}
         />
       )}
-      {removing && <DeleteEntry bot={removing} onClose={() => remove(undefined)} onProblem={setProblem} />}
+      {removing && <DeleteEntry bot={removing} onClose={() => remove(undefined)} />}
     </nav>
   );
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { useTeller } from "./page.ts";
 
@@ -14,6 +14,8 @@ export interface Acting {
    * person is still here. `failed` says what has not come about: "没删掉".
    */
   act<T>(name: string, work: () => Promise<T>, done?: (made: T) => void, failed?: string): Promise<void>;
+  /** For what may come several times at once, as files do that are dropped: no part of it counts for a second press. */
+  beside<T>(work: () => Promise<T>, done?: (made: T) => void, failed?: string): Promise<void>;
   /** Says this in place of what was told last; nothing takes that away. */
   tell(note?: string): void;
 }
@@ -48,29 +50,36 @@ export function useActing(): Acting {
     };
   }, []);
 
-  async function act<T>(name: string, work: () => Promise<T>, done?: (made: T) => void, failed = "") {
-    const before = pressed.current;
-    const at = performance.now();
-    pressed.current = { name, at };
-    if (running.current || held || (before.name === name && at - before.at < soon)) return;
-    running.current = true;
-    setBusy(name);
+  async function beside<T>(work: () => Promise<T>, done?: (made: T) => void, failed = "") {
     setTold(nothing);
-    const rest = () => {
-      running.current = false;
-      setBusy("");
-    };
     try {
       const made = await work();
-      rest();
       if (here.current) done?.(made);
     } catch (error) {
-      rest();
       const problem = [failed, messageOf(error)].filter(Boolean).join("：");
       if (here.current) setTold({ problem, note: "" });
       else teller?.(problem);
     }
   }
 
-  return { busy, ...told, act, tell: (note = "") => setTold({ problem: "", note }) };
+  async function act<T>(name: string, work: () => Promise<T>, done?: (made: T) => void, failed?: string) {
+    const before = pressed.current;
+    const at = performance.now();
+    pressed.current = { name, at };
+    if (running.current || held || (before.name === name && at - before.at < soon)) return;
+    running.current = true;
+    setBusy(name);
+    const alone = async () => {
+      try {
+        return await work();
+      } finally {
+        running.current = false;
+        setBusy("");
+      }
+    };
+    await beside(alone, done, failed);
+  }
+
+  const tell = useCallback((note = "") => setTold({ problem: "", note }), []);
+  return { busy, ...told, act, beside, tell };
 }

@@ -1,4 +1,4 @@
-import styles from "./Profile.module.css";
+import styles from "./entry.module.css";
 
 /** Why something on the page did not work; nothing while all is well. */
 export const Problem = ({ text }: { text: string }) =>
