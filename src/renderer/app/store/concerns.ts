@@ -58,7 +58,8 @@ export interface History extends Ops.History {
 /** Replies in progress, whoever started them: `runs.ts`. */
 export interface Runs {
   chat(id: string, key: string, data: Payload): void;
-  finish(id: string, key: string, fault: string, ended?: string): Promise<void>;
+  /** Nobody has told what became of the run where there is no `fault`, not even an empty one. */
+  finish(id: string, key: string, fault?: string, ended?: string): Promise<void>;
   settle(id: string, active: boolean): void;
   running(id: string, active: boolean): void;
   hydrate(id: string): Promise<void>;

@@ -65,10 +65,12 @@ export interface Work {
 
 /** What a concern tells those that are built on it. */
 export interface News {
-  /** The gateway's word on a Bot's run, given when its chat was asked for at that time. */
-  read: { chat: string; idle: boolean; run?: unknown; asked: number };
+  /** The gateway's word on a Bot's run. */
+  read: { chat: string; idle: boolean; run?: unknown };
   /** A chat's lines are on screen. The transcript shows these messages, which were on their way. */
   shown: { chat: string; arrived: ReadonlySet<string> };
+  /** So a Bot's chat stands in the transcript that was asked for then, and no run will add to it. */
+  rested: { chat: string; asked: number };
   /** Another device has changed the chat's draft while a message is written anew there. */
   drafted: { chat: string; text: string; reply?: Quote };
   /** The person has said something there. */
@@ -81,7 +83,7 @@ export interface News {
   arranged: undefined;
   /** A Bot's reply has ended. */
   ended: { chat: string; fault: string };
-  /** A session's reply counts as over, although nothing told of its end. */
+  /** A thread's reply counts as over, although nothing told of its end. */
   lapsed: { key: string };
 }
 
@@ -96,6 +98,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
   const hearers: { [K in keyof News]: ((news: News[K]) => void)[] } = {
     read: [],
     shown: [],
+    rested: [],
     drafted: [],
     written: [],
     inherited: [],

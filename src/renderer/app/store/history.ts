@@ -128,7 +128,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     if (!latest) missed.add(id);
     if (!latest || !current()) return undefined;
     if (reactions) putChat(id, reactions);
-    core.tell("read", { chat: id, idle: isIdle(answer), run, asked: began });
+    core.tell("read", { chat: id, idle: isIdle(answer), run });
 
     const held = feeds.get(id);
     const feed =
@@ -136,6 +136,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     if (!current()) return undefined;
     feeds.set(id, feed);
     show(id);
+    if (isIdle(answer)) core.tell("rested", { chat: id, asked: began });
     return feed.messages;
   }
 
@@ -167,9 +168,9 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     if (!news || kind !== "delta" || (behind && !isIdle(answer))) return readAnew(id);
     if (reactions) putChat(id, reactions);
     feeds.set(id, continued(feed, answer, news));
-    const onWay = work.outbox.of(id);
-    core.tell("read", { chat: id, idle: isIdle(answer), asked: began });
-    if (behind || news.length > 0 || work.outbox.of(id) !== onWay) show(id);
+    core.tell("read", { chat: id, idle: isIdle(answer) });
+    if (behind || news.length > 0) show(id);
+    if (isIdle(answer)) core.tell("rested", { chat: id, asked: began });
     if (news.length > 0 && sinceSeam(feeds.get(id)!) > longestStretch) await readAnew(id);
     return feeds.get(id)?.messages;
   }

@@ -4,6 +4,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { mentionFinder } from "../model/draft.ts";
+import { failureOf } from "../model/history.ts";
 import type { BotLine, ChatLine, Mention } from "../model/lines.ts";
 import { type EnvelopeInput, envelope, gidOf, type Room, roomKey } from "../model/rooms.ts";
 import { mentionsNote } from "../model/text.ts";
@@ -258,11 +259,14 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
       accepted: clock.now(),
     });
 
-  /** Whom the answer of that member calls, and who has not got the message. */
-  function calledBy({ chat, room, item, round }: Going, { member, from, before }: Ask): Ask[] {
+  function answerTo({ chat, item }: Going, { member, before }: Ask): BotLine | undefined {
     const answer = lastAnswer(chat, member);
-    // It may have had nothing to say.
-    if (!answer || answer.id === before || (answer.at ?? 0) < (item.line.at ?? 0) - clocksDiffer) return [];
+    const old = answer?.id === before || (answer?.at ?? 0) < (item.line.at ?? 0) - clocksDiffer;
+    return old ? undefined : answer;
+  }
+
+  /** Whom the answer of that member calls, and who has not got the message. */
+  function calledBy({ chat, room, item, round }: Going, answer: BotLine, { member, from }: Ask): Ask[] {
     const isCalled = namedIn(answer.text);
     return room.members
       .filter((other) => other !== member && isCalled(other) && !atWork(chat, other))
@@ -279,7 +283,9 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
   /** Asks the members whom the answer calls, or says that nobody did as long as that was expected. */
   async function handOver(message: Going, ask: Ask, late = false): Promise<void> {
     await store.pull(message.chat);
-    const calls = calledBy(message, ask);
+    const answer = answerTo(message, ask);
+    const calls = answer ? calledBy(message, answer, ask) : [];
+    if (!answer && message.goesOn()) void tellBrokenOff(message.chat, ask.member);
     const { left, working, handOvers } = message.round;
     note(message, {
       working: without(working, ask),
@@ -288,6 +294,13 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     });
     if (late) tellUnasked(message, calls);
     else await Promise.all(calls.map((call) => tell(message, call)));
+  }
+
+  /** A member that says nothing has read the message and passed, unless its gateway was started anew meanwhile. */
+  async function tellBrokenOff(chat: string, member: string): Promise<void> {
+    const { messages } = await askHistory(store, roomKey(member, gidOf(chat)), { limit: 5 });
+    if (messages && !atWork(chat, member) && failureOf(messages) === "keep")
+      store.fault(chat, `${store.names()[member] ?? member}回到一半断了，可以 @ 一下再说一次`);
   }
 
   function tellUnasked({ chat }: Going, asks: readonly Ask[]): void {

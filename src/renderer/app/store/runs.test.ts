@@ -134,6 +134,23 @@ describe("a turn whose end was missed", () => {
   });
 });
 
+test.each([
+  ["nothing", [], "回到一半断了"],
+  ["that it has nothing to say", [{ id: "a", role: "assistant", content: "[[pass]]" }], undefined],
+])("of a run that ended unheard and left %s, the chat says %o", async (_, answer, raw) => {
+  const { store, live, put, pass, answers } = await begin();
+  answers["chat.history"] = () => ({
+    messages: [{ id: "q", role: "user", content: "把表做了" }, ...answer],
+    hasMore: false,
+    sessionInfo: { hasActiveRun: false },
+  });
+  put({ runId: "r" });
+  await pass(3000);
+  store.settle("main", false);
+  await pass(5000);
+  expect([live(), store.snapshot().failures.main?.raw]).toEqual([undefined, raw]);
+});
+
 test("a face that changes by time alone is seen anew", async () => {
   const { store, live, put, pass } = await begin();
   put({ stage: "queued" });

@@ -1,7 +1,9 @@
+import { wait } from "../../../shared/clock.ts";
 import { type Raw, record } from "../../../shared/read.ts";
 import { allSessions } from "../chats/sessions.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { faultOf } from "../model/faults.ts";
+import { failureOf } from "../model/history.ts";
 import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
 import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import type { History, Runs } from "./concerns.ts";
@@ -17,6 +19,7 @@ const outsideLasts = 600_000;
 const reportedAfter = 3000;
 const transcriptSettles = 2000;
 const silentFor = 120_000;
+const brokenOff = "回到一半断了";
 /** A face changes shortly after its time has come. */
 const faceLag = 30;
 
@@ -25,7 +28,7 @@ export function createRuns(store: Core & History & Runs): Runs {
   /** By Bot: ends a run that this window did not begin. */
   const outside = new Map<string, () => void>();
   /** By session key: the turn whose end is being worked on. */
-  const finishing = new Map<string, { started?: number; fault: string }>();
+  const finishing = new Map<string, { started?: number; fault?: string }>();
   let checking = false;
 
   /** A clock that was set back makes nothing last for ever. */
@@ -48,6 +51,15 @@ export function createRuns(store: Core & History & Runs): Runs {
       ({ hasActiveRun, status }) => !hasActiveRun && status !== "running" && status !== "queued",
     );
     return new Set(idle.map(({ key }) => key));
+  }
+
+  /** Why a run is over of whose end nothing was told, as when the gateway was started anew meanwhile. */
+  async function whyOver(id: string, messages: readonly unknown[]): Promise<string> {
+    if (failureOf(messages) !== "keep") return "";
+    // The transcript may be about to show the answer.
+    await wait(clock, transcriptSettles);
+    const over = failureOf(await store.pull(id)) === "keep" && !work.activeRuns.get(keyOf(id))?.length;
+    return over ? brokenOff : "";
   }
 
   store.on("read", ({ chat, idle, run }) => {
@@ -77,12 +89,14 @@ export function createRuns(store: Core & History & Runs): Runs {
       const started = liveOf(key)?.startedAt;
       const going = finishing.get(key);
       if (going && started !== undefined && going.started === started) {
-        if (fault) going.fault = fault;
+        going.fault = fault || (going.fault ?? fault);
         return;
       }
-      const end = { started, fault };
+      const end: { started?: number; fault?: string } = { started, fault };
       finishing.set(key, end);
-      await store.pull(id);
+      const messages = await store.pull(id);
+      const why = end.fault === undefined && (await whyOver(id, messages));
+      end.fault ??= why || "";
       if (finishing.get(key) === end) finishing.delete(key);
       // The gateway was left meanwhile.
       if (!store.snapshot().bots.some((bot) => bot.id === id)) return;
@@ -112,7 +126,7 @@ export function createRuns(store: Core & History & Runs): Runs {
       const key = keyOf(id);
       const turn = liveOf(key);
       if (active || !turn?.runId || outside.has(id)) return;
-      if (ago(turn.startedAt) >= reportedAfter) store.finish(id, key, "");
+      if (ago(turn.startedAt) >= reportedAfter) store.finish(id, key);
       // Perhaps nothing tells it again.
       else clock.after(reportedAfter, () => liveOf(key)?.startedAt === turn.startedAt && store.nudge(id));
     },
@@ -166,15 +180,11 @@ export function createRuns(store: Core & History & Runs): Runs {
       checking = false;
       for (const [key, { startedAt }] of suspects) {
         if (!idle.has(key)) work.heard.set(key, clock.now());
-        else if (liveOf(key)?.startedAt === startedAt) {
+        else if (liveOf(key)?.startedAt !== startedAt) continue;
+        else if (isThreadKey(key)) {
           put(key);
           store.tell("lapsed", { key });
-          if (isThreadKey(key)) continue;
-          const id = idOf(key) ?? "";
-          endOutside(id);
-          store.show(id);
-          store.nudge(id);
-        }
+        } else store.finish(idOf(key) ?? "", key);
       }
     },
 

@@ -277,6 +277,26 @@ test("a message goes with its chat when that was emptied before the gateway's an
   expect([last(1), store.busy("main")]).toEqual([[], false]);
 });
 
+test("a message that the gateway took and lost is not delivered, and can be sent again", async () => {
+  const { store, answers, asked, note, last, setLink, pass } = await begin();
+  store.send("main", "把合同发给林珂");
+  await pass(1500);
+  expect(last(1)).toMatchObject([{ text: "把合同发给林珂" }]);
+  await setLink({ phase: "connecting" });
+  answers["chat.history"] = async (params, real) => {
+    const { messages, ...answer } = record(await real({ ...params, cursor: undefined }));
+    const left = records(messages);
+    left.splice(left.findIndex(({ content }) => content === "把合同发给林珂"));
+    return { ...answer, messages: left, sessionInfo: { hasActiveRun: false } };
+  };
+  await pass(5000);
+  await setLink({ phase: "ready" });
+  await pass(5000);
+  expect(note("把合同发给林珂")).toMatchObject({ state: "failed" });
+  await store.resend("main", last(1)[0]!.id);
+  expect(asked("chat.send")).toHaveLength(2);
+});
+
 test("a message stays in sight when the chat was asked for before it arrived", async () => {
   const world = await begin();
   const { store, answers, last, pass } = world;

@@ -7,7 +7,7 @@ import { mentionsNote, sendable } from "../model/text.ts";
 import { cue } from "../surroundings/cues.ts";
 import { remember } from "../surroundings/sent.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
-import { withLines, withOutbox } from "./arrivals.ts";
+import { arrivedIn, withLines, withOutbox } from "./arrivals.ts";
 import type { Cut, History, Rewriting, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { uploads, withoutLost } from "./message-files.ts";
@@ -20,6 +20,7 @@ const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 const shownAfter = 3000;
 
 const stopped = "停下了，没有发出去";
+const forgotten = "Bot 那边出了故障，这条没留下来";
 
 interface Attempt {
   done: Promise<void>;
@@ -122,11 +123,38 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
   const dropAccepted = (id: string, until: number): void =>
     remove(id, ({ accepted }) => accepted !== undefined && accepted <= until);
 
-  store.on("read", ({ chat, idle, asked }) => idle && dropAccepted(chat, asked));
-  store.on(
-    "shown",
-    ({ chat, arrived }) => arrived.size > 0 && remove(chat, ({ nonce }) => arrived.has(nonce)),
-  );
+  // What the transcript shows has arrived, whatever became of the answer.
+  store.on("shown", ({ chat, arrived }) => {
+    if (arrived.size === 0) return;
+    for (const { nonce, accepted } of outbox.of(chat)) {
+      if (accepted || !arrived.has(nonce)) continue;
+      stopRetry(nonce);
+      change(store, chat, nonce, { accepted: clock.now() });
+    }
+    ease(chat);
+    flush(chat);
+  });
+
+  /** A message stays here until its run is over: the gateway may break down before, and come back without it. */
+  store.on("rested", ({ chat, asked }) => {
+    const items = outbox.of(chat).filter(({ accepted = asked }) => accepted < asked);
+    if (items.length === 0) return;
+    const lines = store.snapshot().lines[chat] ?? [];
+    const arrived = arrivedIn(lines, items);
+    const stands = (id?: string) =>
+      id === undefined || lines.some((line) => line.id === id || ("nonce" in line && line.nonce === id));
+    const lost = items.filter(
+      ({ nonce, accepted = 0, after }) =>
+        !arrived.has(nonce) && asked - accepted >= shownAfter && stands(after),
+    );
+    for (const { nonce } of lost) {
+      change(store, chat, nonce, { accepted: undefined });
+      giveUp(chat, nonce, forgotten);
+    }
+    // Where the line above is gone, too, the chat was emptied.
+    remove(chat, (item) => arrived.has(item.nonce) || (items.includes(item) && !stands(item.after)));
+    if (arrived.size < items.length) store.show(chat);
+  });
 
   /** The message whose turn it is: a chat's messages arrive in the order in which they were written. */
   function next(id: string): OutboxItem | undefined {
