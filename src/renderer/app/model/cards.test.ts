@@ -70,7 +70,7 @@ test.each([
   ],
   [
     { kind: "draft", text: long, send: "outlook" },
-    { kind: "draft", text: long.slice(0, 4000), to: "", via: "", subject: "" },
+    { kind: "draft", text: long, to: "", via: "", subject: "" },
   ],
   [
     { kind: "draft", text: "x", send: "gmail" },

@@ -73,8 +73,9 @@ const readPage = shape({
 });
 
 const readDraft = shape({
-  text: upTo(4000),
-  to: upTo(120),
+  // Whoever sends it sends what they have seen: all of it.
+  text: upTo(Number.POSITIVE_INFINITY),
+  to: upTo(Number.POSITIVE_INFINITY),
   via: upTo(40),
   subject: upTo(200),
   /** The connector that can send it. */

@@ -182,7 +182,7 @@ export function askOf(input: Raw): Ask | undefined {
   for (const entry of list(input.options)) {
     const option = typeof entry === "string" ? { label: entry } : record(entry);
     const label = text(option.label, Number.POSITIVE_INFINITY);
-    if (label === "" || label.length > 40 || options.has(label)) continue;
+    if (label === "" || options.has(label)) continue;
     const description = text(option.description, 80);
     options.set(label, description ? { label, description } : { label });
   }

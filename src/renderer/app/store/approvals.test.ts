@@ -37,6 +37,7 @@ function open(storage = memoryStorage()) {
   const core = createCore({ host, clock, storage, random: Math.random, uuid: () => "" }, {
     approvals: [],
     trails: [],
+    faults: {},
     live: { [chat]: newTurn(chat, now) },
     bots: [{ id: "writer" }, { id: "main" }],
     selection: "main",

@@ -53,7 +53,12 @@ export function createApprovals(store: Core & Approvals): Approvals {
     store.patch(({ approvals }) => ({ approvals: approvals.filter(({ id }) => id !== card.id) }));
 
   function show(card: Approval): void {
-    store.patch(({ approvals }) => ({ approvals: [...approvals.filter(({ id }) => id !== card.id), card] }));
+    const owner = store.ownerOf(card.sessionKey);
+    store.patch(({ approvals, faults }) => ({
+      approvals: [...approvals.filter(({ id }) => id !== card.id), card],
+      // That was about an earlier card.
+      ...(owner !== undefined && faults[owner] === unheard && { faults: { ...faults, [owner]: "" } }),
+    }));
     // The list of chats and the Dock hear when it no longer waits.
     clock.after(card.expiresAt - clock.now(), () => {
       if (store.snapshot().approvals.includes(card))

@@ -12,7 +12,7 @@ import { SystemRows } from "./SystemRows.tsx";
 type Access = NonNullable<ApprovalCardProps["approval"]["access"]>;
 
 /** The draft has the focus whenever nothing else does: while it is empty, the keys are the card's. */
-const writing = (target: EventTarget | null): boolean =>
+const writing = (target: EventTarget | null): target is HTMLElement =>
   target instanceof HTMLElement &&
   target.matches("input,textarea,select,[contenteditable]:not([contenteditable=false],[data-empty])");
 
@@ -22,6 +22,7 @@ export function AccessCard({
   access,
   left,
   settled,
+  seen,
   bot,
   onDecide,
 }: ApprovalCardProps & Timing & { access: Access }) {
@@ -37,8 +38,8 @@ export function AccessCard({
   /** Whatever lies in front is allowed for this one call. */
   const once = access.apps.some(({ id }) => id === "");
   const lasting = access.apps.some(({ id }) => id !== "");
-  const act = useRef({ can, settled, onDecide });
-  act.current = { can, settled, onDecide };
+  const act = useRef({ can, seen, onDecide });
+  act.current = { can, seen, onDecide };
 
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
@@ -46,10 +47,12 @@ export function AccessCard({
       // What lies over the chat takes the keys, also where the card stands above it.
       const over = "[role=dialog],[role=alertdialog],[role=menu]";
       if (!first || document.querySelector(over) || card.current?.closest("[data-waiting]")) return;
-      if (event.defaultPrevented || event.repeat || event.isComposing || writing(event.target)) return;
-      const { can, settled, onDecide } = act.current;
+      if (event.defaultPrevented || event.repeat || event.isComposing) return;
+      const { can, seen, onDecide } = act.current;
       const allows = event.key === "Enter" && (event.metaKey || event.ctrlKey);
-      if (event.key === "Escape" && settled) onDecide({ decision: "deny" });
+      // What is written stays, and goes where these keys send it.
+      if (writing(event.target) && (!allows || event.target.closest("[data-mod-sends]"))) return;
+      if (event.key === "Escape" && seen) onDecide({ decision: "deny" });
       else if (allows && can) onDecide({ decision: "once" });
       else return;
       event.preventDefault();
@@ -94,7 +97,7 @@ export function AccessCard({
       {once && <p className={styles.small}>最前面的 App 只管这一次，下次还会问你。</p>}
       <footer className={styles.actions}>
         <span className={styles.left} />
-        <Button size={28} early={!settled} onClick={() => onDecide({ decision: "deny" })}>
+        <Button size={28} early={!seen} onClick={() => onDecide({ decision: "deny" })}>
           拒绝 <kbd>Esc</kbd>
         </Button>
         <Button

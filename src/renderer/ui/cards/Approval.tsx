@@ -11,7 +11,7 @@ import { headOf, lastingOf, questionOf, refuses, wholeApp } from "./approvals.ts
 import { LoginForm } from "./LoginForm.tsx";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
-import { useRowSettled } from "./settled.ts";
+import { useRowSettled, useSettled } from "./settled.ts";
 import { noLogin, useLateLogin } from "./typed-login.ts";
 import { unfold } from "./unread.ts";
 
@@ -27,10 +27,11 @@ export function ApprovalCard(props: ApprovalCardProps): ReactNode {
   const { access, expiresAt } = props.approval;
   const left = useLeft(expiresAt);
   const settled = useRowSettled(props.approval);
+  const seen = useSettled(props.approval);
   return access ? (
-    <AccessCard access={access} left={left} settled={settled} {...props} />
+    <AccessCard access={access} left={left} settled={settled} seen={seen} {...props} />
   ) : (
-    <PlainApproval left={left} settled={settled} {...props} />
+    <PlainApproval left={left} settled={settled} seen={seen} {...props} />
   );
 }
 
@@ -39,6 +40,8 @@ export interface Timing {
   left: number;
   /** It has been there long enough to be meant. */
   settled: boolean;
+  /** The same for a single no, which does no harm where another card has moved away beneath it. */
+  seen: boolean;
 }
 
 /** The time left, told each second. */
@@ -53,7 +56,7 @@ function useLeft(expiresAt: number): number {
   return Math.max(0, expiresAt - now);
 }
 
-function PlainApproval({ approval, bot, left, settled, ...props }: ApprovalCardProps & Timing) {
+function PlainApproval({ approval, bot, left, settled, seen, ...props }: ApprovalCardProps & Timing) {
   const onDecide = (decision: Decision) => {
     if (refuses(decision) || !unfold([approval])) props.onDecide(decision);
   };
@@ -93,8 +96,8 @@ function PlainApproval({ approval, bot, left, settled, ...props }: ApprovalCardP
           size={24}
           iconSize={13}
           label="拒绝一次"
-          aria-disabled={!settled || undefined}
-          onClick={() => settled && onDecide({ decision: "deny" })}
+          aria-disabled={!seen || undefined}
+          onClick={() => seen && onDecide({ decision: "deny" })}
         />
       </header>
       <div role="alert">

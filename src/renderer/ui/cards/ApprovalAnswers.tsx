@@ -6,7 +6,7 @@ import type { Timing } from "./Approval.tsx";
 import { lastingOf, leftText, wholeApp } from "./approvals.ts";
 import type { LateLogin } from "./typed-login.ts";
 
-interface ApprovalAnswersProps extends Timing {
+interface ApprovalAnswersProps extends Omit<Timing, "seen"> {
   approval: Approval;
   /** The Bot is at work in a turn. */
   busy: boolean;

@@ -3,7 +3,7 @@ import type { Approval } from "../../../shared/records.ts";
 import { WordButton } from "../kit/Button.tsx";
 import { usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
-import { rightsLink, sends } from "./approvals.ts";
+import { changes, rightsLink } from "./approvals.ts";
 import { Exact } from "./parts/Exact.tsx";
 
 /** What stands below their question is what the Bot says that it wants. */
@@ -13,7 +13,7 @@ const purposeful = new Set(["vault.use", "screen.control"]);
 export function ApprovalScope({ approval }: { approval: Approval }) {
   const { id, pause, plugin, settings, code, detail, remark, exec } = approval;
   const { follow } = usePage();
-  const [shown, setShown] = useState({ code: sends(approval), remark: false });
+  const [shown, setShown] = useState({ code: changes(approval), remark: false });
   const turn = (what: keyof typeof shown) => setShown({ ...shown, [what]: !shown[what] });
   const rights = rightsLink(approval);
   const text = code ?? (exec ? undefined : detail);

@@ -2,6 +2,7 @@ import { useId } from "react";
 import { list, shape, string } from "../../../shared/read.ts";
 import type { Ask } from "../../app/model/lines.ts";
 import { Button } from "../kit/Button.tsx";
+import { Copy } from "../kit/Copy.tsx";
 import { useWritten } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
 import { useWords } from "../kit/words.ts";
@@ -30,37 +31,92 @@ const readPicks = shape({ picked: (labels) => list(labels).map(string), own: str
 const letter = (index: number): string => String.fromCharCode(65 + index);
 
 /** A question with answers to pick from. */
-export function AskCard(props: AskCardProps) {
-  return props.answer === undefined ? (
-    <Asked {...props} />
-  ) : (
-    <Answered ask={props.ask} answer={props.answer} />
-  );
-}
-
-function Asked({ ask, open, onAnswer }: AskCardProps) {
+export function AskCard({ ask, answer, open, onAnswer }: AskCardProps) {
   const { question, options, multi, allowCustom } = ask;
   const [{ picked, own }, set, forget] = useWords("answer", nothing, readPicks);
   useFormer(ask, set, readPicks);
-  const group = useId();
   const [written, writing] = useWritten();
+  const asked = answer === undefined;
+  const live = open && asked;
   const text = own.trim();
-  const settled = useSettled(open);
+  /** What was begun is finished here, whoever has answered meanwhile. */
+  const writes = allowCustom && (asked ? open || written : written && text !== "");
 
-  const answer = (text: string) => {
+  const say = (text: string) => {
     forget();
     onAnswer(text);
   };
-  const choose = (label: string) => {
-    if (!multi) answer(label);
-    else set({ own, picked: picked.includes(label) ? without(picked, label) : [...picked, label] });
-  };
-  const answerOwn = () => {
-    if (open && text) answer(text);
-  };
 
   return (
-    <Frame label={question} className={styles.ask}>
+    <Frame label={question} className={asked ? styles.ask : styles.answered}>
+      {asked ? (
+        <Asked
+          ask={ask}
+          open={open}
+          picked={picked}
+          onPick={(picked) => set({ own, picked })}
+          onAnswer={say}
+        />
+      ) : (
+        <Answered ask={ask} answer={answer} />
+      )}
+      {writes && (
+        <div key="own" className={styles.own}>
+          <Badge on={text !== ""}>{letter(options.length)}</Badge>
+          <input
+            value={own}
+            {...writing}
+            placeholder="或者自己写…"
+            aria-label="或者自己写"
+            onChange={(event) => set({ picked, own: event.target.value })}
+            onKeyDown={(event) => {
+              if (event.key === "Enter" && !composing(event) && live && text) say(text);
+            }}
+          />
+          {text && asked && (
+            <Button tone="main" size={28} disabled={!open} onClick={() => say(text)}>
+              发送
+            </Button>
+          )}
+        </div>
+      )}
+      {live && multi && !text && (
+        <Button
+          tone="main"
+          className={styles.done}
+          disabled={picked.length === 0}
+          onClick={() => say(picked.join("、"))}
+        >
+          {picked.length > 0 ? `选好了（${picked.length}）` : "选好了"}
+        </Button>
+      )}
+      {!asked && text && !writes && (
+        <div className={styles.unsent}>
+          <Note tone="quiet">你写的没有发出去：{text}</Note>
+          <Copy size={28} text={text}>
+            拷贝
+          </Copy>
+        </div>
+      )}
+      {asked && !open && <Note tone="quiet">已经过去了</Note>}
+    </Frame>
+  );
+}
+
+interface AskedProps extends Pick<AskCardProps, "ask" | "open" | "onAnswer"> {
+  picked: readonly string[];
+  onPick(picked: readonly string[]): void;
+}
+
+function Asked({ ask: { question, options, multi }, open, picked, onPick, onAnswer }: AskedProps) {
+  const group = useId();
+  const settled = useSettled(open);
+  const choose = (label: string) => {
+    if (!multi) onAnswer(label);
+    else onPick(picked.includes(label) ? without(picked, label) : [...picked, label]);
+  };
+  return (
+    <>
       <b>{question}</b>
       <Options label={question} className={styles.options}>
         {options.map(({ label, description }, index) => {
@@ -84,38 +140,7 @@ function Asked({ ask, open, onAnswer }: AskCardProps) {
           );
         })}
       </Options>
-      {(open || written) && allowCustom && (
-        <div className={styles.own}>
-          <Badge on={text !== ""}>{letter(options.length)}</Badge>
-          <input
-            value={own}
-            {...writing}
-            placeholder="或者自己写…"
-            aria-label="或者自己写"
-            onChange={(event) => set({ picked, own: event.target.value })}
-            onKeyDown={(event) => {
-              if (event.key === "Enter" && !composing(event)) answerOwn();
-            }}
-          />
-          {text && (
-            <Button tone="main" size={28} disabled={!open} onClick={answerOwn}>
-              发送
-            </Button>
-          )}
-        </div>
-      )}
-      {open && multi && !text && (
-        <Button
-          tone="main"
-          className={styles.done}
-          disabled={picked.length === 0}
-          onClick={() => answer(picked.join("、"))}
-        >
-          {picked.length > 0 ? `选好了（${picked.length}）` : "选好了"}
-        </Button>
-      )}
-      {!open && <Note tone="quiet">已经过去了</Note>}
-    </Frame>
+    </>
   );
 }
 
@@ -124,7 +149,7 @@ function Answered({ ask: { question, options }, answer }: { ask: Ask; answer: st
   const chosen = options.flatMap(({ label }, index) => (pieces.has(label) ? [[letter(index), label]] : []));
   const rows = chosen.length > 0 ? chosen : [["✎", answer]];
   return (
-    <Frame label={question} className={styles.answered}>
+    <>
       <p>{question}</p>
       {rows.map(([mark, text]) => (
         <div key={mark} className={styles.row}>
@@ -132,7 +157,7 @@ function Answered({ ask: { question, options }, answer }: { ask: Ask; answer: st
           <span>{text}</span>
         </div>
       ))}
-    </Frame>
+    </>
   );
 }
 

@@ -1,14 +1,24 @@
 import { useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import { flag, list, record, string } from "../../../shared/read.ts";
 import { dayText } from "../../../shared/times.ts";
+import { wentUnheard } from "../../../shared/unheard.ts";
 import type { BuyCard as Buy } from "../../app/model/cards.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import { Select } from "../kit/Select.tsx";
+import { useWords } from "../kit/words.ts";
 import styles from "./Buy.module.css";
 import type { CardProps } from "./card-place.ts";
-import { allowPurchase, type VaultEntry, vaultOf } from "./cloud.ts";
+import {
+  allowPurchase,
+  type Purchase,
+  purchasesOf,
+  refusePurchase,
+  type VaultEntry,
+  vaultOf,
+} from "./cloud.ts";
 import { joined, lastDayText, moneyText } from "./parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
@@ -26,7 +36,7 @@ function currencyName(code: string): string | undefined {
 
 const capOf = ({ maxTotal, currency }: Buy): string => moneyText(maxTotal, currency);
 
-function allowText(card: Buy, grant: { id: string; cardLabel: string }): string {
+function allowText(card: Buy, grant: Purchase): string {
   const { item, price, routineName, until } = card;
   const routine = routineName ? `例行「${routineName}」` : "这个例行";
   const when = price ? `不高于 ${price} ` : "降下来";
@@ -39,7 +49,7 @@ function allowText(card: Buy, grant: { id: string; cardLabel: string }): string 
 /** Lets a routine buy one thing once, as soon as its price has come down. */
 export function BuyCard({ card, place }: CardProps<"buy">) {
   const { live, answer, send } = place;
-  const [allowed, setAllowed] = useState(false);
+  const [allowed, setAllowed] = useWords("allowed", false, flag);
   return (
     <Frame label="降价时直接买一次？">
       <Head mark="lock" title="降价时直接买一次？" note="允许后例行到价就下单，不再问你" />
@@ -92,11 +102,18 @@ interface MeansProps {
   card: Buy;
   bot: string;
   live: boolean;
-  onAllowed(grant: { id: string; cardLabel: string }): void;
+  onAllowed(grant: Purchase): void;
   onDecline(): void;
 }
 
 const noVault: readonly VaultEntry[] = [];
+
+/** What held before a press of which nobody knows what it has done. */
+interface Unheard {
+  before?: readonly string[];
+}
+const nothing: Unheard = {};
+const readUnheard = (raw: unknown): Unheard => ({ before: list(record(raw).before).map(string) });
 
 /** What the purchase is paid with, and where it goes. */
 function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
@@ -104,26 +121,33 @@ function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
   const member = useMember();
   const { data: vault } = useRemote("vault", () => vaultOf(host));
   const [chosen, setChosen] = useState({ card: "", contact: "" });
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const [unheard, setUnheard, heard] = useWords("unheard", nothing, readUnheard);
+  const { busy, problem, act } = useActing();
 
   const of = (kind: string) => (vault ?? noVault).filter((entry) => entry.kind === kind);
   const cards = of("card");
   const used = cards.find(({ id }) => id === chosen.card) ?? cards[0];
-  const off = !live || member || busy;
+  const off = !live || member || busy !== "";
   const settled = useSettled(live && used !== undefined);
 
-  async function allow() {
-    if (off || !used) return;
-    setBusy(true);
-    setProblem("");
+  async function allow({ id }: VaultEntry) {
+    const before = unheard.before ?? (await purchasesOf(host, card)).map(({ id }) => id);
+    setUnheard({ before });
+    const means = { bot, card: id, contact: chosen.contact || undefined };
     try {
-      const contact = chosen.contact || undefined;
-      onAllowed(await allowPurchase(host, card, { bot, card: used.id, contact }));
+      onAllowed(await allowPurchase(host, card, means, before));
     } catch (error) {
-      setProblem(messageOf(error) || "没设成");
+      if (wentUnheard(error))
+        throw new Error("没等到回答，还不知道允许了没有。再点「允许」会先查清楚，点「先不」会收回。");
+      heard();
+      throw error;
     }
-    setBusy(false);
+    heard();
+  }
+  async function decline() {
+    if (unheard.before) await refusePurchase(host, card, unheard.before);
+    heard();
+    onDecline();
   }
 
   return (
@@ -158,11 +182,16 @@ function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
       {vault && !used && <Note tone="quiet">先在 设置 › 保险库 加一张卡。</Note>}
       {problem && <Note tone="error">{problem}</Note>}
       <Actions>
-        <Button disabled={off} onClick={onDecline}>
+        <Button disabled={off} onClick={() => act("decline", decline, undefined, "没收回来")}>
           先不
         </Button>
-        <Button tone="main" disabled={off || !used} early={!settled} onClick={allow}>
-          {member ? "要主人来允许" : busy ? "正在设置…" : live ? "允许" : "已过期"}
+        <Button
+          tone="main"
+          disabled={off || !used}
+          early={!settled}
+          onClick={() => used && act("allow", () => allow(used))}
+        >
+          {member ? "要主人来允许" : busy === "allow" ? "正在设置…" : live ? "允许" : "已过期"}
         </Button>
       </Actions>
     </>

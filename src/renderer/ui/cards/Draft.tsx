@@ -1,11 +1,11 @@
-import { useState } from "react";
 import { shape, string } from "../../../shared/read.ts";
 import { draftKey, draftMessage, draftSenders, mailAddress } from "../../app/model/mail-drafts.ts";
 import { kept } from "../../app/surroundings/kept.ts";
 import { write } from "../../app/surroundings/surroundings.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Copy } from "../kit/Copy.tsx";
-import { Field, TextArea, useWritten } from "../kit/Field.tsx";
+import { TextArea, useWritten } from "../kit/Field.tsx";
 import { usePage } from "../kit/page.ts";
 import { useWords } from "../kit/words.ts";
 import type { CardProps } from "./card-place.ts";
@@ -24,9 +24,9 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
   const sender = card.send && draftSenders[card.send];
   const [{ subject, text }, edit] = useWords("mail", { subject: card.subject, text: card.text }, readMail);
   useFormer(card, edit, readMail);
-  const [handed, setHanded] = useState(() => !told && kept.getItem(draftKey(card)) !== null);
+  const [handed, setHanded] = useWords("handed", !told && kept.getItem(draftKey(card)) !== null);
   const sent = handed || answer !== undefined;
-  const [busy, setBusy] = useState(false);
+  const { act } = useActing();
   const settled = useSettled(live);
   const open = sender !== undefined && live && !sent;
   const [written, writing] = useWritten();
@@ -34,13 +34,11 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
   const mail = sender === undefined ? mailAddress(card, subject, text) : undefined;
 
   async function hand(sender: string) {
-    if (busy || !text.trim()) return;
-    setBusy(true);
+    // Whoever comes back meanwhile must not send it again.
+    setHanded(true);
     // Without the permission the Bot asks once more before it sends.
     await host.call("halvex.draft.approve", { to, subject, text }).catch(() => {});
     write(kept, draftKey(card), "1");
-    setHanded(true);
-    setBusy(false);
     send(draftMessage(sender, to, subject, text));
   }
 
@@ -52,11 +50,14 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
         note={joined(to && `发给 ${to}`, (sender ?? via) && `通过 ${sender ?? via}`) || "复制后自己发出去"}
       />
       {editable && (card.subject || card.send === "gmail") ? (
-        <Field
+        <TextArea
+          rows={1}
           value={subject}
           placeholder="主题"
           aria-label="主题"
-          onChange={(event) => edit({ text, subject: event.target.value })}
+          className={styles.line}
+          onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}
+          onChange={(event) => edit({ text, subject: event.target.value.replace(/\s*\n\s*/g, " ") })}
         />
       ) : (
         subject && <b className={styles.subject}>{subject}</b>
@@ -75,9 +76,9 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
         {editable && (
           <Button
             tone="main"
-            disabled={!open || busy || !text.trim()}
+            disabled={!open || !text.trim()}
             early={!settled}
-            onClick={() => hand(sender!)}
+            onClick={() => act("send", () => hand(sender!))}
           >
             发送
           </Button>

@@ -9,7 +9,8 @@ import {
   own,
 } from "../../app/model/fences.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field, TextArea, useWritten } from "../kit/Field.tsx";
+import { Field, TextArea, toNextEmpty, useWritten } from "../kit/Field.tsx";
+import { useBot } from "../kit/page.ts";
 import { Switch } from "../kit/Switch.tsx";
 import { useWords } from "../kit/words.ts";
 import styles from "./Form.module.css";
@@ -21,9 +22,12 @@ import { useSettled } from "./settled.ts";
 export interface FormCardProps {
   form: Form;
   answered: boolean;
+  /** The Bot that gets what is filled in. */
+  bot: string;
   /** It may still be answered. */
   open: boolean;
-  onSubmit(text: string): void;
+  /** Some places tell whether it got through. */
+  onSubmit(text: string): unknown;
 }
 
 const nothing: FormValues = { text: {}, picks: {}, flags: {} };
@@ -41,7 +45,8 @@ const readValues = (raw: unknown): FormValues => {
 };
 
 /** A form that a Bot wrote; what the person fills in goes to it as one message. */
-export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
+export function FormCard({ form, answered, bot, open, onSubmit }: FormCardProps) {
+  const name = useBot(bot)?.name ?? "Bot";
   const [values, setValues] = useWords("form", nothing, readValues);
   useFormer(form, setValues, readValues);
   const [sent, setSent] = useState(false);
@@ -50,13 +55,19 @@ export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
   const complete = !formMissing(form, values);
   const settled = useSettled(live);
   const [written, writing] = useWritten();
-  const submit = () => {
+  const submit = async () => {
     if (!live || !complete) return;
     setSent(true);
-    onSubmit(formAnswer(form, values));
+    if ((await onSubmit(formAnswer(form, values))) === false) setSent(false);
   };
   return (
-    <Frame label={form.title} className={styles.form} data-done={!live || undefined} {...writing}>
+    <Frame
+      label={form.title}
+      className={styles.form}
+      data-done={!live || undefined}
+      onKeyDown={toNextEmpty}
+      {...writing}
+    >
       <div>
         <b>{form.title}</b>
         {form.note && <Note tone="quiet">{form.note}</Note>}
@@ -72,9 +83,13 @@ export function FormCard({ form, answered, open, onSubmit }: FormCardProps) {
       ))}
       <Actions>
         {live ? (
-          <Button tone="main" disabled={!complete} early={!settled} onClick={submit}>
-            {form.submit}
-          </Button>
+          <>
+            <Button tone="main" disabled={!complete} early={!settled} onClick={submit}>
+              {form.submit}
+            </Button>
+            {/* All other words here are the Bot's. */}
+            <small className={styles.goes}>会作为消息发给 {name}</small>
+          </>
         ) : (
           <Note tone="quiet">{sent ? "已提交" : answered ? "已经回过了" : "已经过去了"}</Note>
         )}

@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useState } from "react";
+import type { ComponentType, ReactNode } from "react";
 import type { BotLine, ChatLine, ThreadLine, UserLine } from "../../app/model/lines.ts";
 import { WordButton } from "../kit/Button.tsx";
 import { usePage } from "../kit/page.ts";
@@ -38,7 +38,9 @@ const views: { [R in ChatLine["role"]]: ComponentType<ViewProps<R>> } = {
   ask: ({ line, place: { answer, live, send } }) => (
     <AskCard ask={line.ask} answer={answer} open={live} onAnswer={send} />
   ),
-  form: FormLine,
+  form: ({ line: { form, answered }, place: { bot, answer, live, send } }) => (
+    <FormCard form={form} answered={answered || answer !== undefined} bot={bot} open={live} onSubmit={send} />
+  ),
   turn: ({ line, place: { quote = () => {}, send } }) => (
     <TurnCard note={line.note} onQuote={quote} onSend={send} />
   ),
@@ -62,23 +64,6 @@ export function LineView({ line, place }: { line: ChatLine; place: LinePlace }) 
 }
 
 const undoSkills = "撤销刚才自动记下的技能改动";
-
-/** A form can be handed in again when it did not get through. */
-function FormLine({ line: { form, answered }, place: { answer, live, send } }: ViewProps<"form">) {
-  const [failures, setFailures] = useState(0);
-  const submit = async (text: string) => {
-    if ((await send(text)) === false) setFailures((count) => count + 1);
-  };
-  return (
-    <FormCard
-      key={failures}
-      form={form}
-      answered={answered || answer !== undefined}
-      open={live}
-      onSubmit={submit}
-    />
-  );
-}
 
 const unheard = { state: "failed", note: "停下来了，没有等到结果" } as const;
 

@@ -1,12 +1,13 @@
-import { useEffect, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import { type MouseEvent, useEffect } from "react";
 import { type ConnectorAccount, connected, loadDirectory } from "../../app/connectors.ts";
 import { type McpCard as Mcp, mcpSlug } from "../../app/model/cards.ts";
 import { writeServer } from "../../app/servers.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { thisPage } from "../../app/surroundings/surroundings.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { useMember, usePage } from "../kit/page.ts";
+import { useWords } from "../kit/words.ts";
 import type { CardProps } from "./card-place.ts";
 import { Frame, Head } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
@@ -27,56 +28,47 @@ export function connectionFor({ name, url }: Mcp, connections: readonly Connecto
 
 const accountText = (account?: string): string => (account ? `：${account}` : "");
 
+const nothing = { phase: "idle" as "idle" | "waiting" | "done", note: "" };
+
 /** Connects a server whose tools the Bots can use. */
 export function McpCard({ card }: CardProps<"mcp">) {
   const { host } = usePage();
   const member = useMember();
-  const [phase, setPhase] = useState<"idle" | "busy" | "waiting" | "done">("idle");
-  const [note, setNote] = useState("");
-  const waiting = phase === "waiting";
+  const [{ phase, note }, set] = useWords("connection", nothing);
+  const { busy, problem, act } = useActing();
   const settled = useSettled();
+  const waits = phase === "waiting";
   const { data, reload } = useRemote("connectors", () => loadDirectory(host), {
-    every: waiting ? lookMs : undefined,
+    every: waits ? lookMs : undefined,
   });
-  const known =
-    phase === "busy" || phase === "done" ? undefined : connectionFor(card, data?.connections ?? []);
-
+  const known = connectionFor(card, data?.connections ?? []);
+  const found = known && `已连接${accountText(known.account)}`;
   useEffect(() => {
-    if (!known) return;
-    setPhase("done");
-    setNote(`已连接${accountText(known.account)}`);
-  }, [known]);
+    if (waits && found) set({ phase: "done", note: found });
+  }, [waits, found, set]);
+  const done = !busy && (phase === "done" || known !== undefined);
 
+  const login = () => host.mcpLogin({ url: card.url, name: card.name });
   async function connect() {
-    setPhase("busy");
-    setNote("浏览器里登录一下，登完会自动回来。");
-    try {
-      const { state, id, url, account, tools } = await host.mcpLogin({ url: card.url, name: card.name });
-      if (state === "waiting") {
-        setPhase("waiting");
-        setNote("在浏览器里登录完就好，连上后 Bot 会自己告诉你。");
-        return;
-      }
-      if (state === "open") await writeServer({ host, clock: thisPage.clock }, { id, url: url || card.url });
-      setPhase("done");
-      setNote(
-        state === "open"
-          ? "连上了，它不用登录"
-          : `连上了${tools ? `，${tools} 个工具` : ""}${accountText(account)}`,
-      );
-      reload();
-    } catch (error) {
-      setPhase("idle");
-      setNote(messageOf(error));
+    const { state, id, url, account, tools } = await login();
+    if (state === "waiting") {
+      set({ phase: "waiting", note: "在浏览器里登录完就好，连上后 Bot 会自己告诉你。" });
+      return;
     }
+    if (state === "open") await writeServer({ host, clock: thisPage.clock }, { id, url: url || card.url });
+    const found = `连上了${tools ? `，${tools} 个工具` : ""}${accountText(account)}`;
+    set({ phase: "done", note: state === "open" ? "连上了，它不用登录" : found });
+    void reload();
   }
+  const press = ({ detail }: MouseEvent) => {
+    // Whoever has closed the page of the sign-in gets it back, though not by a double click.
+    if (!busy) void act("connect", connect);
+    else if (detail < 2) void login().catch(() => {});
+  };
 
-  function passed() {
-    setPhase("done");
-    setNote("登好了，Bot 会自己接着做");
-  }
-
-  const said = note || card.reason;
+  const said = busy
+    ? "浏览器里登录一下，登完会自动回来。"
+    : (phase !== "done" && found) || problem || note || card.reason;
   return (
     <Frame label={`连接 ${card.name}`}>
       <Head
@@ -94,19 +86,13 @@ export function McpCard({ card }: CardProps<"mcp">) {
           )
         }
       >
-        {waiting ? (
-          <Button tone="main" onClick={passed}>
+        {waits && !done ? (
+          <Button tone="main" onClick={() => set({ phase: "done", note: "登好了，Bot 会自己接着做" })}>
             登好了
           </Button>
         ) : (
-          <Button tone="main" disabled={phase !== "idle" || member} early={!settled} onClick={connect}>
-            {phase === "done"
-              ? "已连接"
-              : phase === "busy"
-                ? "正在登录…"
-                : member
-                  ? "要主人来连"
-                  : "登录并连接"}
+          <Button tone="main" disabled={done || member} early={!settled} onClick={press}>
+            {done ? "已连接" : busy ? "正在登录…" : member ? "要主人来连" : "登录并连接"}
           </Button>
         )}
       </Head>

@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import { useState } from "react";
+import { useRemote } from "../../app/surroundings/remote.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Copy } from "../kit/Copy.tsx";
@@ -14,41 +15,22 @@ import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 export function PageCard({ card }: CardProps<"page">) {
   const { pages, problem, put, fresh } = usePages();
   const [since] = useState(Date.now);
-  /** What the card's own look at the list came to: empty when it went well. */
-  const [checked, setChecked] = useState<string>();
-  const [wrong, setWrong] = useState("");
   const page = pages?.find(({ id }) => id === card.page);
-  const listed = page !== undefined;
   const known = pages !== undefined || problem !== "";
-
-  const check = useCallback(() => {
-    setChecked(undefined);
-    fresh(since).then(
-      () => setChecked(""),
-      (error) => setChecked(messageOf(error) || "没读到"),
-    );
-  }, [fresh, since]);
-
-  const settled = useRef(false);
-  settled.current = checked !== undefined;
-  const newest = useRef(check);
-  newest.current = check;
-  useEffect(() => {
-    if (!listed && known && !settled.current) newest.current();
-  }, [listed, known]);
+  /** The known list may be older than the page. */
+  const look = useRemote(!page && known ? `pages since ${since}` : undefined, () => fresh(since), {
+    persist: false,
+  });
+  const looking = !known || look.loading;
+  const opening = useActing();
 
   const state = page
     ? joined("网页", ageText(page.updatedAt), page.shared && "已分享")
-    : checked === undefined
+    : looking
       ? "网页"
-      : checked
-        ? `没读到这个网页：${checked}`
+      : look.error
+        ? `没读到这个网页：${look.error}`
         : "这个网页已经删了";
-
-  const openIt = (page: Page) => {
-    setWrong("");
-    openPage(page, fresh).catch((error) => setWrong(messageOf(error)));
-  };
 
   const title = page?.title || card.title;
   return (
@@ -58,22 +40,22 @@ export function PageCard({ card }: CardProps<"page">) {
       {page ? (
         <>
           <Actions>
-            <Button tone="main" onClick={() => openIt(page)}>
+            <Button tone="main" onClick={() => opening.act("open", () => openPage(page, fresh))}>
               打开
             </Button>
             <ShareButton page={page} onChange={put} />
           </Actions>
-          {wrong && <Note tone="error">{wrong}</Note>}
+          {opening.problem && <Note tone="error">{opening.problem}</Note>}
         </>
-      ) : checked === undefined ? (
+      ) : looking ? (
         <Actions>
           <SkeletonBar width={64} height={32} />
           <SkeletonBar width={64} height={32} />
         </Actions>
       ) : (
-        checked && (
+        look.error && (
           <Actions>
-            <Button onClick={check}>重试</Button>
+            <Button onClick={() => look.reload()}>重试</Button>
           </Actions>
         )
       )}
@@ -89,36 +71,33 @@ export interface ShareButtonProps {
 /** Shares a page with everybody who has its address, and takes that back. */
 export function ShareButton({ page, onChange }: ShareButtonProps) {
   const { host } = usePage();
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const { busy, problem, act } = useActing();
   const [asking, setAsking] = useState(false);
 
-  async function change(on: boolean) {
-    if (busy) return;
-    setBusy(true);
-    setProblem("");
-    try {
-      const changed = await share(host, page.id, on);
+  const change = async (on: boolean): Promise<Page | undefined> => {
+    let changed: Page | undefined;
+    const work = async () => {
+      changed = await share(host, page.id, on);
       onChange(changed);
-      if (on && changed.shareUrl) await host.copy(changed.shareUrl).catch(() => {});
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-    setBusy(false);
-  }
+    };
+    await act(`share ${on}`, work);
+    return changed;
+  };
+  /** What failed is told below, and nothing is copied. */
+  const shared = async () => (await change(true))?.shareUrl || Promise.reject(new Error("not shared"));
 
   return (
     <>
-      {page.shared ? (
-        <>
-          <Copy text={page.shareUrl ?? ""}>拷贝链接</Copy>
-          <Button disabled={busy} onClick={() => setAsking(true)}>
-            收回分享
-          </Button>
-        </>
-      ) : (
-        <Button disabled={busy} title="生成一个任何人都能打开的链接，并拷贝下来" onClick={() => change(true)}>
-          {busy ? "正在分享…" : "分享"}
+      <Copy
+        disabled={busy !== ""}
+        title={page.shared ? undefined : "生成一个任何人都能打开的链接，并拷贝下来"}
+        text={page.shared ? (page.shareUrl ?? "") : shared}
+      >
+        {page.shared ? "拷贝链接" : busy ? "正在分享…" : "分享"}
+      </Copy>
+      {page.shared && (
+        <Button disabled={busy !== ""} onClick={() => setAsking(true)}>
+          收回分享
         </Button>
       )}
       {problem && <Note tone="error">{problem}</Note>}
@@ -129,7 +108,7 @@ export function ShareButton({ page, onChange }: ShareButtonProps) {
           onCancel={() => setAsking(false)}
           onConfirm={() => {
             setAsking(false);
-            change(false);
+            void change(false);
           }}
         >
           收回之后，之前发出去的分享链接就打不开了。

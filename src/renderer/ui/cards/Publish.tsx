@@ -1,11 +1,12 @@
-import { useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import { wentUnheard } from "../../../shared/unheard.ts";
 import { cardChoices } from "../../app/model/answers.ts";
 import { toneOf } from "../../app/model/looks.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { useBot, useMember, usePage } from "../kit/page.ts";
+import { useWords } from "../kit/words.ts";
 import type { CardProps } from "./card-place.ts";
 import styles from "./Publish.module.css";
 import { Choose } from "./parts/Choose.tsx";
@@ -18,26 +19,27 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
   const member = useMember();
   const bot = useBot(card.bot ?? place.bot);
   const settled = useSettled();
-  const [busy, setBusy] = useState(false);
-  const [made, setMade] = useState<{ url: string; copied: boolean }>();
-  const [problem, setProblem] = useState("");
+  const { busy, problem, act } = useActing();
+  const [made, setMade] = useWords<{ url: string; copied: boolean } | undefined>("published", undefined);
   const published = card.published || made !== undefined;
   const url = card.url ?? made?.url;
+  /** The page publishes it, or the Bot is asked to. */
+  const own = !published && bot !== undefined && !member && place.publish !== undefined;
+  const asks = !published && !place.publish;
 
   async function publish(make: (bot: string) => Promise<string>, id: string) {
-    setBusy(true);
-    setProblem("");
-    try {
-      const url = await make(id);
-      const copied = await host.copy(url).then(
-        () => true,
-        () => false,
+    const url = await make(id).catch((error: Error) => {
+      throw new Error(
+        wentUnheard(error)
+          ? "没等到回答，不知道发布了没有。再点一次「发布」，可能会多出一个链接。"
+          : `没发布成：${error.message}`,
       );
-      setMade({ url, copied });
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-    setBusy(false);
+    });
+    const copied = await host.copy(url).then(
+      () => true,
+      () => false,
+    );
+    setMade({ url, copied });
   }
 
   return (
@@ -58,19 +60,20 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
           {made.copied ? "链接已复制" : "链接"}：{made.url}
         </Note>
       )}
-      {problem && <Note tone="error">没发布成：{problem}</Note>}
+      {problem && <Note tone="error">{problem}</Note>}
+      {(own || asks) && <Note tone="quiet">任何拿到链接的人都能看到它的设定、例行和技能</Note>}
       <Actions>
-        {!published && bot && !member && place.publish && (
+        {own && (
           <Button
             tone="main"
-            disabled={busy}
+            disabled={busy !== ""}
             early={!settled}
-            onClick={() => publish(place.publish!, bot.id)}
+            onClick={() => act("publish", () => publish(place.publish!, bot.id))}
           >
             {busy ? "正在发布…" : "发布"}
           </Button>
         )}
-        {!published && !place.publish && (
+        {asks && (
           <Choose card={card} place={place} choice="发布" chosen="已让它发布" tone="main">
             发布
           </Choose>

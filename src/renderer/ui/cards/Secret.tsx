@@ -1,13 +1,15 @@
-import { type FormEvent, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import type { FormEvent } from "react";
+import { string } from "../../../shared/read.ts";
 import { connected, loadDirectory } from "../../app/connectors.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { chooseHidden, Field } from "../kit/Field.tsx";
 import { useMember, usePage } from "../kit/page.ts";
+import { useWords } from "../kit/words.ts";
 import { goOnInDraft, whenPaused } from "../kit/writing.ts";
 import type { CardProps } from "./card-place.ts";
-import { saveSecret } from "./cloud.ts";
+import { reasonOf, saveSecret } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import styles from "./Secure.module.css";
 
@@ -20,36 +22,32 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
   const { data } = useRemote("connectors", () => loadDirectory(host));
   // One that has run out is what the Bot asks to replace.
   const known = data?.connections.some((one) => one.id === `secret-${name}` && connected(one));
-  const [value, setValue] = useState("");
-  const [busy, setBusy] = useState(false);
-  const [done, setDone] = useState("");
-  const [problem, setProblem] = useState("");
+  const [value, setValue, forget] = useWords("token", "");
+  const [done, setDone] = useWords("stored", "", string);
+  const { busy, problem, act } = useActing();
   const token = value.trim();
-  const off = !live || member || busy;
+  const off = !live || member || busy !== "";
   const saved = done || (known && !busy && `${unseen}。`);
 
-  async function save(event: FormEvent) {
+  async function save(form: Element) {
+    const { restarting } = await saveSecret(host, name, token).catch((error) => {
+      chooseHidden(form);
+      throw reasonOf(error, "没存进去");
+    });
+    forget();
+    setDone(
+      restarting
+        ? "已安全保存。云电脑正在重新加载（约 20 秒），好了 Bot 会接着做。"
+        : `${unseen}，它会接着做。`,
+    );
+  }
+  const submit = (event: FormEvent) => {
     event.preventDefault();
     const form = event.currentTarget;
-    if (off || !token) return;
-    setBusy(true);
-    setProblem("");
-    try {
-      const { restarting } = await saveSecret(host, name, token);
-      setValue("");
-      // It may still be the end of what nobody may read.
-      whenPaused(goOnInDraft);
-      setDone(
-        restarting
-          ? "已安全保存。云电脑正在重新加载（约 20 秒），好了 Bot 会接着做。"
-          : `${unseen}，它会接着做。`,
-      );
-    } catch (error) {
-      setProblem(messageOf(error).replace(/^[^：]*：/, "") || "没存进去");
-      chooseHidden(form);
-    }
-    setBusy(false);
-  }
+    // It may still be the end of what nobody may read.
+    const goOn = () => whenPaused(goOnInDraft);
+    if (!off && token) void act("save", () => save(form), goOn);
+  };
 
   return (
     <Frame label={label}>
@@ -58,7 +56,7 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
       {saved ? (
         <p role="status">{saved}</p>
       ) : (
-        <form className={styles.form} onSubmit={save}>
+        <form className={styles.form} onSubmit={submit}>
           <Field
             type="password"
             aria-label={label}

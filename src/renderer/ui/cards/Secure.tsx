@@ -1,12 +1,14 @@
-import { type FormEvent, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import type { FormEvent } from "react";
+import { string } from "../../../shared/read.ts";
 import type { SecureCard as Secure } from "../../app/model/cards.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { chooseHidden, Field, toNextEmpty } from "../kit/Field.tsx";
 import { useMember, usePage } from "../kit/page.ts";
+import { useWords } from "../kit/words.ts";
 import { goOnInDraft, whenPaused } from "../kit/writing.ts";
 import type { CardProps } from "./card-place.ts";
-import { fillForm } from "./cloud.ts";
+import { fillForm, reasonOf } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import styles from "./Secure.module.css";
 
@@ -44,41 +46,39 @@ const secureInputs = ({ fields }: Secure): string[] => [
   ),
 ];
 
+const nothing = { values: {} as Record<string, string>, save: false };
+
 /** Takes what a page of the Bot's browser asks for, and has it filled in there past the Bot. */
 export function SecureCard({ card, place }: CardProps<"secure">) {
   const { host } = usePage();
   const member = useMember();
-  const [values, setValues] = useState<Record<string, string>>({});
-  const [save, setSave] = useState(false);
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
-  const [done, setDone] = useState("");
+  const [{ values, save }, write, forget] = useWords("page", nothing);
+  const [done, setDone] = useWords("filled", "", string);
+  const { busy, problem, act } = useActing();
 
   const { live } = place;
   const title = `${titles[card.entry]} · ${card.site}`;
   const ready = Object.values(values).some((value) => value.trim() !== "");
-  const off = !live || member || busy;
+  const off = !live || member || busy !== "";
 
-  async function fill(event: FormEvent) {
+  async function fill(form: Element) {
+    const filling = { bot: card.bot || place.bot, values, save };
+    const { saved, reason } = await fillForm(host, card, filling).catch((error) => {
+      chooseHidden(form);
+      throw reasonOf(error, "没填进去");
+    });
+    forget();
+    setDone(
+      `已填进 ${card.site}${saved ? "，也存进了保险库" : ""}。Bot 看不到你填的内容，它会接着做。${reason && ` ${reason}`}`,
+    );
+  }
+  const submit = (event: FormEvent) => {
     event.preventDefault();
     const form = event.currentTarget;
-    if (off || !ready) return;
-    setBusy(true);
-    setProblem("");
-    try {
-      const { saved, reason } = await fillForm(host, card, { bot: card.bot || place.bot, values, save });
-      setValues({});
-      // It may still be the end of what nobody may read.
-      whenPaused(goOnInDraft);
-      setDone(
-        `已填进 ${card.site}${saved ? "，也存进了保险库" : ""}。Bot 看不到你填的内容，它会接着做。${reason && ` ${reason}`}`,
-      );
-    } catch (error) {
-      setProblem(messageOf(error).replace(/^[^：]*：/, "") || "没填进去");
-      chooseHidden(form);
-    }
-    setBusy(false);
-  }
+    // It may still be the end of what nobody may read.
+    const goOn = () => whenPaused(goOnInDraft);
+    if (!off && ready) void act("fill", () => fill(form), goOn);
+  };
 
   return (
     <Frame label={title}>
@@ -87,7 +87,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
       {done ? (
         <p role="status">{done}</p>
       ) : (
-        <form className={styles.form} onSubmit={fill} onKeyDown={toNextEmpty}>
+        <form className={styles.form} onSubmit={submit} onKeyDown={toNextEmpty}>
           {secureInputs(card).map((key) => (
             <label key={key}>
               {Object.hasOwn(labels, key) ? labels[key] : key}
@@ -95,7 +95,9 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
                 type={Object.hasOwn(types, key) ? types[key] : "text"}
                 value={Object.hasOwn(values, key) ? values[key] : ""}
                 readOnly={member}
-                onChange={(event) => setValues({ ...values, [key]: event.target.value })}
+                onChange={({ target }) =>
+                  write((now) => ({ ...now, values: { ...now.values, [key]: target.value } }))
+                }
               />
             </label>
           ))}
@@ -104,7 +106,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
               type="checkbox"
               checked={save}
               disabled={!live || member}
-              onChange={(event) => setSave(event.target.checked)}
+              onChange={({ target }) => write((now) => ({ ...now, save: target.checked }))}
             />
             安全保存到保险库，下次直接用
           </label>

@@ -1,5 +1,6 @@
 import { type MouseEvent, useState } from "react";
 import { type Board, type BoardItem, sessionQuote } from "../../app/model/fences.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -25,6 +26,7 @@ export function SessionsCard({ board, onQuote, onDraft, onSend }: SessionsCardPr
   const { waiting, running, projects } = board;
   const [menu, setMenu] = useState<{ at: Point; items: MenuItem[] }>();
   const [stopping, setStopping] = useState<BoardItem>();
+  const { act } = useActing();
 
   const menuOf = (item: BoardItem, runs: boolean): MenuItem[] => [
     { icon: "reply", label: "回复", run: () => onQuote(sessionQuote(item)) },
@@ -82,7 +84,7 @@ export function SessionsCard({ board, onQuote, onDraft, onSend }: SessionsCardPr
           running.length > 0 && `${running.length} 个在跑`,
         )}
       >
-        <IconButton name="refresh" label="刷新" onClick={() => onSend("列表")} />
+        <IconButton name="refresh" label="刷新" onClick={() => act("list", async () => onSend("列表"))} />
       </Head>
       {waiting.length + running.length === 0 && <p>没有在跑的会话，也没有在等你的。</p>}
       {rows("在等你", waiting, false)}
@@ -133,6 +135,9 @@ interface RowProps {
 function Row({ item, runs, onQuote, onSend, onMenu }: RowProps) {
   const { tag, project, ago, line, approve } = item;
   const settled = useSettled(item);
+  const { act } = useActing();
+  // A second press may count for what the session asks next.
+  const say = (words: string) => act(words, async () => onSend(`${tag} ${words}`));
   return (
     <li
       className={styles.row}
@@ -163,10 +168,10 @@ function Row({ item, runs, onQuote, onSend, onMenu }: RowProps) {
       />
       {approve && (
         <div className={styles.decide}>
-          <Button size={28} early={!settled} onClick={() => onSend(`${tag} 拒绝`)}>
+          <Button size={28} early={!settled} onClick={() => say("拒绝")}>
             拒绝
           </Button>
-          <Button size={28} tone="main" early={!settled} onClick={() => onSend(`${tag} 批准`)}>
+          <Button size={28} tone="main" early={!settled} onClick={() => say("批准")}>
             批准
           </Button>
         </div>

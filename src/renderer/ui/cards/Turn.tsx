@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { sessionQuote, type TurnNote, turnState } from "../../app/model/fences.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Markdown } from "../message/Markdown.tsx";
@@ -29,6 +30,9 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
   const [expanded, setExpanded] = useState(false);
   const tone = toneOf(note);
   const settled = useSettled(note);
+  const { act } = useActing();
+  // A second press may count for what the session asks next.
+  const say = (words: string) => act(words, async () => onSend(`${tag} ${words}`));
   return (
     <Frame label={title || project || tag}>
       <button
@@ -54,21 +58,16 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
       {(options.length > 0 || kind === "perm") && (
         <Actions className={styles.rest}>
           {options.map((option) => (
-            <Button
-              key={option}
-              className={styles.option}
-              early={!settled}
-              onClick={() => onSend(`${tag} ${option}`)}
-            >
+            <Button key={option} className={styles.option} early={!settled} onClick={() => say(option)}>
               {option}
             </Button>
           ))}
           {kind === "perm" && (
             <>
-              <Button early={!settled} onClick={() => onSend(`${tag} 拒绝`)}>
+              <Button early={!settled} onClick={() => say("拒绝")}>
                 拒绝
               </Button>
-              <Button tone="main" early={!settled} onClick={() => onSend(`${tag} 批准`)}>
+              <Button tone="main" early={!settled} onClick={() => say("批准")}>
                 批准
               </Button>
             </>

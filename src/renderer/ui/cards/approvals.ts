@@ -24,10 +24,13 @@ export const rightsLink = ({ plugin }: Approval): string | undefined =>
     ? `halvexbot://apps?id=${encodeURIComponent(plugin.server.replace(/^google-[a-z]+/, "google"))}`
     : undefined;
 
-const sending = /send|reply|forward|post|publish|share|invite|message|comment|pay|transfer/i;
+const reading = new Set(["get", "list", "search", "read", "find"]);
 
-/** What it would send stands open from the start: it can't be called back. */
-export const sends = ({ plugin }: Approval): boolean => sending.test(plugin?.tool ?? "");
+/** What it would send or change stands open from the start: only what a tool that reads is given may stay folded. */
+export const changes = ({ plugin }: Approval): boolean =>
+  !reading.has(
+    /^[a-z]+/.exec(plugin?.tool.replace(/^[A-Z]+/, (word) => word.toLowerCase()) ?? "")?.[0] ?? "",
+  );
 
 /** A no needs no reading. */
 export const refuses = ({ decision }: Decision): boolean => decision === "deny" || decision === "never";

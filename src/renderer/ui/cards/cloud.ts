@@ -1,9 +1,9 @@
 import type { Host } from "../../../shared/channels.ts";
-import { readGrant } from "../../../shared/cloud/vault.ts";
+import { type Grant, readGrant } from "../../../shared/cloud/vault.ts";
 import { cloudService } from "../../../shared/defaults.ts";
 import { filled, many, needing, record, shape, text } from "../../../shared/read.ts";
 import type { BuyCard, SecureCard } from "../../app/model/cards.ts";
-import { makeOnce } from "../../app/see-through.ts";
+import { makeOnce, type OnceOnly } from "../../app/see-through.ts";
 
 export type Cloud = Pick<Host, "session">;
 
@@ -16,6 +16,10 @@ export async function vaultOf(cloud: Cloud): Promise<VaultEntry[]> {
   const { items } = record(await cloud.session("/session/vault"));
   return many(needing(readEntry, "id"))(items);
 }
+
+/** The failure by its reason alone: the card itself says what was asked for. */
+export const reasonOf = (error: unknown, otherwise: string): Error =>
+  new Error((error instanceof Error && error.message.replace(/^[^：]*：/, "")) || otherwise);
 
 export interface Filling {
   /** The Bot in whose browser the page stands. */
@@ -37,32 +41,48 @@ export async function fillForm(
   return { saved: Boolean(saved), reason: text(reason) };
 }
 
-/** Lets a routine buy once; fails with the reason when it may not. */
+/** What holds already for the purchase that the card asks for. */
+export async function purchasesOf(cloud: Cloud, { item, maxTotal }: BuyCard): Promise<Purchase[]> {
+  const { grants } = record(await cloud.session("/session/vault/grants"));
+  return many(readGrant)(grants).filter(
+    (one) => one.status === "active" && one.item === item && one.maxTotal === maxTotal,
+  );
+}
+
+export type Purchase = Pick<Grant, "id" | "cardLabel">;
+
+/**
+ * Lets a routine buy once; fails with the reason when it may not. Where nobody knows what an earlier press has done,
+ * what holds now and didn't `before` is the answer to that.
+ */
 export async function allowPurchase(
   cloud: Cloud,
-  { routine, item, url, price, maxTotal, currency, until }: BuyCard,
+  card: BuyCard,
   means: { bot: string; card: string; contact?: string },
-): Promise<{ id: string; cardLabel: string }> {
-  const { bot, card, contact } = means;
-  const body = { bot, routine, item, url, price, maxTotal, currency, until, card, ...filled({ contact }) };
-  const active = async () =>
-    many(readGrant)(record(await cloud.session("/session/vault/grants")).grants).filter(
-      (one) => one.status === "active" && one.item === item && one.maxTotal === maxTotal,
+  before: readonly string[],
+): Promise<Purchase> {
+  const { routine, item, url, price, maxTotal, currency, until } = card;
+  const made = async () => (await purchasesOf(cloud, card)).find(({ id }) => !before.includes(id));
+  const earlier = await made();
+  if (earlier) return earlier;
+  const terms = { routine, item, url, price, maxTotal, currency, until };
+  const body = { ...terms, bot: means.bot, card: means.card, ...filled({ contact: means.contact }) };
+  const make = async (door: OnceOnly): Promise<Purchase> => {
+    const { ok, grant, reason } = record(
+      await door.session("/session/vault/grants", { method: "POST", body }),
     );
-  const before = new Set((await active()).map(({ id }) => id));
-  const { ok, grant, reason } = record(
-    await makeOnce<unknown>(
-      { host: cloud },
-      ({ session }) => session("/session/vault/grants", { method: "POST", body }),
-      async () => {
-        const grant = (await active()).find(({ id }) => !before.has(id));
-        return grant && { ok: true, grant };
-      },
-    ),
-  );
-  const { id, cardLabel } = record(grant);
-  if (ok !== true || !text(id)) throw new Error(text(reason) || "没设成");
-  return { id: text(id), cardLabel: text(cardLabel) };
+    const { id, cardLabel } = record(grant);
+    if (ok !== true || !text(id)) throw new Error(text(reason) || "没设成");
+    return { id: text(id), cardLabel: text(cardLabel) };
+  };
+  return makeOnce({ host: cloud }, make, made);
+}
+
+/** Takes back what was allowed for the card since. */
+export async function refusePurchase(cloud: Cloud, card: BuyCard, before: readonly string[]): Promise<void> {
+  for (const { id } of await purchasesOf(cloud, card))
+    if (!before.includes(id))
+      await cloud.session(`/session/vault/grants/${encodeURIComponent(id)}`, { method: "DELETE" });
 }
 
 /** Keeps a token for the Bots' connector of that name; fails with the reason when it was not kept. */

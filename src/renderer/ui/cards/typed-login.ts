@@ -1,6 +1,6 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef } from "react";
 import type { Approval, Decision } from "../../../shared/records.ts";
-import { messageOf } from "../../../shared/scrub.ts";
+import { useActing } from "../kit/acting.ts";
 import { usePage } from "../kit/page.ts";
 import type { Words } from "../kit/words.ts";
 
@@ -21,7 +21,7 @@ export function useLateLogin(
   leave: () => void,
 ): LateLogin {
   const { host } = usePage();
-  const [told, setTold] = useState("Bot 已经不等了，你照样可以存");
+  const { problem, note, act, tell } = useActing();
   const now = useRef({ login, leave });
   now.current = { login, leave };
   useEffect(() => {
@@ -30,16 +30,14 @@ export function useLateLogin(
   }, [lapsed]);
   if (!lapsed || !form) return {};
   return {
-    told,
-    async save() {
+    told: problem || note || "Bot 已经不等了，你照样可以存",
+    save() {
       const { label, ...values } = login;
-      try {
+      const put = async () => {
         await host.vaultPut({ kind: "login", label: label || form.site, site: form.site, values });
         setLogin(noLogin);
-        setTold("已经存进保险库");
-      } catch (error) {
-        setTold(`没存成：${messageOf(error)}`);
-      }
+      };
+      return act("save", put, () => tell("已经存进保险库"), "没存成");
     },
   };
 }

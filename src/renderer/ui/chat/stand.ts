@@ -10,11 +10,41 @@ interface Stand {
 
 const stands = new WeakMap<View, Stand>();
 
+/**
+ * A press is for what stands under the pointer: while that is over the cards, the list goes along when what is above them
+ * grows.
+ */
+function holdStill(element: HTMLElement): void {
+  let end = () => {};
+  element.addEventListener("pointerenter", () => {
+    end();
+    const list = element.closest("[role=log]");
+    if (!list?.firstElementChild) return;
+    let top = element.getBoundingClientRect().top;
+    const note = () => {
+      top = element.getBoundingClientRect().top;
+    };
+    const growth = new ResizeObserver(() => {
+      const moved = element.getBoundingClientRect().top - top;
+      if (moved !== 0) list.scrollTop += moved;
+      note();
+    });
+    growth.observe(list.firstElementChild);
+    list.addEventListener("scroll", note);
+    end = () => {
+      growth.disconnect();
+      list.removeEventListener("scroll", note);
+    };
+  });
+  element.addEventListener("pointerleave", () => end());
+}
+
 function standOf(view: View): Stand {
   const known = stands.get(view);
   if (known) return known;
   const made = { element: document.createElement("div"), places: [] };
   stands.set(view, made);
+  holdStill(made.element);
   return made;
 }
 

@@ -1,6 +1,7 @@
 import { type MouseEvent, memo, useEffect, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import { useDraft, useStore } from "../../app/store/store.ts";
+import { noteMove } from "../cards/settled.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Attached } from "../editor/Attached.tsx";
 import { More, RoundButton } from "../editor/Buttons.tsx";
@@ -79,6 +80,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     if ((!draft.trim() && !holds) || cutting || (room && busy)) return;
     const mentions = choices.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
     tell("");
+    // The second of two quick presses is for the message, too.
+    noteMove();
     const said = dictation.finish();
     const read = release(chat, files);
     const coming =
@@ -121,7 +124,13 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         />
       )}
       {cutting ? <Cutting /> : rewriting && <Rewriting chat={chat} onProblem={tell} />}
-      <div className={styles.box} ref={box} data-composer data-tall={long || holds || quote ? "" : undefined}>
+      <div
+        className={styles.box}
+        ref={box}
+        data-composer
+        data-mod-sends={sendOnMod || undefined}
+        data-tall={long || holds || quote ? "" : undefined}
+      >
         {quote && <Replying text={quote.text} onDrop={() => store.reply(chat)} />}
         {holds && <Attached files={files} coming={coming} onRemove={(id) => remove(chat, id)} />}
         {problem && (
