@@ -86,6 +86,7 @@ const updates = createUpdates({
 updates.onUpdate((state) => broadcast(desktop, "updateChanged", state));
 
 const settings = openLocal(data);
+if (first) settings.checkLocal();
 const secrets = openSecrets(data, desktop);
 
 const meetings = createMeetings({ platform, data, clock: systemClock, ...programs.meeting });

@@ -79,7 +79,12 @@ function localFrom(value: unknown): LocalSettings {
     egress: typeof egress === "boolean" ? egress : defaultLocal.egress,
     review: typeof review === "boolean" ? review : defaultLocal.review,
     channels: { ...defaultLocal.channels, ...Object.fromEntries(switches(given.channels)) },
-    rules: { ...rules, ask: texts(rules.ask), allow: texts(rules.allow) },
+    rules: {
+      ...rules,
+      ask: texts(rules.ask),
+      allow: texts(rules.allow),
+      ...(rules.here !== undefined && { here: texts(rules.here) }),
+    },
     tools: Object.fromEntries(modes(given.tools)),
     readApps: list(given.readApps)
       .filter(isRecord)

@@ -159,10 +159,13 @@ export interface LocalSettings {
   review: boolean;
   /** Category to switch; only false switches off. */
   channels: Record<string, boolean>;
-  rules: { ask: string[]; allow: string[] };
+  /** `here` are those of `ask` that were written for other Bots than those that are joined: they hold on this computer. */
+  rules: { ask: string[]; allow: string[]; here?: string[] };
   /** Local tool id to the person's mode for it. */
   tools: Record<string, ToolMode>;
   readApps: { id: string; name: string }[];
+  /** What the person had set could not be read, so that everything was switched off. */
+  damaged?: boolean;
 }
 
 /** Maps are merged by key; a tool mode set to an empty value is removed. */

@@ -10,10 +10,12 @@ import type { Desktop, Window } from "../desktop/desktop.ts";
 import { NodeLink } from "../device-node/device-node.ts";
 import { broadcast } from "../handle.ts";
 import type { Connection } from "../link/connection.ts";
+import { accountOf } from "../link/connection-keys.ts";
 import { deviceName, introduction, machine } from "../link/device.ts";
 import { identityOf } from "../link/identity.ts";
 import type { ReachableGateway } from "../link/local-answers.ts";
-import type { LocalStore } from "../local-settings/local-settings.ts";
+import type { LocalFile } from "../local-settings/local-settings.ts";
+import { messageOf } from "../net/error-texts.ts";
 import type { Secrets } from "../secrets/secrets.ts";
 import type { MainWindow } from "../windows/main.ts";
 import { WindowModes } from "../windows/modes.ts";
@@ -25,7 +27,7 @@ export interface DeviceSetting {
   main: MainWindow;
   connection: Pick<Connection, "link" | "vault" | "gateway">;
   local: ReachableGateway;
-  settings: LocalStore;
+  settings: LocalFile;
   secrets: Secrets;
   executors: Executors;
   clock: Clock;
@@ -147,6 +149,18 @@ export function createDevice(setting: DeviceSetting): Device {
     }
   }
 
+  /** The Bots that are there get what they were allowed. False when they would have what others were. */
+  function serve(): boolean {
+    const account = accountOf(vault.read());
+    try {
+      if (account !== undefined) bridge.heed(settings.serve(account));
+      return true;
+    } catch (error) {
+      console.error("[local]", messageOf(error));
+      return false;
+    }
+  }
+
   /** Who this computer is to its gateway; each gateway knows it by another name. */
   let joined = "";
 
@@ -195,7 +209,7 @@ export function createDevice(setting: DeviceSetting): Device {
       if (here !== joined && joined) leave();
       joined = here;
       if (phase === "ready") {
-        void node.attach();
+        if (serve()) void node.attach();
         void catchUp();
       } else if (phase !== "connecting" && phase !== "approval") void node.detach();
     },

@@ -81,3 +81,53 @@ test.each(["{", "[]", ""])("a damaged file (%j) is set aside, never overwritten"
   const [, aside = ""] = readdirSync(folder).sort();
   expect(readFileSync(join(folder, aside), "utf8")).toBe(content);
 });
+
+test("the Bots of each account may do what they were allowed, and what is forbidden holds for all", () => {
+  const { readLocal, writeLocal, serve } = openLocal(folder);
+  const free = {
+    execution: "always",
+    channels: { notes: true, shell: true },
+    rules: { ask: ["付钱"], allow: ["看邮件"] },
+    tools: { "shell.run": "always", "notes.add": "always" },
+    readApps: [{ id: "a.b", name: "甲" }],
+  } as const;
+  writeLocal({ ...free, rules: { ask: ["付钱"], allow: ["看邮件"] }, readApps: [...free.readApps] });
+  // They were set before anybody asked for whom.
+  expect(serve("mine")).toMatchObject(free);
+
+  writeLocal({ channels: { calendar: false }, tools: { "calendar.add": "never" } });
+  expect(serve("stranger's")).toMatchObject({
+    execution: "ask",
+    channels: { ...defaultLocal.channels, calendar: false },
+    rules: { ask: ["付钱"], here: ["付钱"], allow: [] },
+    readApps: [],
+  });
+  expect(readLocal().tools).toEqual({ "calendar.add": "never" });
+
+  writeLocal({
+    rules: { ask: ["付钱", "发信"] },
+    tools: { "notes.add": "never" },
+    channels: { notes: false },
+  });
+  writeLocal({ channels: { mail: true, calendar: true } });
+  expect(serve("mine")).toMatchObject({
+    ...free,
+    channels: { shell: true, notes: false, mail: false, calendar: false },
+    rules: { ask: ["付钱", "发信"], here: ["发信"], allow: ["看邮件"] },
+    tools: { "shell.run": "always", "notes.add": "never", "calendar.add": "never" },
+  });
+  expect(serve("stranger's").channels).toMatchObject({ mail: true, shell: false });
+});
+
+test("nobody may do anything after the file was damaged, until the person says so", () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { readLocal, writeLocal, checkLocal } = openLocal(folder);
+  checkLocal();
+  expect(readLocal()).toEqual(defaultLocal);
+  writeLocal({ channels: { shell: true } });
+  writeFileSync(file, readFileSync(file, "utf8").slice(0, 60));
+  checkLocal();
+  checkLocal();
+  expect(readLocal().damaged).toBe(true);
+  expect(Object.values(readLocal().channels)).not.toContain(true);
+});

@@ -4,16 +4,19 @@ import type { LocalChange, LocalSettings, ToolMode } from "../../../shared/recor
 import { useOps } from "../../app/store/store.ts";
 import { gatewayBack } from "../../app/surroundings/gateway.ts";
 import { Button } from "../kit/Button.tsx";
-import { Choice, Group, LoadingGroup, Row, Switch } from "../kit/Settings.tsx";
+import { useMember } from "../kit/page.ts";
+import { Group, LoadingGroup, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
-import { RuleList } from "./RuleList.tsx";
-import { type Rules, sameRules, sendRules, settleRules, unsentRules } from "./rules.ts";
+import { type EditRules, RuleList } from "./RuleList.tsx";
+import { ChoiceRow, SwitchRow } from "./rows.tsx";
+import { type Rules, sameRules, sendRules, settleRules, sharedRules, unsentRules, withOwn } from "./rules.ts";
 import { AlwaysApps, LiveGrants, SystemAccess } from "./ScreenAccess.tsx";
 import { Unreached } from "./Unreached.tsx";
 
 /** What the Bots may do on this Mac, and what they ask about first. */
 export function Permissions() {
   const { host, storage } = useOps();
+  const guest = useMember();
   const [settings, setSettings] = useState<LocalSettings>();
   const [unsent, setUnsent] = useState(false);
 
@@ -22,7 +25,9 @@ export function Permissions() {
     const settle = async () => {
       const own = await host.local();
       if (open) setSettings(own);
-      const rules = await settleRules(host, storage, own.rules);
+      // A guest's rules are for this computer alone.
+      if (guest) return;
+      const rules = withOwn(await settleRules(host, storage, sharedRules(own.rules)), own.rules);
       if (open) setUnsent(unsentRules(storage));
       // What the person changed meanwhile is newer.
       const now = await host.local();
@@ -36,61 +41,79 @@ export function Permissions() {
       open = false;
       end();
     };
-  }, [host, storage]);
+  }, [host, storage, guest]);
 
   if (!settings) return <LoadingGroup rows={4} />;
 
-  /** A change that could not be kept leaves everything as it was. */
-  const change = (part: LocalChange) => host.setLocal(part).then(setSettings, () => {});
-  const changeRules = async (list: keyof Rules, edit: (rules: readonly string[]) => string[]) => {
-    const changed = (rules: Rules): Rules => ({ ...rules, [list]: edit(rules[list]) });
-    const next = await host.setLocal({ rules: changed(settings.rules) }).catch(() => undefined);
-    if (!next) return;
-    setSettings(next);
-    const held = await sendRules(host, storage, next.rules, changed);
+  const change = async (part: LocalChange) => setSettings(await host.setLocal(part));
+
+  async function share(own: Rules, edit: (rules: Rules) => Rules) {
+    const held = withOwn(await sendRules(host, storage, sharedRules(own), edit), own);
     setUnsent(unsentRules(storage));
     const now = await host.local();
-    if (sameRules(now.rules, next.rules) && !sameRules(now.rules, held)) await change({ rules: held });
-  };
-  const { channels, review, rules, readApps } = settings;
+    if (sameRules(now.rules, own) && !sameRules(now.rules, held)) await change({ rules: held });
+  }
+
+  async function changeRules(list: "ask" | "allow", edit: EditRules) {
+    const changed = (rules: Rules): Rules => ({ ...rules, [list]: edit(rules[list]) });
+    const { ask, allow, here } = changed(rules);
+    const next = await host.setLocal({
+      rules: { ask, allow, ...(here && { here: here.filter((rule) => ask.includes(rule)) }) },
+    });
+    setSettings(next);
+    if (!guest) share(next.rules, changed).catch(() => {});
+  }
+  const { channels, review, rules, readApps, damaged } = settings;
+  const lost = damaged && !Object.values(channels).includes(true);
 
   return (
     <>
       <Unreached />
-      <Group title="这台 Mac" note="关掉的那一类 Bot 用不了。第一次用时 macOS 还会弹一次授权。">
+      <Group
+        title="这台 Mac"
+        note={
+          lost
+            ? "存着这些设置的文件坏了，读不出你关过什么，所以先全部关掉了。要给 Bot 用的，请重新打开。"
+            : "关掉的那一类 Bot 用不了。第一次用时 macOS 还会弹一次授权。"
+        }
+      >
         {channelInfo.map(({ id, name, note }) => (
-          <Row key={id} title={name} note={note}>
-            <Switch
-              label={name}
-              checked={channels[id] !== false}
-              onChange={(on) => void change({ channels: { [id]: on } })}
-            />
-          </Row>
+          <SwitchRow
+            key={id}
+            title={name}
+            note={note}
+            value={channels[id] !== false}
+            onChange={(on) => change({ channels: { [id]: on } })}
+          />
         ))}
       </Group>
       {channels.screen !== false && (
         <>
           <SystemAccess />
           <LiveGrants />
-          <AlwaysApps apps={readApps} onChange={(apps) => void change({ readApps: apps })} />
+          <AlwaysApps apps={readApps} onChange={(apps) => change({ readApps: apps })} />
         </>
       )}
       <Group title="审批" id="review">
-        <Row
+        <SwitchRow
           title="自动审核"
           note={review ? "免问的操作执行前，先让云端检查一遍" : "已关闭：所有操作每次都会问你"}
-        >
-          <Switch label="自动审核" checked={review} onChange={(on) => void change({ review: on })} />
-        </Row>
+          value={review}
+          onChange={(on) => change({ review: on })}
+        />
       </Group>
-      <ToolModes settings={settings} onChange={(tools) => void change({ tools })} />
+      <ToolModes settings={settings} onChange={(tools) => change({ tools })} />
       <RuleList
         title="始终询问"
         id="rules-ask"
-        note="用一句话描述，碰到这类操作一定先问你。所有 Bot 都照这些规则来：这台 Mac 上的操作、连接的应用、Bot 自己的浏览器、发消息和跑命令。"
+        note={`用一句话描述，碰到这类操作一定先问你。${
+          guest
+            ? "只管这台 Mac 上的操作。"
+            : "所有 Bot 都照这些规则来：这台 Mac 上的操作、连接的应用、Bot 自己的浏览器、发消息和跑命令。"
+        }`}
         placeholder="比如：动「工作」日历里的日程"
         rules={rules.ask}
-        onChange={(edit) => void changeRules("ask", edit)}
+        onChange={(edit) => changeRules("ask", edit)}
       />
       <RuleList
         title="直接允许"
@@ -98,9 +121,9 @@ export function Permissions() {
         note="用一句话描述，这类操作不再问你。写得越具体越好，比如写明发给谁；付钱、下单和改安全设置照样会问。"
         placeholder="比如：给 lin@mail.example 发邮件"
         rules={rules.allow}
-        onChange={(edit) => void changeRules("allow", edit)}
+        onChange={(edit) => changeRules("allow", edit)}
       />
-      {unsent && (
+      {unsent && !guest && (
         <p className={styles.said} role="status">
           改过的规则还没送到 Bot 那边，眼下只管这台电脑上的操作。
         </p>
@@ -113,7 +136,7 @@ const modes: ToolMode[] = ["review", "ask", "always", "never"];
 
 interface ToolModesProps {
   settings: LocalSettings;
-  onChange(tools: LocalChange["tools"]): void;
+  onChange(tools: LocalChange["tools"]): Promise<void>;
 }
 
 function ToolModes({ settings: { channels, tools }, onChange }: ToolModesProps) {
@@ -139,17 +162,17 @@ function ToolModes({ settings: { channels, tools }, onChange }: ToolModesProps) 
           const base = fixed ? "要批准" : write ? "先问你" : "直接做";
           const offered = fixed ? (["never"] as const) : modes;
           return (
-            <Row key={id} title={title} note={channelInfo.find((one) => one.id === category)?.name}>
-              <Choice
-                label={title}
-                value={tools[id] ?? "default"}
-                options={[
-                  { value: "default", label: `默认（${base}）` },
-                  ...offered.map((mode) => ({ value: mode, label: toolModeNames[mode] })),
-                ]}
-                onChange={(mode) => onChange({ [id]: mode === "default" ? "" : (mode as ToolMode) })}
-              />
-            </Row>
+            <ChoiceRow
+              key={id}
+              title={title}
+              note={channelInfo.find((one) => one.id === category)?.name}
+              value={tools[id] ?? "default"}
+              options={[
+                { value: "default", label: `默认（${base}）` },
+                ...offered.map((mode) => ({ value: mode, label: toolModeNames[mode] })),
+              ]}
+              onChange={(mode) => onChange({ [id]: mode === "default" ? "" : (mode as ToolMode) })}
+            />
           );
         })}
     </Group>

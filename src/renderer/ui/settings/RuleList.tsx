@@ -1,10 +1,16 @@
 import { useState } from "react";
+import { string } from "../../../shared/read.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
+import { useWords } from "../kit/words.ts";
 import styles from "./Pages.module.css";
+import { Problem } from "./Problem.tsx";
 
 const most = 50;
+
+export type EditRules = (rules: readonly string[]) => string[];
 
 interface RuleListProps {
   title: string;
@@ -12,39 +18,46 @@ interface RuleListProps {
   note: string;
   placeholder: string;
   rules: readonly string[];
-  onChange(edit: (rules: readonly string[]) => string[]): void;
+  /** Ends once this computer has kept them. */
+  onChange(edit: EditRules): Promise<void>;
 }
 
 /** Rules in the person's own words. */
 export function RuleList({ title, id, note, placeholder, rules, onChange }: RuleListProps) {
+  const [text, setText, forget] = useWords(id, "", string);
+  /** Undefined until the person has begun or ended here. */
   const [writing, setWriting] = useState<boolean>();
-  const [text, setText] = useState("");
+  const { busy, problem, act } = useActing();
   const add = () => {
-    if (!text.trim()) return;
-    onChange((now) => [...now, text.trim()].slice(0, most));
-    setText("");
-    setWriting(false);
+    const rule = text.trim();
+    if (!rule) return;
+    const keep = () => onChange((now) => [...now, rule].slice(0, most));
+    void act(
+      "add",
+      async () => {
+        await keep();
+        forget(text);
+      },
+      () => setWriting(false),
+    );
   };
+  const remove = (rule: string) =>
+    act(rule, () => onChange((now) => now.filter((one) => one !== rule)), undefined, "没移除");
   const hint = rules.length === 0 ? "还没有" : rules.length >= most && `最多 ${most} 条，先移除几条再加`;
   return (
-    <Group title={title} id={id} note={note}>
+    <Group title={title} id={id} note={problem ? <Problem>{problem}</Problem> : note}>
       {rules.map((rule, index) => (
         <Row key={index} title={rule}>
-          <Button
-            size={28}
-            aria-label={`移除「${rule}」`}
-            onClick={() => onChange((now) => now.filter((one) => one !== rule))}
-          >
+          <Button size={28} aria-label={`移除「${rule}」`} onClick={() => void remove(rule)}>
             移除
           </Button>
         </Row>
       ))}
-      {writing ? (
+      {(writing ?? text !== "") ? (
         <Row
           title={
             <Field
-              autoFocus
-              data-unsaved={text.trim() ? "" : undefined}
+              autoFocus={writing}
               className={styles.rule}
               aria-label={title}
               value={text}
@@ -55,7 +68,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
             />
           }
         >
-          <Button size={28} disabled={!text.trim()} onClick={add}>
+          <Button size={28} disabled={!text.trim() || busy !== ""} onClick={add}>
             加上
           </Button>
         </Row>

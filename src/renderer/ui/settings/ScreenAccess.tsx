@@ -1,9 +1,12 @@
-import { useCallback, useEffect, useState } from "react";
-import type { LocalSettings, ScreenGrant, ScreenPermissions } from "../../../shared/records.ts";
+import { useState } from "react";
+import type { LocalSettings, ScreenGrant } from "../../../shared/records.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
+import { Problem } from "./Problem.tsx";
 
 type Apps = LocalSettings["readApps"];
 
@@ -12,24 +15,14 @@ const systemRows = [
   { id: "screenRecording", name: "屏幕录制", note: "截屏、认图里的字" },
 ] as const;
 
-/** What comes back, now and each time so many milliseconds have passed. */
-function usePolled<T>(ask: () => Promise<T>, every: number): [T | undefined, () => void] {
-  const [value, setValue] = useState<T>();
-  const look = useCallback(() => void ask().then(setValue, () => {}), [ask]);
-  useEffect(() => {
-    look();
-    const timer = setInterval(look, every);
-    return () => clearInterval(timer);
-  }, [look, every]);
-  return [value, look];
-}
-
 /** What macOS lets the screen helper do; not there without the helper. */
 export function SystemAccess() {
   const { host } = useOps();
-  const ask = useCallback(() => host.screenAccess().catch(() => null), [host]);
-  const [access] = usePolled<ScreenPermissions | null>(ask, 3000);
-  if (access === null) return null;
+  const { data: access, error } = useRemote("screen access", () => host.screenAccess(), {
+    persist: false,
+    every: 3000,
+  });
+  if (access === null || (!access && error)) return null;
   const whole = access?.accessibility && access.screenRecording;
   return (
     <Group
@@ -61,20 +54,35 @@ export function SystemAccess() {
 /** The apps that a Bot may use right now. */
 export function LiveGrants() {
   const [bots, { host }] = useStore((state) => state.bots);
-  const ask = useCallback(async () => ({ grants: await host.screenGrants(), now: Date.now() }), [host]);
-  const [seen, look] = usePolled(ask, 15_000);
+  const { data: seen, reload } = useRemote(
+    "screen grants",
+    async () => ({ grants: await host.screenGrants(), now: Date.now() }),
+    { persist: false, every: 15_000 },
+  );
+  const { problem, act } = useActing();
   const live = seen?.grants.filter(({ until }) => until > seen.now) ?? [];
   if (!seen || live.length === 0) return null;
   const take = ({ agentId, app }: ScreenGrant) =>
-    host
-      .screenRevoke(agentId, app)
-      .catch(() => {})
-      .then(look);
+    act(
+      `${agentId} ${app}`,
+      async () => {
+        await host.screenRevoke(agentId, app);
+        await reload();
+      },
+      undefined,
+      "没收回",
+    );
   return (
     <Group
       title="现在允许的 App"
       id="live-apps"
-      note="在对话里点了「允许」的 App，30 分钟没用就自动失效。收回后 Bot 再用会重新问你。"
+      note={
+        problem ? (
+          <Problem>{problem}</Problem>
+        ) : (
+          "在对话里点了「允许」的 App，30 分钟没用就自动失效。收回后 Bot 再用会重新问你。"
+        )
+      }
     >
       {live.map((grant) => (
         <Row
@@ -82,7 +90,7 @@ export function LiveGrants() {
           title={grant.name}
           note={`${bots.find(({ id }) => id === grant.agentId)?.name ?? grant.agentId} · 还剩 ${Math.ceil((grant.until - seen.now) / 60_000)} 分钟`}
         >
-          <Button size={28} onClick={() => void take(grant)}>
+          <Button size={28} aria-description={grant.name} onClick={() => void take(grant)}>
             收回
           </Button>
         </Row>
@@ -92,8 +100,11 @@ export function LiveGrants() {
 }
 
 /** The apps that every Bot may always read and use. */
-export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps): void }) {
+export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps): Promise<void> }) {
   const { host } = useOps();
+  const { problem, act } = useActing();
+  const keep = (next: Apps) =>
+    void act(next.map(({ id }) => id).join(" "), () => onChange(next), undefined, "没改成");
   /** Null once the person is done. */
   const [running, setRunning] = useState<Apps | null>();
   const offered = running?.filter(({ id }) => !apps.some((app) => app.id === id));
@@ -101,11 +112,21 @@ export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps
     <Group
       title="始终允许的 App"
       id="always-apps"
-      note="Bot 读和操作这些 App 不再弹授权卡。读聊天记录要往上翻时，会接管屏幕几秒：别的窗口先收起来，翻完放回原样。接管整个屏幕和截全屏仍会单独问。"
+      note={
+        problem ? (
+          <Problem>{problem}</Problem>
+        ) : (
+          "Bot 读和操作这些 App 不再弹授权卡。读聊天记录要往上翻时，会接管屏幕几秒：别的窗口先收起来，翻完放回原样。接管整个屏幕和截全屏仍会单独问。"
+        )
+      }
     >
       {apps.map((app) => (
         <Row key={app.id} title={app.name} note={app.id !== app.name && app.id}>
-          <Button size={28} onClick={() => onChange(apps.filter(({ id }) => id !== app.id))}>
+          <Button
+            size={28}
+            aria-description={app.name}
+            onClick={() => keep(apps.filter(({ id }) => id !== app.id))}
+          >
             移除
           </Button>
         </Row>
@@ -123,7 +144,7 @@ export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps
       )}
       {offered?.map((app) => (
         <Row key={app.id} title={app.name} note={app.id}>
-          <Button size={28} onClick={() => onChange([...apps, app])}>
+          <Button size={28} aria-description={app.name} onClick={() => keep([...apps, app])}>
             加入
           </Button>
         </Row>

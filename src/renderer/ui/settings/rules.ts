@@ -17,6 +17,16 @@ type Standing = "unsent" | "shared" | null;
 const same = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((rule, index) => rule === other[index]);
 
+/** What the gateway knows of them. The others were written for other Bots, and hold on this computer alone. */
+export const sharedRules = ({ ask, allow, here = [] }: Rules): Rules => ({
+  ask: ask.filter((rule) => !here.includes(rule)),
+  allow,
+});
+
+/** The gateway's rules with this computer's own. */
+export const withOwn = (rules: Rules, { here }: Rules): Rules =>
+  here ? { ...rules, ask: [...new Set([...here, ...rules.ask])], here } : rules;
+
 export const sameRules = (one: Rules, other: Rules): boolean =>
   same(one.ask, other.ask) && same(one.allow, other.allow);
 

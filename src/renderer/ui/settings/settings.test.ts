@@ -6,7 +6,7 @@ import { matching, sourceOf, tooLong } from "../entry/person-vault.ts";
 import { costText, fmt, parse } from "../entry/usage.ts";
 import { readGrants } from "./Grants.tsx";
 import { describePlan, readPlan } from "./plan.ts";
-import { type Rules, sendRules, settleRules } from "./rules.ts";
+import { type Rules, sendRules, settleRules, sharedRules, withOwn } from "./rules.ts";
 import { homeOf } from "./sections.ts";
 import { updateLine } from "./update-words.ts";
 
@@ -164,6 +164,14 @@ describe("rules that this computer and the gateway share", () => {
     const { host, memory, sent } = meet(theirs, standing);
     expect(await settleRules(host, memory, own)).toEqual(settled);
     expect(sent).toHaveLength(count);
+  });
+
+  test("those written for other Bots hold here, and this gateway doesn't hear of them", async () => {
+    const mine: Rules = { ask: ["付钱", "房租"], allow: [], here: ["房租"] };
+    const { host, memory, sent } = meet(none);
+    const settled = await settleRules(host, memory, sharedRules(mine));
+    expect(sent).toEqual([own]);
+    expect(withOwn(settled, mine)).toEqual({ ...mine, ask: ["房租", "付钱"] });
   });
 
   test("a change is kept as not sent until the gateway has it", async () => {
