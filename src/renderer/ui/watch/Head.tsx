@@ -98,14 +98,24 @@ export function Head(props: HeadProps) {
   );
 }
 
+/** Whose page it is, and only then what it calls itself: the person may be about to sign in there. */
 function PageName({ session }: { session: WatchSession }) {
   const { url, title } = useWatched(session, "page");
   if (!url) return null;
+  const address = oneLine(url);
+  const host = URL.canParse(url) ? new URL(url).host : "";
   // A page may call itself by the address of another one.
-  const name = title && !strayHost(url, title) ? title : oneLine(url);
+  const name = title && !strayHost(url, title) ? title : host ? "" : address;
   return (
-    <Hint label={oneLine(url)} side="bottom">
-      <span className={styles.page}>{name}</span>
+    <Hint label={address} side="bottom">
+      <span className={styles.page}>
+        {host && (
+          <b>
+            <bdi dir="ltr">{host}</bdi>
+          </b>
+        )}
+        {name && <span>{name}</span>}
+      </span>
     </Hint>
   );
 }
