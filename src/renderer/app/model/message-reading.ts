@@ -17,7 +17,7 @@ import {
 } from "./lines.ts";
 import { listingOf } from "./listings.ts";
 import { deviceCallOf, makeStep, note, type Step } from "./steps.ts";
-import { cleanBot, cleanUser, hasBlock, mediaNames, pass, reactionIn, textOf } from "./text.ts";
+import { cleanUser, hasBlock, mediaNames, pass, reactionIn, textOf, writtenBy } from "./text.ts";
 
 /** A tool call of a Bot's message. Its id is empty when the message names none. */
 export type Call =
@@ -205,7 +205,7 @@ function mirrorReading(message: Raw, id: string): MessageReading {
   }
   const key = textIn(message.idempotencyKey) ?? textIn(gatewayRecord(message).idempotencyKey) ?? "";
   if (!key.includes(":message-tool:") && !key.includes(":generated-media-")) return hidden;
-  const line = botLine(id, cleanBot(textOf(message)), carried(message), originOf(message));
+  const line = botLine(id, writtenBy(textOf(message)), carried(message), originOf(message));
   return line ? { kind: "delivered", line } : hidden;
 }
 
@@ -238,7 +238,7 @@ function botReading(message: Raw, id: string, now: number): MessageReading {
   for (const name of mediaNames(text)) {
     if (!assets.some((asset) => asset.name === name)) assets.push(namedAsset(name));
   }
-  const line = botLine(id, withoutNames(cleanBot(text), assets), assets, origin);
+  const line = botLine(id, withoutNames(writtenBy(text), assets), assets, origin);
   const { kind, jobId } = record(message.vezuzidoAutomation);
   if (line && kind === "cron" && typeof jobId === "string") line.routine = jobId;
   const calls = list(message.content).flatMap((part) =>

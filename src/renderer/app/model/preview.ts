@@ -7,6 +7,11 @@ export interface PreviewSource {
   load?(): Promise<string>;
   save?(): Promise<unknown>;
   reveal?(): Promise<boolean>;
-  /** Of another conversation: no question about it belongs into the chat. */
-  aside?: true;
+  /** It plays. */
+  video?: true;
+  /** The address of its bytes, kept while somebody holds it. */
+  address?(): Promise<string>;
+  hold?(): () => void;
+  /** The thread that it is from, where the questions about it belong. */
+  thread?: string;
 }

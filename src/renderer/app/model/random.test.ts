@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { failureOf, historyOf, parseHistory } from "./history.ts";
 import { grow, type Streamed } from "./stream.ts";
-import { cleanBot } from "./text.ts";
+import { writtenBy } from "./text.ts";
 
 /** The same numbers each time. */
 class Dice {
@@ -177,6 +177,8 @@ it("reads a message that grows as it reads the whole", () => {
     "[",
     "\n",
     "x [[pass]] ",
+    "```py\na\n\n\n\nb",
+    "```",
     ...words,
   ];
   for (let seed = 1; seed <= 300; seed++) {
@@ -186,10 +188,10 @@ it("reads a message that grows as it reads the whole", () => {
     for (let end = 0; end < text.length; end += 1 + dice.below(120)) {
       grown = grow(text.slice(0, end), grown);
       // A space ends what would be a mark that is not complete.
-      const whole = cleanBot(`${text.slice(0, end)} `);
+      const whole = writtenBy(`${text.slice(0, end)} `);
       expect(whole.startsWith(grown.text), `seed ${seed}, ${end}`).toBe(true);
       if (!text.includes("```")) expect(whole.length - grown.text.length).toBeLessThan(60);
     }
-    expect(grow(`${text}\n.`, grown).text, `seed ${seed}`).toBe(cleanBot(`${text}\n.`));
+    expect(grow(`${text}\n.`, grown).text, `seed ${seed}`).toBe(writtenBy(`${text}\n.`));
   }
 });

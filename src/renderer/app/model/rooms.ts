@@ -88,12 +88,47 @@ export function askedAtOnce<P extends RoomPart>(parts: readonly P[]): P[] {
   return parts.map((part) => ({ ...part, lines: part.lines.map(timed) }));
 }
 
+/** What the members got of the person's messages, by what tells them apart. */
+function createCopies<T extends { line: UserLine }>() {
+  const named = new Map<string, T[]>();
+  const unnamed = new Map<string, T[]>();
+  const worded = new Map<string, T[]>();
+  const add = (table: Map<string, T[]>, key: string, entry: T) => {
+    const known = table.get(key);
+    if (known) known.push(entry);
+    else table.set(key, [entry]);
+  };
+  return {
+    add(entry: T): void {
+      const { line } = entry;
+      const id = messageIdOf(line);
+      if (id) add(named, id, entry);
+      else add(unnamed, line.text, entry);
+      add(worded, line.text, entry);
+    },
+    /** The first one that shows the same message. */
+    find(line: UserLine, fits: (entry: T) => boolean = () => true): T | undefined {
+      const id = messageIdOf(line);
+      const near = id ? [...(named.get(id) ?? []), ...(unnamed.get(line.text) ?? [])] : worded.get(line.text);
+      return near?.find((one) => fits(one) && sameAsked(one.line, line));
+    },
+  };
+}
+
+/** Finds the person's line of the room that shows a message as a member got it. */
+export function copiesIn(lines: readonly ChatLine[]): (line: UserLine) => UserLine | undefined {
+  const copies = createCopies<{ line: UserLine }>();
+  for (const line of lines) if (line.role === "user") copies.add({ line });
+  return (line) => copies.find(line)?.line;
+}
+
 /**
  * The room's one timeline: each of the person's messages once, and what the members said and showed. Lines that
  * say what they said `before` keep their identity.
  */
 export function mergeRoom(parts: readonly RoomPart[], before: ChatLine[] = []): ChatLine[] {
-  const asked: (Timed & { line: UserLine; copies: Set<string> })[] = [];
+  const asked: (Timed & { line: UserLine; members: Set<string> })[] = [];
+  const copies = createCopies<(typeof asked)[number]>();
   const answers: Timed[] = [];
   for (const { member, lines } of parts) {
     let time = 0;
@@ -105,9 +140,13 @@ export function mergeRoom(parts: readonly RoomPart[], before: ChatLine[] = []): 
         continue;
       }
       // Words that a member got twice were said twice.
-      const known = asked.find((one) => !one.copies.has(member) && sameAsked(one.line, line));
-      if (known) known.copies.add(member);
-      else asked.push({ line: asWritten(line), time, copies: new Set([member]) });
+      const known = copies.find(line, ({ members }) => !members.has(member));
+      if (known) known.members.add(member);
+      else {
+        const fresh = { line: asWritten(line), time, members: new Set([member]) };
+        asked.push(fresh);
+        copies.add(fresh);
+      }
     }
   }
   const merged = [...asked, ...answers].sort((a, b) => a.time - b.time);
@@ -128,7 +167,15 @@ interface Timed {
   time: number;
 }
 
+const answers = new WeakMap<ChatLine, ChatLine | undefined>();
+
+/** A member's line as the room shows it, made once. */
 function answerOf(line: ChatLine, speaker: string): ChatLine | undefined {
+  if (!answers.has(line)) answers.set(line, asSaid(line, speaker));
+  return answers.get(line);
+}
+
+function asSaid(line: ChatLine, speaker: string): ChatLine | undefined {
   const id = `${speaker}-${line.id}`;
   switch (line.role) {
     case "bot": {
@@ -138,6 +185,7 @@ function answerOf(line: ChatLine, speaker: string): ChatLine | undefined {
     case "card":
     case "ask":
     case "form":
+    case "thread":
       return { ...line, id, speaker };
   }
 }

@@ -1,4 +1,4 @@
-import { cleanBot, folded, hasBlock, withoutMarks } from "./text.ts";
+import { foldedBesideCode, hasBlock, withoutMarks, writtenBy } from "./text.ts";
 
 /** A Bot's message as it grows, and what a person reads of it. */
 export interface Streamed {
@@ -7,27 +7,34 @@ export interface Streamed {
   /** The message goes on from the one before. */
   continued: boolean;
   /** How much of `raw` can't read differently any more, and how it reads. */
-  settled: { length: number; text: string };
+  settled: Settled;
 }
 
-const nothing: Streamed["settled"] = { length: 0, text: "" };
+interface Settled {
+  length: number;
+  text: string;
+  /** What the code began with in which it ends. */
+  fence?: string;
+}
+
+const nothing: Settled = { length: 0, text: "" };
 
 /** What is left to grow before another part settles. */
 const portion = 500;
 
 /**
- * Reads a message that is still being written as `cleanBot` reads it when it is whole, but works only on what came
+ * Reads a message that is still being written as `writtenBy` reads it when it is whole, but works only on what came
  * since `before`.
  */
 export function grow(raw: string, before?: Streamed): Streamed {
   const continued = before !== undefined && goesOn(raw, before);
   const settled = continued ? before.settled : nothing;
   const rest = withoutStub(raw.slice(settled.length));
-  if (hasBlock(rest)) return { raw, text: cleanBot(withoutStub(raw)), continued, settled };
+  if (hasBlock(rest)) return { raw, text: writtenBy(withoutStub(raw)), continued, settled };
   const words = withoutMarks(rest).trimEnd();
   return {
     raw,
-    text: words === "" ? settled.text.trimEnd() : joined(settled.text, words),
+    text: words === "" ? settled.text.trimEnd() : joined(settled, words).text,
     continued,
     settled: rest.length > 2 * portion ? settle(settled, rest) : settled,
   };
@@ -38,17 +45,18 @@ const goesOn = (raw: string, { raw: before, settled: { length } }: Streamed): bo
   raw.slice(length, before.length) === before.slice(length);
 
 /** Whole lines read the same whatever follows, unless a reaction begins there and ends further on. */
-function settle(settled: Streamed["settled"], rest: string): Streamed["settled"] {
+function settle(settled: Settled, rest: string): Settled {
   const lines = rest.slice(0, rest.lastIndexOf("\n", rest.length - portion) + 1);
   if (lines.lastIndexOf("[[react:") > lines.lastIndexOf("]")) return settled;
-  return { length: settled.length + lines.length, text: joined(settled.text, withoutMarks(lines)) };
+  return { length: settled.length + lines.length, ...joined(settled, withoutMarks(lines)) };
 }
 
-function joined(start: string, more: string): string {
-  const next = folded(more);
-  if (start === "") return next.trimStart();
+function joined({ text: start, fence: before }: Settled, more: string): Omit<Settled, "length"> {
+  const { text: next, fence } = foldedBesideCode(more, before);
+  if (before) return { text: start + next, fence };
+  if (start === "") return { text: next.trimStart(), fence };
   const breaks = /\n*$/.exec(start.slice(-2))![0].length + /^\n*/.exec(next)![0].length;
-  return start + next.slice(Math.max(0, breaks - 2));
+  return { text: start + next.slice(Math.max(0, breaks - 2)), fence };
 }
 
 const stub = /(?:\[(?:\[(?:[a-z]*|(?:react|time):[^\]\n]*)\]?)?|```h[a-z-]*)$/;

@@ -1,5 +1,5 @@
 import { expect, it, test } from "vitest";
-import { cleanBot, cleanUser, mediaNames, plain, quoteOf, readable, stamp } from "./text.ts";
+import { cleanBot, cleanUser, mediaNames, plain, quoteOf, readable, stamp, writtenBy } from "./text.ts";
 
 const inbound = "media://inbound/合同 v2---0f8fad5b-d9cb.pdf";
 
@@ -35,6 +35,12 @@ test.each([
   ["[[time:2026-01-01]] 见", "[[time:2026-01-01]] 见"],
 ])("a Bot's %j reads %j", (text, clean) => {
   expect(cleanBot(text)).toBe(clean);
+});
+
+it("leaves a Bot's code its blank lines", () => {
+  const code = "```py\na\n\n\nb\n```";
+  expect(writtenBy(`好\n\n\n${code}\n\n\n完`)).toBe(`好\n\n${code}\n\n完`);
+  expect(writtenBy("~~~\na\n\n\nb")).toBe("~~~\na\n\n\nb");
 });
 
 it("finds the names of the files that a Bot hands over", () => {

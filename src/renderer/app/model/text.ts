@@ -1,6 +1,7 @@
 import { cut, isRecord, list, record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { dayText, weekdayText } from "../../../shared/times.ts";
+import { endsCode, fenceOf } from "./code.ts";
 import { stripForm, stripSessions } from "./fences.ts";
 import type { Mention } from "./lines.ts";
 import { clockOf, daysAhead, localTimes } from "./time.ts";
@@ -95,9 +96,14 @@ const blockMark = "```halvex-";
 
 export const hasBlock = (text: string): boolean => text.includes(blockMark);
 
-/** What a Bot wrote, as a person reads it; its time markers stay. */
-export const cleanBot = (text: string): string =>
-  folded(withoutMarks(hasBlock(text) ? stripSessions(stripForm(text)) : text)).trim();
+const forPeople = (text: string): string =>
+  withoutMarks(hasBlock(text) ? stripSessions(stripForm(text)) : text);
+
+/** What a Bot wrote, in few lines; its time markers stay. */
+export const cleanBot = (text: string): string => folded(forPeople(text)).trim();
+
+/** The same as a person reads it: its code keeps all of its lines. */
+export const writtenBy = (text: string): string => foldedBesideCode(forPeople(text)).text.trim();
 
 const reactionMark = /\[\[react:[^[\]]+\]\]/g;
 const media = /media:/i;
@@ -111,7 +117,31 @@ export function withoutMarks(text: string): string {
   return words.replace(mediaLine, (line, rest: string) => (mediaPath(rest) === undefined ? line : ""));
 }
 
-export const folded = (text: string): string => text.replace(/\n{3,}/g, "\n\n");
+const folded = (text: string): string => text.replace(/\n{3,}/g, "\n\n");
+
+/** Makes one of several blank lines, but for those of code. `fence` is what code began with that is open at an end. */
+export function foldedBesideCode(text: string, fence?: string): { text: string; fence?: string } {
+  if (!fence && !/```|~~~/.test(text)) return { text: folded(text) };
+  let read = "";
+  let from = 0;
+  let open = fence;
+  for (let at = 0; at <= text.length; ) {
+    const end = text.indexOf("\n", at);
+    const next = end < 0 ? text.length + 1 : end + 1;
+    const line = text.slice(at, next - 1);
+    if (open ? endsCode(line, open) : fenceOf(line)) {
+      // The line itself belongs to the code, but not its end.
+      const border = open ? next - 1 : at;
+      const part = text.slice(from, border);
+      read += open ? part : folded(part);
+      from = border;
+      open = open ? undefined : fenceOf(line);
+    }
+    at = next;
+  }
+  const rest = text.slice(from);
+  return { text: read + (open ? rest : folded(rest)), ...(open && { fence: open }) };
+}
 
 /** The emoji with which a Bot answers the person's message. */
 export const reactionIn = (text: string): string =>

@@ -26,6 +26,19 @@ export interface Rendered {
   arrived: ReadonlySet<string>;
 }
 
+/** How older pages of conversations of one kind are read, be it Bots' chats, rooms or threads: see paging.ts. */
+export interface Past {
+  /** What stands on the screens. */
+  shown(id: string): readonly ChatLine[];
+  hasEarlier(id: string): boolean;
+  /** Reads a page before what is known; answers how many messages came, nothing where it could not be read. */
+  readEarlier(id: string, limit: number): Promise<number | undefined>;
+  /** What all that is known comes to. */
+  lines(id: string): readonly ChatLine[];
+  /** Brings that to the screens. */
+  show(id: string): void;
+}
+
 /** Which Bots and rooms there are: `listing.ts`. */
 export interface Listing extends Ops.Listing {
   /** Refreshes soon, once for many calls. */
@@ -99,6 +112,7 @@ export interface Typing extends Ops.Typing {
 
 /** Group chats: `rooms.ts`. */
 export interface Rooms extends Ops.Rooms {
+  readonly roomPast: Past;
   /** By which drafts may still call Bots: see former-names.ts. */
   formerNames(): Mention[];
   crew(id: string, member: string, on: boolean): void;
@@ -117,10 +131,13 @@ export interface Rooms extends Ops.Rooms {
 
 /** Background tasks and reply threads: `threads.ts`. */
 export interface Threads extends Ops.Threads {
+  readonly threadPast: Past;
   soonThreads(): void;
   loadThread(key: string): Promise<void>;
   nudgeThread(key: string): void;
   watchThread(key: string): void;
+  /** The person looks at the chat that is selected, and at the thread that is open beside it. */
+  seeThread(): void;
   threadEvent(key: string, event: string, data: Payload): void;
 }
 

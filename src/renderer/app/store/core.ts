@@ -81,8 +81,8 @@ export interface News {
   returned: { chat: string };
   /** The chats were arranged anew elsewhere. */
   arranged: undefined;
-  /** A Bot's reply has ended. */
-  ended: { chat: string; fault: string };
+  /** A reply to the person has ended, in a chat or in one of its threads. */
+  ended: { chat: string; thread?: string; fault: string };
   /** A thread's reply counts as over, although nothing told of its end. */
   lapsed: { key: string };
 }

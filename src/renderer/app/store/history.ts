@@ -22,7 +22,7 @@ import { keyOf } from "../model/session-keys.ts";
 import { putChat, type ReactionSummary, summariesOf } from "../surroundings/reactions.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { withOutbox } from "./arrivals.ts";
-import type { History, Rendered } from "./concerns.ts";
+import type { History, Past, Rendered } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { createPaging, pageSize, readable } from "./paging.ts";
 
@@ -41,8 +41,14 @@ const lastRetry = 300_000;
 
 const lastAsked = (lines: readonly ChatLine[]) => lines.findLast(({ role }) => role === "user")?.id;
 
-/** `readRoom` is false when the room could not be read. */
-export function createHistory(core: Core, readRoom: (id: string) => Promise<boolean>): History {
+interface Others {
+  /** False when the room could not be read. */
+  readRoom(id: string): Promise<boolean>;
+  /** Of a room or a thread. */
+  pastOf(id: string): Past | undefined;
+}
+
+export function createHistory(core: Core, { readRoom, pastOf }: Others): History {
   const { clock, work } = core;
   const feeds = new Map<string, Feed>();
   const readers = new Map<string, HistoryReader>();
@@ -101,7 +107,27 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
     core.tell("shown", { chat: id, arrived });
   }
 
-  const paging = createPaging(core, { feeds, page, parse, show, transcriptOf });
+  const past: Past = {
+    shown: (id) => core.snapshot().lines[id] ?? [],
+    hasEarlier: (id) => feeds.get(id)?.earlier !== undefined,
+    async readEarlier(id, limit) {
+      const current = transcriptOf(id);
+      const cursor = feeds.get(id)?.earlier;
+      const answer = await page(id, { limit, cursor });
+      const feed = feeds.get(id);
+      if (!answer.messages) return undefined;
+      if (!current() || !feed || feed.earlier !== cursor) return 0;
+      const longer = preceded(feed, answer, answer.messages);
+      feeds.set(id, longer);
+      return longer.messages.length - feed.messages.length;
+    },
+    lines(id) {
+      const feed = feeds.get(id);
+      return feed ? parse(id, feed) : [];
+    },
+    show,
+  };
+  const paging = createPaging(core, (id) => pastOf(id) ?? past);
 
   async function reactionsOf(sessionKey: string, agentId: string) {
     const answer = await ask(core, "session.reactions.list", { sessionKey, agentId });
@@ -227,8 +253,7 @@ export function createHistory(core: Core, readRoom: (id: string) => Promise<bool
       refreshed(id);
     },
 
-    hasEarlier: (id) => feeds.get(id)?.earlier !== undefined,
-
+    hasEarlier: paging.hasEarlier,
     loadEarlier: paging.loadEarlier,
     findEarlier: paging.findEarlier,
 

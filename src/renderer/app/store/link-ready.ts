@@ -22,6 +22,24 @@ export async function wakeLink(core: Core): Promise<void> {
   check();
 }
 
+/** Waits for the link as long as it takes; fails once the gateway was left. */
+export async function linkBack(core: Core): Promise<void> {
+  const check = staying(core);
+  const { gateway } = core.work;
+  const there = () => core.snapshot().link.phase === "ready" || core.work.gateway !== gateway;
+  if (!there()) {
+    if (core.snapshot().link.phase !== "connecting") core.host.reconnect().catch(() => {});
+    await new Promise<void>((done) => {
+      const stop = core.subscribe(() => {
+        if (!there()) return;
+        stop();
+        done();
+      });
+    });
+  }
+  check();
+}
+
 /** Waits for the link, unless it comes to one of the `hopeless` phases. */
 export const linkReady = (core: Core, hopeless: readonly LinkState["phase"][] = []): Promise<void> =>
   new Promise((done, fail) => {

@@ -26,8 +26,16 @@ export function createNavigation(
       if (prefs.hidden?.includes(id)) {
         store.setPrefs({ hidden: prefs.hidden.filter((other) => other !== id) });
       }
-      if (selection !== id) store.patch({ selection: id, entry: { id, seen: seen[id] } });
+      if (selection !== id) {
+        const now = clock.now();
+        store.patch(({ visits }) => ({
+          selection: id,
+          entry: { id, seen: seen[id] },
+          visits: { ...visits, [id]: now, ...(selection !== undefined && { [selection]: now }) },
+        }));
+      }
       store.markSeen(id);
+      store.seeThread();
       store.nudge(id);
       if (selection !== undefined && selection !== id) store.leave(selection);
     },
@@ -42,8 +50,8 @@ export function createNavigation(
 
     reveal(chat, line, thread) {
       store.select(chat);
-      if (thread === undefined) store.patch({ reveal: { chat, line, at: clock.now() } });
-      else store.openThread(thread);
+      if (thread !== undefined) store.openThread(thread);
+      store.patch({ reveal: { chat, line, thread, at: clock.now() } });
     },
 
     endReveal: (at) => store.patch(({ reveal }) => (reveal?.at === at ? { reveal: undefined } : {})),

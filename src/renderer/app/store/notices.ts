@@ -1,42 +1,57 @@
 import { cut } from "../../../shared/read.ts";
 import { reasonOf } from "../model/faults.ts";
 import type { ChatLine } from "../model/lines.ts";
-import { countsAsUnread, previewOf } from "../model/roles.ts";
+import { countsAsUnread } from "../model/roles.ts";
+import { keyOf } from "../model/session-keys.ts";
 import { unread } from "../model/status.ts";
-import type { Navigation } from "./concerns.ts";
-import type { Core } from "./core.ts";
+import { wordsOf } from "../model/telling.ts";
+import type { Navigation, Threads } from "./concerns.ts";
+import type { Core, News } from "./core.ts";
 
-/** As the list of chats has it; a picture or a file is told by its name. */
-const wordsOf = (line: ChatLine): string =>
-  previewOf(line) || (line.role === "bot" ? line.files.join("、") : "");
+/** By then it is known what was read in another window. */
+const heardAfter = 500;
 
 /** Tells the person by desktop notices of replies that end while they look elsewhere. */
-export function announceReplies(store: Core & Navigation): void {
-  const { view } = store;
-  /** By Bot: the last line that a notice told. */
+export function announceReplies(store: Core & Navigation & Threads): void {
+  const { view, clock } = store;
+  /** By session: the last line that a notice told. */
   const announced = new Map<string, string>();
   let asked = false;
 
-  store.on("ended", ({ chat, fault }) => {
-    const { bots, prefs, lines, seen } = store.snapshot();
-    const bot = bots.find(({ id }) => id === chat);
-    if (!bot || store.quiet || !prefs.notify || view.mayNotify() !== "granted") return;
-    if (view.focused()) {
-      // A Mac itself asks the person too, at the first notice at the latest, which is lost with that.
-      if (!asked) view.askToNotify();
-      asked = true;
-      return;
-    }
-    const last = lines[chat]?.findLast(countsAsUnread);
+  /** The last that was said, unless the person has seen it. */
+  function newsOf({ chat, thread }: News["ended"]): ChatLine | undefined {
+    const { lines, seen, threadLines, threadNews } = store.snapshot();
+    const all = thread === undefined ? lines[chat] : threadLines[thread];
+    const unseen = thread === undefined ? unread(all, seen[chat]) > 0 : threadNews[thread] !== undefined;
     // A run may end without a word.
-    const news = last !== undefined && last.id !== announced.get(chat) && unread(lines[chat], seen[chat]) > 0;
-    const body = fault ? `没做完：${reasonOf(fault)}` : news ? cut(wordsOf(last), 120) : "";
+    const last = unseen ? all?.findLast(countsAsUnread) : undefined;
+    return last?.id === announced.get(thread ?? keyOf(chat)) ? undefined : last;
+  }
+
+  function announce(news: News["ended"]): void {
+    const { chat, thread, fault } = news;
+    const bot = store.snapshot().bots.find(({ id }) => id === chat);
+    if (!bot || view.focused()) return;
+    const last = newsOf(news);
+    const body = fault ? `没做完：${reasonOf(fault)}` : last ? cut(wordsOf(last), 120) : "";
     if (!body) return;
-    if (news) announced.set(chat, last.id);
+    if (last) announced.set(thread ?? keyOf(chat), last.id);
     view.notify(bot.name, body, () => {
       store.select(chat);
+      if (thread !== undefined) store.openThread(thread);
       // The page can't bring up its window where that is minimised.
       store.host.quickOpen(chat).catch(() => {});
     });
+  }
+
+  store.on("ended", (news) => {
+    if (store.quiet || !store.snapshot().prefs.notify || view.mayNotify() !== "granted") return;
+    if (!view.focused()) {
+      clock.after(heardAfter, () => announce(news));
+      return;
+    }
+    // A Mac itself asks the person too, at the first notice at the latest, which is lost with that.
+    if (!asked) view.askToNotify();
+    asked = true;
   });
 }

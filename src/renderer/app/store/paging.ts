@@ -1,7 +1,5 @@
-import { type Feed, preceded } from "../chats/feed.ts";
-import type { askHistory } from "../chats/transcript-pages.ts";
 import type { ChatLine } from "../model/lines.ts";
-import type { History } from "./concerns.ts";
+import type { History, Past } from "./concerns.ts";
 import type { Core } from "./core.ts";
 
 export const pageSize = 200;
@@ -30,45 +28,29 @@ interface Paged {
   failed: boolean;
 }
 
-/** The chats' transcripts, as far as they have been read. */
-interface Transcripts {
-  feeds: Map<string, Feed>;
-  page(id: string, more: { limit: number; cursor: string }): ReturnType<typeof askHistory>;
-  parse(id: string, feed: Feed): ChatLine[];
-  show(id: string): void;
-  /** The answer tells whether it is the same transcript still. */
-  transcriptOf(id: string): () => boolean;
-}
-
-interface Paging extends Pick<History, "loadEarlier" | "findEarlier"> {
+interface Paging extends Pick<History, "hasEarlier" | "loadEarlier" | "findEarlier"> {
   /** Behind long work there are words: nobody looks at an empty chat. */
   reachWords(id: string): void;
 }
 
-/** Reads what was said before the lines that a chat has. */
-export function createPaging(core: Core, { feeds, page, parse, show, transcriptOf }: Transcripts): Paging {
-  /** Chats that are being paged back: whoever asks meanwhile gets what comes of it. */
+/** Reads what was said before the lines that a chat, a room or a thread has. */
+export function createPaging(core: Core, pastOf: (id: string) => Past): Paging {
+  /** What is being paged back: whoever asks meanwhile gets what comes of it. */
   const paging = new Map<string, Promise<Paged>>();
 
   /** Pages back until the lines will do; they come on the screen all at once. */
   async function pageBack(id: string, { sizes, enough, signal }: Search): Promise<Paged> {
-    const current = transcriptOf(id);
+    const past = pastOf(id);
     let added = 0;
     let failed = false;
     for (const limit of sizes) {
-      const cursor = feeds.get(id)?.earlier;
-      if (!cursor || signal?.aborted) break;
-      const answer = await page(id, { limit, cursor });
-      const feed = feeds.get(id);
-      const older = answer.messages;
-      failed = !older;
-      if (!current() || !feed || !older || feed.earlier !== cursor) break;
-      const longer = preceded(feed, answer, older);
-      feeds.set(id, longer);
-      added += longer.messages.length - feed.messages.length;
-      if (enough(parse(id, longer))) break;
+      if (!past.hasEarlier(id) || signal?.aborted) break;
+      const came = await past.readEarlier(id, limit);
+      failed = came === undefined;
+      added += came ?? 0;
+      if (failed || enough(past.lines(id))) break;
     }
-    if (added > 0) show(id);
+    if (added > 0) past.show(id);
     return { added, failed };
   }
 
@@ -88,8 +70,10 @@ export function createPaging(core: Core, { feeds, page, parse, show, transcriptO
   return {
     reachWords,
 
+    hasEarlier: (id) => pastOf(id).hasEarlier(id),
+
     async loadEarlier(id) {
-      const top = firstReadable(core.snapshot().lines[id]);
+      const top = firstReadable(pastOf(id).shown(id));
       const enough = (lines: readonly ChatLine[]) => firstReadable(lines) !== top;
       const sizes = Array(pagesAtOnce).fill(pageSize);
       const { added } = await (paging.get(id) ?? startPaging(id, { sizes, enough }));
@@ -98,7 +82,7 @@ export function createPaging(core: Core, { feeds, page, parse, show, transcriptO
 
     async findEarlier(id, find, { strides, signal }) {
       while (paging.has(id)) await paging.get(id);
-      let found = find(core.snapshot().lines[id] ?? []);
+      let found = find(pastOf(id).shown(id));
       const enough = (lines: readonly ChatLine[]) => {
         found = find(lines);
         return found !== undefined;

@@ -1,17 +1,17 @@
-import { record } from "../../../shared/read.ts";
+import { moment, record } from "../../../shared/read.ts";
 import { type Feed, messageKey, opened, preceded, renewed, trimmed } from "../chats/feed.ts";
 import { formerNames } from "../chats/former-names.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
-import type { ChatLine, UserLine } from "../model/lines.ts";
-import { askedAtOnce, gidOf, mergeRoom, type Room, roomKey, sameAsked } from "../model/rooms.ts";
+import type { ChatLine } from "../model/lines.ts";
+import { askedAtOnce, copiesIn, gidOf, mergeRoom, type RoomPart, roomKey } from "../model/rooms.ts";
 import { sameList } from "../model/same.ts";
 import { idOf } from "../model/session-keys.ts";
 import { said } from "../model/text.ts";
 import { gatewayTable } from "../surroundings/gateway.ts";
 import { mergeSummaries, putChat, type ReactionSummary } from "../surroundings/reactions.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
-import type { History, Rooms, Sync, Typing } from "./concerns.ts";
+import type { History, Past, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { createRoomSending } from "./room-sending.ts";
 
@@ -28,32 +28,39 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
   /** By session key. */
   const feeds = gatewayTable<Feed>();
   const readers = gatewayTable<HistoryReader>();
+  const reactions = gatewayTable<Record<string, ReactionSummary[]>>();
 
   const linesOf = (chat: string): ChatLine[] => store.snapshot().lines[chat] ?? [];
 
-  /** The latest of a member's transcript, back to what is known or to something to read. */
-  async function feedOf(sessionKey: string): Promise<{ feed: Feed; active: boolean } | undefined> {
+  const seatsOf = (chat: string): { member: string; sessionKey: string }[] => {
+    const room = store.room(chat);
+    return room?.members.map((member) => ({ member, sessionKey: roomKey(member, room.gid) })) ?? [];
+  };
+
+  /** Reads the latest of a member's transcript, back to what is known or to something to read. */
+  async function bring(chat: string, sessionKey: string): Promise<{ active: boolean } | undefined> {
     const page = async (more = {}) =>
       record(await askHistory(store, sessionKey, { limit: pageSize, ...more }));
-    const held = feeds.get(sessionKey);
     const endings = work.endings.get(sessionKey);
     const newest = await page();
     if (!Array.isArray(newest.messages)) return undefined;
-    let feed = opened(newest, newest.messages, held);
-    const meets = () => held?.places.has(messageKey(feed.messages[0]));
+    const known = () => feeds.get(sessionKey);
+    let feed = opened(newest, newest.messages, known());
+    const meets = () => known()?.places.has(messageKey(feed.messages[0]));
     for (let pages = 1; pages < mostPages && feed.earlier && !meets(); pages++) {
-      if (!held && answersIn(sessionKey, feed) >= enough) break;
+      if (!known() && answersIn(sessionKey, feed) >= enough) break;
       const older = await page({ cursor: feed.earlier });
       if (!Array.isArray(older.messages)) break;
       feed = preceded(feed, older, older.messages);
     }
+    // Somebody may have read on meanwhile.
+    const held = known();
     if (held && meets()) feed = renewed(held, { olderCursor: feed.earlier }, feed.messages) ?? feed;
-    feed = trimmed(feed, longestFeed);
-    feeds.set(sessionKey, feed);
+    feeds.set(sessionKey, store.snapshot().selection === chat ? feed : trimmed(feed, longestFeed));
     // A reply that has ended meanwhile is no longer at work.
     const active =
       record(newest.sessionInfo).hasActiveRun === true && work.endings.get(sessionKey) === endings;
-    return { feed, active };
+    return { active };
   }
 
   const linesIn = (sessionKey: string, { messages }: Feed): ChatLine[] => {
@@ -65,35 +72,84 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
   const answersIn = (sessionKey: string, feed: Feed): number =>
     linesIn(sessionKey, feed).filter((line) => line.role === "bot" && said(line.text) !== "").length;
 
-  async function readMember(chat: string, { gid }: Room, member: string) {
-    const sessionKey = roomKey(member, gid);
-    const [known, reactions = {}] = await Promise.all([
-      feedOf(sessionKey),
-      store.reactionsOf(sessionKey, member),
-    ]);
-    const lines = known ? linesIn(sessionKey, known.feed) : lastOf(member, linesOf(chat));
-    return { member, sessionKey, reactions, read: known !== undefined, active: known?.active, lines };
+  /** Where what is known of a member begins; nothing where that is the very beginning. */
+  function startOf(sessionKey: string): number | undefined {
+    const feed = feeds.get(sessionKey);
+    if (feed?.earlier === undefined) return undefined;
+    return (
+      feed.messages.map((message) => moment(record(message).timestamp)).find((at) => at !== undefined) ?? 0
+    );
   }
 
+  /** What the members said, from the time on since which all of them are known: nothing may come amid what is read. */
+  function partsOf(chat: string): (RoomPart & { sessionKey: string })[] {
+    const seats = seatsOf(chat);
+    const start = Math.max(...seats.map(({ sessionKey }) => startOf(sessionKey) ?? Number.NEGATIVE_INFINITY));
+    return seats.map(({ member, sessionKey }) => {
+      const feed = feeds.get(sessionKey);
+      const lines = feed ? linesIn(sessionKey, feed) : lastOf(member, linesOf(chat));
+      return { member, sessionKey, lines: since(lines, start) };
+    });
+  }
+
+  const roomPast: Past = {
+    shown: linesOf,
+    hasEarlier: (chat) => seatsOf(chat).some(({ sessionKey }) => startOf(sessionKey) !== undefined),
+    /** Reads on with the member that reaches back least. */
+    async readEarlier(chat, limit) {
+      const starts = seatsOf(chat).map(({ sessionKey }) => ({ sessionKey, at: startOf(sessionKey) ?? -1 }));
+      const { sessionKey } = starts.reduce((last, one) => (one.at > last.at ? one : last));
+      const cursor = feeds.get(sessionKey)?.earlier;
+      const { messages, ...answer } = await askHistory(store, sessionKey, { limit, cursor });
+      const feed = feeds.get(sessionKey);
+      if (!messages) return undefined;
+      if (!feed || feed.earlier !== cursor) return 0;
+      const longer = preceded(feed, answer, messages);
+      feeds.set(sessionKey, longer);
+      return longer.messages.length - feed.messages.length;
+    },
+    lines: (chat) => mergeRoom(askedAtOnce(partsOf(chat)), linesOf(chat)),
+    show: (chat) => show(chat),
+  };
+
   const load = singleFlight(async (chat) => {
-    const room = store.room(chat);
-    if (!room) {
+    if (!store.room(chat)) {
       store.settleRoom(chat, true);
       return true;
     }
-    const parts = await Promise.all(room.members.map((member) => readMember(chat, room, member)));
+    const read = await Promise.all(
+      seatsOf(chat).map(async ({ member, sessionKey }) => {
+        const [news, summaries] = await Promise.all([
+          bring(chat, sessionKey),
+          store.reactionsOf(sessionKey, member),
+        ]);
+        if (summaries) reactions.set(sessionKey, summaries);
+        return { member, news };
+      }),
+    );
     if (!store.room(chat)) return true;
-    if (!parts.some(({ read }) => read)) return false;
+    if (!read.some(({ news }) => news)) return false;
+    show(chat);
+    for (const { member, news } of read) if (news?.active) store.follow(chat, member);
+    const whole = read.every(({ news }) => news);
+    store.settleRoom(chat, whole);
+    return whole;
+  });
+
+  /** Brings what is known of the members to the screens. */
+  function show(chat: string): void {
+    const parts = partsOf(chat);
     const before = linesOf(chat);
     const merged = mergeRoom(askedAtOnce(parts), before);
 
     const shown: Record<string, ReactionSummary[]> = {};
-    for (const { member, sessionKey, reactions, lines } of parts.filter(({ read }) => read)) {
+    const copies = copiesIn(merged);
+    for (const { member, sessionKey, lines } of parts.filter(({ sessionKey }) => feeds.has(sessionKey))) {
       for (const line of lines) {
-        const id = line.role === "user" ? copyOf(line, merged)?.id : `${member}-${line.id}`;
+        const id = line.role === "user" ? copies(line)?.id : `${member}-${line.id}`;
         if (id) work.roomLines.set(`${sessionKey}|${line.id}`, id);
       }
-      for (const [message, summaries] of Object.entries(reactions)) {
+      for (const [message, summaries] of Object.entries(reactions.get(sessionKey) ?? {})) {
         const id = work.roomLines.get(`${sessionKey}|${message}`);
         if (id) shown[id] = mergeSummaries(shown[id] ?? [], summaries);
       }
@@ -102,7 +158,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
 
     const onTheWay = work.outbox
       .of(chat)
-      .filter(({ line }) => !copyOf({ ...line, nonce: `${line.id}-` }, merged))
+      .filter(({ line }) => !copies({ ...line, nonce: `${line.id}-` }))
       .map(({ line }) => line);
     const next = onTheWay.length > 0 ? sameList(before, [...merged, ...onTheWay]) : merged;
     store.patch(({ lines, loaded }) => ({
@@ -110,14 +166,12 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
       loaded: loaded[chat] ? loaded : { ...loaded, [chat]: true },
     }));
     store.tell("shown", { chat, arrived: new Set() });
-    for (const { member, active } of parts) if (active) store.follow(chat, member);
-    const whole = parts.every(({ read }) => read);
-    store.settleRoom(chat, whole);
-    return whole;
-  });
+  }
 
   return {
     ...createRoomSending(store),
+
+    roomPast,
 
     formerNames: formerNames(store),
 
@@ -138,9 +192,12 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
   };
 }
 
-/** The person's line among those of the room. */
-const copyOf = (asked: UserLine, lines: readonly ChatLine[]): ChatLine | undefined =>
-  lines.find((line) => line.role === "user" && sameAsked(line, asked));
+/** The lines that were written by then or later. */
+function since(lines: readonly ChatLine[], time: number): readonly ChatLine[] {
+  const first = lines.findIndex(({ at }) => at !== undefined && at >= time);
+  if (first >= 0) return lines.slice(first);
+  return lines.some(({ at }) => at !== undefined) ? [] : lines;
+}
 
 /** What a member's transcript told before, as the room's lines show it. */
 const lastOf = (member: string, lines: readonly ChatLine[]): ChatLine[] =>

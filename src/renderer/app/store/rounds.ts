@@ -244,9 +244,10 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     if (!from) accepted(message);
     const { left, working } = message.round;
     note(message, { left: without(left, ask), working: [...working, { ...ask, before }] });
-    comes().then(() => {
+    comes().then(async () => {
       leave();
-      return handOver(message, { ...ask, before });
+      await handOver(message, { ...ask, before });
+      store.tell("ended", { chat, fault: "" });
     });
     return true;
   }

@@ -34,6 +34,12 @@ export interface ThreadInfo {
   preview?: string;
   /** The line under which a reply thread was opened. */
   from?: string;
+  /** The room in which a task began; its Bot is the member that began it. */
+  room?: string;
+  /** The person has closed it: it stands below its message alone. */
+  closed?: true;
+  /** Something that the person said there did not get through. */
+  unsent?: true;
 }
 
 export type { CloudStatus } from "../chats/cloud.ts";
@@ -62,11 +68,13 @@ export const tables = [
   "seen",
   "threads",
   "threadLines",
+  "threadNews",
+  "visits",
 ] as const satisfies (keyof StoreState)[];
 
 /**
  * All that a window page knows, replaced at each change. Tables are by chat id (a Bot's id or "room:<gid>"),
- * `live`, `threads` and `threadLines` by session key.
+ * `live`, `threads`, `threadLines` and `threadNews` by session key.
  */
 export interface StoreState {
   link: LinkState;
@@ -94,15 +102,22 @@ export interface StoreState {
   cloud: CloudStatus;
   /** The last line seen, or "start". */
   seen: PerChat<string>;
+  /** When the person came to a chat or left it last. */
+  visits: PerChat<number>;
   threads: PerChat<ThreadInfo>;
   threadLines: PerChat<ChatLine[]>;
+  /** Titles of the threads in which somebody answered while the person was elsewhere. */
+  threadNews: PerChat<string>;
+  /** The thread that is open, and the chat beside which it was opened. */
   thread?: string;
+  threadAt?: string;
   approvals: Approval[];
   trails: TrailEntry[];
   node: NodeStatus;
   prefs: Prefs;
   entry?: { id: string; seen?: string };
   watching?: { id: string; teach: boolean };
-  reveal?: { chat: string; line: string; at: number };
+  /** A line that another screen wants to be seen, of the chat or of a thread. */
+  reveal?: { chat: string; line: string; thread?: string; at: number };
   peeking?: { bot: string; source: PreviewSource; at: number };
 }

@@ -1,6 +1,8 @@
 import { useCallback } from "react";
 import { createMembership } from "../chats/membership.ts";
 import { readSnapshot } from "../chats/snapshot.ts";
+import { isRoom } from "../model/rooms.ts";
+import { isThreadKey } from "../model/session-keys.ts";
 import { kept } from "../surroundings/kept.ts";
 import { useTaken } from "../surroundings/record.ts";
 import { thisPage } from "../surroundings/surroundings.ts";
@@ -57,7 +59,10 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
     ...createTyping(store),
     ...createArranging(store),
     ...createApprovals(store),
-    ...createHistory(store, (room) => store.loadRoom(room)),
+    ...createHistory(store, {
+      readRoom: (room) => store.loadRoom(room),
+      pastOf: (id) => (isRoom(id) ? store.roomPast : isThreadKey(id) ? store.threadPast : undefined),
+    }),
     ...createRuns(store),
     ...createRooms(store),
     ...createVersions(store),

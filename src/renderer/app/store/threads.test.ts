@@ -50,7 +50,11 @@ test("a reply thread begins with its own question, whatever the main chat had qu
   expect(said(other.store.snapshot().threadLines[key])).toEqual(lines);
   await other.store.closeThread(key);
   expect(other.store.snapshot().thread).toBeUndefined();
-  expect(other.store.snapshot().threads[key]).toBeUndefined();
+  // What was said there can still be read, and who goes on opens it again.
+  expect(other.store.snapshot().threads[key]).toMatchObject({ closed: true, from: source.id });
+  await other.store.sendThread(key, "还有一点");
+  await pass(60_000);
+  expect(other.store.snapshot().threads[key]?.closed).toBeUndefined();
 });
 
 test("a thread that was made although its answer got lost is not made twice, and one that was called off not at all", async () => {
@@ -196,7 +200,7 @@ test.each<[ends: string, at: string, answer: Answer]>([
     expect(store.snapshot().faults[key]).toBe("没能关闭：断了");
     delete answers["sessions.patch"];
     await store.closeThread(key);
-    expect(left()).toBeNull();
+    expect(store.snapshot().threads[key]).toMatchObject({ closed: true, unsent: true });
   },
 );
 
@@ -213,16 +217,80 @@ test("on a full disk a thread says that what has not arrived goes with its windo
   expect(state().faults[key]).toBe("");
 });
 
-test("sessions are listed as threads of a listed Bot's main chat alone", async () => {
+test("what is written in a thread without a link goes out with the next one, unless it is taken back", async () => {
+  const { store, state, setLink, pass, asked } = await begin();
+  await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
+  await pass(60_000);
+  const key = state().thread!;
+  await setLink({ phase: "connecting" });
+  for (const text of ["我要辞职", "我要休假"]) void store.sendThread(key, text);
+  await pass(200_000);
+  const waiting = state().threadLines[key]!.filter(isUnsent);
+  expect(waiting.map(({ send }) => send.state)).toEqual(["queued", "queued"]);
+  expect(state().live[key]).toBeUndefined();
+  store.discardInThread(key, waiting[0]!.id);
+  await setLink({ phase: "ready" });
+  await pass(60_000);
+  const sent = asked("chat.send").map(({ message }) => message);
+  expect(sent).toContain("我要休假");
+  expect(sent).not.toContain("我要辞职");
+});
+
+test("an answer in a thread is news until somebody looks there", async () => {
+  const { store, state, seat, notices, pass } = await begin();
+  await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
+  const key = state().thread!;
+  seat.focused = false;
+  store.select("digest");
+  await pass(60_000);
+  expect(state().threadNews).toEqual({ [key]: "那签证呢" });
+  expect(notices).toHaveLength(1);
+  store.select("main");
+  expect(state().threadNews).toEqual({});
+});
+
+test("a long task is read on from its end to its beginning", async () => {
+  const { store, state, world, answers, pass } = await begin();
+  await world.request("chat.send", { sessionKey: main, message: "后台查一下", idempotencyKey: "1" });
+  await pass(60_000);
+  const [{ key } = { key: "" }] = Object.values(state().threads);
+  const all = Array.from({ length: 450 }, (_, index) => ({
+    role: index % 2 ? "assistant" : "user",
+    content: `第 ${index} 句`,
+    timestamp: index + 1,
+    __vezuzido: { id: `${index}` },
+  }));
+  answers["chat.history"] = ({ limit, cursor }) => {
+    const end = Number(cursor ?? all.length);
+    const from = Math.max(0, end - Number(limit));
+    return { messages: all.slice(from, end), ...(from > 0 && { olderCursor: `${from}` }) };
+  };
+  await store.openThread(key);
+  expect(said(state().threadLines[key])[0]).toBe("user: 第 250 句");
+  expect(await store.loadEarlier(key)).toBe(200);
+  expect(
+    await store.findEarlier(key, (lines) => lines.find(({ id }) => id === "0"), { strides: 2 }),
+  ).toBeTruthy();
+  expect(state().threadLines[key]).toHaveLength(450);
+  expect(store.hasEarlier(key)).toBe(false);
+  // What comes later takes nothing of that away.
+  await store.loadThread(key);
+  expect(state().threadLines[key]).toHaveLength(450);
+});
+
+test("threads are those of a Bot's chat, of a room or of what was said below a message", async () => {
   const { store, state, answers } = await begin();
   const row = (key: string, more = {}) => ({ key, parentSessionKey: main, updatedAt: 1, ...more });
   answers["sessions.list"] = () => ({
     sessions: [
-      row("queued", { status: "queued", label: "甲" }),
-      row("done", { status: "", category: "halvex-reply:main-3" }),
+      row("agent:main:queued", { status: "queued", label: "甲" }),
+      row("agent:main:done", { status: "", category: "halvex-reply:main-3" }),
       row("error", { status: "error", displayName: "丙", lastMessagePreview: "查到**三家** [[pass]]" }),
       row("archived", { archived: true }),
-      row("seat", { parentSessionKey: "agent:main:group-gweekly" }),
+      row("closed", { archived: true, category: "halvex-reply:main-3" }),
+      row("of a room", { parentSessionKey: "agent:main:group-gweekly" }),
+      row("of a reply", { parentSessionKey: "agent:main:done" }),
+      row("of a task", { parentSessionKey: "agent:main:queued" }),
       row("stranger", { parentSessionKey: "agent:gone:main" }),
       { parentSessionKey: main },
     ],
@@ -230,9 +298,20 @@ test("sessions are listed as threads of a listed Bot's main chat alone", async (
   answers["chat.history"] = () => Promise.reject(new Error("断了"));
   await store.loadThreads();
   expect(Object.values(state().threads)).toEqual([
-    { key: "queued", bot: "main", title: "甲", status: "running", updatedAt: 1 },
-    { key: "done", bot: "main", title: "异步任务", status: "done", updatedAt: 1, from: "main-3" },
+    { key: "agent:main:queued", bot: "main", title: "甲", status: "running", updatedAt: 1 },
+    { key: "agent:main:done", bot: "main", title: "异步任务", status: "done", updatedAt: 1, from: "main-3" },
     { key: "error", bot: "main", title: "丙", status: "failed", updatedAt: 1, preview: "查到三家" },
+    {
+      key: "closed",
+      bot: "main",
+      title: "异步任务",
+      status: "done",
+      updatedAt: 1,
+      from: "main-3",
+      closed: true,
+    },
+    { key: "of a room", bot: "main", title: "异步任务", status: "done", updatedAt: 1, room: "room:gweekly" },
+    { key: "of a reply", bot: "main", title: "异步任务", status: "done", updatedAt: 1 },
   ]);
 });
 

@@ -1,34 +1,30 @@
-import { cut, moment, type Raw, record, text, worded } from "../../../shared/read.ts";
+import { cut, moment, type Raw, record, text } from "../../../shared/read.ts";
 import { messageOf, unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
 import { allSessions, latestSessions } from "../chats/sessions.ts";
-import { askHistory, pagesOf } from "../chats/transcript-pages.ts";
+import { askHistory } from "../chats/transcript-pages.ts";
 import { faultOf } from "../model/faults.ts";
-import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
-import { type ChatLine, isUnsent, type RunFailure, type UserLine } from "../model/lines.ts";
-import { isRoom } from "../model/rooms.ts";
+import { failureOf } from "../model/history.ts";
+import { isUnsent, type RunFailure, type UserLine } from "../model/lines.ts";
+import { isRoom, parseRoomKey, roomId } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import { summaryOf } from "../model/status.ts";
 import { cleanBot, plain, said, sendable, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
-import { withLines } from "./arrivals.ts";
 import type { Runs, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { wakeLink } from "./link-ready.ts";
+import { linkBack, wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
-import { keptLine } from "./outbox.ts";
 import { endWarning, post, warnIfFleeting } from "./post.ts";
 import { keepUnsent, loadUnsent } from "./saved.ts";
 import type { ThreadInfo } from "./state.ts";
+import { createThreadLines, titleOf } from "./thread-lines.ts";
 
 const relistRests = 1000;
 /** So long a gateway that could not list its sessions is left alone. */
 const troubled = 5000;
 const reloadRests = 1500;
-const history = { limit: 200, maxChars: 20_000, toolResultMaxChars: 2000 };
-/** A thread opens with something to read. */
-const opening = { lines: 4, pages: 5 };
 const replyMark = "halvex-reply:";
 const nameless = "异步任务";
 /** After a reply so many sessions are listed anew; those that changed longest ago stay as they are known. */
@@ -38,80 +34,30 @@ const previewed = 30;
 
 const changed = ({ updatedAt }: Raw): number => moment(updatedAt) ?? 0;
 
-const flat = (words: string): string => words.replace(/\s+/g, " ").trim();
 /** A Bot that has nothing to add ends with a mark for that. */
 const spoken = (words: string): string => said(cleanBot(words));
 
-const titleOf = (message: string): string => cut(flat(message), 24);
-
-/** The id by which a reply thread's first message is known again: it is in the thread's key. */
-const openingOf = (key: string): string => key.slice(key.lastIndexOf(":") + 1);
-
-/** What tells a line from others also in a copy, where ids may be places alone. */
-const markOf = (line: ChatLine): string => [line.role, line.at, "text" in line && line.text].join(" ");
-
-/**
- * The lines of the thread itself: a reply thread's transcript begins with a copy of the main chat. Nothing where no line
- * tells the beginning. `known` are the lines that this device has of it.
- */
-function sinceFork(
-  lines: ChatLine[],
-  key: string,
-  known: readonly ChatLine[],
-  main: readonly ChatLine[],
-  { from, title = "" }: Partial<ThreadInfo> = {},
-): ChatLine[] | undefined {
-  const place = (find: "findIndex" | "findLastIndex", fits: (line: UserLine) => boolean) =>
-    lines[find]((line) => line.role === "user" && fits(line));
-  const first = openingOf(key);
-  // More may have been said there before the first message got through.
-  const sent = new Set(known.map((line) => line.role === "user" && line.nonce));
-  const opening = sent.has(first)
-    ? place("findIndex", ({ nonce }) => nonce !== undefined && sent.has(nonce))
-    : place("findLastIndex", ({ nonce }) => nonce === first);
-  if (opening >= 0) return lines.slice(opening);
-  if (from === undefined) return lines;
-  const unsent = known.filter(isUnsent).find(({ nonce }) => nonce === first);
-  if (unsent?.send.state === "sending") return [];
-
-  const copied = new Set(main.map(markOf));
-  const fork = lines.findLastIndex((line) => copied.has(markOf(line)));
-  if (fork >= 0) return lines.slice(fork + 1);
-  if (unsent) return [];
-
-  // A title that was taken has a time behind it.
-  const titled = (line: UserLine) => `${title} · `.startsWith(`${titleOf(line.text).trimEnd()} · `);
-  const quotes = ({ quote }: UserLine) => quote !== undefined;
-  const start = [
-    place("findLastIndex", (line) => quotes(line) && titled(line)),
-    place("findIndex", titled),
-    place("findLastIndex", quotes),
-  ].find((at) => at >= 0);
-  return start === undefined ? undefined : lines.slice(start);
-}
-
-/** Messages that did not reach the gateway stay among those that did. */
-function withUnsent(lines: ChatLine[], before: readonly ChatLine[]): ChatLine[] {
-  const sent = new Set(lines.map((line) => (line.role === "user" ? line.nonce : undefined)));
-  const unsent = before.flatMap((line, place) =>
-    isUnsent(line) && !sent.has(line.nonce) ? { line, after: before[place - 1]?.id } : [],
-  );
-  return unsent.length > 0 ? withLines(lines, unsent) : lines;
-}
+const repliesTo = ({ category }: Raw): string | undefined =>
+  typeof category === "string" && category.startsWith(replyMark)
+    ? category.slice(replyMark.length)
+    : undefined;
 
 export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const { host, clock, work } = store;
   /** By key: the thread's preview, and the change that it belongs to. */
   const previews = new Map<string, { at: number; text?: string }>();
-  const readers = new Map<string, HistoryReader>();
   const reloads = new Set<string>();
   /** Threads whose reply has ended, although its turn stands until the transcript shows it. */
   const ended = new Set<string>();
   const listing = createNewest();
   const loading = createNewest();
   let relisting: (() => void) | undefined;
-  /** All threads are known; what changes from now on is among the latest. */
-  let known = false;
+  /** The gateway all of whose threads are known; what changes from now on is among the latest. */
+  let known: symbol | undefined;
+  /** Threads in which the person has asked something here, and waits for the answer. */
+  const asked = new Set<string>();
+  /** Threads whose last reply was stopped; a listing calls them done. */
+  const stopped = new Set<string>();
 
   function listAfter(ms: number): void {
     relisting?.();
@@ -119,13 +65,18 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   }
 
   const idle = (key: string) => !store.snapshot().live[key];
+  const own = createThreadLines(store, (key) => !idle(key) && !ended.has(key));
+  const { linesOf, setLines, changeLine } = own;
 
-  /** Changes a listed thread. */
+  /** Changes a listed thread; what is undefined goes. */
   function change(key: string, news: Partial<ThreadInfo>): void {
     store.patch(({ threads }) => {
       const thread = threads[key];
-      const same = !thread || equal(thread, { ...thread, ...news });
-      return same ? {} : { threads: { ...threads, [key]: { ...thread, ...news } } };
+      if (!thread) return {};
+      const next = { ...thread, ...news };
+      for (const name of Object.keys(news) as (keyof ThreadInfo)[])
+        if (next[name] === undefined) delete next[name];
+      return equal(thread, next) ? {} : { threads: { ...threads, [key]: next } };
     });
   }
 
@@ -136,40 +87,25 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     if (failure) change(key, { status: "failed" });
   }
 
-  /** What an earlier window could not send there is still to be sent. */
-  const linesOf = (key: string): ChatLine[] =>
-    store.snapshot().threadLines[key] ??
-    loadUnsent(store.storage, key).map((raw) => {
-      const nonce = worded(raw.id);
-      return { ...keptLine(nonce, raw, clock.now()), nonce };
-    });
-
-  function setLines(key: string, lines: ChatLine[]): void {
-    const before = linesOf(key);
-    store.patch(({ threadLines }) => ({ threadLines: { ...threadLines, [key]: lines } }));
-    // Another window may have kept some there that this one doesn't know.
-    if ([...before, ...lines].some(isUnsent)) keepUnsent(store.storage, key, lines);
-  }
-
-  /** The transcript may show the line by now. */
-  function changeLine(key: string, line: UserLine): void {
-    const lines = linesOf(key);
-    const place = lines.findIndex(({ id }) => id === line.id);
-    if (place >= 0) setLines(key, lines.with(place, line));
-  }
-
   async function list(): Promise<void> {
     const newest = listing("");
-    const whole = !known;
+    const whole = known !== work.gateway;
     const more = { includeLastMessage: true };
     const sessions = whole ? await allSessions(store, more) : await latestSessions(store, latest, more);
     if (!newest()) return;
     // Without a link the next one lists them.
     if (!sessions) return store.snapshot().link.phase === "ready" ? listAfter(troubled) : undefined;
-    known = true;
+    known = work.gateway;
     const { bots, threads: before, thread: open } = store.snapshot();
     const ids = new Set(bots.filter(({ room }) => !room).map(({ id }) => id));
-    const told = sessions.flatMap((row) => threadFrom(row, ids));
+    const replies = new Set([
+      ...sessions.flatMap((row) => (repliesTo(row) !== undefined ? String(row.key) : [])),
+      ...Object.values(before).flatMap(({ key, from }) => (from !== undefined ? key : [])),
+    ]);
+    /** A chat, a room or a reply thread can begin a task; those of a task are its own affair. */
+    const isTalk = (key: string) =>
+      key === keyOf(idOf(key) ?? "") || parseRoomKey(key) !== undefined || replies.has(key);
+    const told = sessions.flatMap((row) => threadFrom(row, ids, isTalk));
     const since = whole || sessions.length < latest ? 0 : Math.min(...sessions.map(changed));
     const older = Object.values(before).filter(({ bot, updatedAt }) => updatedAt < since && ids.has(bot));
     const threads = Object.fromEntries(
@@ -201,18 +137,22 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       return turn && turn.startedAt === startedAt ? { live: others } : {};
     });
 
-  function threadFrom(row: Raw, bots: ReadonlySet<string>): ThreadInfo[] {
-    const { key, parentSessionKey: parent, status, category } = row;
-    const bot = typeof parent === "string" ? idOf(parent) : undefined;
-    if (typeof key !== "string" || !key || !bot || parent !== keyOf(bot) || !bots.has(bot)) return [];
-    if (row.archived === true) return [];
+  function threadFrom(row: Raw, bots: ReadonlySet<string>, isTalk: (key: string) => boolean): ThreadInfo[] {
+    const { key, parentSessionKey: parent, status, archived } = row;
+    const bot = typeof parent === "string" && isTalk(parent) ? idOf(parent) : undefined;
+    const from = repliesTo(row);
+    if (typeof key !== "string" || !key || !bot || !bots.has(bot)) return [];
+    const closed = archived === true;
+    // A task has its card in the chat; what was said below a message has no other way to it.
+    if (closed && from === undefined) return [];
+    const room = parseRoomKey(String(parent));
     const updatedAt = changed(row);
     const known = previews.get(key);
     const last = record(row.lastAssistantMessage).text ?? row.lastMessagePreview;
     const preview =
       known?.at === updatedAt ? known.text : typeof last === "string" ? summaryOf(spoken(last)) : undefined;
     const running = status === "running" || status === "queued" || !idle(key);
-    const failed = store.snapshot().failures[key] !== undefined;
+    const failed = store.snapshot().failures[key] !== undefined || stopped.has(key);
     return [
       {
         key,
@@ -221,8 +161,10 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         status: running ? "running" : (!status || status === "done") && !failed ? "done" : "failed",
         updatedAt,
         ...(preview !== undefined && { preview }),
-        ...(typeof category === "string" &&
-          category.startsWith(replyMark) && { from: category.slice(replyMark.length) }),
+        ...(from !== undefined && { from }),
+        ...(room && { room: roomId(room.gid) }),
+        ...(closed && { closed }),
+        ...(loadUnsent(store.storage, key).length > 0 && { unsent: true }),
       },
     ];
   }
@@ -232,12 +174,6 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     const waits = () => store.snapshot().thread === key && store.snapshot().link.phase === "ready";
     if (waits()) clock.after(troubled, () => waits() && store.loadThread(key));
   }
-
-  const dropLine = (key: string, id: string): void =>
-    setLines(
-      key,
-      linesOf(key).filter((line) => line.id !== id),
-    );
 
   function lineOf(message: string, id: string): UserLine {
     const [, quote, rest] = /^\[回复：(.+)\]\n([\s\S]+)$/.exec(message) ?? [];
@@ -263,16 +199,28 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     const message = sendable(typed);
     if (!bot || !message) return;
     const line = lineOf(message, id);
-    setLines(key, [...linesOf(key).filter((one) => one.id !== id), sending(line)]);
+    const waits = () => linesOf(key).some((one) => one.id === id && isUnsent(one));
+    const offline = store.snapshot().link.phase !== "ready";
+    const since = clock.now();
+    const queued: UserLine = { ...line, send: { state: "queued", since, offlineAt: since } };
+    setLines(key, [...linesOf(key).filter((one) => one.id !== id), offline ? queued : sending(line)]);
     setFailure(key);
     store.fault(key, "");
-    change(key, { status: "running" });
-    const endTurn = store.begin(key);
-    store.watchThread(key);
-    const waits = () => linesOf(key).some((one) => one.id === id && isUnsent(one));
-    if (store.snapshot().link.phase !== "ready") warnIfFleeting(store, key, waits);
+    let endTurn = () => {};
     try {
-      await wakeLink(store);
+      if (offline) {
+        warnIfFleeting(store, key, waits);
+        await linkBack(store);
+        // The person has taken it back.
+        if (!waits()) return;
+        changeLine(key, sending(line));
+      }
+      stopped.delete(key);
+      asked.add(key);
+      change(key, { status: "running" });
+      endTurn = store.begin(key);
+      store.watchThread(key);
+      reopen(key);
       store.claim(key, await post(store, { sessionKey: key, agentId: bot, message, idempotencyKey: id }));
       changeLine(key, line);
       if (!linesOf(key).some(isUnsent)) endWarning(store, key);
@@ -284,14 +232,33 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       warnIfFleeting(store, key, waits);
       store.soonThreads();
     }
+    change(key, { unsent: linesOf(key).some(isUnsent) || undefined });
   }
 
+  /** Whoever goes on in a closed thread wants it among the others. */
+  function reopen(key: string): void {
+    if (!store.snapshot().threads[key]?.closed) return;
+    change(key, { closed: undefined });
+    ask(store, "sessions.patch", { key, archived: false });
+  }
+
+  /** Tells of an answer to what the person has asked there, unless they are looking at it. */
+  function answered(key: string, fault: string): void {
+    const { threads, thread, threadAt, selection } = store.snapshot();
+    const about = threads[key];
+    if (!asked.delete(key) || !about) return;
+    if (thread !== key || threadAt !== selection || !store.view.focused())
+      store.patch(({ threadNews }) => ({ threadNews: { ...threadNews, [key]: about.title } }));
+    store.tell("ended", { chat: about.room ?? about.bot, thread: key, fault });
+  }
+
+  store.view.onFocus(() => store.seeThread());
   store.on("ended", () => store.soonThreads());
   store.on("lapsed", ({ key }) => isThreadKey(key) && store.nudgeThread(key));
 
   return {
     loadThreads() {
-      known = false;
+      known = undefined;
       return list();
     },
 
@@ -311,39 +278,30 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       change(key, { preview: next });
     },
 
+    threadPast: own.past,
+
+    seeThread() {
+      const { thread = "", threadAt, selection, threadNews } = store.snapshot();
+      if (threadAt !== selection || threadNews[thread] === undefined) return;
+      const { [thread]: _, ...others } = threadNews;
+      store.patch({ threadNews: others });
+    },
+
     async openThread(key) {
-      store.patch({ thread: key });
+      store.patch(({ selection }) => ({ thread: key, threadAt: selection }));
       if (key === undefined) return;
+      store.seeThread();
       store.watchThread(key);
       await store.loadThread(key);
     },
 
     async loadThread(key) {
-      const bot = idOf(key);
-      if (!bot) return;
+      if (!idOf(key)) return;
       const newest = loading(key);
-      const read = readers.get(key) ?? historyOf(bot);
-      readers.set(key, read);
-      const pages: (readonly unknown[])[] = [];
-      let lines: ChatLine[] = [];
-      try {
-        for await (const { messages } of pagesOf(store, key, history)) {
-          pages.unshift(messages);
-          const all = read(pages.flat(), !idle(key) && !ended.has(key), clock.now());
-          const { lines: chats, threads } = store.snapshot();
-          const own = sinceFork(all, key, linesOf(key), chats[bot] ?? [], threads[key]);
-          // What a long thread began with may be further back.
-          lines = own ?? all;
-          const readable = all.filter(({ role }) => role === "user" || role === "bot");
-          const enough = own === all ? readable.length >= opening.lines : own !== undefined;
-          if (enough || pages.length === opening.pages) break;
-        }
-      } catch {
-        if (pages.length === 0) return readAgain(key);
-      }
+      if (!(await own.load(key))) return readAgain(key);
       if (!newest()) return;
-      setLines(key, withUnsent(lines, linesOf(key)));
-      const failure = failureOf(pages.flat());
+      own.past.show(key);
+      const failure = failureOf(own.messagesOf(key));
       if (failure !== "keep" && (idle(key) || ended.has(key)))
         setFailure(key, failure && { ...failure, raw: unvendor(failure.raw) });
     },
@@ -373,16 +331,19 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       if (event === "agent") return store.stage(key, data);
       if (event !== "chat") return;
       if (data.state === "delta") {
+        stopped.delete(key);
         store.feed(key, "chat", data);
         change(key, { status: "running" });
       } else if (data.state === "final" || data.state === "aborted" || data.state === "error") {
         const started = store.snapshot().live[key]?.startedAt;
+        if (data.state === "aborted") stopped.add(key);
         ended.add(key);
         await store.loadThread(key);
         ended.delete(key);
         if (data.state === "error" && !store.snapshot().failures[key])
           setFailure(key, { raw: faultOf(data) });
         end(key, started);
+        if (data.state !== "aborted") answered(key, data.state === "error" ? faultOf(data) : "");
         store.loadThreads();
       }
     },
@@ -393,14 +354,17 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       await say(key, quote === undefined ? text : `[回复：${quote}]\n${text}`, id);
     },
 
-    discardInThread: dropLine,
+    discardInThread(key, line) {
+      own.dropLine(key, line);
+      change(key, { unsent: linesOf(key).some(isUnsent) || undefined });
+    },
 
     async replyInThread(bot, source, typed, { id = store.uuid(), signal } = {}) {
       const message = typed.trim();
       if (!message || isRoom(bot)) return undefined;
       const key = `agent:${bot}:dashboard:${id}`;
       const title = titleOf(message);
-      const quote = cut(flat(plain(source.text)), 80);
+      const quote = cut(plain(source.text).replace(/\s+/g, " ").trim(), 80);
       const first = quote ? `[回复：${quote}]\n${message}` : message;
       const create = (label: string) =>
         host.call("sessions.create", {
@@ -431,13 +395,13 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       }
       if (signal?.aborted) {
         keepUnsent(store.storage, key, []);
-        await ask(store, "sessions.patch", { key, archived: true });
+        await ask(store, "sessions.delete", { key, deleteTranscript: true });
         return undefined;
       }
       // A listing that is under way does not know of it.
       listing("");
       const thread: ThreadInfo = { key, bot, title, status: "running", updatedAt: now, from: source.id };
-      store.patch(({ threads }) => ({ threads: { ...threads, [key]: thread }, thread: key }));
+      store.patch(({ threads }) => ({ threads: { ...threads, [key]: thread }, thread: key, threadAt: bot }));
       // From here on the thread shows what comes of it.
       say(key, first, id).then(store.soonThreads);
       return key;
@@ -461,7 +425,6 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       }
       store.patch(({ thread }) => (thread === key ? { thread: undefined } : {}));
       await store.loadThreads();
-      if (!store.snapshot().threads[key]) keepUnsent(store.storage, key, []);
     },
   };
 }

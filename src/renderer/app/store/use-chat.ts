@@ -7,7 +7,7 @@ import { pageStore, useSelected } from "./store.ts";
 
 /** What concerns more than one chat. */
 const common = ["bots", "defaultId", "selection", "approvals"] as const;
-const perChat = ["lines", "hiddenLines", "seen", "drafts", "settled"] as const;
+const perChat = ["lines", "hiddenLines", "seen", "drafts", "settled", "failures"] as const;
 
 type Table = Readonly<Record<string, unknown>>;
 
@@ -23,6 +23,7 @@ export function changedChats(before: StoreState, now: StoreState): Set<string> |
   // Whom an approval belongs to may depend on who is at work.
   if (before.live !== now.live && now.approvals.length > 0) return undefined;
   const chats = new Set(perChat.flatMap((name) => [...changedIn(before[name], now[name])]));
+  for (const key of changedIn(before.threadNews, now.threadNews)) chats.add(idOf(key) ?? "");
   for (const key of changedIn(before.live, now.live)) {
     chats.add(key.endsWith(":main") ? key.slice("agent:".length, -":main".length) : (idOf(key) ?? ""));
     for (const id of workersOf(before.live[key], now.live[key])) chats.add(id);

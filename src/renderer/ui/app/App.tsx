@@ -3,8 +3,8 @@ import { isJoined } from "../../../shared/link.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Connect } from "../connect/Connect.tsx";
 import { freshOf, primaryOf } from "../entry/first-run.ts";
-import { useFocusBack, useLayer } from "../kit/layers.ts";
-import { useNarrow } from "../kit/narrow.ts";
+import { useFocusBack, useLayer, useLies } from "../kit/layers.ts";
+import { useNarrow, useSmall } from "../kit/narrow.ts";
 import { opened } from "../kit/opened.tsx";
 import { TemplateOffer } from "../offer/TemplateOffer.tsx";
 import styles from "./App.module.css";
@@ -37,14 +37,11 @@ export function App() {
   }, [store]);
 
   const narrow = useNarrow();
-  /** The chats can't be seen, nor what waits in them. */
-  const [hidden] = useStore(
-    (state) =>
-      (panel !== undefined && (narrow || panel.kind !== "profile")) ||
-      offer !== undefined ||
-      state.watching !== undefined ||
-      (narrow && (inList || openThread(state) !== undefined)),
-  );
+  const small = useSmall();
+  const [thread] = useStore((state) => openThread(state) !== undefined);
+  const sheet = useLies("sheet");
+  /** The chat can't be seen, nor what waits in it. */
+  const hidden = sheet || (thread && small) || (narrow && (panel !== undefined || inList));
   const guided = panel?.kind === "guide";
   const [fresh] = useStore((state, store) => guided && freshOf(state, store));
   // Whoever asks for the guide may be in another chat, with that of the primary Bot unread.
@@ -78,7 +75,7 @@ export function App() {
         <TemplateOffer code={offer} onClose={() => setOffer(undefined)} onInstalled={leadToChat} />
       )}
       <Watching />
-      {(hidden || narrow) && <Asked inChat={!hidden} onChat={leadToChat} />}
+      <Asked inChat={!hidden} inList={!sheet && !narrow} onChat={leadToChat} />
     </>
   );
 }

@@ -8,14 +8,20 @@ import styles from "./Asked.module.css";
 interface AskedProps {
   /** The person sees the selected chat, and the cards in it. */
   inChat: boolean;
+  /** They see the list of chats, with the marks of those that stand there. */
+  inList: boolean;
+  /** The chat of a window that shows no other. */
+  only?: string;
   onChat(id: string): void;
 }
 
-/** Where the list of chats can't be seen: which Bots wait for a permission, and the way there. */
-export function Asked({ inChat, onChat }: AskedProps) {
-  const [waiting] = useStore(({ approvals, selection }, { ownerOf }) => {
+/** Which Bots wait for a permission where the person sees nothing of it, and the way there. */
+export function Asked({ inChat, inList, only, onChat }: AskedProps) {
+  const [waiting] = useStore(({ approvals, selection, prefs }, { ownerOf }) => {
     const owners = stillOpen(approvals, Date.now()).map(({ sessionKey }) => ownerOf(sessionKey));
-    return [...new Set(owners)].filter((id) => id !== undefined && !(inChat && id === selection)) as string[];
+    const isSeen = (id: string) =>
+      id === selection ? inChat : only !== undefined || (inList && !prefs.hidden?.includes(id));
+    return [...new Set(owners)].filter((id) => id !== undefined && !isSeen(id)) as string[];
   });
   const [bots] = useStore(({ bots }) => bots);
   const [first] = waiting;

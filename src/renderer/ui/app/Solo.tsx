@@ -4,8 +4,12 @@ import { lead } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { takeHanded } from "../../app/surroundings/handing.ts";
 import { Chat } from "../chat/Chat.tsx";
+import { choose } from "../entry/choose.ts";
 import { Empty } from "../kit/Empty.tsx";
+import { closeSheets, leave, useLies } from "../kit/layers.ts";
+import { isSmall, useSmall } from "../kit/narrow.ts";
 import styles from "./App.module.css";
+import { Asked } from "./Asked.tsx";
 import { openThread, ThreadPane } from "./OpenThread.tsx";
 import { useTheme } from "./theme.ts";
 import { Watching } from "./Watching.tsx";
@@ -25,6 +29,8 @@ export function Solo({ id }: { id: string }) {
   }));
   const [thread] = useStore(openThread);
   const held = name !== undefined;
+  const small = useSmall();
+  const sheet = useLies("sheet");
   useTheme();
   useLayoutEffect(() => {
     if (held && !selected) store.select(id);
@@ -47,6 +53,21 @@ export function Solo({ id }: { id: string }) {
         </main>
       )}
       <Watching />
+      {selected && (
+        <Asked
+          inChat={!(thread !== undefined && small) && !sheet}
+          inList={false}
+          only={id}
+          onChat={() =>
+            leave(() => {
+              closeSheets();
+              store.unwatch();
+              if (isSmall()) store.openThread();
+              choose(store, id);
+            })
+          }
+        />
+      )}
     </div>
   );
 }

@@ -5,8 +5,8 @@ import { type Route, setRouter } from "../../app/route.ts";
 import { useOps } from "../../app/store/store.ts";
 import { choose } from "../entry/choose.ts";
 import { watchFirstRun } from "../entry/first-run.ts";
-import { leave } from "../kit/layers.ts";
-import { isNarrow } from "../kit/narrow.ts";
+import { closeSheets, leave } from "../kit/layers.ts";
+import { isNarrow, isSmall } from "../kit/narrow.ts";
 import { mayTakeFocus, turnAway, unasked } from "../kit/writing.ts";
 
 /** What the person sees, be it the list, the open chat or what lies over them, and all ways between these. */
@@ -44,9 +44,10 @@ export function useNavigation(joined: boolean) {
   const leadToChat = useCallback(
     (id?: string) =>
       leave(() => {
+        closeSheets();
         if (open.current?.kind !== "profile" || isNarrow()) setPanel(undefined);
-        setOffer(undefined);
         store.unwatch();
+        if (isSmall()) store.openThread();
         showChat(id);
       }),
     [store, showChat],

@@ -2,7 +2,8 @@ import { cut } from "../../../shared/read.ts";
 import type { Approval, TrayItem } from "../../../shared/records.ts";
 import { stillOpen } from "../../app/model/approvals.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
-import { awaiting, undeleted, unread } from "../../app/model/status.ts";
+import { undeleted } from "../../app/model/status.ts";
+import { tellingOf } from "../../app/model/telling.ts";
 import { plain } from "../../app/model/text.ts";
 import type { Store } from "../../app/store/ops.ts";
 
@@ -23,7 +24,8 @@ function previewOf(lines: readonly ChatLine[]): string {
 
 /** The entries that wait for the person or have news, but for the chat that they are looking at. */
 export function trayItems(store: Store): TrayItem[] {
-  const { bots, lines, hiddenLines, seen, approvals, selection } = store.snapshot();
+  const state = store.snapshot();
+  const { bots, lines, hiddenLines, approvals, selection } = state;
   const owned = new Map<string | undefined, Approval[]>();
   for (const approval of stillOpen(approvals, store.clock.now())) {
     const owner = store.ownerOf(approval.sessionKey);
@@ -32,18 +34,16 @@ export function trayItems(store: Store): TrayItem[] {
   const looking = store.view.focused() ? selection : undefined;
   return bots.flatMap(({ id, name }): TrayItem[] => {
     if (id === looking) return [];
-    const own = lines[id] ?? [];
-    const count = id === selection ? 0 : unread(own, seen[id]);
-    const waiting = awaiting(own, owned.get(id));
-    if (count === 0 && waiting === undefined) return [];
-    const preview = previewOf(undeleted(own, hiddenLines[id]));
-    return [
-      { id, name, unread: count, ...(waiting !== undefined && { waiting }), ...(preview && { preview }) },
-    ];
+    const telling = tellingOf(state, id, owned.get(id));
+    const unread = id === selection ? 0 : telling.unread;
+    const waiting = telling.waits ?? (telling.stuck?.why === "unsent" ? "消息没发出去" : undefined);
+    if (unread === 0 && waiting === undefined) return [];
+    const preview = previewOf(undeleted(lines[id], hiddenLines[id]));
+    return [{ id, name, unread, ...(waiting !== undefined && { waiting }), ...(preview && { preview }) }];
   });
 }
 
-const told = ["bots", "lines", "seen", "approvals", "selection"] as const;
+const told = ["bots", "lines", "seen", "approvals", "selection", "threadNews"] as const;
 
 /** Keeps the shell's tray at what the chats have to tell, until the answer is called. */
 export function reportTray(store: Store, page: EventTarget = window): () => void {

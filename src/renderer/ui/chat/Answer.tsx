@@ -1,34 +1,106 @@
 import type { Bot } from "../../app/model/bots.ts";
-import type { ChatLine } from "../../app/model/lines.ts";
+import { classifyFault } from "../../app/model/faults.ts";
+import { type ChatLine, isUnsent, keyOfLine, type UserLine } from "../../app/model/lines.ts";
 import { face } from "../../app/model/live.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
+import { wordsOf } from "../../app/model/telling.ts";
 import { plain, said } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Face } from "../entry/Face.tsx";
 import { useMood } from "../entry/mood.ts";
+import { SendNote } from "../message/SendNote.tsx";
 import styles from "./Answer.module.css";
 import { useLive } from "./Running.tsx";
 
-/** The last thing that the Bot has said. */
-export const lastSaid = (lines: readonly ChatLine[] = []) =>
-  lines.findLast((line) => line.role === "bot" && said(line.text) !== "");
-
-/** What the Bot has said since a line of its own, or does about it; nothing until there is something. */
-export function useAnswer(bot: Bot, asked: { since?: string } | undefined) {
-  const turn = useLive(keyOf(bot.id));
-  const [line] = useStore(({ lines }) => lastSaid(lines[bot.id]));
-  if (!asked) return undefined;
-  const words = turn
-    ? said(turn.text) || face(turn, { now: Date.now() }).text
-    : line && line.id !== asked.since && "text" in line && said(line.text);
-  return words ? <Answer bot={bot} words={plain(words)} /> : undefined;
+/** Where the talk stood as the person asked something. */
+export interface Asked {
+  since?: string;
 }
 
-function Answer({ bot, words }: { bot: Bot; words: string }) {
+export const asOf = (lines: readonly ChatLine[] = []): Asked => {
+  const last = lines.at(-1);
+  return { since: last && keyOfLine(last) };
+};
+
+/** What came after that: the newest line that says something, and the person's last message while it doesn't get on. */
+export function newsSince(lines: readonly ChatLine[], { since }: Asked) {
+  let news: ChatLine | undefined;
+  for (let at = lines.length - 1; at >= 0 && keyOfLine(lines[at]!) !== since; at--) {
+    const line = lines[at]!;
+    if (line.role === "user") return { news, stuck: !news && isUnsent(line) ? line : undefined };
+    if (!news && wordsOf(line)) news = line;
+  }
+  return { news };
+}
+
+export interface AnswerProps {
+  bot: Bot;
+  /** Nothing is told before that. */
+  asked?: Asked;
+  /** A thread in which it was asked. */
+  thread?: string;
+  /** Leads to that line, or else to the end of the talk. */
+  onOpen(line?: string): void;
+}
+
+/** What comes of something that was asked from where the talk can't be seen: the answer, or why there is none. */
+export function useAnswer({ bot, asked, thread, onOpen }: AnswerProps) {
+  const turn = useLive(asked && (thread ?? keyOf(bot.id)));
+  const [{ lines = [], failure }] = useStore((state) => ({
+    lines: thread === undefined ? state.lines[bot.id] : state.threadLines[thread],
+    failure: state.failures[thread ?? bot.id],
+  }));
+  if (!asked) return undefined;
+  const { news, stuck } = newsSince(lines, asked);
+  const waits = stuck && (stuck.send?.state !== "sending" || stuck.send.offlineAt !== undefined);
+  const words = waits
+    ? stuck.text
+    : turn
+      ? said(turn.text) || face(turn, { now: Date.now() }).text
+      : news
+        ? news.role === "bot" && said(news.text)
+          ? said(news.text)
+          : wordsOf(news)
+        : failure && classifyFault(failure.raw, failure.reason).text;
+  if (!words) return undefined;
+  return (
+    <Answer
+      bot={bot}
+      words={plain(words)}
+      stuck={waits ? stuck : undefined}
+      thread={thread}
+      onOpen={() => onOpen(turn ? undefined : news?.id)}
+    />
+  );
+}
+
+interface StripProps extends Pick<AnswerProps, "bot" | "thread"> {
+  words: string;
+  stuck?: UserLine;
+  onOpen(): void;
+}
+
+function Answer({ bot, words, stuck, thread, onOpen }: StripProps) {
+  const [, store] = useStore(() => 0);
   return (
     <div className={styles.answer}>
       <Face bot={bot} size={20} mood={useMood(bot.id)} />
-      <p>{words}</p>
+      <div>
+        <button type="button" className={styles.words} title="在对话里看" onClick={onOpen}>
+          {words}
+        </button>
+        {stuck?.send && (
+          <SendNote
+            send={stuck.send}
+            onResend={() =>
+              thread === undefined ? store.resend(bot.id, stuck.id) : store.resendInThread(thread, stuck)
+            }
+            onDiscard={() =>
+              thread === undefined ? store.discard(bot.id, stuck.id) : store.discardInThread(thread, stuck.id)
+            }
+          />
+        )}
+      </div>
     </div>
   );
 }

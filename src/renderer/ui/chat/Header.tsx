@@ -11,6 +11,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { hearEscape } from "../kit/keyboard.ts";
 import { onMac } from "../kit/mac.ts";
 import { ThreadList } from "../threads/ThreadList.tsx";
+import { useThreads } from "../threads/useThreads.ts";
 import { FindBar } from "./finding/FindBar.tsx";
 import styles from "./Header.module.css";
 import { useView, useViewState } from "./view.ts";
@@ -63,7 +64,7 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
         </h1>
       )}
       <span className={styles.space} />
-      {!solo && !bot.room && <Threads key={bot.id} bot={bot.id} />}
+      {!solo && <Threads key={bot.id} chat={bot.id} />}
       {finding && <FindBar key={view.visit} />}
       {!solo && (
         <IconButton
@@ -99,13 +100,13 @@ function Back({ bot, onBack }: { bot: Bot; onBack(): void }) {
   );
 }
 
-/** The Bot's background tasks, while it has any. */
-function Threads({ bot }: { bot: string }) {
-  const [threads] = useStore((state) => state.threads);
-  const own = useMemo(() => Object.values(threads).filter((thread) => thread.bot === bot), [threads, bot]);
-  const [running] = useStore(
-    ({ live }) => own.filter(({ key, status }) => status === "running" || live[key]).length,
-  );
+/** The background tasks of the chat, while it has any. */
+function Threads({ chat }: { chat: string }) {
+  const own = useThreads(chat);
+  const [{ running, answered }] = useStore(({ live, threadNews }) => ({
+    running: own.filter(({ key, status }) => status === "running" || live[key]).length,
+    answered: own.some(({ key }) => threadNews[key] !== undefined),
+  }));
   const [open, setOpen] = useState(false);
   useEffect(() => (open ? hearEscape(() => setOpen(false)) : undefined), [open]);
   if (own.length === 0) return null;
@@ -117,15 +118,16 @@ function Threads({ bot }: { bot: string }) {
         aria-label="后台任务"
         aria-expanded={open}
         data-running={running > 0 || undefined}
+        data-news={answered || undefined}
         onClick={() => setOpen(!open)}
       >
         <Icon name="thread" size={15} />
-        {running > 0 ? `${running} 个线程在跑` : `${own.length} 个线程`}
+        {running > 0 ? `${running} 个线程在跑` : answered ? "线程里有新回复" : `${own.length} 个线程`}
       </button>
       {open && (
         <>
           <div className={styles.veil} onPointerDown={() => setOpen(false)} />
-          <ThreadList bot={bot} onClose={() => setOpen(false)} />
+          <ThreadList chat={chat} onClose={() => setOpen(false)} />
         </>
       )}
     </>

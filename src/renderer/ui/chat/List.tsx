@@ -128,7 +128,9 @@ export function List({ bot, left, onGone }: ListProps) {
 /** Goes to the line that another screen wants to be seen here. */
 function useReveal(left: boolean): void {
   const view = useView();
-  const [wanted] = useStore(({ reveal }) => (reveal?.chat === view.chat ? reveal : undefined));
+  const [wanted] = useStore(({ reveal }) =>
+    reveal?.chat === view.chat && reveal.thread === undefined ? reveal : undefined,
+  );
   useEffect(() => {
     if (wanted && !left) reveal(view, wanted);
   }, [wanted, left, view]);

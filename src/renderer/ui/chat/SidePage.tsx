@@ -1,10 +1,12 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
+import { isUnsent } from "../../app/model/lines.ts";
 import { useStore } from "../../app/store/store.ts";
 import { composing } from "../kit/keyboard.ts";
 import { opened } from "../kit/opened.tsx";
 import { WordsOf } from "../kit/words.ts";
-import { lastSaid, useAnswer } from "./Answer.tsx";
+import { type Asked, asOf, useAnswer } from "./Answer.tsx";
+import { turnTo } from "./jumps.ts";
 import styles from "./List.module.css";
 import { useView, useViewState } from "./view.ts";
 
@@ -31,8 +33,11 @@ export function SidePage({ bot, page, line, listing, busy }: SidePageProps) {
   const view = useView();
   const { index, from } = page;
   const box = useFocus();
-  const [since] = useState(() => lastSaid(view.store.snapshot().lines[view.chat])?.id);
-  const answer = useAnswer(bot, { since });
+  const [asked, ask] = useState<Asked>(() => asOf(view.store.snapshot().lines[view.chat]));
+  const answer = useAnswer({ bot, asked, onOpen: (line) => void turnTo(view, line) });
+  // Whoever has ordered waits for a word on that.
+  const [waits] = useStore(({ lines }) => lines[view.chat]?.findLast(({ role }) => role === "user"));
+  const unsent = waits !== undefined && isUnsent(waits);
   const back = () =>
     view.set({ page: index >= 0 && from === -1 ? { line: page.line, index: -1 } : undefined });
   const onKeyDown = (event: KeyboardEvent) => {
@@ -48,10 +53,13 @@ export function SidePage({ bot, page, line, listing, busy }: SidePageProps) {
         <HotelPage
           listing={listing}
           index={index}
-          live={!busy}
+          live={!busy && !unsent}
           onBack={back}
           onPick={(next) => view.set({ page: { line: page.line, index: next, from: index } })}
-          onSend={(text) => view.send(text, line)}
+          onSend={(text) => {
+            ask(asOf(view.store.snapshot().lines[view.chat]));
+            view.send(text, line);
+          }}
         />
       </WordsOf>
       {answer && (

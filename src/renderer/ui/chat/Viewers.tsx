@@ -4,7 +4,8 @@ import { useStore } from "../../app/store/store.ts";
 import { prepare } from "../../app/surroundings/attach.ts";
 import { opened } from "../kit/opened.tsx";
 import { usePage } from "../kit/page.ts";
-import { lastSaid, useAnswer } from "./Answer.tsx";
+import { type Asked, asOf, useAnswer } from "./Answer.tsx";
+import { turnTo } from "./jumps.ts";
 import { galleryOf, quoteOf } from "./media.ts";
 import { useView, useViewState, type ViewState } from "./view.ts";
 import { WaitingAbove } from "./Waiting.tsx";
@@ -31,8 +32,10 @@ export function Viewers({ bot }: { bot: Bot }) {
 function Opened({ bot, media, file }: { bot: Bot } & Pick<ViewState, "media" | "file">) {
   const view = useView();
   const page = usePage();
-  const { answer, ask, annotate } = useAsking(bot, media ?? file);
-  const asks = !view.room && !file?.aside;
+  const { answer, ask, annotate } = useAsking(bot, media ?? file, file?.thread);
+  const thread = file?.thread;
+  // A room has nobody to ask, and a thread takes no pictures.
+  const asks = !view.room || thread !== undefined;
   const gallery = useMemo(() => galleryOf(page, view, { media, file }), [page, view, media, file]);
   const shared = {
     look: bot.look,
@@ -42,7 +45,7 @@ function Opened({ bot, media, file }: { bot: Bot } & Pick<ViewState, "media" | "
   };
   if (gallery) {
     const asking = asks && {
-      annotate,
+      ...(thread === undefined && { annotate }),
       ask: (text: string, { name }: { name: string }) => ask(text, quoteOf(file ?? { name })),
     };
     return <MediaViewer key={gallery.items[0]?.key} {...shared} {...gallery} {...asking} scope={view.chat} />;
@@ -52,17 +55,27 @@ function Opened({ bot, media, file }: { bot: Bot } & Pick<ViewState, "media" | "
   return <Preview {...shared} {...asking} scope={view.chat} source={file} />;
 }
 
-/** Asks the Bot from a viewer, and shows there what it says to that. */
-function useAsking(bot: Bot, about: unknown) {
-  const { chat, store } = useView();
-  const [asked, setAsked] = useState<{ about: unknown; since?: string }>();
-  const answer = useAnswer(bot, asked?.about === about ? asked : undefined);
-  const note = () => setAsked({ about, since: lastSaid(store.snapshot().lines[chat])?.id });
+/** Asks the Bot from a viewer, in the thread that the file is from, and shows there what comes of that. */
+function useAsking(bot: Bot, about: unknown, thread?: string) {
+  const view = useView();
+  const { chat, store } = view;
+  const [asked, setAsked] = useState<{ about: unknown; at: Asked }>();
+  const answer = useAnswer({
+    bot,
+    thread,
+    asked: asked?.about === about ? asked?.at : undefined,
+    onOpen: (line) => void turnTo(view, thread === undefined ? line : undefined),
+  });
+  const note = () => {
+    const { lines, threadLines } = store.snapshot();
+    setAsked({ about, at: asOf(thread === undefined ? lines[chat] : threadLines[thread]) });
+  };
   return {
     answer,
     ask(text: string, quote: string) {
       note();
-      void store.send(chat, text, { quote: { id: "", text: quote } });
+      if (thread !== undefined) void store.sendThread(thread, `[回复：${quote}]\n${text}`);
+      else void store.send(chat, text, { quote: { id: "", text: quote } });
     },
     async annotate(text: string, picture: File) {
       const attachments = [await prepare(picture, "paste")];

@@ -17,6 +17,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { tellDone } from "./actions.ts";
 import { askedBefore } from "./again.ts";
 import { useCards, useCardsPlace } from "./stand.ts";
+import { useClock } from "./steady.ts";
 import { useView } from "./view.ts";
 import styles from "./Waiting.module.css";
 
@@ -40,6 +41,7 @@ function useDrawn(approvals: readonly Approval[]) {
   const [open] = useStore((state, { ownerOf }) =>
     stillOpen(state.approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === chat),
   );
+  useClock(approvals.map(({ expiresAt }) => expiresAt));
   const counts = new Set(open);
   const over = approvals.filter((card) => !counts.has(card));
   const first = new Set([...open.slice(0, mostCards), ...over.slice(-mostCards)]);
@@ -70,7 +72,7 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
         <>
           <Batch open={open} />
           {drawn.map((approval) => (
-            <div key={approval.id} className={styles.card}>
+            <div key={approval.id} className={styles.card} data-over={!open.includes(approval) || undefined}>
               <ApprovalCard
                 approval={approval}
                 bot={{ name, busy }}

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { flash } from "../kit/flash.ts";
 import type { Chapter } from "../message/list/pieces.ts";
 import { type Anchor, type KeptPlace, keepPlace } from "../message/list/scroll-place.ts";
 import { keepSight, type Sight } from "../message/list/sight.ts";
@@ -16,13 +17,6 @@ export interface ChatReading {
   since: string | undefined;
   /** Leads to the end, but first back to where a jump began. */
   toEnd(): void;
-}
-
-/** Makes a line stand out for a moment. */
-function flash(line: HTMLElement): void {
-  const tint = "color-mix(in srgb, var(--accent) 14%, transparent)";
-  const lit = { background: tint, boxShadow: `0 0 0 6px ${tint}`, borderRadius: "var(--r-xl)" };
-  line.animate([lit, { ...lit, offset: 0.6 }, { borderRadius: "var(--r-xl)" }], 2000);
 }
 
 /** How far below the list's edge a line comes to stand: in the middle, or so that the wanted part is in view. */

@@ -48,7 +48,15 @@ async function arrive(
 }
 
 /** Closes whatever stands before the conversation. */
-export const uncover = (view: View): void => view.set({ media: undefined, file: undefined, page: undefined });
+export const uncover = (view: View): void =>
+  view.set({ media: undefined, file: undefined, page: undefined, over: undefined });
+
+/** Goes to a line that was told of above the conversation; what is no message stands at its end. */
+export async function turnTo(view: View, line?: string): Promise<void> {
+  uncover(view);
+  await drawn();
+  if (line === undefined || !view.list?.show(line, { smooth: true })) view.list?.follow();
+}
 
 /** Shows the line that another screen asks for, such as one that was found by a search. */
 export async function reveal(view: View, { line, at }: NonNullable<StoreState["reveal"]>): Promise<void> {

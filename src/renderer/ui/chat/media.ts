@@ -22,8 +22,8 @@ export function galleryOf(
   { media, file }: Pick<ViewState, "media" | "file">,
 ): Gallery | undefined {
   if (!media)
-    return file && pictureName(file.name)
-      ? { items: [pictureOf(file)], start: 0, autoPlay: false }
+    return file && (file.video || pictureName(file.name))
+      ? { items: [pictureOf(file)], start: 0, autoPlay: file.video === true }
       : undefined;
   const { chat, store } = view;
   const { line, at, autoPlay } = media;
@@ -47,18 +47,21 @@ export function galleryOf(
   return { items, start: typeof at === "number" ? at : Math.max(0, shown.indexOf(at)), autoPlay };
 }
 
-/** A picture that came as a file to preview. */
-const pictureOf = ({ name, label = name, load, save }: PreviewSource): MediaItem => ({
+/** A picture or a video that came as a file to preview. */
+const pictureOf = ({ name, label = name, video, load, address, hold, save }: PreviewSource): MediaItem => ({
   key: `peek:${label}`,
   name,
-  kind: "image",
-  ...(load && {
-    async load() {
-      const base64 = await load();
-      refuseEndless(name, fromBase64(base64));
-      return `data:${mimeOf(name)};base64,${base64}`;
-    },
-  }),
+  kind: video ? "video" : "image",
+  ...(hold && { hold }),
+  ...(address && { load: address }),
+  ...(load &&
+    !address && {
+      async load() {
+        const base64 = await load();
+        refuseEndless(name, fromBase64(base64));
+        return `data:${mimeOf(name)};base64,${base64}`;
+      },
+    }),
   ...(save && { save }),
 });
 

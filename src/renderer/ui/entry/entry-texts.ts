@@ -30,18 +30,6 @@ export function preview(lines: readonly ChatLine[] | undefined, names: Names): s
   return "";
 }
 
-const left = new WeakMap<readonly ChatLine[], string>();
-
-/** The last message of a chat that did not go out, and won't by itself; empty without one. */
-export function unsentIn(lines: readonly ChatLine[] = []): string {
-  const known = left.get(lines);
-  if (known !== undefined) return known;
-  const line = lines.findLast((one) => one.role === "user" && one.send?.state === "failed");
-  const text = line?.role === "user" ? cut(line.text || line.files.join("、"), longest) : "";
-  left.set(lines, text);
-  return text;
-}
-
 /** When a chat last heard something, as short as can be. */
 export function stamp(at: number, now = Date.now()): string {
   const days = -daysAhead(at, now);

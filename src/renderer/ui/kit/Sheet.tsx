@@ -11,7 +11,7 @@ import {
 import { Button, IconButton, type IconButtonProps } from "./Button.tsx";
 import { Confirm } from "./Confirm.tsx";
 import { classes } from "./classes.ts";
-import { keepFocus, useFocusBack, useGuard, useLayer } from "./layers.ts";
+import { keepFocus, useClosed, useFocusBack, useGuard, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 import styles from "./Sheet.module.css";
 
@@ -62,6 +62,7 @@ export function Sheet({ onClose, onEscape, label, asks, children }: SheetProps) 
     else next();
   };
   useGuard(leaving);
+  useClosed(onClose);
   const close = () => leaving(onClose);
   const { title, action, lost } = { ...usual, ...asks };
   const dismiss = (wanted: boolean, details: Dialog.Root.ChangeEventDetails) => {

@@ -1,5 +1,14 @@
-import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type MouseEvent,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react";
 import { flushSync } from "react-dom";
+import { createSignal } from "../../app/surroundings/surroundings.ts";
 import { composing } from "./keyboard.ts";
 import { goBack } from "./writing.ts";
 
@@ -10,8 +19,14 @@ const open: { kind: Kind }[] = [];
 let spent: Event | undefined;
 let pressed: object | undefined;
 
+const changed = createSignal();
+
 /** Whether something of these kinds is open. */
 export const lies = (...kinds: Kind[]): boolean => open.some(({ kind }) => kinds.includes(kind));
+
+/** The same for what is drawn by it. */
+export const useLies = (...kinds: Kind[]): boolean =>
+  useSyncExternalStore(changed.subscribe, () => lies(...kinds));
 
 /** What stands above all layers closes none of them by a press. */
 const notePress = ({ target }: Event) => {
@@ -33,10 +48,12 @@ export function useLayer(kind: Kind, shown = true): (dismissal: Dismissal) => bo
   useLayoutEffect(() => {
     if (!shown) return;
     open.push(layer);
+    changed.tell();
     // Layers close at different moments of a press: what counts is the pile as the press found it.
     addEventListener("pointerdown", notePress, true);
     return () => {
       open.splice(open.indexOf(layer), 1);
+      changed.tell();
     };
   }, [shown, layer]);
 
@@ -71,6 +88,28 @@ export function useGuard(guard: Guard): void {
     guards.push(mine);
     return () => {
       guards.splice(guards.indexOf(mine), 1);
+    };
+  }, []);
+}
+
+const sheets: (() => void)[] = [];
+
+/** For whoever leads to what lies beneath: closes the sheets that are open, from the top. */
+export const closeSheets = (): void => {
+  for (const close of sheets.toReversed()) close();
+};
+
+/** A sheet goes by that where `closeSheets` is called. */
+export function useClosed(close: () => void): void {
+  const latest = useRef(close);
+  useLayoutEffect(() => {
+    latest.current = close;
+  });
+  useLayoutEffect(() => {
+    const mine = () => latest.current();
+    sheets.push(mine);
+    return () => {
+      sheets.splice(sheets.indexOf(mine), 1);
     };
   }, []);
 }

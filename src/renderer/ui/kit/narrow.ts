@@ -1,13 +1,22 @@
 import { useSyncExternalStore } from "react";
 
-const query = matchMedia("(max-width: 720px)");
+function media(condition: string) {
+  const query = matchMedia(condition);
+  const subscribe = (listener: () => void) => {
+    query.addEventListener("change", listener);
+    return () => query.removeEventListener("change", listener);
+  };
+  const matches = () => query.matches;
+  return { matches, use: () => useSyncExternalStore(subscribe, matches) };
+}
 
-const subscribe = (listener: () => void) => {
-  query.addEventListener("change", listener);
-  return () => query.removeEventListener("change", listener);
-};
+const narrow = media("(width <= 720px)");
+const small = media("(width <= 1100px)");
 
 /** Whether the window shows either its list or a chat. */
-export const isNarrow = (): boolean => query.matches;
+export const isNarrow = narrow.matches;
+export const useNarrow = narrow.use;
 
-export const useNarrow = (): boolean => useSyncExternalStore(subscribe, isNarrow);
+/** Whether a thread lies over its chat, not beside it. */
+export const isSmall = small.matches;
+export const useSmall = small.use;

@@ -13,7 +13,7 @@ import { Peek } from "../kit/Peek.tsx";
 import styles from "./Entry.module.css";
 import { Badge, Crown, Keycap } from "./Marks.tsx";
 import { NameField } from "./NameField.tsx";
-import { useRow, useSigns } from "./signs.ts";
+import { type Signs, useRow, useSigns } from "./signs.ts";
 
 export type Form = "row" | "tile" | "rail";
 
@@ -101,7 +101,7 @@ export interface RowProps extends EntryProps {
 }
 
 export const Row = memo(function Row({ bot, acts, slot, renaming, menuOpen, narrow }: RowProps) {
-  const { current, primary, waits, unread, lead, text, at } = useRow(bot.id);
+  const { current, primary, waits, unread, stuck, lead, text, at } = useRow(bot.id);
   const mood = useMood(bot.id);
   const about = useId();
   return (
@@ -134,7 +134,7 @@ export const Row = memo(function Row({ bot, acts, slot, renaming, menuOpen, narr
         ) : (
           <>
             {narrow && at !== undefined && <time className={styles.time}>{stamp(at)}</time>}
-            <Badge waits={waits} unread={unread} />
+            <Badge waits={waits} unread={unread} stuck={stuck} />
           </>
         )}
       </span>
@@ -148,7 +148,7 @@ export interface PeekedProps extends EntryProps {
 }
 
 export const Tile = memo(function Tile({ bot, acts, slot, renaming, menuOpen, still }: PeekedProps) {
-  const { current, primary, waits, unread } = useSigns(bot.id);
+  const { current, primary, ...signs } = useSigns(bot.id);
   const mood = useMood(bot.id);
   const about = useId();
   return (
@@ -165,7 +165,7 @@ export const Tile = memo(function Tile({ bot, acts, slot, renaming, menuOpen, st
       >
         <span className={styles.face} id={about} data-flip={`face:tile:${bot.id}`}>
           <Avatar look={bot.look} size={55} mood={mood} />
-          <Corner slot={slot} waits={waits} unread={unread} />
+          <Corner slot={slot} {...signs} />
         </span>
         <span className={styles.under} data-fade>
           <Name bot={bot} acts={acts} primary={primary} renaming={renaming} />
@@ -176,7 +176,7 @@ export const Tile = memo(function Tile({ bot, acts, slot, renaming, menuOpen, st
 });
 
 export const RailItem = memo(function RailItem({ bot, acts, slot, menuOpen, still }: PeekedProps) {
-  const { current, primary, waits, unread } = useSigns(bot.id);
+  const { current, primary, ...signs } = useSigns(bot.id);
   const mood = useMood(bot.id);
   const about = useId();
   return (
@@ -193,7 +193,7 @@ export const RailItem = memo(function RailItem({ bot, acts, slot, menuOpen, stil
         <span className={styles.face} id={about}>
           <Face bot={bot} size={40} mood={mood} />
           {primary && <Star />}
-          <Corner slot={slot} waits={waits} unread={unread} />
+          <Corner slot={slot} {...signs} />
         </span>
       </Press>
     </Peek>
@@ -206,8 +206,8 @@ const Star = (): ReactNode => (
   </span>
 );
 
-const Corner = ({ slot, waits, unread }: { slot?: number; waits: boolean; unread: number }): ReactNode =>
-  slot ? <Keycap slot={slot} over /> : <Badge waits={waits} unread={unread} over />;
+const Corner = ({ slot, ...signs }: { slot?: number } & Omit<Signs, "current" | "primary">): ReactNode =>
+  slot ? <Keycap slot={slot} over /> : <Badge {...signs} over />;
 
 /** What the pointer learns of an entry that shows only its face. */
 function Card({ bot }: { bot: Bot }) {

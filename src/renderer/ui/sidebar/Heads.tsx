@@ -71,11 +71,11 @@ export function GroupHead({ group: { id, name, folded = false }, members, naming
 
 /** That something within the folded group is new, or waits. */
 function Within({ members }: Pick<GroupHeadProps, "members">) {
-  const { waits, unread } = useFolded(members);
+  const { waits, unread, stuck } = useFolded(members);
   return (
     <span className={styles.signs}>
       <Badge waits={false} unread={unread} />
-      <Badge waits={waits} unread={0} />
+      <Badge waits={waits} stuck={stuck} unread={0} />
     </span>
   );
 }

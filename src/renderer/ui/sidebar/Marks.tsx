@@ -19,10 +19,21 @@ export function Keycap({ slot, over }: KeycapProps) {
   );
 }
 
-/** What is new in a chat, or that it waits for an answer. */
-export function Badge({ waits, unread, over }: Pick<Signs, "waits" | "unread"> & { over?: boolean }) {
+const stuckWords = { unsent: "有消息没发出去", failed: "有件事没做完" };
+
+/** What is new in a chat, that it waits for an answer, or that something there got stuck. */
+export function Badge({
+  waits,
+  stuck,
+  unread,
+  over,
+}: Pick<Signs, "waits" | "stuck" | "unread"> & { over?: boolean }) {
   const place = over && styles.over;
   if (waits) return <span className={classes(styles.dot, place)} role="img" aria-label="等你回答" />;
+  if (stuck) {
+    const dot = classes(styles.dot, styles.stuck, place);
+    return <span className={dot} role="img" aria-label={stuckWords[stuck]} />;
+  }
   if (unread === 0) return null;
   return (
     <span className={classes(styles.count, place)} role="img" aria-label={`${unread} 条新消息`}>

@@ -3,12 +3,13 @@ import { stillOpen } from "../../app/model/approvals.ts";
 import { type Bot, rosterOf } from "../../app/model/bots.ts";
 import { liveLabel } from "../../app/model/label.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
-import { awaiting, undeleted, unread } from "../../app/model/status.ts";
-import type { Store } from "../../app/store/ops.ts";
+import { undeleted } from "../../app/model/status.ts";
+import type { Stuck, Telling } from "../../app/model/telling.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useChat } from "../../app/store/use-chat.ts";
-import { preview, unsentIn } from "../entry/entry-texts.ts";
+import { preview } from "../entry/entry-texts.ts";
+import { tellingIn } from "../entry/telling.ts";
 import { useToday } from "../kit/today.ts";
 
 /** The marks of an entry. They change far less often than its chat, and only then is the entry drawn again. */
@@ -17,6 +18,8 @@ export interface Signs {
   primary: boolean;
   waits: boolean;
   unread: number;
+  /** Something has got stuck since the person was there. */
+  stuck?: Stuck;
 }
 
 export interface Words {
@@ -29,25 +32,20 @@ export interface Words {
 
 const mostOfDraft = 200;
 
-function signsOf(state: StoreState, id: string, waiting: string | undefined): Signs {
-  const current = state.selection === id;
+const stuckWords: Record<Stuck, string> = { unsent: "没发出去：", failed: "没做完：" };
+
+function signsOf({ selection, defaultId }: StoreState, id: string, telling: Telling): Signs {
   return {
-    current,
-    primary: state.defaultId === id,
-    waits: waiting !== undefined,
-    unread: current ? 0 : unread(state.lines[id], state.seen[id]),
+    current: selection === id,
+    primary: defaultId === id,
+    waits: telling.waits !== undefined,
+    unread: telling.unread,
+    stuck: telling.alarming ? telling.stuck?.why : undefined,
   };
 }
 
-/** What an entry waits for, unless its chat is the one on screen. */
-function waitingOf({ selection, approvals, lines }: StoreState, store: Store, id: string) {
-  if (selection === id) return undefined;
-  const own = stillOpen(approvals, Date.now()).filter(({ sessionKey }) => store.ownerOf(sessionKey) === id);
-  return awaiting(lines[id], own);
-}
-
 /** The line under an entry's name. */
-function wordsOf(state: StoreState, id: string, waiting: string | undefined): Words {
+function wordsOf(state: StoreState, id: string, { waits, stuck, thread }: Telling): Words {
   const { live, bots, approvals, selection, drafts, lines, hiddenLines } = state;
   const names = rosterOf(bots);
   const turn = live[keyOf(id)];
@@ -60,25 +58,33 @@ function wordsOf(state: StoreState, id: string, waiting: string | undefined): Wo
   }
   const draft = selection === id ? "" : (drafts[id] ?? "");
   if (/\S/.test(draft)) return { lead: "草稿：", text: draft.slice(0, mostOfDraft) };
-  if (waiting !== undefined) return { lead: "等你处理：", text: waiting };
-  const unsent = selection === id ? "" : unsentIn(lines[id]);
-  if (unsent) return { lead: "没发出去：", text: unsent };
+  if (waits !== undefined) return { lead: "等你处理：", text: waits };
+  if (stuck) return { lead: stuckWords[stuck.why], text: stuck.text };
+  if (thread !== undefined) return { lead: "线程里回了：", text: thread };
   return { text: preview(undeleted(lines[id], hiddenLines[id]), names) };
 }
 
 export const useSigns = (id: string): Signs =>
-  useChat(id, (state, store) => signsOf(state, id, waitingOf(state, store, id)));
+  useChat(id, (state, store) => signsOf(state, id, tellingIn(state, store, id)));
+
+type Folded = Pick<Signs, "waits" | "unread" | "stuck">;
 
 /** What these entries would show if their group were not folded. Looked up only when a mark can have changed. */
-export function useFolded(members: readonly Bot[]): Pick<Signs, "waits" | "unread"> {
-  const last = useRef<{ of: readonly unknown[]; signs: Pick<Signs, "waits" | "unread"> }>(undefined);
+export function useFolded(members: readonly Bot[]): Folded {
+  const last = useRef<{ of: readonly unknown[]; signs: Folded }>(undefined);
   const [signs] = useStore((state, store) => {
-    const { lines, seen, approvals, selection } = state;
-    const of = [members, lines, seen, approvals, selection];
+    const { lines, seen, approvals, selection, failures, threadNews } = state;
+    const of = [members, lines, seen, approvals, selection, failures, threadNews];
     if (!last.current || of.some((one, at) => one !== last.current?.of[at])) {
-      const all = members.map(({ id }) => signsOf(state, id, waitingOf(state, store, id)));
-      const unread = all.reduce((sum, one) => sum + one.unread, 0);
-      last.current = { of, signs: { waits: all.some(({ waits }) => waits), unread } };
+      const all = members.map(({ id }) => signsOf(state, id, tellingIn(state, store, id)));
+      last.current = {
+        of,
+        signs: {
+          waits: all.some(({ waits }) => waits),
+          unread: all.reduce((sum, one) => sum + one.unread, 0),
+          stuck: all.find(({ stuck }) => stuck)?.stuck,
+        },
+      };
     }
     return last.current.signs;
   });
@@ -88,10 +94,10 @@ export function useFolded(members: readonly Bot[]): Pick<Signs, "waits" | "unrea
 export function useRow(id: string): Signs & Words {
   useToday();
   return useChat(id, (state, store) => {
-    const waiting = waitingOf(state, store, id);
+    const telling = tellingIn(state, store, id);
     return {
-      ...signsOf(state, id, waiting),
-      ...wordsOf(state, id, waiting),
+      ...signsOf(state, id, telling),
+      ...wordsOf(state, id, telling),
       at: state.lines[id]?.findLast(({ at }) => at !== undefined)?.at,
     };
   });

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { string } from "../../../shared/read.ts";
 import { useOps } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
@@ -8,7 +8,15 @@ import { take } from "../kit/writing.ts";
 import styles from "./Answer.module.css";
 import { filesRefused, useFilesRefused } from "./files-refused.ts";
 
+export interface AnswerHandle {
+  /** The next message is for what the text names. */
+  quote(text: string): void;
+  /** Adds to what the person is writing. */
+  write(text: string): void;
+}
+
 export interface AnswerProps {
+  ref: Ref<AnswerHandle>;
   threadKey: string;
   /** The person opened the thread, not the Bot. */
   reply: boolean;
@@ -16,24 +24,46 @@ export interface AnswerProps {
 }
 
 /** Where the person goes on in a thread. */
-export function Answer({ threadKey, reply, onSend }: AnswerProps) {
+export function Answer({ ref, threadKey, reply, onSend }: AnswerProps) {
   const store = useOps();
   const [text, write, forget] = useWords("answer", "", string);
   const { refused, hear } = useFilesRefused();
   const field = useRef<HTMLTextAreaElement>(null);
+  const [quote, setQuote] = useState("");
+  useImperativeHandle(
+    ref,
+    () => ({
+      quote(words) {
+        setQuote(words);
+        field.current?.focus();
+      },
+      write(words) {
+        write((before) => [before.trimEnd(), words].filter(Boolean).join("\n\n"));
+        field.current?.focus();
+      },
+    }),
+    [write],
+  );
   useEffect(() => {
     goOn(field.current);
     if (matchMedia("(pointer: fine)").matches) take(field.current);
   }, []);
   const send = () => {
     if (text.trim() === "") return;
-    store.sendThread(threadKey, text);
+    store.sendThread(threadKey, quote ? `[回复：${quote}]\n${text}` : text);
+    setQuote("");
     forget();
     onSend();
   };
   const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";
   return (
     <footer className={styles.answer} {...hear}>
+      {quote && (
+        <p className={styles.quote}>
+          <span>{quote}</span>
+          <IconButton name="close" label="取消回复" iconSize={12} onClick={() => setQuote("")} />
+        </p>
+      )}
       <div className={styles.box}>
         <textarea
           ref={field}

@@ -12,7 +12,7 @@ export interface ReplyThreadsProps {
 /** The threads that were opened under a message. */
 export function ReplyThreads({ bot, line, side }: ReplyThreadsProps) {
   const [all] = useStore((state) => state.threads);
-  const [open, store] = useStore(({ thread }) => thread);
+  const [{ open, news }, store] = useStore(({ thread, threadNews }) => ({ open: thread, news: threadNews }));
   const threads = useMemo(
     () =>
       Object.values(all)
@@ -23,17 +23,24 @@ export function ReplyThreads({ bot, line, side }: ReplyThreadsProps) {
   if (threads.length === 0) return null;
   return (
     <div className={styles.chips} data-side={side}>
-      {threads.map(({ key, title, status }) => (
+      {threads.map(({ key, title, status, closed, unsent }) => (
         <button
           key={key}
           type="button"
           className={styles.chip}
           aria-expanded={key === open}
+          data-closed={closed}
           onClick={() => store.openThread(key === open ? undefined : key)}
         >
           <Glyph name="thread" size={12} />
           <span className={styles.title}>{title}</span>
-          {status === "running" && <span className={styles.busy}>· 在回</span>}
+          {unsent ? (
+            <span className={styles.unsent}>· 没发出去</span>
+          ) : status === "running" ? (
+            <span className={styles.busy}>· 在回</span>
+          ) : (
+            news[key] !== undefined && <span className={styles.news}>· 有新回复</span>
+          )}
         </button>
       ))}
     </div>

@@ -1,120 +1,141 @@
-import { memo, type ReactNode, type RefObject, useState } from "react";
-import { record, text } from "../../../shared/read.ts";
-import { type Asset, type BotLine, type ChatLine, keyOfLine, type UserLine } from "../../app/model/lines.ts";
+import { memo, type ReactNode, type RefObject, useMemo, useState } from "react";
+import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
+import type { Listing } from "../../app/model/listings.ts";
 import { useOps } from "../../app/store/store.ts";
 import { reactionKey } from "../../app/surroundings/reactions.ts";
-import { AskCard } from "../cards/lines.tsx";
+import { LineView } from "../cards/LineView.tsx";
+import type { Row } from "../chat/useRows.ts";
 import { WordButton } from "../kit/Button.tsx";
-import { usePage } from "../kit/page.ts";
+import { type PageAccess, PageOf, usePage } from "../kit/page.ts";
 import { WordsOf } from "../kit/words.ts";
 import { accessIn, assetsOf, textOf } from "../message/access.ts";
 import { BotBody } from "../message/BotBody.tsx";
+import { assetUrl, holdAsset } from "../message/media.ts";
 import { SendNote } from "../message/SendNote.tsx";
 import { UserText } from "../message/UserText.tsx";
+import type { AnswerHandle } from "./Answer.tsx";
 import { briefOf } from "./rules.ts";
+import { ThreadCard } from "./ThreadCard.tsx";
 import styles from "./ThreadLines.module.css";
 
 export interface ThreadLinesProps {
   threadKey: string;
-  lines: readonly ChatLine[];
-  /** The Bot began it; the first message is what it was told to do. */
+  bot: string;
+  rows: readonly Row[];
+  /** The first message is what a Bot was told to do. */
   task: boolean;
-  /** The Bot is at work there. */
-  busy: boolean;
   /** Around all but that. */
   content: RefObject<HTMLDivElement | null>;
+  answer: RefObject<AnswerHandle | null>;
+  /** Opens one entry of a listing, or all of them. */
+  onEntry(listing: Listing, index: number): void;
   /** What is still coming. */
   children: ReactNode;
 }
 
+/** A page that asks in the thread about what was opened there. */
+function useThreadPage(thread: string): PageAccess {
+  const page = usePage();
+  return useMemo(
+    () => ({ ...page, preview: page.preview && ((source) => page.preview!({ ...source, thread })) }),
+    [page, thread],
+  );
+}
+
 /** What was said in a thread. */
-export function ThreadLines({ threadKey, lines, task, busy, content, children }: ThreadLinesProps) {
-  const [first] = lines;
-  const brief = task && first?.role === "user" ? first : undefined;
+export function ThreadLines({ rows, task, content, children, ...place }: ThreadLinesProps) {
+  const [first] = rows;
+  const brief = task && first?.line.role === "user" ? first : undefined;
   return (
-    <>
-      {brief && <Brief text={brief.text} />}
+    <PageOf value={useThreadPage(place.threadKey)}>
+      {brief?.line.role === "user" && <Brief text={brief.line.text} />}
       <div ref={content}>
-        {lines.map((line, index) =>
-          line === brief ? null : (
-            <article
-              key={keyOfLine(line)}
-              className={styles.line}
-              data-side={line.role === "user" ? "user" : "bot"}
-              aria-label={line.role === "user" ? "你" : "Bot"}
-              style={{ marginTop: index === 0 ? 0 : lines[index - 1]!.role === line.role ? 4 : 14 }}
-            >
-              <WordsOf value={`${threadKey} ${line.id}`}>
-                <Line threadKey={threadKey} line={line} answer={answerIn(lines, index)} busy={busy} />
-              </WordsOf>
-            </article>
+        {rows.map((row, index) =>
+          row === brief ? null : (
+            <Line
+              key={row.key}
+              row={row}
+              gap={index === 0 ? 0 : rows[index - 1]!.line.role === row.line.role ? 4 : 14}
+              {...place}
+            />
           ),
         )}
         {children}
       </div>
-    </>
+    </PageOf>
   );
 }
 
-/** What the person said to a question, if they did. */
-function answerIn(lines: readonly ChatLine[], index: number): string | undefined {
-  const line = lines[index]!;
-  if (line.role !== "ask") return undefined;
-  const next = lines.slice(index).find((one) => one.role === "user" && one.send?.state !== "failed");
-  return line.answer ?? (next?.role === "user" ? next.text : undefined);
+interface LineProps extends Pick<ThreadLinesProps, "threadKey" | "bot" | "answer" | "onEntry"> {
+  row: Row;
+  gap: number;
 }
 
-interface LineProps {
-  threadKey: string;
-  line: ChatLine;
-  answer?: string;
-  busy: boolean;
-}
-
-const Line = memo(function Line({ threadKey, line, answer, busy }: LineProps) {
+const Line = memo(function Line({ row, gap, threadKey, bot, answer, onEntry }: LineProps) {
   const store = useOps();
-  switch (line.role) {
-    case "user":
-      return <Mine threadKey={threadKey} line={line} />;
-    case "bot":
-      return <Said threadKey={threadKey} line={line} />;
-    case "ask":
-      return (
-        <AskCard
-          ask={line.ask}
-          answer={answer}
-          open={!busy}
-          onAnswer={(text) => void store.sendThread(threadKey, text)}
+  const { follow } = usePage();
+  const { line, key, open = false } = row;
+  return (
+    <article
+      className={styles.line}
+      data-row={key}
+      data-side={line.role === "user" ? "user" : "bot"}
+      aria-label={line.role === "user" ? "你" : "Bot"}
+      style={{ marginTop: gap }}
+    >
+      <WordsOf value={`${threadKey} ${line.id}`}>
+        <LineView
+          line={line}
+          place={{
+            chat: threadKey,
+            bot,
+            live: open,
+            answer: row.answer,
+            over: row.over,
+            told: true,
+            message: (line) =>
+              line.role === "user" ? (
+                <Mine threadKey={threadKey} line={line} />
+              ) : (
+                <Said threadKey={threadKey} line={line} />
+              ),
+            task: (line) => <ThreadCard line={line} bot={bot} />,
+            send: (text) => void store.sendThread(threadKey, text),
+            quote: (text) => answer.current?.quote(text),
+            write: (text) => answer.current?.write(text),
+            openEntry: (index) =>
+              line.role === "card" && line.card.kind === "listing" && onEntry(line.card.listing, index),
+            openBot: (id) => follow(`halvexbot://bot?id=${id}`),
+            watch: () => store.watch(bot),
+            publish: store.publishTemplate,
+          }}
         />
-      );
-    default:
-      return <p className={styles.elsewhere}>{`（${cardName(line)}，线程里看不了）`}</p>;
-  }
+      </WordsOf>
+    </article>
+  );
 });
-
-/** What a card is, by the name that it has. */
-function cardName(line: ChatLine): string {
-  const { title, name } = record(line.role === "card" && line.card);
-  const own = text(title) || text(name);
-  return own ? `卡片「${own}」` : "一张卡片";
-}
 
 /** What the Bot said or sent in the thread; its files belong to the thread's own session. */
 function Said({ threadKey, line }: { threadKey: string; line: BotLine }) {
-  const page = usePage();
-  const access = accessIn(page, threadKey, line);
+  const { host, preview } = usePage();
+  const access = accessIn({ host }, threadKey, line);
+  const home = reactionKey(threadKey, line.id);
   const open = (asset: Asset) =>
-    page.preview?.({
+    preview?.({
       name: asset.name,
       load: () => access.read(asset),
       save: () => access.onSave(asset),
-      aside: true,
+      ...(asset.video && {
+        video: true,
+        address: () => assetUrl(asset, home, access.read),
+        hold: () => holdAsset(asset, home),
+      }),
     });
   return (
     <BotBody
       text={textOf(line)}
       assets={assetsOf(line)}
-      home={reactionKey(threadKey, line.id)}
+      home={home}
       {...access}
       onOpen={open}
       onMedia={open}

@@ -2,30 +2,25 @@ import { useMemo, useState } from "react";
 import type { ThreadInfo } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useFocusBack } from "../kit/layers.ts";
-import { ageText, arrange, stateOf } from "./rules.ts";
+import { ageText, arrange } from "./rules.ts";
 import styles from "./ThreadList.module.css";
 import { ThreadMark } from "./ThreadMark.tsx";
+import { useThreads } from "./useThreads.ts";
 
 export interface ThreadListProps {
-  bot: string;
+  chat: string;
   onClose(): void;
 }
 
 /** The reply threads and background tasks of a Bot, from the chat's header. */
-export function ThreadList({ bot, onClose }: ThreadListProps) {
-  const [{ threads, live, open }, store] = useStore(({ threads, live, thread }) => ({
-    threads,
+export function ThreadList({ chat, onClose }: ThreadListProps) {
+  const own = useThreads(chat);
+  const [{ live, open, news }, store] = useStore(({ live, thread, threadNews }) => ({
     live,
     open: thread,
+    news: threadNews,
   }));
-  const { active, earlier } = useMemo(
-    () =>
-      arrange(
-        Object.values(threads).filter((thread) => thread.bot === bot),
-        live,
-      ),
-    [threads, live, bot],
-  );
+  const { active, earlier } = useMemo(() => arrange(own, live), [own, live]);
   const [all, setAll] = useState(false);
   useFocusBack();
   const rows = (some: readonly ThreadInfo[]) => (
@@ -43,7 +38,8 @@ export function ThreadList({ bot, onClose }: ThreadListProps) {
           >
             <span className={styles.title}>{thread.title}</span>
             <span className={styles.state}>
-              <ThreadMark state={stateOf({ threads, live }, thread.key) ?? thread.status} />
+              <ThreadMark state={live[thread.key] ? "running" : thread.status} />
+              {thread.unsent ? " · 没发出去" : news[thread.key] !== undefined && " · 有新回复"}
               {` · ${ageText(thread.updatedAt)}`}
             </span>
           </button>

@@ -1,29 +1,44 @@
-import { type CSSProperties, type KeyboardEvent, type MouseEvent, useMemo } from "react";
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { rosterOf } from "../../app/model/bots.ts";
 import { classifyFault } from "../../app/model/faults.ts";
 import { type ChatLine, keyOfLine } from "../../app/model/lines.ts";
+import type { Listing } from "../../app/model/listings.ts";
 import { newTurn } from "../../app/model/live.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Activity } from "../chat/Activity.tsx";
 import { Running } from "../chat/Running.tsx";
+import { useRows } from "../chat/useRows.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
+import { flash } from "../kit/flash.ts";
 import { Hint } from "../kit/Hint.tsx";
 import { composing, writes } from "../kit/keyboard.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { onMac } from "../kit/mac.ts";
+import { opened } from "../kit/opened.tsx";
 import { sidebarWidth, usePaneResize } from "../kit/pane.tsx";
 import { WordsOf } from "../kit/words.ts";
 import { isWriting } from "../kit/writing.ts";
 import { LiveRegion } from "../message/LiveRegion.tsx";
 import { toneStyle } from "../message/tone.ts";
-import { Answer } from "./Answer.tsx";
-import { usePinned } from "./pinned.ts";
+import { Answer, type AnswerHandle } from "./Answer.tsx";
+import { type Pinned, usePinned } from "./pinned.ts";
 import { stateOf, stateWords } from "./rules.ts";
 import { ThreadLines } from "./ThreadLines.tsx";
 import styles from "./ThreadPane.module.css";
 
-const spoken = new Set(["user", "bot", "card", "ask"]);
+const HotelPage = opened(async () => (await import("../cards/listing/HotelPage.tsx")).HotelPage, "beside");
+
+const nothing: readonly ChatLine[] = [];
 
 /** What the chat calls a task that is no longer listed. */
 function titleIn(lines: readonly ChatLine[] = [], key: string): string | undefined {
@@ -77,21 +92,30 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
 }
 
 function Thread({ threadKey: key, title }: { threadKey: string; title: string }) {
-  const [{ thread, state, live, all, bots, failure, fault }, store] = useStore((now) => ({
+  const [{ thread, state, live, lines, bots, failure, fault, more }, store] = useStore((now, store) => ({
     thread: now.threads[key],
     state: stateOf(now, key),
     live: now.live[key] !== undefined,
-    all: now.threadLines[key],
+    lines: now.threadLines[key],
     failure: now.failures[key],
     fault: now.faults[key],
     bots: now.bots,
+    more: store.hasEarlier(key),
   }));
   const roster = rosterOf(bots);
-  const look = roster.get(thread?.bot ?? key.split(":")[1] ?? "")?.look;
-  const lines = useMemo(() => all?.filter(({ role }) => spoken.has(role)), [all]);
-  const rows = useMemo(() => lines?.map((line) => ({ key: keyOfLine(line), line })), [lines]);
+  const bot = thread?.bot ?? idOf(key) ?? "";
+  const look = roster.get(bot)?.look;
+  const rows = useRows(lines ?? nothing, { busy: live || state === "running" });
   const reply = thread?.from !== undefined;
-  const { scroller, content, pin } = usePinned(lines?.length);
+  const answer = useRef<AnswerHandle>(null);
+  const [page, setPage] = useState<{ listing: Listing; index: number; from?: number }>();
+  const onEntry = useCallback((listing: Listing, index: number) => setPage({ listing, index }), []);
+  const pinned = usePinned({
+    count: lines && rows.length,
+    first: rows[0]?.key,
+    onTop: () => more && void store.loadEarlier(key),
+  });
+  useReveal(key, lines !== undefined, pinned);
   const elsewhere = !live && state === "running" && thread?.updatedAt;
   const turn = useMemo(() => (elsewhere ? newTurn(key, elsewhere) : undefined), [key, elsewhere]);
 
@@ -101,11 +125,11 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
         <div className={styles.what}>
           <p>
             {reply ? "线程" : "异步任务"}
-            {state && ` · ${stateWords[state]}`}
+            {thread?.closed ? " · 已关闭" : state && ` · ${stateWords[state]}`}
           </p>
           <h2 title={title}>{title}</h2>
         </div>
-        {state === undefined ? null : state === "running" ? (
+        {state === undefined || thread?.closed ? null : state === "running" ? (
           <Button size={28} onClick={() => store.stopThread(key)}>
             停下
           </Button>
@@ -126,21 +150,24 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
       </header>
       <div
         className={styles.body}
-        ref={scroller}
+        ref={pinned.scroller}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it
         tabIndex={0}
         role="log"
         aria-label="线程里的消息"
         aria-live="off"
+        hidden={page !== undefined}
       >
         {lines ? (
           <div className={styles.lines} style={look && toneStyle(look)}>
             <ThreadLines
               threadKey={key}
-              lines={lines}
-              task={!reply}
-              busy={live || state === "running"}
-              content={content}
+              bot={bot}
+              rows={rows}
+              task={!reply && !more}
+              content={pinned.content}
+              answer={answer}
+              onEntry={onEntry}
             >
               {look && (
                 <Running
@@ -169,8 +196,50 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
           <p className={styles.loading}>正在载入…</p>
         )}
       </div>
-      {rows && <LiveRegion rows={rows} />}
-      <Answer threadKey={key} reply={reply} onSend={pin} />
+      {page && (
+        <div className={styles.page}>
+          <HotelPage
+            listing={page.listing}
+            index={page.index}
+            live={!live}
+            onBack={() => setPage(page.from === -1 ? { ...page, index: -1, from: undefined } : undefined)}
+            onPick={(index) => setPage({ ...page, index, from: page.index })}
+            onSend={(text) => {
+              setPage(undefined);
+              void store.sendThread(key, text);
+            }}
+          />
+        </div>
+      )}
+      {lines && <LiveRegion rows={rows} />}
+      <Answer ref={answer} threadKey={key} reply={reply} onSend={pinned.pin} />
     </>
   );
+}
+
+const strides = 10;
+
+/** Goes to the line that another screen wants to be seen here. */
+function useReveal(key: string, there: boolean, { scroller, show }: Pinned): void {
+  const [wanted, store] = useStore(({ reveal }) => (reveal?.thread === key ? reveal : undefined));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each wish
+  useEffect(() => {
+    if (!wanted || !there) return;
+    const { line, at } = wanted;
+    const find = (lines: readonly ChatLine[]) => lines.find(({ id }) => id === line);
+    const go = async () => {
+      const found = await store.findEarlier(key, find, { strides }).catch(() => undefined);
+      store.endReveal(at);
+      if (!found) return store.fault(key, "这条消息太早了，没翻到。");
+      // What has just come is drawn by then.
+      await new Promise(requestAnimationFrame);
+      const row = scroller.current?.querySelector<HTMLElement>(
+        `[data-row="${CSS.escape(keyOfLine(found))}"]`,
+      );
+      if (!row) return;
+      show(row);
+      flash(row);
+    };
+    void go();
+  }, [wanted, there]);
 }

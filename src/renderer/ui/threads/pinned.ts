@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 
 const nearEnd = 80;
+const nearTop = 200;
 
 export interface Pinned {
   scroller: RefObject<HTMLDivElement | null>;
@@ -8,25 +9,46 @@ export interface Pinned {
   content: RefObject<HTMLDivElement | null>;
   /** Goes to the end, and stays there. */
   pin(): void;
+  /** Brings a line into the middle, and stays there. */
+  show(line: Element): void;
 }
 
-/** Keeps a list at its end until the reader leaves that. */
-export function usePinned(count: number | undefined): Pinned {
+export interface Followed {
+  /** How many lines there are; nothing before they are read. */
+  count?: number;
+  /** Names the first of them. */
+  first?: string;
+  /** The reader comes to the top. */
+  onTop(): void;
+}
+
+/** Keeps a list at its end until the reader leaves that, and then where the reader is. */
+export function usePinned({ count, first, onTop }: Followed): Pinned {
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const pinned = useRef(true);
+  /** Where the reader was before anything changed. */
+  const before = useRef({ top: 0, height: 0 });
+  const reachTop = useRef(onTop);
+  reachTop.current = onTop;
+  const look = useCallback(() => {
+    const { scrollTop: top, scrollHeight: height } = scroller.current!;
+    before.current = { top, height };
+  }, []);
   const follow = useCallback(() => {
     const list = scroller.current;
     if (list && pinned.current) list.scrollTop = list.scrollHeight;
   }, []);
   useEffect(() => {
     const list = scroller.current!;
-    const look = () => {
+    const hear = () => {
+      look();
       pinned.current = list.scrollHeight - list.scrollTop - list.clientHeight < nearEnd;
+      if (list.scrollTop < nearTop) reachTop.current();
     };
-    list.addEventListener("scroll", look, { passive: true });
-    return () => list.removeEventListener("scroll", look);
-  }, []);
+    list.addEventListener("scroll", hear, { passive: true });
+    return () => list.removeEventListener("scroll", hear);
+  }, [look]);
   const there = count !== undefined;
   useEffect(() => {
     if (!there) return;
@@ -37,12 +59,29 @@ export function usePinned(count: number | undefined): Pinned {
   }, [there, follow]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a line more is a reason to follow
   useLayoutEffect(follow, [count]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: older lines stand above now
+  useLayoutEffect(() => {
+    const list = scroller.current!;
+    // Further down the browser itself keeps the place.
+    if (!pinned.current && before.current.top === 0)
+      list.scrollTop = list.scrollHeight - before.current.height;
+    look();
+  }, [first]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what doesn't fill the list can't be scrolled
+  useEffect(() => {
+    const { scrollHeight, clientHeight } = scroller.current!;
+    if (there && scrollHeight <= clientHeight) reachTop.current();
+  }, [count, first]);
   return {
     scroller,
     content,
     pin() {
       pinned.current = true;
       follow();
+    },
+    show(line) {
+      pinned.current = false;
+      line.scrollIntoView({ block: "center" });
     },
   };
 }

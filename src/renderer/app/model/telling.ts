@@ -1,0 +1,73 @@
+import { cut } from "../../../shared/read.ts";
+import type { Approval } from "../../../shared/records.ts";
+import { reasonOf } from "./faults.ts";
+import type { ChatLine, RunFailure } from "./lines.ts";
+import { previewOf } from "./roles.ts";
+import { idOf } from "./session-keys.ts";
+import { awaiting, unread } from "./status.ts";
+
+type PerChat<T> = Readonly<Record<string, T>>;
+
+/** What of a page's state the chats tell; see the store for the keys. */
+export interface ToldState {
+  lines: PerChat<readonly ChatLine[]>;
+  seen: PerChat<string>;
+  failures: PerChat<RunFailure | undefined>;
+  settled: PerChat<{ at: number; ok: boolean }>;
+  visits: PerChat<number>;
+  threadNews: PerChat<string>;
+}
+
+/** A message did not go out, or an answer did not come about. */
+export type Stuck = "unsent" | "failed";
+
+/** What a chat has to tell those who don't look at it. Whatever tells of chats asks here. */
+export interface Telling {
+  /** What the Bot waits for the person to do. */
+  waits?: string;
+  /** How much of it nobody has seen, answers in threads included. */
+  unread: number;
+  /** The thread in which the last of them came, by its title. */
+  thread?: string;
+  /** What has not come about, and won't by itself. */
+  stuck?: { why: Stuck; text: string };
+  /** The person has not been there since it got stuck. */
+  alarming: boolean;
+}
+
+const longest = 200;
+
+/** A line in a few words; a picture or a file of a Bot is told by its name. */
+export const wordsOf = (line: ChatLine): string =>
+  cut(previewOf(line) || (line.role === "bot" ? line.files.join("、") : ""), longest);
+
+const left = new WeakMap<readonly ChatLine[], string>();
+
+/** The last message of a chat that did not go out, and won't by itself; empty without one. */
+export function unsentIn(lines: readonly ChatLine[] = []): string {
+  const known = left.get(lines);
+  if (known !== undefined) return known;
+  const line = lines.findLast((one) => one.role === "user" && one.send?.state === "failed");
+  const text = line?.role === "user" ? cut(line.text || line.files.join("、"), longest) : "";
+  left.set(lines, text);
+  return text;
+}
+
+/** `approvals` are those of the chat that still count. */
+export function tellingOf(state: ToldState, chat: string, approvals: readonly Approval[] = []): Telling {
+  const { lines, seen, failures, settled, visits, threadNews } = state;
+  const threads = Object.entries(threadNews).flatMap(([key, title]) => (idOf(key) === chat ? title : []));
+  const unsent = unsentIn(lines[chat]);
+  const failure = failures[chat];
+  const ended = settled[chat];
+  return {
+    waits: awaiting(lines[chat], approvals),
+    unread: unread(lines[chat], seen[chat]) + threads.length,
+    thread: threads.at(-1),
+    stuck: unsent
+      ? { why: "unsent", text: unsent }
+      : failure && { why: "failed", text: reasonOf(failure.raw, failure.reason) },
+    alarming:
+      unsent !== "" || (failure !== undefined && ended?.ok === false && ended.at > (visits[chat] ?? 0)),
+  };
+}
