@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { createPortal } from "react-dom";
 import type { Approval } from "../../../shared/records.ts";
 import { stillOpen, turnable } from "../../app/model/approvals.ts";
@@ -12,6 +12,7 @@ import { ApprovalCard } from "../cards/lines.tsx";
 import { useRowSettled } from "../cards/settled.ts";
 import { unfold } from "../cards/unread.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { tellDone } from "./actions.ts";
@@ -170,7 +171,7 @@ function Failure() {
       };
     },
   );
-  const [underway, setUnderway] = useState<FaultAction>();
+  const { busy, problem, act: run } = useActing();
   if (!failure) return null;
   const { kind, text, actions, raw } = classifyFault(failure.raw, failure.reason);
 
@@ -195,28 +196,23 @@ function Failure() {
         lead("halvexbot://settings?id=usage");
     }
   }
-  const run = async (action: FaultAction) => {
-    setUnderway(action);
-    await view.attempt(act(action), "没弄成");
-    setUnderway(undefined);
-  };
   const impossible = (action: FaultAction) =>
     asked === undefined && (action === "retry" || action === "rewrite");
   // A member may change nothing about the Bot.
   const offered = actions.filter((action) => own || (action !== "model" && action !== "fresh"));
   return (
     <div className={styles.failure} role="status">
-      <p title={kind === "other" ? undefined : raw}>{text}</p>
+      <p title={kind === "other" ? undefined : raw}>{problem || text}</p>
       <div className={styles.actions}>
         {offered.map((action, index) => (
           <Button
             key={action}
             size={28}
             tone={index === 0 ? "main" : "quiet"}
-            disabled={underway !== undefined || impossible(action)}
-            onClick={() => run(action)}
+            disabled={busy !== "" || impossible(action)}
+            onClick={() => void run(action, () => act(action), undefined, "没弄成")}
           >
-            {action === underway ? "正在弄…" : faultLabels[action]}
+            {action === busy ? "正在弄…" : faultLabels[action]}
           </Button>
         ))}
       </div>

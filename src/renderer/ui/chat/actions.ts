@@ -1,16 +1,19 @@
-import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { dayKey } from "../../app/model/time.ts";
+import type { Acting } from "../kit/acting.ts";
 import { chatName } from "./message-text.ts";
 import type { Removal, View } from "./view.ts";
 
+/** What a menu or a command does for the person, and says where that fails. */
+export type Act = Acting["act"];
+
 /** Has the Bot answer a message of the person anew. */
-export const regenerate = ({ chat, store, attempt }: View, line: string): Promise<void> =>
-  attempt(store.regenerate(chat, line), "没重新回答");
+export const regenerate = ({ chat, store }: View, act: Act, line: string): Promise<void> =>
+  act("regenerate", () => store.regenerate(chat, line), undefined, "没重新回答");
 
 /** Puts a message of the person back into the composer. */
-export const rewrite = ({ chat, store, attempt }: View, line: string): Promise<void> =>
-  attempt(store.rewrite(chat, line), "没改成");
+export const rewrite = ({ chat, store }: View, act: Act, line: string): Promise<void> =>
+  act("rewrite", () => store.rewrite(chat, line), undefined, "没改成");
 
 /** The Bots to which messages of this chat can go. */
 export function othersOf({ chat, store }: View): Bot[] {
@@ -50,20 +53,24 @@ export function tellDone(view: View, done: string): void {
 }
 
 /** Hands the whole conversation out as Markdown. */
-export async function exportChat(view: View, how: "save" | "copy"): Promise<void> {
+export const exportChat = (view: View, act: Act, how: "save" | "copy"): Promise<void> =>
+  act("export", () => handOut(view, how), undefined, "没导出成");
+
+const collecting = "正在整理整段对话…";
+
+async function handOut(view: View, how: "save" | "copy"): Promise<void> {
   const { chat, store } = view;
-  const tell = (problem: string) => view.set({ problem });
-  tell("正在整理整段对话…");
+  view.set({ problem: collecting });
   try {
     const text = await store.transcript(chat);
-    let done = "整段对话已拷贝（Markdown）";
-    if (how === "copy") await store.host.copy(text);
-    else {
+    if (how === "copy") {
+      await store.host.copy(text);
+      tellDone(view, "整段对话已拷贝（Markdown）");
+    } else {
       const outcome = await store.host.saveText(`${chatName(view)} ${dayKey(Date.now())}.md`, text);
-      done = outcome === "saved" ? "已导出" : "";
+      if (outcome === "saved") tellDone(view, "已导出");
     }
-    tellDone(view, done);
-  } catch (error) {
-    tell(`没导出成：${messageOf(error)}`);
+  } finally {
+    if (view.get().problem === collecting) view.set({ problem: "" });
   }
 }

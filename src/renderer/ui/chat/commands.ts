@@ -1,9 +1,10 @@
-import { useMemo } from "react";
+import { useEffect, useMemo, useRef } from "react";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { SlashCommand } from "../composer/Composer.tsx";
+import { useActing } from "../kit/acting.ts";
 import { macAbilities } from "../kit/mac.ts";
-import { exportChat, regenerate, rewrite } from "./actions.ts";
+import { type Act, exportChat, regenerate, rewrite } from "./actions.ts";
 import { askedBefore } from "./again.ts";
 import { useView, type View } from "./view.ts";
 
@@ -15,11 +16,21 @@ export function useCommands(): readonly SlashCommand[] | undefined {
     own: link.access !== "limited",
     asked: live[keyOf(chat)] ? undefined : askedBefore(lines[chat], hiddenLines[chat]),
   }));
-  return useMemo(() => (room ? undefined : commandsOf(view, own, asked)), [view, room, own, asked]);
+  const acting = useActing();
+  const latest = useRef(acting);
+  latest.current = acting;
+  const { problem } = acting;
+  useEffect(() => {
+    if (problem) view.set({ problem });
+  }, [problem, view]);
+  return useMemo(() => {
+    const act: Act = (...what) => latest.current.act(...what);
+    return room ? undefined : commandsOf(view, act, own, asked);
+  }, [view, room, own, asked]);
 }
 
 /** `own`: the Bot is the person's own. `asked` is their last message, while it can be answered anew. */
-function commandsOf(view: View, own: boolean, asked?: string): SlashCommand[] {
+function commandsOf(view: View, act: Act, own: boolean, asked?: string): SlashCommand[] {
   const { set } = view;
   const commands: (SlashCommand | false)[] = [
     own && {
@@ -32,13 +43,13 @@ function commandsOf(view: View, own: boolean, asked?: string): SlashCommand[] {
       name: "retry",
       label: "重新回答上一条",
       icon: "refresh",
-      run: () => regenerate(view, asked),
+      run: () => regenerate(view, act, asked),
     },
     asked !== undefined && {
       name: "undo",
       label: "改写上一条",
       icon: "pencil",
-      run: () => rewrite(view, asked),
+      run: () => rewrite(view, act, asked),
     },
     own && {
       name: "branch",
@@ -49,7 +60,7 @@ function commandsOf(view: View, own: boolean, asked?: string): SlashCommand[] {
     { name: "find", label: "在聊天中查找", icon: "search", run: () => set({ finding: true }) },
     { name: "date", label: "跳到某一天", icon: "calendar", run: () => set({ over: { kind: "days" } }) },
     { name: "select", label: "选择消息", icon: "check", run: () => set({ selection: [] }) },
-    { name: "export", label: "导出对话", icon: "download", run: () => exportChat(view, "save") },
+    { name: "export", label: "导出对话", icon: "download", run: () => exportChat(view, act, "save") },
     macAbilities && { name: "meeting", label: "记会议", icon: "record", run: () => view.record?.() },
   ];
   return commands.filter((command) => command !== false);

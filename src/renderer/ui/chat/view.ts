@@ -1,5 +1,4 @@
 import { createContext, use, useSyncExternalStore } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import type { Asset, BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import type { OnPanel } from "../../app/panel.ts";
@@ -79,8 +78,6 @@ export interface View {
   get(): ViewState;
   set(change: Partial<ViewState>): void;
   subscribe(listener: () => void): () => void;
-  /** Tells the person when the work fails, after the words of what did not happen. */
-  attempt(work: Promise<unknown>, words: string): Promise<void>;
   /** Sends as the person; in a room to the member that asked. */
   send(text: string, asked?: ChatLine): void;
   /** Goes to another chat; from a window of its own, to a further one. */
@@ -99,24 +96,14 @@ export function createView(about: Pick<View, "chat" | "room" | "solo" | "store" 
     state = { ...state, ...change };
     signal.tell();
   };
-  const attempt = async (work: Promise<unknown>, words: string) => {
-    try {
-      await work;
-      // What is told of an earlier attempt is no longer so.
-      if (state.problem.startsWith(`${words}：`)) set({ problem: "" });
-    } catch (error) {
-      set({ problem: `${words}：${messageOf(error)}` });
-    }
-  };
   return {
     ...about,
     visit: ++visits,
     get: () => state,
     set,
     subscribe: signal.subscribe,
-    attempt,
     openChat(id) {
-      if (solo) attempt(store.host.popOut(id), "没开成");
+      if (solo) store.host.popOut(id).catch(() => set({ problem: "没开成，再试一次。" }));
       else store.select(id);
     },
     send(text, asked) {

@@ -1,6 +1,6 @@
-import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useActing } from "../kit/acting.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Face } from "./Face.tsx";
 import { where } from "./place-name.ts";
@@ -8,18 +8,16 @@ import { where } from "./place-name.ts";
 export interface RemoveEntryProps {
   bot: Bot;
   onClose(): void;
-  /** What went wrong after the dialog closed; empty when the work begins. */
-  onProblem(text: string): void;
 }
 
 /** Asks before a Bot or a room is deleted for good. */
-export function RemoveEntry({ bot, onClose, onProblem }: RemoveEntryProps) {
+export function RemoveEntry({ bot, onClose }: RemoveEntryProps) {
   const [place, store] = useStore(({ link }) => link.place);
+  const { act } = useActing();
   const remove = () => {
+    const work = () => (bot.room ? store.removeRoom(bot.id) : store.remove(bot.id));
+    void act("remove", work, undefined, "没删掉");
     onClose();
-    onProblem("");
-    const work = bot.room ? store.removeRoom(bot.id) : store.remove(bot.id);
-    work.catch((error) => onProblem(`没删掉：${messageOf(error)}`));
   };
   return (
     <Confirm

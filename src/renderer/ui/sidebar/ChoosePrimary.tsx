@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -20,25 +20,14 @@ export interface ChoosePrimaryProps {
 export function ChoosePrimary({ bots, onClose, onPick }: ChoosePrimaryProps) {
   const [search, setSearch] = useState("");
   const [picked, setPicked] = useState<string>();
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState("");
+  const { busy, problem, act } = useActing();
 
   const needle = search.trim().toLowerCase();
   const found = bots.filter(({ name }) => name.toLowerCase().includes(needle));
   const chosen = found.find(({ id }) => id === picked)?.id;
 
-  const confirm = async (id = chosen) => {
-    if (id === undefined || busy) return;
-    setBusy(true);
-    setError("");
-    try {
-      await onPick(id);
-      onClose();
-    } catch (reason) {
-      setBusy(false);
-      setError(`没换成：${messageOf(reason)}`);
-    }
-  };
+  const confirm = (id = chosen) =>
+    id === undefined ? undefined : void act("choose", () => onPick(id), onClose, "没换成");
 
   const step = (event: KeyboardEvent) => {
     const by = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -81,14 +70,14 @@ export function ChoosePrimary({ bots, onClose, onPick }: ChoosePrimaryProps) {
           ))}
           {found.length === 0 && <p className={styles.none}>没有找到</p>}
         </div>
-        {error && (
+        {problem && (
           <p className={styles.error} role="alert">
-            {error}
+            {problem}
           </p>
         )}
         <footer>
           <Button onClick={onClose}>取消</Button>
-          <Button tone="main" disabled={chosen === undefined || busy} onClick={() => confirm()}>
+          <Button tone="main" disabled={chosen === undefined || busy !== ""} onClick={() => confirm()}>
             {busy ? "正在换…" : "确认"}
           </Button>
         </footer>

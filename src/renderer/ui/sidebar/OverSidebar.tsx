@@ -23,13 +23,7 @@ export function OverSidebar({ begun: { menu, removing, swapping }, begin }: Over
           onClose={() => begin({ menu: undefined })}
         />
       )}
-      {removing && (
-        <RemoveEntry
-          bot={removing}
-          onClose={() => begin({ removing: undefined })}
-          onProblem={(problem) => begin({ problem })}
-        />
-      )}
+      {removing && <RemoveEntry bot={removing} onClose={() => begin({ removing: undefined })} />}
       {swapping && (
         <ChoosePrimary
           bots={bots.filter(({ id, room }) => !room && id !== store.snapshot().defaultId)}

@@ -44,8 +44,8 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
     [whole, arrangement],
   );
   const list = useRef<HTMLDivElement>(null);
-  const { acts, begun, begin } = useActs(list, useMoves(list, arrangement), onOpen);
-  const { menu, naming, renaming, problem } = begun;
+  const { acts, begun, begin, problem } = useActs(list, useMoves(list, arrangement), onOpen);
+  const { menu, naming, renaming } = begun;
 
   const held = useHold();
   const order = useMemo(() => withSlots(arrangement), [arrangement]);

@@ -1,8 +1,8 @@
 import { type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { useOps } from "../../app/store/store.ts";
 import { choose } from "../entry/choose.ts";
+import { useActing } from "../kit/acting.ts";
 import type { MenuItem, Point } from "../kit/Menu.tsx";
 import { capture, type Places } from "./flip.ts";
 import type { SectionActs } from "./List.tsx";
@@ -26,8 +26,6 @@ export interface Begun {
   removing?: Bot;
   /** Another Bot is to be the main one. */
   swapping?: boolean;
-  /** Why the last thing didn't work. */
-  problem: string;
 }
 
 /** What can be done with the entries of the list; `moving` is told where they stood before the pins change. */
@@ -37,7 +35,7 @@ export function useActs(
   onOpen?: () => void,
 ) {
   const store = useOps();
-  const [begun, setBegun] = useState<Begun>({ problem: "" });
+  const [begun, setBegun] = useState<Begun>({});
   const begin = useCallback(
     (next: Partial<Begun>) =>
       setBegun((now) => {
@@ -47,24 +45,25 @@ export function useActs(
     [],
   );
 
+  const acting = useActing();
+  const doing = useRef(acting);
   const opened = useRef(onOpen);
   useLayoutEffect(() => {
+    doing.current = acting;
     opened.current = onOpen;
   });
   const open = useCallback(
     (id: string) => {
-      begin({ problem: "" });
+      doing.current.tell();
       choose(store, id);
       opened.current?.();
     },
-    [store, begin],
+    [store],
   );
 
   const acts = useMemo((): SectionActs => {
-    const attempt = (phrase: string, work: Promise<unknown>) => {
-      begin({ problem: "" });
-      work.catch((error) => begin({ problem: `${phrase}：${messageOf(error)}` }));
-    };
+    const attempt = (phrase: string, work: () => Promise<unknown>) =>
+      void doing.current.act(phrase, work, undefined, phrase);
     const nameGroup = (naming: string) => begin({ naming });
     const choices = {
       attempt,
@@ -81,7 +80,6 @@ export function useActs(
       open,
       menu: (bot, form, at) =>
         begin({
-          problem: "",
           menu: { at, label: bot.name, items: botMenu(store, bot, form, choices), of: bot.id },
         }),
       section: (id, at) =>
@@ -90,7 +88,7 @@ export function useActs(
         begin({ renaming: undefined });
         const name = text.trim();
         if (name === "" || name === bot.name) return;
-        attempt("没改成", bot.room ? store.renameRoom(bot.id, name) : store.update(bot.id, { name }));
+        attempt("没改成", () => (bot.room ? store.renameRoom(bot.id, name) : store.update(bot.id, { name })));
       },
       named(group, name) {
         begin({ naming: undefined });
@@ -99,5 +97,5 @@ export function useActs(
     };
   }, [store, open, begin, list, moving]);
 
-  return { acts, begun, begin };
+  return { acts, begun, begin, problem: acting.problem };
 }

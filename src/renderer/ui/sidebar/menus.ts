@@ -16,7 +16,7 @@ export interface BotChoices {
   swap(): void;
   remove(bot: Bot): void;
   /** Tells when the work fails, after a phrase that says what did not happen. */
-  attempt(phrase: string, work: Promise<unknown>): void;
+  attempt(phrase: string, work: () => Promise<unknown>): void;
 }
 
 export function botMenu(store: Store, bot: Bot, form: Form, choices: BotChoices): MenuItem[] {
@@ -41,7 +41,7 @@ export function botMenu(store: Store, bot: Bot, form: Form, choices: BotChoices)
     store.host.kind !== "mobile" && {
       icon: "window",
       label: "新窗口",
-      run: () => choices.attempt("没开成", store.host.popOut(id)),
+      run: () => choices.attempt("没开成", () => store.host.popOut(id)),
     },
     "divider",
     form === "row" &&
@@ -55,7 +55,7 @@ export function botMenu(store: Store, bot: Bot, form: Form, choices: BotChoices)
     {
       icon: "id",
       label: "复制对话 ID",
-      run: () => choices.attempt("没复制成", store.host.copy(room ? id : keyOf(id))),
+      run: () => choices.attempt("没复制成", () => store.host.copy(room ? id : keyOf(id))),
     },
     "divider",
     { icon: "hide", label: "从侧边栏隐藏", run: () => store.hide(id) },

@@ -1,11 +1,12 @@
-import { use, useEffect, useRef, useState } from "react";
+import { use, useEffect, useState } from "react";
 import { string } from "../../../shared/read.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { plain } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { TextArea } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
+import { useReady } from "../kit/page.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { goOn, goOnAt, useWords, WordsOf } from "../kit/words.ts";
 import { filesRefused, useFilesRefused } from "./files-refused.ts";
@@ -24,27 +25,16 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
   const place = use(WordsOf);
   const [text, write] = useWords("answer", "", string);
   const { refused, hear } = useFilesRefused();
-  const [problem, setProblem] = useState("");
-  const [busy, setBusy] = useState(false);
-  const running = useRef(false);
+  const { busy, problem, act } = useActing();
+  const ready = useReady();
   const [opening] = useState(() => ({ id: crypto.randomUUID(), off: new AbortController() }));
-  const start = async () => {
-    if (running.current || text.trim() === "") return;
-    running.current = true;
-    setBusy(true);
-    setProblem("");
-    try {
-      const { id, off } = opening;
-      const thread = await store.replyInThread(bot, source, text, { id, signal: off.signal });
-      if (thread === undefined) return;
-      goOnAt(`${thread} answer`, `${place} answer`, text);
-      onClose();
-    } catch (error) {
-      setProblem(`没开成：${messageOf(error)}`);
-      setBusy(false);
-      running.current = false;
-    }
+  const open = () => store.replyInThread(bot, source, text, { id: opening.id, signal: opening.off.signal });
+  const goOnThere = (thread?: string) => {
+    if (thread === undefined) return;
+    goOnAt(`${thread} answer`, `${place} answer`, text);
+    onClose();
   };
+  const start = () => text.trim() !== "" && void act("open", open, goOnThere, "没开成");
   useEffect(() => () => opening.off.abort(), [opening]);
   return (
     <Sheet label="在线程里回复" onClose={onClose}>
@@ -68,9 +58,14 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
           onKeyDown={(event) => {
             if (event.key !== "Enter" || event.shiftKey || composing(event)) return;
             event.preventDefault();
-            void start();
+            start();
           }}
         />
+        {busy && !ready && (
+          <p className={styles.about} role="status">
+            还没连上，连上后马上开。
+          </p>
+        )}
         {(problem || refused) && (
           <p className={styles.problem} role="alert">
             {problem || filesRefused}
@@ -78,7 +73,7 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
         )}
         <footer>
           <Button onClick={onClose}>取消</Button>
-          <Button tone="main" disabled={busy || text.trim() === ""} onClick={() => void start()}>
+          <Button tone="main" disabled={busy !== "" || text.trim() === ""} onClick={start}>
             {busy ? "正在开…" : "开线程"}
           </Button>
         </footer>

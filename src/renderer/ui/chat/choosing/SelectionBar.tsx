@@ -1,4 +1,5 @@
 import type { MouseEvent } from "react";
+import { useActing } from "../../kit/acting.ts";
 import { Button } from "../../kit/Button.tsx";
 import { hideLines, othersOf } from "../actions.ts";
 import { authorOf, chatName, markdownOf, messagesIn, shownIn } from "../message-text.ts";
@@ -8,7 +9,8 @@ import styles from "./SelectionBar.module.css";
 /** What can be done with the chosen messages, in place of the composer. */
 export function SelectionBar({ selection }: { selection: readonly string[] }) {
   const view = useView();
-  const { store, set, attempt } = view;
+  const { store, set } = view;
+  const { problem, act } = useActing();
   const count = selection.length;
   const none = count === 0;
   const leave = () => set({ selection: undefined });
@@ -16,12 +18,10 @@ export function SelectionBar({ selection }: { selection: readonly string[] }) {
   const copy = async () => {
     const texts = messagesIn(view, selection).map((line) => `${authorOf(view, line)}：${shownIn(line)}`);
     await navigator.clipboard.writeText(texts.join("\n\n"));
-    leave();
   };
   const save = async () => {
     const text = markdownOf(view, messagesIn(view, selection));
-    const outcome = await store.host.saveText(`${chatName(view)}-${count}条.md`, text);
-    if (outcome === "saved") leave();
+    return store.host.saveText(`${chatName(view)}-${count}条.md`, text);
   };
   const askWhere = ({ currentTarget }: MouseEvent) => {
     const { left, width, top } = currentTarget.getBoundingClientRect();
@@ -33,14 +33,18 @@ export function SelectionBar({ selection }: { selection: readonly string[] }) {
   };
   return (
     <div className={styles.bar} role="toolbar" aria-label="选中的消息" data-choosing>
-      <span role="status">{none ? "点消息选择" : `已选 ${count} 条`}</span>
-      <Button size={28} disabled={none} onClick={() => attempt(copy(), "没复制成")}>
+      <span role="status">{problem || (none ? "点消息选择" : `已选 ${count} 条`)}</span>
+      <Button size={28} disabled={none} onClick={() => act("copy", copy, leave, "没复制成")}>
         复制
       </Button>
       <Button size={28} disabled={none || othersOf(view).length === 0} onClick={askWhere}>
         转给…
       </Button>
-      <Button size={28} disabled={none} onClick={() => attempt(save(), "没导出成")}>
+      <Button
+        size={28}
+        disabled={none}
+        onClick={() => act("save", save, (outcome) => outcome === "saved" && leave(), "没导出成")}
+      >
         导出
       </Button>
       <Button size={28} disabled={none} className={styles.danger} onClick={hide}>

@@ -1,6 +1,8 @@
 import { handOver } from "../../../app/surroundings/handing.ts";
 import type { PageAccess } from "../../kit/page.ts";
-import { authorOf, chatName, messagesIn, shownIn } from "../message-text.ts";
+import { assetsOf } from "../../message/access.ts";
+import { attachmentsOf } from "../../message/visuals.ts";
+import { authorOf, chatName, type Message, messagesIn, shownIn } from "../message-text.ts";
 import { picturesOf } from "../pictures.ts";
 import type { View } from "../view.ts";
 
@@ -25,13 +27,25 @@ export async function forward(
     return { from, text: shownIn(line) };
   });
   const coming = picturesOf(view, page, lines);
+  const left = lines.flatMap((line) => othersIn(line));
   view.set({ selection: undefined });
   store.forward(target, blocks);
   if (solo) {
     view.openChat(target);
+    if (left.length > 0) view.set({ problem: `${named(left)}没有一起转过去。` });
     handOver(target, await coming);
     return;
   }
   const pictures = await coming;
   if (pictures.length > 0) store.seed(target, pictures);
+  if (left.length > 0) store.fault(target, `${named(left)}没有一起转过来，要的话请在这里重新添加。`);
 }
+
+/** What a message brought beside its pictures. */
+const othersIn = (line: Message): string[] =>
+  line.role === "bot"
+    ? assetsOf(line).flatMap(({ image, name }) => (image ? [] : name))
+    : attachmentsOf(line.files).flatMap(({ image, name }) => (image ? [] : name));
+
+const named = (names: readonly string[]): string =>
+  names.length > 3 ? `${names.length} 个文件` : names.map((name) => `「${name}」`).join("");

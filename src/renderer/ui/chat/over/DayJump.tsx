@@ -1,8 +1,8 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { DayPicker, type DayPickerProps } from "react-day-picker";
 import { zhCN } from "react-day-picker/locale";
-import { messageOf } from "../../../../shared/scrub.ts";
 import { dayKey } from "../../../app/model/time.ts";
+import { useRemote } from "../../../app/surroundings/remote.ts";
 import { Button } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
 import { Sheet, SheetFrame } from "../../kit/Sheet.tsx";
@@ -10,6 +10,7 @@ import styles from "./DayJump.module.css";
 import sheets from "./Sheets.module.css";
 
 export interface DayJumpProps {
+  chat: string;
   /** Brings the days with messages, each as 2026-03-09. */
   load(): Promise<ReadonlySet<string>>;
   /** A time on the day to begin at. */
@@ -24,29 +25,17 @@ const dateOf = (day: string): Date => new Date(`${day}T00:00`);
 const title = "跳到某一天";
 
 /** Leads to a day of the conversation. */
-export function DayJump({ load, near, onPick, onClose }: DayJumpProps) {
-  const [days, setDays] = useState<readonly string[]>();
-  const [problem, setProblem] = useState("");
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read once
-  useEffect(() => {
-    let here = true;
-    load().then(
-      (found) => here && setDays([...found].sort()),
-      (error) => here && setProblem(`没拿到对话日期：${messageOf(error)}`),
-    );
-    return () => {
-      here = false;
-    };
-  }, []);
+export function DayJump({ chat, load, near, onPick, onClose }: DayJumpProps) {
+  const read = async () => [...(await load())].sort();
+  const { data: days, error } = useRemote(`days ${chat}`, read, { persist: false });
 
   return (
     <Sheet label={title} onClose={onClose}>
       <SheetFrame width={332} className={sheets.sheet}>
         <h2>{title}</h2>
-        {problem ? (
+        {!days && error ? (
           <p className={sheets.note} role="alert">
-            {problem}
+            没拿到对话日期：{error}
           </p>
         ) : !days ? (
           <p className={sheets.note} role="status">
@@ -56,7 +45,7 @@ export function DayJump({ load, near, onPick, onClose }: DayJumpProps) {
           <p className={sheets.note}>还没有对话。</p>
         ) : (
           <>
-            <Calendar days={days} near={near} onPick={onPick} />
+            <Calendar key={days.length} days={days} near={near} onPick={onPick} />
             <p className={sheets.note}>有对话的 {days.length} 天可以点</p>
           </>
         )}

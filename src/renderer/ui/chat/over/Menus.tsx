@@ -1,4 +1,5 @@
 import { favorites, mineOf, reactionKey } from "../../../app/surroundings/reactions.ts";
+import { useActing } from "../../kit/acting.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { type MenuItem, PopMenu } from "../../kit/Menu.tsx";
 import { usePage } from "../../kit/page.ts";
@@ -44,7 +45,8 @@ interface Props<K extends Over["kind"]> {
 
 function ChatMenu({ over: { at }, onClose }: Props<"chat">) {
   const view = useView();
-  return <PopMenu at={at} align="end" label="更多" items={joined(chatItems(view))} onClose={onClose} />;
+  const { act } = useActing();
+  return <PopMenu at={at} align="end" label="更多" items={joined(chatItems(view, act))} onClose={onClose} />;
 }
 
 /** The picker opens upwards this close to the window's lower edge. */
@@ -53,6 +55,7 @@ const pickerRoom = 140;
 function MessageMenu({ over, onClose }: Props<"message">) {
   const view = useView();
   const page = usePage();
+  const { act } = useActing();
   const { at, line } = over;
   return (
     <PopMenu
@@ -60,7 +63,7 @@ function MessageMenu({ over, onClose }: Props<"message">) {
       align="center"
       label="消息菜单"
       head={line.role === "bot" && <Reactions over={over} onClose={onClose} />}
-      items={joined(messageItems(view, page, over))}
+      items={joined(messageItems(view, page, act, over))}
       onClose={onClose}
     />
   );

@@ -29,6 +29,7 @@ export function OverChat({ bot }: { bot: Bot }) {
     case "days":
       return (
         <DayJump
+          chat={view.chat}
           load={() => view.store.talkDays(view.chat)}
           near={over.near}
           onPick={(day) => {
@@ -47,7 +48,7 @@ export function OverChat({ bot }: { bot: Bot }) {
         </WordsOf>
       );
     case "versions":
-      return <Versions bot={view.chat} onClose={onClose} onProblem={onProblem} />;
+      return <Versions bot={view.chat} onClose={onClose} />;
     case "rename":
       return <Rename bot={bot} onClose={onClose} />;
     case "share":
@@ -55,7 +56,7 @@ export function OverChat({ bot }: { bot: Bot }) {
     case "fresh":
       return <StartAfresh bot={bot} carry={over.carry} onClose={onClose} />;
     case "remove":
-      return <RemoveEntry bot={bot} onClose={onClose} onProblem={onProblem} />;
+      return <RemoveEntry bot={bot} onClose={onClose} />;
     case "meetings":
       return <Meetings chat={view.chat} onClose={onClose} onProblem={onProblem} />;
     default:

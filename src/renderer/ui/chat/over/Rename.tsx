@@ -1,22 +1,29 @@
-import { useState } from "react";
+import { string } from "../../../../shared/read.ts";
 import type { Bot } from "../../../app/model/bots.ts";
+import { useActing } from "../../kit/acting.ts";
 import { Button } from "../../kit/Button.tsx";
 import { Field } from "../../kit/Field.tsx";
 import { Sheet, SheetFrame } from "../../kit/Sheet.tsx";
+import { useWords } from "../../kit/words.ts";
 import { useView } from "../view.ts";
 import styles from "./Sheets.module.css";
 
 /** Gives the Bot or the room of the chat another name. */
 export function Rename({ bot, onClose }: { bot: Bot; onClose(): void }) {
-  const { chat, room, store, attempt } = useView();
-  const [text, setText] = useState(bot.name);
+  const { chat, room, store } = useView();
+  const { act } = useActing();
+  const [text, setText, forget] = useWords(`name of ${chat}`, bot.name, string);
   const name = text.trim();
   const title = room ? "重命名群聊" : "重命名";
   const save = () => {
     if (!name) return;
+    const rename = () => (room ? store.renameRoom(chat, name) : store.update(chat, { name }));
+    if (name !== bot.name) void act("rename", rename, undefined, "没改成");
+    close();
+  };
+  const close = () => {
+    forget();
     onClose();
-    if (name !== bot.name)
-      attempt(room ? store.renameRoom(chat, name) : store.update(chat, { name }), "没改成");
   };
   return (
     <Sheet label={title} onClose={onClose}>
@@ -32,7 +39,7 @@ export function Rename({ bot, onClose }: { bot: Bot; onClose(): void }) {
           onEnter={save}
         />
         <div className={styles.buttons}>
-          <Button onClick={onClose}>取消</Button>
+          <Button onClick={close}>取消</Button>
           <Button tone="main" disabled={!name} onClick={save}>
             保存
           </Button>

@@ -1,6 +1,6 @@
-import { useState } from "react";
 import type { Bot } from "../../../app/model/bots.ts";
 import { Face } from "../../entry/Face.tsx";
+import { useActing } from "../../kit/acting.ts";
 import { Confirm } from "../../kit/Confirm.tsx";
 import { useView } from "../view.ts";
 
@@ -13,13 +13,10 @@ interface StartAfreshProps {
 
 /** Empties the chat for good. */
 export function StartAfresh({ bot, carry = true, onClose }: StartAfreshProps) {
-  const { chat, store, attempt } = useView();
-  const [busy, setBusy] = useState(false);
-  const start = async () => {
-    setBusy(true);
-    await attempt(store.fresh(chat, carry), "没能重新开始");
-    onClose();
-  };
+  const { chat, store } = useView();
+  const { busy: doing, problem, act } = useActing();
+  const busy = doing !== "";
+  const start = () => void act("fresh", () => store.fresh(chat, carry), onClose, "没能重新开始");
   return (
     <Confirm
       face={<Face bot={bot} size={44} />}
@@ -33,7 +30,8 @@ export function StartAfresh({ bot, carry = true, onClose }: StartAfreshProps) {
       {busy && carry && `${bot.name} 正在把还用得上的要点记进记忆，记完就清空对话…`}
       {busy && !carry && "正在清空对话…"}
       {!busy &&
-        `对话历史将从头开始。Bot 的记忆、文件、例行任务和设置都会保留${carry ? "，开始前它会先把进行中的事记下来" : ""}。`}
+        (problem ||
+          `对话历史将从头开始。Bot 的记忆、文件、例行任务和设置都会保留${carry ? "，开始前它会先把进行中的事记下来" : ""}。`)}
     </Confirm>
   );
 }

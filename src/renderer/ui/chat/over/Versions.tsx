@@ -1,7 +1,7 @@
-import { useEffect, useState } from "react";
-import { messageOf } from "../../../../shared/scrub.ts";
 import type { Branch } from "../../../app/store/ops.ts";
 import { useOps } from "../../../app/store/store.ts";
+import { useRemote } from "../../../app/surroundings/remote.ts";
+import { useActing } from "../../kit/acting.ts";
 import { Button } from "../../kit/Button.tsx";
 import { Sheet, SheetFrame } from "../../kit/Sheet.tsx";
 import { SkeletonRows } from "../../kit/Skeleton.tsx";
@@ -12,7 +12,6 @@ import styles from "./Versions.module.css";
 export interface VersionsProps {
   bot: string;
   onClose(): void;
-  onProblem(text: string): void;
 }
 
 const timeOf = ({ updatedAt }: Branch): number => Date.parse(updatedAt) || 0;
@@ -29,37 +28,12 @@ const timeWords = (branch: Branch): string =>
       });
 
 /** The versions of a Bot's chat that came of rewriting and answering anew, and the way back to them. */
-export function Versions({ bot, onClose, onProblem }: VersionsProps) {
+export function Versions({ bot, onClose }: VersionsProps) {
   const store = useOps();
-  const [branches, setBranches] = useState<Branch[]>();
-  const [switching, setSwitching] = useState<string>();
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read once for each Bot
-  useEffect(() => {
-    let here = true;
-    store.branches(bot).then(
-      (found) => here && setBranches(found.toSorted((one, other) => timeOf(other) - timeOf(one))),
-      (error) => {
-        if (!here) return;
-        onProblem(`没读到：${messageOf(error)}`);
-        onClose();
-      },
-    );
-    return () => {
-      here = false;
-    };
-  }, [bot, store]);
-
-  const turnTo = async (leaf: string) => {
-    setSwitching(leaf);
-    try {
-      await store.switchBranch(bot, leaf);
-      onClose();
-    } catch (error) {
-      setSwitching(undefined);
-      onProblem(`没切过去：${messageOf(error)}`);
-    }
-  };
+  const read = async () => (await store.branches(bot)).sort((one, other) => timeOf(other) - timeOf(one));
+  const { data: branches, error } = useRemote(`versions ${bot}`, read, { persist: false });
+  const { busy, problem, act } = useActing();
+  const turnTo = (leaf: string) => act(leaf, () => store.switchBranch(bot, leaf), onClose, "没切过去");
 
   return (
     <Sheet label="对话的其他版本" onClose={onClose}>
@@ -69,7 +43,7 @@ export function Versions({ bot, onClose, onProblem }: VersionsProps) {
           改写过消息或重新回答过，原来那一段对话会留在这里，可以随时切回去。Bot 会从切回去的那一版接着聊。
         </p>
         <div className={styles.list}>
-          {!branches && <SkeletonRows count={3} icon={false} />}
+          {!branches && !error && <SkeletonRows count={3} icon={false} />}
           {branches && branches.length < 2 && <p className={sheets.note}>只有现在这一版。</p>}
           {branches &&
             branches.length > 1 &&
@@ -81,20 +55,25 @@ export function Versions({ bot, onClose, onProblem }: VersionsProps) {
                   type="button"
                   className={styles.row}
                   aria-current={active || undefined}
-                  disabled={active || switching !== undefined}
-                  onClick={() => turnTo(leaf)}
+                  disabled={active || busy !== ""}
+                  onClick={() => void turnTo(leaf)}
                 >
                   <span className={styles.words}>
                     <b>{plainHeadline(headline)}</b>
                     <span>{`${messageCount} 条消息 · ${timeWords(branch)}`}</span>
                   </span>
                   <span className={styles.state}>
-                    {active ? "正在用" : leaf === switching ? "正在切…" : "切到这一版"}
+                    {active ? "正在用" : leaf === busy ? "正在切…" : "切到这一版"}
                   </span>
                 </button>
               );
             })}
         </div>
+        {(problem || (!branches && error)) && (
+          <p className={sheets.note} role="alert">
+            {problem || `没读到：${error}`}
+          </p>
+        )}
         <div className={sheets.buttons}>
           <Button onClick={onClose}>关闭</Button>
         </div>

@@ -1,11 +1,11 @@
 import { keyOf } from "../../../app/model/session-keys.ts";
 import type { MenuItem } from "../../kit/Menu.tsx";
 import { macAbilities } from "../../kit/mac.ts";
-import { exportChat } from "../actions.ts";
+import { type Act, exportChat } from "../actions.ts";
 import type { View } from "../view.ts";
 
 /** What can be done with the whole chat, in groups. */
-export function chatItems(view: View): MenuItem[][] {
+export function chatItems(view: View, act: Act): MenuItem[][] {
   const { chat, room, store, onPanel } = view;
   const { link, defaultId } = store.snapshot();
   const own = link.access !== "limited";
@@ -35,15 +35,15 @@ export function chatItems(view: View): MenuItem[][] {
     room
       ? []
       : [
-          { icon: "download", label: "导出对话…", run: () => void exportChat(view, "save") },
-          { icon: "copy", label: "拷贝整段对话", run: () => void exportChat(view, "copy") },
+          { icon: "download", label: "导出对话…", run: () => void exportChat(view, act, "save") },
+          { icon: "copy", label: "拷贝整段对话", run: () => void exportChat(view, act, "copy") },
         ],
     [
       own && !room && { icon: "share", label: "分享为模板", run: open({ kind: "share" }) },
       {
         icon: "id",
         label: "复制 ID",
-        run: () => view.attempt(store.host.copy(room ? chat : keyOf(chat)), "没复制成"),
+        run: () => void act("copy", () => store.host.copy(room ? chat : keyOf(chat)), undefined, "没复制成"),
       },
     ],
     own && !room

@@ -2,7 +2,7 @@ import { undeleted } from "../../../app/model/status.ts";
 import { readable } from "../../../app/model/text.ts";
 import type { MenuItem } from "../../kit/Menu.tsx";
 import type { PageAccess } from "../../kit/page.ts";
-import { hideLines, othersOf, regenerate, rewrite } from "../actions.ts";
+import { type Act, hideLines, othersOf, regenerate, rewrite } from "../actions.ts";
 import { askedBefore } from "../again.ts";
 import { type Message, shownIn, writtenIn } from "../message-text.ts";
 import { filesOf, type MessageFile } from "../pictures.ts";
@@ -17,6 +17,7 @@ type Items = (MenuItem | false)[];
 export function messageItems(
   view: View,
   page: PageAccess,
+  act: Act,
   over: Extract<Over, { kind: "message" }>,
 ): MenuItem[][] {
   const { chat, room, store } = view;
@@ -42,7 +43,7 @@ export function messageItems(
       marked && { icon: "copy", label: "复制为 Markdown", run: () => copy(line.text) },
       { icon: "id", label: "复制消息 ID", run: () => copy(id) },
     ],
-    fileItems(view, filesOf(view, page, line), picture),
+    fileItems(view, act, filesOf(view, page, line), picture),
     [
       othersOf(view).length > 0 && {
         icon: "forward",
@@ -64,12 +65,12 @@ export function messageItems(
       { icon: "check", label: "选择", run: () => view.set({ selection: [id] }) },
       { icon: "trash", label: "删除", danger: true, run: () => hideLines(view, [id]) },
     ],
-    room || store.busy(chat) ? [] : againItems(view, line),
+    room || store.busy(chat) ? [] : againItems(view, act, line),
   ];
   return groups.map((items) => items.filter((item) => item !== false));
 }
 
-function againItems(view: View, line: Message): Items {
+function againItems(view: View, act: Act, line: Message): Items {
   const { chat, store } = view;
   const { lines, hiddenLines, link } = store.snapshot();
   const [all, hidden] = [lines[chat], hiddenLines[chat]];
@@ -78,11 +79,11 @@ function againItems(view: View, line: Message): Items {
   const last = undeleted(all, hidden).findLast(({ role }) => role === "user")?.id;
   if (!asked || (link.access === "limited" && asked !== last)) return [];
   return line.role === "user"
-    ? [{ icon: "pencil", label: "改写这条", run: () => rewrite(view, asked) }]
-    : [{ icon: "refresh", label: "重新回答", run: () => regenerate(view, asked) }];
+    ? [{ icon: "pencil", label: "改写这条", run: () => rewrite(view, act, asked) }]
+    : [{ icon: "refresh", label: "重新回答", run: () => regenerate(view, act, asked) }];
 }
 
-function fileItems({ store, attempt }: View, files: readonly MessageFile[], pressed = 0): Items {
+function fileItems({ store }: View, act: Act, files: readonly MessageFile[], pressed = 0): Items {
   const pictures = files.filter(({ image }) => image);
   const picture = pictures[pressed] ?? pictures[0];
   const copyPicture = async () => store.host.copyImage((await picture!.read()).base64);
@@ -93,12 +94,12 @@ function fileItems({ store, attempt }: View, files: readonly MessageFile[], pres
     picture !== undefined && {
       icon: "image",
       label: "复制图片",
-      run: () => attempt(copyPicture(), "没复制成"),
+      run: () => void act("copy", copyPicture, undefined, "没复制成"),
     },
     files.length > 0 && {
       icon: "download",
       label: files.length > 1 ? "全部存下来" : "存下来",
-      run: () => attempt(saveAll(), "没存成"),
+      run: () => void act("save", saveAll, undefined, "没存成"),
     },
   ];
 }
