@@ -1,6 +1,6 @@
 import { ask } from "../../src/renderer/app/chats/ask.ts";
 import { marksIn } from "../../src/renderer/app/chats/shared-marks.ts";
-import { parseRoomKey } from "../../src/renderer/app/model/rooms.ts";
+import { isRoom, parseRoomKey } from "../../src/renderer/app/model/rooms.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { ofGateway } from "../../src/renderer/app/surroundings/gateway.ts";
 import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
@@ -15,6 +15,8 @@ import type { Marks } from "./marks.ts";
 
 /** Nothing tells when a line was deleted. */
 const lookEvery = 5000;
+/** Nor that a conversation was taken back to an earlier version. */
+const readEvery = 20_000;
 /** A Bot that is being made changes several times. */
 const burst = 800;
 
@@ -65,6 +67,12 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
     clock.after(lookEvery, lookAlways);
   };
   clock.after(lookEvery, lookAlways);
+  const readOpen = () => {
+    const { selection } = snapshot();
+    if (isLinked(core) && view.visible() && selection && !isRoom(selection)) void core.load(selection);
+    clock.after(readEvery, readOpen);
+  };
+  clock.after(readEvery, readOpen);
   view.onFocus(lookNow);
   view.onVisibility(() => {
     lookNow();

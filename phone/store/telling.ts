@@ -1,3 +1,4 @@
+import { ask } from "../../src/renderer/app/chats/ask.ts";
 import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
 import { gidOf, isRoom, roomKey } from "../../src/renderer/app/model/rooms.ts";
 import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
@@ -39,9 +40,17 @@ export function createTelling(core: Core & Chats & Runs) {
       if (emoji) remember(emoji);
       const speaker = "speaker" in line ? line.speaker : undefined;
       const agentId = isRoom(chat) ? speaker : chat;
-      if (!emoji || emoji === before || agentId === undefined) return;
+      if (emoji === before || agentId === undefined) return;
       const sessionKey = isRoom(chat) ? roomKey(agentId, gidOf(chat)) : keyOf(chat);
       const id = isRoom(chat) ? line.id.slice(agentId.length + 1) : line.id;
+      // For the person's other devices; an emoji that was not there need not go.
+      const about = { sessionKey, agentId, messageId: id };
+      const share = async () => {
+        if (before) await ask(core, "session.reactions.set", { ...about, emoji: before, remove: true });
+        if (emoji) await ask(core, "session.reactions.set", { ...about, emoji });
+      };
+      void share();
+      if (!emoji) return;
       const message = reactionMessage(emoji, id, "text" in line ? line.text : "");
       const end = core.begin(chat, speaker);
       try {

@@ -316,19 +316,26 @@ test("nothing is cut off when nobody hears that it was", async () => {
   expect(state().drafts.main ?? "").toBe("");
 });
 
-test("a version is turned to also when nobody hears that it was", async () => {
-  const { store, answers, texts, say, pass } = await begin();
+test("a version is turned to also when nobody hears that it was, and on the other devices soon after", async () => {
+  const { store, answers, texts, say, pass, open } = await begin();
   const entry = await say("那就周三");
   const before = texts();
-  store.regenerate("main", entry);
+  await store.rewrite("main", entry);
+  store.send("main", "那就周四");
   await pass(60_000);
   const other = (await store.branches("main")).find(({ active }) => !active)!;
   answers["sessions.branches.switch"] = async (params, real) => {
     await real(params);
     throw new Error("断了");
   };
+  const mac = await open();
+  const there = () => mac.store.snapshot().lines.main!.flatMap((line) => ("text" in line ? line.text : []));
+  await pass(2000);
   await store.switchBranch("main", other.leafEntryId);
   expect(texts()).toEqual(before);
+  expect(there()).not.toEqual(before);
+  await pass(25_000);
+  expect(there()).toEqual(before);
 });
 
 test("without a connection nothing is cut, and the chat takes messages for later", async () => {

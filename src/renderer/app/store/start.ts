@@ -1,6 +1,7 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
 import { arrangedKey } from "../chats/prefs.ts";
 import { dropSnapshot, writeSnapshot } from "../chats/snapshot.ts";
+import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { forgetGateway, gatewayBack, rulesKey } from "../surroundings/gateway.ts";
 import { hear } from "../surroundings/hear.ts";
@@ -117,5 +118,10 @@ export function start(store: Whole, from?: Place): void {
   view.onFocus(syncChats);
   view.onVisibility(syncChats);
   every(chatsEvery, syncChats);
-  every(liveEvery, () => store.checkLive());
+  every(liveEvery, () => {
+    store.checkLive();
+    // Nothing tells that a conversation was taken back to an earlier version on another device.
+    const { selection } = store.snapshot();
+    if (ready() && selection !== undefined && !isRoom(selection)) store.nudge(selection);
+  });
 }

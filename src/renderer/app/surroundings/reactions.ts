@@ -82,6 +82,9 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
   const signal = createSignal();
   let version = 0;
   let known: { table: Table; older: Readonly<Record<string, string[]>> } | undefined;
+  /** Chats whose reactions the gateway has told: what a transcript says of the person's is older. */
+  const told = new Set<string>();
+  const isTold = (key: string) => told.has(key.slice(0, key.lastIndexOf("|")));
   const landed = new Map<string, number>();
   let writing: (() => void) | undefined;
   /** Read when a line is first drawn: a page shows something else before. */
@@ -164,6 +167,7 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
           const before = summaries(key);
           return [key, equal(before, value) ? before : value];
         });
+      told.add(chat);
       const next = Object.fromEntries([...kept, ...loaded]);
       if (!equal(table, next)) setTable(next);
     },
@@ -171,6 +175,7 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
     /** The lines are gone with their gateway; the person's favourites stay. */
     forget() {
       landed.clear();
+      told.clear();
       tables().older = {};
       storage.removeItem(olderKey);
       setTable({});
@@ -181,15 +186,14 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
       const { table, older } = tables();
       const own = table[key];
       if (own) return own.find(({ identities }) => identities.some(isPerson))?.emoji;
-      // A phone tells the Bot alone of its reactions, in words that the transcript has.
-      return older[key]?.[0] ?? fallback;
+      return older[key]?.[0] ?? (isTold(key) ? undefined : fallback);
     },
 
     groups(key: string, fallback?: { emoji: string; mine: boolean }): ReactionChip[] {
       const { table, older } = tables();
-      const told = table[key];
-      if (told) {
-        return told.map(({ emoji, count, identities }) => ({
+      const own = table[key];
+      if (own) {
+        return own.map(({ emoji, count, identities }) => ({
           emoji,
           count,
           mine: identities.some(isPerson),
@@ -197,7 +201,8 @@ export function createReactions({ storage, clock }: Surroundings, own: KeyStorag
         }));
       }
       const earlier = older[key]?.[0];
-      const single = earlier ? { emoji: earlier, mine: true } : fallback;
+      const past = fallback?.mine && isTold(key);
+      const single = earlier ? { emoji: earlier, mine: true } : past ? undefined : fallback;
       return single ? [{ ...single, count: 1, names: [single.mine ? "你" : "Bot"] }] : [];
     },
 
