@@ -216,6 +216,9 @@ const rule =
   "group on a schedule, create the scheduled task with sessionTarget set to session: plus the group session " +
   `above, so the result lands in the group. If this message does not need a reply from you, answer only ${pass}.]`;
 
+/** What a Bot said, for another one to read: in square brackets stands only what it is told by others. */
+export const outOfBrackets = (text: string): string => text.replaceAll("[", "［").replaceAll("]", "］");
+
 /** What one member of a room gets to read: the message, and lines that say how to answer in a group. */
 export function envelope({ text, room, me, names, context, address, from }: EnvelopeInput): string {
   const nameOf = (bot: string) => names[bot] || bot;
