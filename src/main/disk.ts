@@ -1,14 +1,16 @@
 import {
   closeSync,
+  existsSync,
   fsyncSync,
   mkdirSync,
   openSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
-import { dirname } from "node:path";
+import { basename, dirname } from "node:path";
 
 /** Files that could neither be understood nor moved aside; nothing may be written over them. */
 const stuck = new Set<string>();
@@ -18,6 +20,12 @@ export function setAside(path: string, now = Date.now()): void {
   stuck.add(path);
   renameSync(path, `${path}.unreadable-${now}`);
   stuck.delete(path);
+}
+
+/** A file of this name was set aside, and nothing new has been kept since. */
+export function isOnlyAside(path: string): boolean {
+  const left = `${basename(path)}.unreadable-`;
+  return !existsSync(path) && readdirSync(dirname(path)).some((file) => file.startsWith(left));
 }
 
 function writeWhole(path: string, content: string | Uint8Array, mode: number): void {

@@ -43,6 +43,7 @@ export function shellHandlers({ desktop, connection, version, updates, join }: S
       return method === "sessions.list" ? withShortNames(answer) : answer;
     },
     session: (path, init = {}) => link.request(path, init),
+    relaunch: () => desktop.relaunch(),
     info: async () => ({
       version,
       platform: process.platform,

@@ -77,6 +77,8 @@ const table = {
   mcpLogin: asks<(input: McpLoginInput) => McpLoginResult>(),
   popOut: asks<(id: string) => void>(),
   info: asks<() => HostInfo>(),
+  /** Ends the application and opens it anew. */
+  relaunch: asks<() => void>(),
   local: asks<() => LocalSettings>(),
   setLocal: asks<(change: LocalChange) => LocalSettings>(),
   vaultList: asks<() => VaultItem[]>(),

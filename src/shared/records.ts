@@ -8,6 +8,8 @@ export interface LinkState {
   phase: "connecting" | "ready" | "resting" | "offline" | "unpaired" | "approval";
   /** A finished sentence that says why the link is unpaired or offline. */
   reason?: string;
+  /** The key store was closed to this run of the application: the next one may be let in. */
+  locked?: boolean;
   /** The gateway was asleep or still starting when the connection began. */
   waking?: boolean;
   /** The link is joining a gateway with a code. */

@@ -55,6 +55,8 @@ export interface Desktop {
   /** Asks the system to send links of this scheme to the application. */
   takeLinks(scheme: string): void;
   quit(): void;
+  /** Quits, and opens the application anew. */
+  relaunch(): void;
 
   /** Every window that is open, hidden ones too. */
   readonly windows: readonly Window[];

@@ -65,26 +65,19 @@ test.each([
   warn.mockRestore();
 });
 
-test("a key store that doesn't open costs nothing: the file stays, until it opens or something new is kept", async () => {
+test("a key store that doesn't open costs nothing: the file stays, until another run opens it or something new is kept", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   (await open(sealing)).write(() => ({ place: "local" }));
   const sealed = readFileSync(file);
-  let refused = true;
-  const desktop = {
-    ready: Promise.resolve(),
-    get sealing(): Sealing | null {
-      return refused ? null : sealing;
-    },
-  };
-  const vault = new SealedKeyStore(folder, desktop);
-  await Promise.resolve();
-  expect([vault.read(), vault.locked, vault.unlock()]).toEqual([{}, true, false]);
+  const vault = await open(null);
+  expect([vault.read(), vault.locked]).toEqual([{}, "closed"]);
   vault.forget();
   expect(readFileSync(file)).toEqual(sealed);
-  refused = false;
-  expect([vault.unlock(), vault.read()]).toEqual([true, { place: "local" }]);
+  const next = await open(sealing);
+  expect([next.read(), next.locked]).toEqual([{ place: "local" }, null]);
 
   const other = await open({ ...sealing, unseal: () => expect.fail("refused") });
+  expect([other.read(), other.locked]).toEqual([{}, "foreign"]);
   other.write(() => ({ place: "cloud" }));
   const [aside = ""] = readdirSync(folder).filter((name) => name.includes(".unreadable-"));
   expect(readFileSync(join(folder, aside))).toEqual(sealed);

@@ -13,7 +13,7 @@ export class SealedKeyStore implements KeyStore {
   readonly #desktop: Pick<Desktop, "sealing">;
   #ready = false;
   #keys: Readonly<Keys> | null = null;
-  #locked = false;
+  #locked: "closed" | "foreign" | null = null;
 
   constructor(data: string, desktop: Pick<Desktop, "ready" | "sealing">) {
     this.#path = join(data, "vault.bin");
@@ -29,16 +29,13 @@ export class SealedKeyStore implements KeyStore {
     return this.#keys;
   }
 
-  /** There is a sealed file, but the system's key store didn't open it: it counts as empty and stays as it is. */
-  get locked(): boolean {
+  /**
+   * There is a sealed file, but it didn't open: it counts as empty and stays as it is. "closed" is the system's key
+   * store, which the toolkit asks once a run; a "foreign" file was sealed with a key that it doesn't have.
+   */
+  get locked(): "closed" | "foreign" | null {
     this.read();
     return this.#locked;
-  }
-
-  /** Tries a locked file once more; true when it is open now. */
-  unlock(): boolean {
-    if (this.locked) this.#keys = this.#load();
-    return !this.#locked;
   }
 
   write(change: (keys: Readonly<Keys>) => Readonly<Keys>): Readonly<Keys> {
@@ -46,7 +43,7 @@ export class SealedKeyStore implements KeyStore {
     const next = change(keys);
     if (next === keys) return keys;
     if (this.#locked) setAside(this.#path);
-    this.#locked = false;
+    this.#locked = null;
     this.#keys = next;
     const text = JSON.stringify(next);
     writeStored(this.#path, this.#desktop.sealing?.seal(text) ?? plain + text);
@@ -64,7 +61,7 @@ export class SealedKeyStore implements KeyStore {
   }
 
   #load(): Keys {
-    this.#locked = false;
+    this.#locked = null;
     const tell = ({ message }: Error) => console.warn("[vault] unreadable, set aside:", message);
     return readStored(this.#path, (content) => this.#understand(content), tell) ?? {};
   }
@@ -73,7 +70,7 @@ export class SealedKeyStore implements KeyStore {
     if (content.every((byte) => byte === 0)) throw new Error("nothing in it");
     const text = this.#unseal(content);
     if (text === null) {
-      this.#locked = true;
+      this.#locked = this.#desktop.sealing ? "foreign" : "closed";
       console.warn("[vault] the system's key store doesn't open it");
       return {};
     }

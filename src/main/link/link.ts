@@ -57,9 +57,11 @@ const restMs = 30_000;
 /** So often a computer that rests is looked after. */
 const lookMs = 60_000;
 
-/** When a key store that didn't open is asked again. The system may ask the person each time. */
-const unlockPauses = [30_000, 120_000, 600_000];
-const lockedText = "系统的钥匙串没有打开，读不出上次的连接。解锁后会自己连上，也可以重新连接";
+const lockedTexts = {
+  closed:
+    "系统的钥匙串没有打开，读不出上次的连接。退出后重新打开 Halvex Bot，再问到钥匙串时允许它，就会接着连上",
+  foreign: "这台电脑的钥匙串打不开上次的连接，重新连接一次",
+};
 
 /** The gateway answers, but knows this device's login no longer. */
 const signedOut = (error: Error | undefined) => /response: (401|410)$/.test(error?.message ?? "");
@@ -77,7 +79,6 @@ export class Link {
   #side: SideConnection | null = null;
   /** Counts what was begun: only the newest may go on. */
   #run = 0;
-  #unlockings = 0;
   /** Ends the wait for a gateway that is gone. */
   #leave = () => {};
   /** The gateway greeted, but has let nobody in since. */
@@ -138,12 +139,13 @@ export class Link {
   /** Connects to the gateway at the chosen place. */
   async start(): Promise<void> {
     const { vault } = this.#tools;
-    if (vault.locked && vault.unlock()) this.restore();
     if (this.place === "local") return this.#startLocal();
     const current = await this.#begin();
     if (!current()) return;
     const session = this.#session;
-    if (vault.locked) return this.#awaitKeys(current);
+    const { locked } = vault;
+    if (locked)
+      return this.#set({ phase: "unpaired", reason: lockedTexts[locked], locked: locked === "closed" });
     if (!session) return this.#set({ phase: "unpaired" });
 
     if (this.#state.phase !== "connecting") this.#set({ phase: "connecting" });
@@ -153,15 +155,6 @@ export class Link {
     this.#set({ phase: "connecting", waking: runState === "asleep" || runState === "preparing" });
     if (session.descriptor) session.send("/session/warm", { method: "POST" }).catch(() => {});
     this.#connect(session);
-  }
-
-  #awaitKeys(current: () => boolean): void {
-    this.fail(lockedText);
-    const pause = unlockPauses[this.#unlockings++];
-    if (pause === undefined) return;
-    this.#tools.gateway.clock.after(pause, () => {
-      if (current()) this.start().catch((error) => this.fail(plain(error)));
-    });
   }
 
   #connect(session: Session): void {
@@ -490,7 +483,7 @@ export class Link {
     }
   }
 
-  #set(change: Pick<LinkState, "phase" | "reason" | "waking" | "pairing">): void {
+  #set(change: Pick<LinkState, "phase" | "reason" | "locked" | "waking" | "pairing">): void {
     const { place } = this;
     const { access, capabilities, cloud } = this.#session?.descriptor ?? {};
     this.#state = {

@@ -118,9 +118,11 @@ test("an entry that the key store doesn't open is told of in words, and doesn't 
   expect(elsewhere.vaultList()).toEqual([expect.not.objectContaining({ usedAt: expect.anything() })]);
 });
 
-test("a damaged vault is set aside, never overwritten", () => {
+test("a damaged vault is set aside and told of, never overwritten", () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   writeFileSync(file, '[{"id": "1"');
+  for (const _ of ["now", "at the next look"]) expect(() => open().vaultList()).toThrow("原来的文件还留着");
   open().vaultPut(login("a.example"));
+  expect(open().vaultList()).toHaveLength(1);
   expect(readdirSync(folder).filter((name) => name.includes("unreadable"))).toHaveLength(1);
 });

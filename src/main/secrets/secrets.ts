@@ -4,7 +4,7 @@ import { cut, isRecord, record, string, text } from "../../shared/read.ts";
 import type { VaultInput, VaultItem, VaultKind } from "../../shared/records.ts";
 import { host } from "../../shared/site.ts";
 import type { Desktop, Sealing } from "../desktop/desktop.ts";
-import { readStored, writeStored } from "../disk.ts";
+import { isOnlyAside, readStored, writeStored } from "../disk.ts";
 import { registrable } from "./site.ts";
 
 type Stored = VaultItem & { sealed: string };
@@ -18,6 +18,7 @@ export const fieldsOf: Readonly<Record<VaultKind, readonly string[]>> = {
   secret: ["value"],
 };
 
+const damaged = "这台电脑上保险库的文件坏了，读不出来。原来的文件还留着；从备份里取回它，或者重新存一次";
 const useless = "这台电脑的钥匙串用不了，保险库存不进去";
 const foreign = "钥匙串打不开这一条，可能是从别的电脑带来的。删掉它，再存一次吧";
 
@@ -112,11 +113,14 @@ export function openSecrets(
   const open = (entry: Stored) =>
     valuesIn(sealed((by) => by.unseal(Buffer.from(entry.sealed, "base64")), foreign));
 
-  const vaultList = () =>
-    load()
+  function vaultList(): VaultItem[] {
+    const entries = load();
+    if (isOnlyAside(path)) throw new Error(damaged);
+    return entries
       .filter(isStored)
       .map(shown)
       .sort((a, b) => (b.usedAt ?? b.createdAt) - (a.usedAt ?? a.createdAt));
+  }
 
   return {
     vaultList,

@@ -28,7 +28,7 @@ export function createLink(desk: Desk, place: () => PlaceStatus) {
   if (scene === "boot") clock.after(8000, ready);
 
   const members: Members<
-    "state" | "pair" | "peek" | "signIn" | "reopen" | "cancelSignIn" | "unpair" | "reconnect"
+    "state" | "pair" | "peek" | "signIn" | "reopen" | "cancelSignIn" | "unpair" | "reconnect" | "relaunch"
   > = {
     state: () => state,
     pair() {
@@ -48,6 +48,7 @@ export function createLink(desk: Desk, place: () => PlaceStatus) {
     cancelSignIn() {},
     unpair: () => setLink({ phase: "unpaired" }),
     reconnect() {},
+    relaunch: () => location.reload(),
   };
 
   return {

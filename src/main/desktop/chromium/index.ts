@@ -140,6 +140,14 @@ export class ChromiumDesktop implements Desktop {
     process.exit();
   }
 
+  relaunch(): void {
+    process.once("exit", () => {
+      const args = [...process.execArgv, ...process.argv.slice(1)];
+      spawn(process.execPath, args, { detached: true, stdio: "ignore" }).unref();
+    });
+    void this.quit();
+  }
+
   open(options: WindowOptions): ChromiumWindow {
     const window = new ChromiumWindow(options, (shown) => {
       this.browser.show(shown).catch((error: Error) => {

@@ -3,6 +3,7 @@ import { basename, join, resolve } from "node:path";
 import type { Menu, MenuItemConstructorOptions, MessageBoxOptions, Notification } from "electron";
 import { record } from "../../../shared/read.ts";
 import { openAddresses } from "../../net/web.ts";
+import { bundleOf, identify } from "../../update/bundle.ts";
 import type {
   Answering,
   Bitmap,
@@ -74,6 +75,8 @@ export class ElectronDesktop implements Desktop {
   #listeners = new Listeners<DesktopEvents>();
   #notices = new Set<Notification>();
   muted = false;
+  /** The build of the bundle that has begun. */
+  readonly #build = identify(bundleOf(process.execPath)).build;
 
   /** To be made before the toolkit is ready: only then can schemes be declared. */
   constructor(kit: Toolkit, setting: Setting) {
@@ -181,13 +184,21 @@ export class ElectronDesktop implements Desktop {
   quit(): void {
     this.#kit.app.quit();
   }
+  relaunch(): void {
+    this.#kit.app.relaunch();
+    this.quit();
+  }
 
   open(options: WindowOptions): ElectronWindow {
-    const { app, dialog, Menu } = this.#kit;
+    const { dialog, Menu } = this.#kit;
     if (this.packaged && !existsSync(process.execPath)) {
       // Moved while it runs, it finds neither its pages nor the program that draws them.
       dialog.showErrorBox("Halvex Bot 换了位置", "它要从新的位置重新打开，才能接着用。");
-      setImmediate(() => app.quit());
+      setImmediate(() => this.quit());
+    } else if (this.packaged && this.#build !== identify(bundleOf(process.execPath)).build) {
+      // Another person of this Mac has updated it: the new pages don't suit this program.
+      dialog.showErrorBox("Halvex Bot 更新过了", "它要重新打开，才能接着用。");
+      setImmediate(() => this.relaunch());
     }
     const menu = (items: MenuItem[]) => Menu.buildFromTemplate(template(items));
     const window = new ElectronWindow(this.#kit, options, this.#page, menu, (one) => this.#unhideFor(one));

@@ -30,7 +30,7 @@ export function Connect({
   apple,
 }: ConnectProps) {
   const { host, link } = usePage();
-  const { phase, reason } = useSource(link);
+  const { phase, reason, locked } = useSource(link);
   const idle = phase !== "connecting" && phase !== "approval";
   const [entry, setEntry] = useState("");
   const joining = useJoining(idle, apple);
@@ -44,9 +44,12 @@ export function Connect({
     );
   const wrong = joining.problem || reason;
   const error = wrong && (
-    <p className={styles.error} role="alert">
-      {wrong}
-    </p>
+    <>
+      <p className={styles.error} role="alert">
+        {wrong}
+      </p>
+      {locked && !joining.problem && <Button onClick={() => host.relaunch()}>重新打开</Button>}
+    </>
   );
   if (asking) {
     const submit = (event: FormEvent) => {

@@ -3,6 +3,7 @@ import { Button } from "./Button.tsx";
 import { Caught } from "./Caught.tsx";
 import { type Code, useCode } from "./code.ts";
 import { Empty } from "./Empty.tsx";
+import { usePage } from "./page.ts";
 import { Sheet, SheetFrame } from "./Sheet.tsx";
 import { Walker } from "./Walker.tsx";
 
@@ -31,6 +32,7 @@ export function opened<P extends object>(load: Screen<P>["load"], stand: Stand =
 
 function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props: P }) {
   const { stand } = screen;
+  const { host } = usePage();
   const { View, failed, again } = useCode(screen);
   const [slow, setSlow] = useState(false);
   const waits = !View && !failed;
@@ -58,6 +60,18 @@ function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props:
       </Caught>
     );
   }
+  // An installed application has its code beside it: what isn't there belongs to a version that has gone since.
+  if (failed && host.kind === "desktop")
+    return (
+      <Around stand={stand} onClose={onClose}>
+        <Empty title="Halvex Bot 更新过了，重新打开才能接着用">
+          <Button tone="main" onClick={() => void host.relaunch()}>
+            重新打开
+          </Button>
+          {onClose && <Button onClick={onClose}>关闭</Button>}
+        </Empty>
+      </Around>
+    );
   if (failed) return excuse(again);
   return slow ? (
     <Around stand={stand} onClose={onClose}>
