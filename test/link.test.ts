@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, statSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -6,6 +6,7 @@ import { hurried } from "../dev/server/probe.ts";
 import { type GatewayServer, type ServerOptions, startServer } from "../dev/server/server.ts";
 import type { Desktop } from "../src/main/desktop/desktop.ts";
 import { fileRequests } from "../src/main/files/requests.ts";
+import { knowComputer } from "../src/main/link/computer.ts";
 import { type Connection, openConnection } from "../src/main/link/connection.ts";
 import { identityOf } from "../src/main/link/identity.ts";
 import type { ReachableGateway } from "../src/main/link/local-answers.ts";
@@ -183,7 +184,7 @@ test("another gateway gets another key, and one that lets nobody in costs nothin
   await next.stop();
 });
 
-test("a key store that opens late brings the gateway back", async () => {
+test("a key store that stays closed for one run of the application loses nothing", async () => {
   await serve();
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const sealing = {
@@ -194,20 +195,39 @@ test("a key store that opens late brings the gateway back", async () => {
   await before.link.pair(server.switches.code());
   await before.phase("ready");
 
-  let open = false;
-  const later = await connect(50, {
-    get sealing() {
-      return open ? sealing : null;
-    },
-  });
-  later.link.restore();
-  await later.link.start();
-  expect(later.link.state).toMatchObject({
+  const closed = await connect(50, { sealing: null });
+  closed.link.restore();
+  await closed.link.start();
+  expect(closed.link.state).toMatchObject({
     phase: "unpaired",
     reason: expect.stringContaining("钥匙串没有打开"),
+    locked: true,
   });
-  open = true;
-  await later.phase("ready");
+  const next = await connect(50, { sealing });
+  next.link.restore();
+  await next.link.start();
+  await next.phase("ready");
+});
+
+test("a Mac that took over everything from another one is a device of its own, and that one stays", async () => {
+  await serve();
+  const macs = ["old", "new"].map((name) => {
+    const tool = join(data, name);
+    writeFileSync(tool, `#!/bin/sh\necho '"IOPlatformUUID" = "${name}"'\n`, { mode: 0o755 });
+    return tool;
+  });
+  const devices: (string | undefined)[] = [];
+  for (const ioreg of macs) {
+    const { link, vault, phase } = await connect();
+    await knowComputer(data, vault, ioreg);
+    link.restore();
+    if (link.session) await link.start();
+    else await link.pair(server.switches.code());
+    await phase("ready");
+    devices.push(vault.read().identity?.deviceId);
+    expect(vault.read().moved).toBeUndefined();
+  }
+  expect(new Set(devices).size).toBe(2);
 });
 
 test("every call is answered or fails with its sentence, whenever the link is cut", async () => {

@@ -97,6 +97,7 @@ export const app = Object.assign(new EventEmitter(), {
     setBadge: (text) => leave === "granted" && tell("badge", { text }),
   },
   exit: (code) => tell("exit", { code }),
+  relaunch: () => tell("relaunch"),
   quit() {
     if (quits) return;
     quits = true;

@@ -12,6 +12,7 @@ test("a development run may name stand-ins and recordings; the finished applicat
   const own = macPrograms({ packaged: true, resources: "/App/Contents/Resources" }, environment);
   expect(own).toEqual({
     osascript: "/usr/bin/osascript",
+    ioreg: "/usr/sbin/ioreg",
     open: "/usr/bin/open",
     screencapture: "/usr/sbin/screencapture",
     textutil: "/usr/bin/textutil",

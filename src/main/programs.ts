@@ -5,6 +5,8 @@ import type { Desktop } from "./desktop/desktop.ts";
 /** The programs that only a Mac has, and what a development run starts them with. */
 export interface Programs {
   osascript: string;
+  /** Tells what the computer is made of. */
+  ioreg: string;
   /** The system's launcher. */
   open: string;
   screencapture: string;
@@ -38,6 +40,7 @@ export function macPrograms(
   const at = (...path: string[]) => (tools ? join(tools, basename(join(...path))) : join(...path));
   return {
     osascript: at("/usr/bin/osascript"),
+    ioreg: at("/usr/sbin/ioreg"),
     open: at("/usr/bin/open"),
     screencapture: at("/usr/sbin/screencapture"),
     textutil: at("/usr/bin/textutil"),

@@ -13,6 +13,7 @@ import { serveFavicons } from "./favicon/favicon.ts";
 import { fileRequests } from "./files/requests.ts";
 import { broadcast, handle } from "./handle.ts";
 import { shellHandlers } from "./handlers.ts";
+import { knowComputer } from "./link/computer.ts";
 import { openConnection } from "./link/connection.ts";
 import { Practice } from "./link/practice.ts";
 import { openLocal } from "./local-settings/local-settings.ts";
@@ -295,6 +296,7 @@ function joinGateway(code: string): void {
 async function connect(): Promise<void> {
   if (demoBuild) return startDemo(host, link);
   try {
+    if (platform === "darwin") await knowComputer(data, vault, programs.ioreg);
     if (!practice.begin(connection)) await link.start();
   } catch (error) {
     failed(error as Error);

@@ -77,8 +77,6 @@ const table = {
   mcpLogin: asks<(input: McpLoginInput) => McpLoginResult>(),
   popOut: asks<(id: string) => void>(),
   info: asks<() => HostInfo>(),
-  /** Ends the application and opens it anew. */
-  relaunch: asks<() => void>(),
   local: asks<() => LocalSettings>(),
   setLocal: asks<(change: LocalChange) => LocalSettings>(),
   vaultList: asks<() => VaultItem[]>(),
@@ -136,6 +134,8 @@ const table = {
   setUpdate: asks<(change?: UpdateChange) => UpdateState>(),
   installUpdate: asks<() => void>(),
   updateChanged: tells("onUpdate", a<UpdateState>()),
+  /** Ends the application and opens it anew. */
+  relaunch: asks<() => void>(),
 };
 
 type Table = typeof table;

@@ -13,7 +13,7 @@ test("the host's source text works alone and carries every member in its order",
     subscribe: (channel) => () => asked.push(channel),
   });
   const members = Object.keys(host);
-  expect(members).toHaveLength(74);
+  expect(members).toHaveLength(75);
   expect([members[0], members[25], members[73]]).toEqual(["kind", "onApproval", "onUpdate"]);
   expect(await host.call("cron.remove", { id: "a" })).toBe("answer");
   host.onOpen(() => {})();

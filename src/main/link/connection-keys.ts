@@ -29,6 +29,8 @@ export interface Keys extends Identities {
   /** The origin of the cloud service. */
   cloud?: string;
   descriptor?: SessionDescriptor;
+  /** All this came from another computer, and the gateway has yet to let this one in. */
+  moved?: true;
 }
 
 /** Where keys are kept; nothing is written when a change answers what it was given. */
@@ -81,6 +83,7 @@ export function readKeys(value: unknown): Keys | null {
     gateway: address(value.gateway, /^wss?:/i),
     cloud: address(value.cloud, /^https?:/i),
     descriptor: keptDescriptor(value.descriptor),
+    moved: value.moved === true || undefined,
   });
 }
 
@@ -114,6 +117,13 @@ export const keptAfterLeaving = ({ cloud, local, tokens, homes }: Readonly<Keys>
     local,
     tokens: local && Object.fromEntries(Object.entries(tokens ?? {}).filter(isLocal)),
   });
+
+/** The same connection for a computer that the gateway doesn't know yet. */
+export const asNewcomer = ({ identity, nodeIdentity, tokens, ...kept }: Readonly<Keys>): Keys => ({
+  ...kept,
+  tokens: Object.fromEntries(Object.entries(tokens ?? {}).filter(isLocal)),
+  ...(kept.gateway !== undefined && { moved: true }),
+});
 
 /** The keys of a gateway that is being joined. Those before it count until `commit`, and then these do. */
 export class JoiningKeys implements KeyStore {

@@ -16,7 +16,7 @@ import { Failover } from "./failover.ts";
 import { deviceHooks, identityOf } from "./identity.ts";
 import type { SealedKeyStore } from "./key-store.ts";
 import { askLocally, type ReachableGateway } from "./local-answers.ts";
-import { pairWith, readInvitation, refusedText } from "./pairing.ts";
+import { approveSelf, pairWith, readInvitation, refusedText } from "./pairing.ts";
 import { channelHeader, Session } from "./session.ts";
 import { SideConnection } from "./side.ts";
 
@@ -184,6 +184,7 @@ export class Link {
         },
         refused: ({ detailCode, reason }) => {
           const removed = detailCode === refusal.pairingRequired;
+          if (removed && this.#tools.vault.read().moved) return void this.#introduce(session);
           this.#giveUp(removed ? "这台设备被移出了，需要重新连接" : unbrand(reason) || refusedText);
         },
         unreachable: (error) => this.#rest(signedOut(error) ? "这台设备需要重新登录" : "连不上云端"),
@@ -192,6 +193,17 @@ export class Link {
     );
     this.#client = connection;
     this.#endpoint = () => connection.url;
+  }
+
+  /** The cloud service vouches for a computer that took over this connection from another one. */
+  async #introduce(session: Session): Promise<void> {
+    const current = await this.#begin();
+    const { deviceId } = identityOf(session.keys, "identity", "cloud");
+    const outcome = await approveSelf(session, deviceId);
+    if (!current()) return;
+    if (outcome === "approved") await this.start();
+    else if (outcome === "later") this.#rest("连不上云端");
+    else this.#giveUp("这台电脑是从另一台搬来的，重新连接一次");
   }
 
   async #startLocal(): Promise<void> {
@@ -229,6 +241,8 @@ export class Link {
   #arrived(): void {
     this.#leave();
     this.#inVain = false;
+    if (this.place === "cloud")
+      this.#tools.vault.write((keys) => (keys.moved ? { ...keys, moved: undefined } : keys));
     this.#set({ phase: "ready" });
   }
 

@@ -74,7 +74,7 @@ async function attempt(
 type Outcome = "approved" | "later" | "unsupported";
 
 /** Asks the cloud service to vouch for this device. */
-async function approveSelf(session: Session, deviceId: string): Promise<Outcome> {
+export async function approveSelf(session: Session, deviceId: string): Promise<Outcome> {
   if (!session.descriptor || session.descriptor.access === "limited") return "unsupported";
   try {
     const answer = await session.send("/session/pair", { method: "POST", body: { deviceId } });

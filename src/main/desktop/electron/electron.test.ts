@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterAll, expect, onTestFinished, test } from "vitest";
 import { ElectronDesktop } from "./index.ts";
 
@@ -43,10 +43,34 @@ test("asks where to save beside a window that is away, for on it nobody would fi
   }
 });
 
+test("a window that comes out of the Dock stands above others where it was told to on the way", async () => {
+  const window = desktop.open({ title: "a", bounds: { width: 1, height: 1 }, background: "" });
+  window.show();
+  window.minimize();
+  window.restore();
+  window.float(true);
+  await new Promise(setImmediate);
+  expect(person.seenAbove()).toEqual(["a"]);
+});
+
 test("a name in a menu keeps its letters", () => {
   const tray = desktop.addTray({ width: 1, height: 1, pixels: new Uint8Array(4), scale: 1 }, () => {});
   tray.popUp([{ label: "R&D" }]);
   expect(named("menu").at(-1).labels).toEqual(["R&D"]);
+});
+
+test("an application that another person has updated meanwhile opens anew, for its new pages don't suit it", () => {
+  const { execPath } = process;
+  onTestFinished(() => {
+    process.execPath = execPath;
+  });
+  process.execPath = join(data, "Halvex Bot.app/Contents/MacOS/Halvex Bot");
+  mkdirSync(dirname(process.execPath), { recursive: true });
+  writeFileSync(process.execPath, "");
+  const info = join(data, "Halvex Bot.app/Contents/Info.plist");
+  writeFileSync(info, "<key>CFBundleVersion</key><string>261202.0900</string>");
+  packaged.open({ title: "", bounds: { width: 1, height: 1 }, background: "" });
+  expect(named("error").at(-1)).toMatchObject({ title: "Halvex Bot 更新过了" });
 });
 
 test("an application that was moved while it runs says so and ends, for no window would show anything", async () => {
@@ -56,5 +80,6 @@ test("an application that was moved while it runs says so and ends, for no windo
   });
   process.execPath = "/Users/person/Downloads/Halvex Bot.app/Contents/MacOS/Halvex Bot";
   packaged.open({ title: "", bounds: { width: 1, height: 1 }, background: "" });
-  await expect.poll(() => [...named("error"), ...named("quit")]).toHaveLength(2);
+  await expect.poll(() => named("quit")).toHaveLength(1);
+  expect(named("error").at(-1)).toMatchObject({ title: "Halvex Bot 换了位置" });
 });
