@@ -90,6 +90,27 @@ test("a message that is refused comes back into the panel, and then goes out", a
   }
 });
 
+test("what is typed behind a question on its way is the next one", async () => {
+  const gateway = await startServer();
+  try {
+    gateway.switches.trouble({ at: "chat.send", delay: 1500, times: 1 });
+    const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
+    await shell.page();
+    await press(shell, "Alt+Space");
+    const page = await shell.page("?quick=1");
+    const field = page.getByRole("textbox", { name: "问 知夏" });
+    await field.fill("周四有空吗");
+    await page.keyboard.press("Enter");
+    await page.getByText("已发给 知夏").waitFor();
+    await page.keyboard.type("and on Friday?", { delay: 20 });
+    await page.waitForTimeout(2500);
+    expect(await field.inputValue()).toBe("and on Friday?");
+    expect(await panel(shell)).toMatchObject({ visible: true });
+  } finally {
+    await gateway.stop();
+  }
+});
+
 test("the tray names the Bots that wait and those with news, and counts them", async () => {
   const shell = startBare();
   const page = await shell.page();

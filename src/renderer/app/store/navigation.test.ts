@@ -27,6 +27,19 @@ test("a hidden Bot comes back when it is selected, and the mark of the entry sta
   });
 });
 
+test("a hidden Bot comes back when the person asks it something elsewhere, not when it speaks by itself", async () => {
+  const { store, state, world, open, pass } = await begin();
+  store.hide("digest");
+  const say = { sessionKey: "agent:digest:main", agentId: "digest", message: "早报来了" };
+  await world.request("chat.inject", say);
+  await pass(3000);
+  expect(state().prefs.hidden).toEqual(["digest"]);
+  const panel = await open({ quiet: true });
+  void panel.store.send("digest", "周报呢");
+  await pass(5000);
+  expect(state().prefs.hidden).toEqual([]);
+});
+
 test("a line far back is paged to", async () => {
   const { store, world, open, pass } = await begin();
   const say = (text: string) =>

@@ -11,6 +11,24 @@ export function createNavigation(
 ): Navigation {
   const { clock } = store;
 
+  function bringBack(bot: string): void {
+    const { hidden = [] } = store.snapshot().prefs;
+    if (hidden.includes(bot)) store.setPrefs({ hidden: hidden.filter((other) => other !== bot) });
+  }
+
+  const askedAt = (chat: string): number =>
+    store.snapshot().lines[chat]?.findLast(({ role }) => role === "user")?.at ?? 0;
+  /** By hidden Bot: when the person wrote to it last. */
+  const asked = new Map<string, number>();
+  // Whoever asks a hidden Bot, from the quick panel or another device, wants to read the answer.
+  store.on("shown", ({ chat }) => {
+    if (store.quiet || !store.snapshot().prefs.hidden?.includes(chat)) return;
+    const at = askedAt(chat);
+    const before = asked.get(chat) ?? at;
+    asked.set(chat, at);
+    if (at > before) bringBack(chat);
+  });
+
   // Who has gone elsewhere since, or begun to write, stays there.
   store.on("returned", ({ chat }) => {
     const { bots, selection, defaultId = "", drafts } = store.snapshot();
@@ -22,10 +40,8 @@ export function createNavigation(
     busy: (id) => isBusy(store, id),
 
     select(id) {
-      const { prefs, selection, seen } = store.snapshot();
-      if (prefs.hidden?.includes(id)) {
-        store.setPrefs({ hidden: prefs.hidden.filter((other) => other !== id) });
-      }
+      const { selection, seen } = store.snapshot();
+      bringBack(id);
       if (selection !== id) {
         const now = clock.now();
         store.patch(({ visits }) => ({
@@ -69,6 +85,7 @@ export function createNavigation(
       const { bots, selection } = store.snapshot();
       const { hidden = [] } = store.snapshot().prefs;
       if (hidden.includes(bot)) return;
+      asked.set(bot, askedAt(bot));
       const now = [...hidden, bot];
       store.setPrefs({ hidden: now, pins: store.pinned().filter((pin) => pin !== bot) });
       const next = selection === bot && bots.find(({ id }) => !now.includes(id));

@@ -21,7 +21,7 @@ export function Foot({ problem, bot, several }: FootProps) {
         </span>
       ) : (
         <span className={styles.who}>
-          {!ready ? "还没连上，发出去会排队" : bot && `${bot.name}${several ? " · Tab 换 Bot" : ""}`}
+          {bot && !ready ? "还没连上，发出去会排队" : bot && `${bot.name}${several ? " · Tab 换 Bot" : ""}`}
         </span>
       )}
       <span className={styles.keys}>{systemKeys("↩ 发送 · ⌘↩ 发送并打开 · esc 收起")}</span>

@@ -13,7 +13,7 @@ import { useHeight } from "./height.ts";
 import { intake } from "./intake.ts";
 import { usePicked } from "./picked.ts";
 import styles from "./QuickChat.module.css";
-import { useQuestion } from "./question.ts";
+import { useQuestion, useQuestionText } from "./question.ts";
 import { useSpeaking } from "./speaking.ts";
 import { useStepBack } from "./step-back.ts";
 
@@ -23,14 +23,15 @@ const margin = 24;
 /** The panel that asks a Bot from anywhere; the answer comes in the main window. */
 export function QuickChat() {
   const { host } = useOps();
-  const { bots, bot, defaultId, pick, keep } = usePicked();
+  const [written] = useQuestionText();
+  const { bots, bot, defaultId, pick, keep } = usePicked(written.trim() !== "");
   const several = bots.length > 1;
 
   const [problem, setProblem] = useState("");
   const [choosing, setChoosing] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
   const question = useQuestion({ bot, onReturn: pick, tell: setProblem });
-  const { text, setText, files, add, sent, unsent, setUnsent, nothing, begin } = question;
+  const { text, setText, files, coming, add, sent, unsent, setUnsent, begin } = question;
   const card = useHeight((height) => host.quickSize(height + margin));
 
   const dictation = useSpeaking(field, text, setText, setProblem);
@@ -38,7 +39,7 @@ export function QuickChat() {
   useLayoutEffect(() => {
     document.documentElement.dataset.quick = "1";
   }, []);
-  const writable = bot !== undefined && !sent;
+  const writable = bot !== undefined;
   useEffect(() => {
     if (writable) field.current?.focus();
   }, [writable]);
@@ -55,6 +56,7 @@ export function QuickChat() {
 
   const choose = (id: string) => {
     keep(id);
+    begin();
     setChoosing(false);
     field.current?.focus();
   };
@@ -65,10 +67,12 @@ export function QuickChat() {
 
   const { capture, onPaste, onDrop } = intake(host, add, setProblem);
 
+  const nothing = !bot || !(text.trim() || files.length > 0 || coming);
   const send = (open: boolean) => {
-    if (nothing) return;
-    dictation.drop();
-    void question.send(open);
+    dictation.settle();
+    const typed = field.current?.value ?? "";
+    if (bot && (typed.trim() || files.length > 0 || coming))
+      void question.send(open, typed, dictation.finish());
   };
 
   useStepBack(() => {
@@ -89,24 +93,23 @@ export function QuickChat() {
     if (event.target instanceof Element && event.target.closest("button")) event.preventDefault();
   };
 
-  if (sent) {
-    return (
-      <main className={styles.card} ref={card}>
-        <p className={styles.sent} role="status">
-          <Avatar look={sent.look} size={28} mood="done" />
-          已发给 {sent.name}，回复会出现在对话里
-        </p>
-      </main>
-    );
-  }
   return (
     <main
       className={styles.card}
       ref={card}
+      data-sent={sent && ""}
       onMouseDown={onMouseDown}
       onDragOver={(event) => event.preventDefault()}
       onDrop={onDrop}
     >
+      {sent && (
+        <p className={styles.sent} role="status">
+          <Avatar look={sent.bot.look} size={28} mood={sent.again ? "working" : "done"} />
+          {sent.again
+            ? `还没送到，正在再发给 ${sent.bot.name}…`
+            : `已发给 ${sent.bot.name}，回复会出现在对话里`}
+        </p>
+      )}
       <div className={styles.row}>
         <BotButton bot={bot} several={several} choosing={choosing} onClick={() => setChoosing(!choosing)} />
         <textarea
@@ -118,6 +121,8 @@ export function QuickChat() {
           aria-label={bot ? `问 ${bot.name}` : "还没有 Bot"}
           value={text}
           onChange={(event) => {
+            // Whoever writes on asks the next question.
+            if (sent) begin();
             setText(event.target.value);
             setUnsent("");
           }}

@@ -17,8 +17,11 @@ interface Picked {
   keep(id: string): void;
 }
 
-/** Whom the panel asks: the Bot that was chosen last, as long as there is one. */
-export function usePicked(): Picked {
+/**
+ * Whom the panel asks: the Bot that was chosen last, as long as there is one. As long as something is `written` it stays
+ * for whom that was begun, whoever comes first by then.
+ */
+export function usePicked(written: boolean): Picked {
   const [{ all, defaultId, pins }, { storage }] = useStore(({ bots, defaultId, prefs }) => ({
     all: bots,
     defaultId,
@@ -26,13 +29,21 @@ export function usePicked(): Picked {
   }));
   const bots = useMemo(() => askable(all, defaultId, pins), [all, defaultId, pins]);
   const [picked, setPicked] = useState(() => storage.getItem(pickedKey));
+  const [meant, setMeant] = useState<string>();
+  const find = (wanted?: string | null) => bots.find(({ id }) => id === wanted);
+  const bot = (written && find(meant)) || find(picked) || bots[0];
+  if (meant !== bot?.id) setMeant(bot?.id);
+  const pick = (id: string) => {
+    setPicked(id);
+    setMeant(id);
+  };
   return {
     bots,
-    bot: bots.find(({ id }) => id === picked) ?? bots[0],
+    bot,
     defaultId,
-    pick: setPicked,
+    pick,
     keep(id) {
-      setPicked(id);
+      pick(id);
       storage.setItem(pickedKey, id);
     },
   };

@@ -1,9 +1,13 @@
 import { useCallback, useRef, useState } from "react";
 import { wait } from "../../../shared/clock.ts";
+import { string } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import type { Attachment } from "../../app/model/attachments.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { unsent as unsentBefore } from "../../app/model/lines.ts";
+import type { Store } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
+import { useWords } from "../kit/words.ts";
 import { useFiles } from "./attached.ts";
 import { useReturned } from "./returned.ts";
 
@@ -16,16 +20,25 @@ interface Asking {
   tell(problem: string): void;
 }
 
+/** What the person writes into the panel. */
+export const useQuestionText = () => useWords("quick question", "", string);
+
+export interface Sent {
+  bot: Bot;
+  /** The gateway did not take it yet, and is asked again. */
+  again?: true;
+}
+
 /** What the person asks: its text and files, their way out, and back where they can't go. */
 export function useQuestion({ bot, onReturn, tell }: Asking) {
   const store = useOps();
   const { host } = store;
-  const [text, setText] = useState("");
-  const { files, reading, add, remove, clear, putBack } = useFiles(host);
-  const [sent, setSent] = useState<Bot>();
+  const [text, setText] = useQuestionText();
+  const { files, coming, add, remove, release, putBack } = useFiles(host);
+  const [sent, setSent] = useState<Sent>();
   /** Why the text that stands in the field did not go out. */
   const [unsent, setUnsent] = useState("");
-  /** How often the panel has come up, or a message back. */
+  /** How often the panel has come up, or a message back, or another question was begun. */
   const turns = useRef(0);
 
   /** The field stands there again. */
@@ -34,27 +47,50 @@ export function useQuestion({ bot, onReturn, tell }: Asking) {
     setSent(undefined);
   }, []);
 
-  useReturned(store, (id, { line, attachments }) => {
+  const comeBack = (words: string, attachments: readonly Attachment[], why: string) => {
     begin();
-    onReturn(id);
-    setText((typed) => [line.text, typed].filter(Boolean).join("\n"));
+    setText((typed) => [words, typed].filter(Boolean).join("\n"));
     putBack(attachments);
+    setUnsent(why);
+  };
+
+  useReturned(store, (id, { line, attachments }) => {
+    onReturn(id);
     const error = line.send?.error;
-    setUnsent(error === unsentBefore ? error : `没发出去：${error}`);
+    const why = error === unsentBefore ? error : `没发出去：${error}`;
+    comeBack(line.text, attachments, why);
+    // Whoever has put the panel away waits for an answer.
+    if (!store.view.focused()) tellElsewhere(store, id, why);
   });
 
-  const nothing = !bot || reading || (text.trim() === "" && files.length === 0);
-  const send = async (open: boolean) => {
-    if (nothing) return;
+  /** Sends what is typed, or what is being said there, with the files. */
+  const send = async (open: boolean, typed: string, said?: Promise<string>) => {
+    if (!bot) return;
     const turn = turns.current;
+    const held = files;
+    const read = release();
     setText("");
-    clear();
     tell("");
     setUnsent("");
     if (open) host.quickOpen(bot.id).catch((error) => tell(`没开成：${messageOf(error)}`));
-    else setSent(bot);
-    await store.send(bot.id, text, { attachments: [...files] });
+    else setSent({ bot });
+    let attachments: readonly Attachment[];
+    let words: string;
+    try {
+      [words = typed, attachments] = await Promise.all([said, read]);
+    } catch (error) {
+      return comeBack(typed, held, messageOf(error));
+    }
+    const sending = store.send(bot.id, words, { attachments: [...attachments] });
+    const line = store.snapshot().lines[bot.id]?.at(-1)?.id;
+    await sending;
     if (open) return;
+    if (isOnWay(store, bot.id, line)) {
+      const say = (more: Partial<Sent>) => turns.current === turn && setSent({ bot, ...more });
+      say({ again: true });
+      await arrives(store, bot.id, line);
+      say({});
+    }
     await wait(store.clock, staysMs);
     // Called up again meanwhile, the panel stays.
     if (turns.current !== turn) return;
@@ -62,5 +98,28 @@ export function useQuestion({ bot, onReturn, tell }: Asking) {
     setSent(undefined);
   };
 
-  return { text, setText, files, add, remove, sent, unsent, setUnsent, nothing, begin, send };
+  return { text, setText, files, coming, add, remove, sent, unsent, setUnsent, begin, send };
+}
+
+/** The gateway is still being asked to take the message. */
+function isOnWay(store: Store, chat: string, id?: string): boolean {
+  const line = store.snapshot().lines[chat]?.findLast((line) => line.id === id);
+  const send = line?.role === "user" ? line.send : undefined;
+  return send?.state === "sending" && Number.isFinite(send.since);
+}
+
+/** Settles once a message is on its way no more: it has arrived, waits for a connection, or came back. */
+const arrives = (store: Store, chat: string, id?: string): Promise<void> =>
+  new Promise((done) => {
+    const end = store.subscribe(() => {
+      if (isOnWay(store, chat, id)) return;
+      end();
+      done();
+    });
+  });
+
+function tellElsewhere({ view, host, snapshot }: Store, chat: string, why: string): void {
+  if (view.mayNotify() !== "granted") return;
+  const name = snapshot().bots.find(({ id }) => id === chat)?.name ?? "Halvex Bot";
+  view.notify(name, `${why}。问题还在快速对话里`, () => void host.quickOpen(chat).catch(() => {}));
 }
