@@ -3,6 +3,7 @@ import { cloudOf } from "../../src/renderer/app/chats/cloud.ts";
 import { ownerOf } from "../../src/renderer/app/chats/entries.ts";
 import { makeBot } from "../../src/renderer/app/chats/making.ts";
 import { trailAdded } from "../../src/renderer/app/chats/trails.ts";
+import type { Bot } from "../../src/renderer/app/model/bots.ts";
 import { type Look, lookToAvatar } from "../../src/renderer/app/model/looks.ts";
 import { profileIn, writeAbout } from "../../src/renderer/app/model/profile.ts";
 import { wait } from "../../src/shared/clock.ts";
@@ -16,6 +17,10 @@ const [lookMs, mostLooks] = [5000, 36];
 /** The Bots themselves, what they made and what they do by themselves, and the computer that they live on. */
 export function createMore(core: Core & Listing) {
   const { host, snapshot, patch } = core;
+
+  /** Before the gateway lists the Bot so. */
+  const show = (id: string, change: Partial<Bot>) =>
+    patch(({ bots }) => ({ bots: bots.map((bot) => (bot.id === id ? { ...bot, ...change } : bot)) }));
 
   async function loadCloud(): Promise<void> {
     const answer = await host.session("/session/status").catch(() => undefined);
@@ -37,8 +42,15 @@ export function createMore(core: Core & Listing) {
         removable: "在列表里长按可以删掉它",
       }),
     async update(agentId: string, { name, look }: { name?: string; look?: Look }): Promise<void> {
+      const before = snapshot().bots.find(({ id }) => id === agentId);
+      show(agentId, { ...(name !== undefined && { name }), ...(look && { look }) });
       const change = { ...(name !== undefined && { name }), ...(look && { avatar: lookToAvatar(look) }) };
-      await host.call("agents.update", { agentId, ...change });
+      try {
+        await host.call("agents.update", { agentId, ...change });
+      } catch (error) {
+        if (before) show(agentId, { name: before.name, look: before.look });
+        throw error;
+      }
       await core.refresh();
     },
     async remove(agentId: string): Promise<void> {

@@ -42,6 +42,8 @@ export interface Work {
   runs: Map<string, string>;
   /** Bots of which the gateway has said that they were deleted, until they leave the list. */
   deleted: Set<string>;
+  /** Bots that the person deletes in this window. */
+  removed: Set<string>;
   /** Live subscriptions on the gateway: "*", Bot ids, thread keys. */
   subscribed: Set<string>;
   /** Session key to the time of the last gateway event for it. */
@@ -124,6 +126,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       rooms: new Map(),
       runs: new Map(),
       deleted: new Set(),
+      removed: new Set(),
       subscribed: new Set(),
       heard: new Map(),
       activeRuns: new Map(),

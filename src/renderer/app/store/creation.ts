@@ -1,6 +1,7 @@
 import { record, records, text } from "../../../shared/read.ts";
 import { readFile, setFile } from "../bot-files.ts";
 import { makeBot } from "../chats/making.ts";
+import type { Bot } from "../model/bots.ts";
 import { lookToAvatar } from "../model/looks.ts";
 import { type Profile, profileIn, writeAbout } from "../model/profile.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -18,6 +19,10 @@ export function createCreation(store: Core & Listing & Creation): Creation {
   const setProfile = (bot: string, profile: Profile) =>
     store.patch(({ profiles }) => ({ profiles: { ...profiles, [bot]: profile } }));
 
+  /** Before the gateway lists the Bot so. */
+  const show = (id: string, change: Partial<Bot>) =>
+    store.patch(({ bots }) => ({ bots: bots.map((bot) => (bot.id === id ? { ...bot, ...change } : bot)) }));
+
   // Whoever has not written yet is offered something to begin with.
   store.on("shown", ({ chat }) => {
     const { lines, profiles } = store.snapshot();
@@ -29,16 +34,28 @@ export function createCreation(store: Core & Listing & Creation): Creation {
     create: (name, look) => makeBot(store, name, look),
 
     async update(agentId, { name, look }) {
+      const before = store.snapshot().bots.find(({ id }) => id === agentId);
+      show(agentId, { ...(name !== undefined && { name }), ...(look && { look }) });
       const change = { ...(name !== undefined && { name }), ...(look && { avatar: lookToAvatar(look) }) };
-      await host.call("agents.update", { agentId, ...change });
+      try {
+        await host.call("agents.update", { agentId, ...change });
+      } catch (error) {
+        if (before) show(agentId, { name: before.name, look: before.look });
+        throw error;
+      }
       await store.refresh();
     },
 
     async remove(agentId) {
       const isGone = async () =>
         !records(record(await host.call("agents.list")).agents).some(({ id }) => id === agentId);
-      await unlessDone(() => host.call("agents.delete", { agentId, deleteFiles: true }), isGone);
-      await store.refresh();
+      store.work.removed.add(agentId);
+      try {
+        await unlessDone(() => host.call("agents.delete", { agentId, deleteFiles: true }), isGone);
+        await store.refresh();
+      } finally {
+        store.work.removed.delete(agentId);
+      }
     },
 
     async publishTemplate(id) {

@@ -56,18 +56,30 @@ test("whoever comes back from a gateway that they could not join is in the chat 
   expect(store.snapshot()).toMatchObject({ selection: "digest", drafts: { digest: "写到一半" } });
 });
 
-test("a Bot that gets the id of a deleted one finds neither its draft nor its pins", async () => {
-  const { open, pass, world } = simulate();
-  const { store } = await open();
-  await pass(2000);
-  store.draft("digest", "给以前那个");
-  store.pinLine("digest", store.snapshot().lines.digest!.at(-1)!, "记住");
-  await pass(3000);
-  await world.request("agents.delete", { agentId: "digest", deleteFiles: true });
-  await pass(10_000);
-  await world.request("agents.create", { agentId: "digest", name: "Digest" });
-  const elsewhere = await open();
-  await pass(10_000);
-  for (const { drafts, pinned } of [store.snapshot(), elsewhere.store.snapshot()])
-    expect([drafts.digest ?? "", pinned.digest ?? []]).toEqual(["", []]);
-});
+test.each(["ready", "offline"] as const)(
+  "a Bot that gets the id of one that was deleted while the link was %s finds neither its draft nor its pins",
+  async (phase) => {
+    const { open, pass, world } = simulate();
+    const { store, setLink } = await open();
+    await pass(2000);
+    store.select("digest");
+    store.pinLine("digest", store.snapshot().lines.digest!.at(-1)!, "记住");
+    await setLink({ phase });
+    if (phase === "offline") store.send("digest", "晚到十分钟");
+    store.draft("digest", "给以前那个");
+    await pass(3000);
+    await world.request("agents.delete", { agentId: "digest", deleteFiles: true });
+    await setLink({ phase: "ready" });
+    await pass(10_000);
+    const { selection = "", faults } = store.snapshot();
+    const written = phase === "offline" ? "晚到十分钟\n给以前那个" : "给以前那个";
+    expect(faults[selection], "whoever wrote learns of it").toBe(
+      `「小满」在别处删掉了。刚才写的：${written}`,
+    );
+    await world.request("agents.create", { agentId: "digest", name: "Digest" });
+    const elsewhere = await open();
+    await pass(10_000);
+    for (const { drafts, pinned } of [store.snapshot(), elsewhere.store.snapshot()])
+      expect([drafts.digest ?? "", pinned.digest ?? []]).toEqual(["", []]);
+  },
+);

@@ -199,8 +199,9 @@ test("a new Bot with the id of a deleted one begins afresh", async () => {
   await pass(100);
   expect(store.busy(id)).toBe(true);
   await store.remove(id);
-  const { lines, profiles, selection } = store.snapshot();
+  const { lines, profiles, selection, faults } = store.snapshot();
   expect([lines[id], profiles[id], selection]).toEqual([undefined, undefined, "main"]);
+  expect(faults.main ?? "", "the person knows").toBe("");
   await pass(10_000);
   expect(store.busy(id)).toBe(false);
   expect(await store.create("Research", look)).toBe(id);

@@ -5,11 +5,12 @@ import { ask } from "../chats/ask.ts";
 import { botOf, roomBot } from "../chats/entries.ts";
 import { askPrimary } from "../chats/primary.ts";
 import { allSessions } from "../chats/sessions.ts";
+import type { Bot } from "../model/bots.ts";
 import { isRoom, roomsFrom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { idOf, keyOf } from "../model/session-keys.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
-import type { History, Leaving, Listing, Rooms, Sending, Threads } from "./concerns.ts";
+import type { History, Leaving, Listing, Rooms, Sending, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { StoreState } from "./state.ts";
 
@@ -35,7 +36,7 @@ const tables = [
 const words = (value: unknown): string | undefined => text(value) || undefined;
 
 export function createListing(
-  store: Core & History & Rooms & Sending & Threads & Leaving & Listing,
+  store: Core & Typing & History & Rooms & Sending & Threads & Leaving & Listing,
 ): Listing {
   const { host, clock, work } = store;
   let relisting: (() => void) | undefined;
@@ -132,7 +133,7 @@ export function createListing(
   }
 
   function show(agents: readonly Raw[], defaultId?: string): void {
-    const { bots: before, selection, lines } = store.snapshot();
+    const { bots: before, selection, lines, listed } = store.snapshot();
     const old = new Map(before.map((bot) => [bot.id, bot]));
     const bots = agents.flatMap((agent) => botOf(agent, defaultId));
     const rooms = [...work.rooms.values()].flatMap((room) => roomBot(room, bots));
@@ -141,6 +142,10 @@ export function createListing(
       return same && equal(same, bot) ? same : bot;
     });
     const ids = new Set(next.map(({ id }) => id));
+    // While there was no link nobody told what was deleted. The first listing after that does, and no other.
+    if (listed && !work.subscribed.has("*") && bots.some(({ id }) => old.has(id)))
+      for (const { id, room } of before) if (!room && !ids.has(id)) work.deleted.add(id);
+    const farewells = before.flatMap((bot) => (ids.has(bot.id) ? [] : farewell(bot, bot.id === selection)));
     // A room shows what its members' sessions hold.
     for (const { id, room, members } of next)
       if (room && !equal(old.get(id)?.members, members)) work.subscribed.delete(id);
@@ -152,6 +157,17 @@ export function createListing(
     });
     clear([...old.keys(), ...Object.keys(lines)].filter((id) => !ids.has(id)));
     work.deleted.clear();
+    const { selection: shown } = store.snapshot();
+    if (farewells.length > 0 && shown !== undefined) store.fault(shown, farewells.join("\n"));
+  }
+
+  /** What the person had written to a Bot that was deleted on another device. */
+  function farewell({ id, name }: Bot, open: boolean): string[] {
+    if (store.quiet || !work.deleted.has(id) || work.removed.has(id)) return [];
+    const waiting = work.outbox.of(id).flatMap(({ accepted, line }) => (accepted ? [] : line.text));
+    const words = [...waiting, store.snapshot().drafts[id] ?? ""].filter((text) => text.trim() !== "");
+    if (words.length === 0 && !open) return [];
+    return [`「${name}」在别处删掉了。${words.length > 0 ? `刚才写的：${words.join("\n")}` : ""}`];
   }
 
   /** Another Bot may come to bear the id of one that was deleted. */
