@@ -39,12 +39,14 @@ export const withoutKeys = (text: string): string =>
 /** What a service says of its refusal; empty for a page that was meant for a browser. */
 export const refusalIn = (body: string): string => (/^\s*</.test(body) || body.length > 500 ? "" : body);
 
+/** What a guest on somebody else's cloud computer reads of what only its owner may do. */
+export const ownersOnly = "你在这台云电脑上是成员，这件事要让主人来做";
+
 /** What the cloud service's refusal means to the person. */
 export function cloudRefusal(status: number, body: string): string {
   const text = refusalIn(body);
   if (status === 402) return reasonIn(text) || "这是付费功能";
-  if (status === 403)
-    return text.includes("member") ? "你在这台云电脑上是成员，这件事要让主人来做" : "没有权限";
+  if (status === 403) return text.includes("member") ? ownersOnly : "没有权限";
   if (status === 404) return "云端还不支持这个操作";
   if (status === 410) return "这台设备已经被移除了";
   return text || `云端返回 ${status}`;
@@ -60,5 +62,8 @@ function reasonIn(text: string): string {
 }
 
 /** What an error says, as people may read it. */
-export const messageOf = (error: unknown): string =>
-  withoutKeys(unvendor(error instanceof Error ? error.message : String(error)));
+export function messageOf(error: unknown): string {
+  const text = error instanceof Error ? error.message : String(error);
+  // So a gateway refuses what a guest's scopes don't cover.
+  return /\bmissing scope\b/.test(text) ? ownersOnly : withoutKeys(unvendor(text));
+}

@@ -69,6 +69,7 @@ export function useNavigation({ unpaired, chat, narrow }: Setting) {
       store,
       () => shown.current !== undefined,
       () => setPanel({ kind: "guide" }),
+      () => setPanel((now) => (now?.kind === "guide" ? undefined : now)),
     );
   }, [store, showChat, turn]);
 

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { appOf, connected, connectionOf } from "../../../src/renderer/app/connectors.ts";
 import { useDirectory } from "../../../src/renderer/app/directory.ts";
+import { useSignIns } from "../../../src/renderer/app/sign-ins.ts";
 import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { AppTile } from "../../../src/renderer/ui/kit/AppTile.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
@@ -30,7 +31,9 @@ export function Apps({ start, onClose }: AppsProps) {
   const { host } = useOps();
   const [view, setView] = useState<View>(!start ? "browse" : start === "connected" ? start : { id: start });
   const [query, setQuery] = useState("");
-  const { known, problem, servers, reload } = useDirectory(host);
+  const directory = useDirectory(host);
+  const { known, problem, servers, reload } = directory;
+  const signIns = useSignIns(host, directory);
   const count =
     (known?.connections.filter(connected).length ?? 0) +
     servers.filter(({ state }) => state === "ready").length;
@@ -53,7 +56,7 @@ export function Apps({ start, onClose }: AppsProps) {
         />
       );
     if (view === "connected")
-      return <Connected connections={known?.connections} servers={servers} onOpen={open} />;
+      return <Connected connections={known?.connections} problem={problem} servers={servers} onOpen={open} />;
     if (view === "custom")
       return (
         <Custom
@@ -69,12 +72,21 @@ export function Apps({ start, onClose }: AppsProps) {
     const entry = [view.id, link && appOf(link)].flatMap(
       (wanted) => known.catalog.find(({ id }) => id === wanted) ?? [],
     )[0];
+    if (!entry)
+      return (
+        <p className={styles.note}>
+          {link
+            ? `${link.name || link.id}是自定义的，在 Bot 的对话里管理它。`
+            : problem || `${capital(view.id)} 现在还不能在这里连接。`}
+        </p>
+      );
     const props = { link, onChanged: reload };
-    const alternate = entry && known.catalog.find(({ alternateOf }) => alternateOf === entry.id)?.id;
-    return entry?.kind === "oauth" ? (
+    const alternate = known.catalog.find(({ alternateOf }) => alternateOf === entry.id)?.id;
+    return entry.kind === "oauth" ? (
       <Authorize
         key={view.id}
         entry={entry}
+        signIns={signIns}
         {...props}
         onPaste={alternate ? () => open(alternate) : undefined}
       />
@@ -118,6 +130,8 @@ export function Apps({ start, onClose }: AppsProps) {
     </PhoneSheet>
   );
 }
+
+const capital = (id: string): string => id.charAt(0).toUpperCase() + id.slice(1);
 
 const learned = /workspace|workshop|managed|personal|agent/;
 

@@ -1,6 +1,5 @@
-import { useEffect, useState } from "react";
-import { awaitSignIn, beginSignIn } from "../../../src/renderer/app/app-sign-in.ts";
 import { type CatalogEntry, type ConnectorAccount, connected } from "../../../src/renderer/app/connectors.ts";
+import { beginSignIn, type SignIns } from "../../../src/renderer/app/sign-ins.ts";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { open } from "../../../src/renderer/ui/kit/outside.ts";
@@ -14,53 +13,42 @@ import { Hero } from "./Hero.tsx";
 export interface AuthorizeProps {
   entry: CatalogEntry;
   link?: ConnectorAccount;
+  signIns: SignIns;
   onChanged(): void;
   /** Connects by a token instead. */
   onPaste?(): void;
 }
 
 /** An app that one connects by signing in to it in the browser. */
-export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
+export function Authorize({ entry, link, signIns, onChanged, onPaste }: AuthorizeProps) {
   const { host } = useOps();
   const { id, name, scopes, unavailable, via } = entry;
   const { busy, problem, note, act, tell } = useActing();
-  const [waited, setWaited] = useState<{ id: string; since: number }>();
-
-  useEffect(() => {
-    if (!waited) return;
-    return awaitSignIn(host, waited.id, {
-      since: waited.since,
-      onEnd(told) {
-        setWaited(undefined);
-        tell(told);
-        onChanged();
-      },
-    });
-  }, [host, waited, onChanged, tell]);
+  const waited = signIns.waits(id);
+  const said = signIns.ended(id) || note;
 
   const signIn = () =>
     act(
-      "sign in",
+      "connect",
       () => beginSignIn(host, link?.id ?? id, false),
       ({ url, waited: account }) => {
         open(url);
-        setWaited({ id: account, since: link?.checkedAt ?? 0 });
+        signIns.wait(id, account, link?.checkedAt);
       },
     );
-  const disconnect = () =>
-    act(
+  const disconnect = () => {
+    const path = `/session/connectors/${encodeURIComponent(link!.id)}` as const;
+    return act(
       "disconnect",
-      async () => {
-        const path = `/session/connectors/${encodeURIComponent(link!.id)}` as const;
-        return record(await host.session(path, { method: "DELETE" }));
-      },
-      ({ revoked, reason }) => {
+      () => host.session(path, { method: "DELETE" }).finally(onChanged),
+      (answer) => {
+        const { revoked, reason } = record(answer);
         const left =
           revoked === false ? "断开了，但对方那边没撤销成功，记得去后台看看。" : "断开了，授权也撤销了。";
         tell(string(reason) || left);
-        onChanged();
       },
     );
+  };
 
   return (
     <>
@@ -80,9 +68,9 @@ export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
         </p>
       )}
       <Problem text={problem} />
-      {(waited || note) && (
+      {(waited || said) && (
         <p className={styles.note} role="status">
-          {waited ? "正在等你在浏览器里授权…" : note}
+          {waited ? "正在等你在浏览器里授权…" : said}
         </p>
       )}
       <div className={styles.buttons}>
@@ -97,7 +85,7 @@ export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
           </Button>
         )}
         {waited ? (
-          <Button size={36} onClick={() => setWaited(undefined)}>
+          <Button size={36} onClick={() => signIns.cancel(id)}>
             取消
           </Button>
         ) : (
@@ -107,7 +95,7 @@ export function Authorize({ entry, link, onChanged, onPaste }: AuthorizeProps) {
             disabled={busy !== "" || unavailable !== ""}
             onClick={() => void signIn()}
           >
-            {busy ? "正在打开…" : link && connected(link) ? "重新授权" : "在浏览器里连接"}
+            {busy === "connect" ? "正在打开…" : link && connected(link) ? "重新授权" : "在浏览器里连接"}
           </Button>
         )}
       </div>

@@ -13,6 +13,8 @@ import { useSkills } from "./Apps.tsx";
 
 export interface ConnectedProps {
   connections?: readonly ConnectorAccount[];
+  /** Why they could not be read. */
+  problem: string;
   servers: readonly McpServer[];
   onOpen(id: string): void;
 }
@@ -21,7 +23,7 @@ const aboutServer = ({ reason, toolCount, url, transport }: McpServer): string =
   reason || (toolCount ? `${toolCount} 个工具` : url || transport);
 
 /** What the Bots can use already. */
-export function Connected({ connections, servers, onOpen }: ConnectedProps) {
+export function Connected({ connections, problem, servers, onOpen }: ConnectedProps) {
   const skills = useSkills();
   return (
     <>
@@ -48,7 +50,7 @@ export function Connected({ connections, servers, onOpen }: ConnectedProps) {
             );
           })
         ) : (
-          <Row title={connections ? "还没有" : "正在读取…"} />
+          <Row title={problem || (connections ? "还没有" : "正在读取…")} />
         )}
       </Group>
       {servers.length > 0 && (

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import {
   type CatalogEntry,
   type ConnectorAccount,
@@ -9,15 +8,18 @@ import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { outside } from "../../../src/renderer/ui/kit/outside.ts";
+import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { useWords } from "../../../src/renderer/ui/kit/words.ts";
 import { record, string } from "../../../src/shared/read.ts";
+import { ownersOnly } from "../../../src/shared/scrub.ts";
 import { useOps } from "../../store/store.ts";
 import { Problem } from "../kit/Problem.tsx";
 import styles from "./Apps.module.css";
 import { Hero } from "./Hero.tsx";
 
 export interface PasteProps {
-  entry?: CatalogEntry;
+  entry: CatalogEntry;
   link?: ConnectorAccount;
   onChanged(): void;
 }
@@ -25,12 +27,9 @@ export interface PasteProps {
 /** An app that is connected by what the person pastes. */
 export function Paste({ entry, link, onChanged }: PasteProps) {
   const { host } = useOps();
-  const [values, setValues] = useState<Readonly<Record<string, string>>>({});
+  const guest = useMember();
+  const [values, setValues, forget] = useWords<Readonly<Record<string, string>>>(`app ${entry.id}`, {});
   const { busy, problem, note, act, tell } = useActing();
-  if (!entry)
-    return (
-      <p className={styles.note}>{link?.name || link?.id || "这个连接"}是自定义的，在 Bot 的对话里管理它。</p>
-    );
   const { id, name, scopes, fields, createUrl, unavailable } = entry;
   const path = `/session/connectors/${encodeURIComponent(link?.id ?? id)}` as const;
   const complete = fields.every(({ key, required }) => !required || values[key]?.trim());
@@ -45,21 +44,25 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
         return answer;
       },
       ({ account, restarting }) => {
-        setValues({});
-        const whose = string(account) && `：${string(account)}`;
-        tell(`连上了${whose}。${restarting === true ? "它的电脑要重启一下，二十秒左右。" : ""}`);
+        forget();
+        const who = string(account) && `：${string(account)}`;
+        tell(`连上了${who}。${restarting === true ? "它的电脑要重启一下，二十秒左右。" : ""}`);
       },
     );
   const disconnect = () =>
     act(
       "disconnect",
-      async () => record(await host.session(path, { method: "DELETE" })),
-      ({ revoked, reason }) => {
-        onChanged();
-        const left = string(reason) || "断开了。令牌还在对方那里，记得去后台删掉。";
-        tell(revoked === false ? left : "断开了，令牌也撤销了。");
+      () => host.session(path, { method: "DELETE" }).finally(onChanged),
+      (answer) => {
+        const { revoked, reason } = record(answer);
+        tell(
+          revoked === false
+            ? string(reason) || "断开了。令牌还在对方那里，记得去后台删掉。"
+            : "断开了，令牌也撤销了。",
+        );
       },
     );
+  const said = note || (guest ? `${ownersOnly}。` : "");
 
   return (
     <>
@@ -73,30 +76,31 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
         ))}
         {createUrl && <Row title={<a {...outside(createUrl)}>去 {name} 创建 ↗</a>} />}
       </Group>
-      <Group title={link && connected(link) ? "换一个令牌" : "填进来"}>
-        {fields.map(({ key, label, secret }) => (
-          <Row
-            key={key}
-            title={
-              <label className={styles.field}>
-                {label}
-                <Field
-                  type={secret ? "password" : "text"}
-                  autoComplete={secret ? "new-password" : "off"}
-                  value={values[key] ?? ""}
-                  data-unsaved={values[key]?.trim() ? "" : undefined}
-                  onChange={({ target }) => setValues({ ...values, [key]: target.value })}
-                />
-              </label>
-            }
-          />
-        ))}
-      </Group>
+      {!guest && (
+        <Group title={link && connected(link) ? "换一个令牌" : "填进来"}>
+          {fields.map(({ key, label, secret }) => (
+            <Row
+              key={key}
+              title={
+                <label className={styles.field}>
+                  {label}
+                  <Field
+                    type={secret ? "password" : "text"}
+                    autoComplete={secret ? "new-password" : "off"}
+                    value={values[key] ?? ""}
+                    onChange={({ target }) => setValues((now) => ({ ...now, [key]: target.value }))}
+                  />
+                </label>
+              }
+            />
+          ))}
+        </Group>
+      )}
       {unavailable && <p className={styles.problem}>{unavailable.replace(/。$/, "")}。</p>}
       <Problem text={problem} />
-      {note && (
+      {said && (
         <p className={styles.note} role="status">
-          {note}
+          {said}
         </p>
       )}
       <div className={styles.buttons}>
@@ -111,7 +115,7 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
           disabled={busy !== "" || !complete || (!link && unavailable !== "")}
           onClick={() => void connect()}
         >
-          {busy ? "正在验证…" : link ? "换上" : "连接"}
+          {busy === "connect" ? "正在验证…" : link ? "换上" : "连接"}
         </Button>
       </div>
     </>

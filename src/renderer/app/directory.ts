@@ -1,3 +1,4 @@
+import { useCallback, useEffect } from "react";
 import type { Host } from "../../shared/channels.ts";
 import { type ConnectorDirectory, loadDirectory, type McpServer, readServers } from "./connectors.ts";
 import { useRemote } from "./surroundings/remote.ts";
@@ -5,24 +6,33 @@ import { useRemote } from "./surroundings/remote.ts";
 export interface Directory {
   /** Empty where it can't be had; nothing until that is known. */
   known?: ConnectorDirectory;
+  /** Why it can't be had. */
   problem: string;
   servers: readonly McpServer[];
   reload(): void;
 }
 
 const nothing: ConnectorDirectory = { catalog: [], connections: [] };
+const noServers: readonly McpServer[] = [];
 
 /** The apps and servers that the Bots can use, or could. */
 export function useDirectory(host: Pick<Host, "session">): Directory {
-  const directory = useRemote("connectors", () => loadDirectory(host));
+  const { data, error, reload: again } = useRemote("connectors", () => loadDirectory(host));
   const mcp = useRemote("mcp", async () => readServers(await host.session("/session/mcp")));
+  const { reload: serversAgain } = mcp;
+  const reload = useCallback(() => {
+    void again();
+    void serversAgain();
+  }, [again, serversAgain]);
+  // Whoever comes back has often signed in somewhere.
+  useEffect(() => {
+    addEventListener("focus", reload);
+    return () => removeEventListener("focus", reload);
+  }, [reload]);
   return {
-    known: directory.data ?? (directory.error ? nothing : undefined),
-    problem: directory.error,
-    servers: mcp.data ?? [],
-    reload() {
-      void directory.reload();
-      void mcp.reload();
-    },
+    known: data ?? (error ? nothing : undefined),
+    problem: data ? "" : error,
+    servers: mcp.data ?? noServers,
+    reload,
   };
 }

@@ -80,6 +80,7 @@ export function useNavigation(joined: boolean) {
         store,
         () => open.current !== undefined,
         () => setPanel({ kind: "guide" }),
+        () => setPanel((now) => (now?.kind === "guide" ? undefined : now)),
       ),
     ];
     return () => {

@@ -1,8 +1,9 @@
 import { useState } from "react";
 import { record, string } from "../../../shared/read.ts";
-import { messageOf } from "../../../shared/scrub.ts";
-import { type ConnectorAccount, connected, reasonText, whoOf } from "../../app/connectors.ts";
+import { type ConnectorAccount, connected, loadDirectory, reasonText, whoOf } from "../../app/connectors.ts";
+import { unlessDone } from "../../app/see-through.ts";
 import { useOps } from "../../app/store/store.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
@@ -14,65 +15,61 @@ interface AccountsProps {
   accounts: readonly ConnectorAccount[];
   /** The app signs in through the browser. */
   oauth: boolean;
+  /** One of them is being connected. */
   busy: boolean;
   onReauth(id: string): void;
   /** Asks for another token. */
   onReplace(id: string): void;
-  /** What came of the last thing that was done to one of them. */
-  note?: { text: string; wrong: boolean };
-  onNote(text: string, wrong: boolean): void;
   onChanged(): void;
 }
 
 /** The person's accounts of one app. */
 export function Accounts(props: AccountsProps) {
-  const { accounts, oauth, busy, onReauth, onReplace, note, onNote, onChanged } = props;
+  const { accounts, oauth, busy, onReauth, onReplace, onChanged } = props;
   const { host } = useOps();
   const [menu, setMenu] = useState<{ at: Point; account: ConnectorAccount }>();
   const [naming, setNaming] = useState("");
   /** Has the focus back after it was named. */
   const [named, setNamed] = useState("");
-  const [working, setWorking] = useState("");
+  const { busy: working, problem, note, act, tell } = useActing();
 
-  const act = async (id: string, work: () => Promise<string>) => {
-    setWorking(id);
-    try {
-      onNote(await work(), false);
-    } catch (error) {
-      onNote(messageOf(error), true);
-    }
-    // Also after a failure: only the answer may have been lost.
-    onChanged();
-    setWorking("");
-  };
-  const rename = (id: string, label: string) =>
-    act(id, async () => {
-      await host.session(`/session/connectors/${encodeURIComponent(id)}`, {
-        method: "PATCH",
-        body: { label },
-      });
-      setNaming("");
-      return "";
-    });
+  const path = (id: string) => `/session/connectors/${encodeURIComponent(id)}` as const;
+  // The list is read again also after a failure: only the answer may have been lost.
+  const rename = (id: string, label: string, kept: () => void) =>
+    act(
+      `rename ${id}`,
+      () => host.session(path(id), { method: "PATCH", body: { label } }).finally(onChanged),
+      () => {
+        kept();
+        setNaming("");
+      },
+    );
+  const isGone = async (id: string) => !(await loadDirectory(host)).connections.some((one) => one.id === id);
   const disconnect = (account: ConnectorAccount) =>
-    act(account.id, async () => {
-      const { revoked, reason } = record(
-        await host.session(`/session/connectors/${encodeURIComponent(account.id)}`, { method: "DELETE" }),
-      );
-      const left = revoked === false ? "断开了，但对方那边没撤销成功，记得去后台看看。" : "断开了。";
-      return `「${whoOf(account)}」${string(reason) || left}`;
-    });
+    act(
+      `leave ${account.id}`,
+      () =>
+        unlessDone<unknown>(
+          () => host.session(path(account.id), { method: "DELETE" }),
+          () => isGone(account.id),
+        ).finally(onChanged),
+      (answer) => {
+        const { revoked, reason } = record(answer);
+        const left = revoked === false ? "断开了，但对方那边没撤销成功，记得去后台看看。" : "断开了。";
+        tell(`「${whoOf(account)}」${string(reason) || left}`);
+      },
+    );
 
   const rows = [...accounts].sort((one, other) => one.slot - other.slot);
   // How leaving the last one ended is still to be read.
-  if (rows.length === 0) return <Said note={note} />;
-  const below = [accounts.length > 1 && "没说用哪个账号时，Bot 会先问你。", note?.text].filter(Boolean);
+  if (rows.length === 0) return <Said note={note} problem={problem} />;
+  const below = [accounts.length > 1 && "没说用哪个账号时，Bot 会先问你。", problem || note].filter(Boolean);
   return (
     <Group
       title="账号"
       note={
         below.length > 0 && (
-          <span className={styles.lines} data-tone={note?.wrong ? "error" : undefined} role="status">
+          <span className={styles.lines} data-tone={problem ? "error" : undefined} role="status">
             {below.join("\n")}
           </span>
         )
@@ -85,8 +82,8 @@ export function Accounts(props: AccountsProps) {
             <AccountName
               key={id}
               account={account}
-              busy={working === id}
-              onSave={(name) => void rename(id, name)}
+              busy={working !== ""}
+              onSave={(name, kept) => void rename(id, name, kept)}
               onCancel={() => setNaming("")}
             />
           );
@@ -107,7 +104,7 @@ export function Accounts(props: AccountsProps) {
               name="more"
               label="更多"
               autoFocus={named === id}
-              disabled={working === id}
+              disabled={working !== ""}
               aria-haspopup="menu"
               onClick={({ currentTarget }) => {
                 const { right, bottom } = currentTarget.getBoundingClientRect();

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "re
 import type { LocalSettings } from "../../../shared/records.ts";
 import { appOf } from "../../app/connectors.ts";
 import { useDirectory } from "../../app/directory.ts";
+import { useSignIns } from "../../app/sign-ins.ts";
 import { useOps } from "../../app/store/store.ts";
 import { leave } from "../kit/layers.ts";
 import { macAbilities } from "../kit/mac.ts";
@@ -31,7 +32,9 @@ export function Apps({ start, onClose }: AppsProps) {
   const [category, setCategory] = useState("全部");
   const scroller = useRef<HTMLDivElement>(null);
   const [local, setLocal] = useState<LocalSettings>();
-  const { known, problem, servers, reload } = useDirectory(host);
+  const directory = useDirectory(host);
+  const { known, problem, servers, reload } = directory;
+  const signIns = useSignIns(host, directory);
 
   useEffect(() => {
     if (macAbilities) host.local().then(setLocal, () => {});
@@ -68,6 +71,7 @@ export function Apps({ start, onClose }: AppsProps) {
     if (view === "custom")
       return (
         <Custom
+          signIns={signIns}
           onBack={browse}
           onDone={(watched) => {
             reload();
@@ -79,6 +83,7 @@ export function Apps({ start, onClose }: AppsProps) {
       return (
         <Connected
           connections={known?.connections}
+          problem={problem}
           servers={servers}
           local={local}
           onBack={browse}
@@ -93,6 +98,9 @@ export function Apps({ start, onClose }: AppsProps) {
     return (
       <Detail
         key={id}
+        id={id}
+        problem={problem}
+        signIns={signIns}
         entry={known.catalog.find((one) => one.id === app)}
         link={link}
         accounts={known.connections.filter((one) => appOf(one) === app)}

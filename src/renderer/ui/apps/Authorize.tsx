@@ -1,8 +1,7 @@
-import { useEffect, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
-import { awaitSignIn, beginSignIn } from "../../app/app-sign-in.ts";
 import { type CatalogEntry, MAX_ACCOUNTS, rightsOf, singleAccount } from "../../app/connectors.ts";
+import { beginSignIn } from "../../app/sign-ins.ts";
 import { useOps } from "../../app/store/store.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { Group, Row } from "../kit/Settings.tsx";
@@ -10,7 +9,7 @@ import { Accounts } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Head } from "./Head.tsx";
-import { Said, useNotes } from "./notes.tsx";
+import { Said } from "./notes.tsx";
 import { ToolRights } from "./ToolRights.tsx";
 
 const otherAccount = (id: string, name: string): string =>
@@ -20,53 +19,44 @@ const otherAccount = (id: string, name: string): string =>
 
 /** An app that one connects by signing in to it in the browser. */
 export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
-  const { entry, accounts, alternate, servers, onTools, onOpen, onBack, onChanged } = props;
+  const { entry, accounts, alternate, servers, signIns, onTools, onOpen, onBack, onChanged } = props;
   const { host } = useOps();
-  const [waited, setWaited] = useState<{ id: string; since: number }>();
-  const [busy, setBusy] = useState(false);
-  const { note, setNote, ofAccounts } = useNotes();
+  const { busy, problem, note, act, tell } = useActing();
+  const waited = signIns.waits(entry.id);
   const single = singleAccount(accounts);
   const full = accounts.length >= MAX_ACCOUNTS;
+  const rights = rightsOf(accounts, servers);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: one wait for each sign-in
-  useEffect(() => {
-    if (!waited) return;
-    return awaitSignIn(host, waited.id, {
-      since: waited.since,
-      onEnd(text) {
-        setWaited(undefined);
-        setNote(text, false);
-        onChanged();
+  const start = (account?: string) => {
+    const another = account === undefined && accounts.length > 0;
+    return act(
+      "start",
+      async () => {
+        if (another && single) throw new Error("云端还要更新一次才能连第二个账号");
+        return beginSignIn(host, account ?? entry.id, another);
       },
-    });
-  }, [host, waited]);
-
-  const start = async (account?: string) => {
-    setBusy(true);
-    setNote("", false);
-    try {
-      const another = account === undefined && accounts.length > 0;
-      if (another && single) throw new Error("云端还要更新一次才能连第二个账号");
-      const { url, waited: id } = await beginSignIn(host, account ?? entry.id, another);
-      open(url);
-      setWaited({ id, since: accounts.find((one) => one.id === id)?.checkedAt ?? 0 });
-      if (another) setNote(otherAccount(entry.id, entry.name), false);
-    } catch (error) {
-      setNote(messageOf(error), true);
-    }
-    setBusy(false);
+      ({ url, waited: id }) => {
+        open(url);
+        const since = accounts.find((one) => one.id === id)?.checkedAt;
+        signIns.wait(entry.id, id, since, another ? rights : []);
+        if (another) tell(otherAccount(entry.id, entry.name));
+      },
+    );
   };
 
-  const rights = rightsOf(accounts, servers);
   return (
     <div className={styles.detail}>
       <Head id={entry.id} name={entry.name} onBack={onBack}>
         {waited ? (
-          <Button onClick={() => setWaited(undefined)}>取消</Button>
+          <Button onClick={() => signIns.cancel(entry.id)}>取消</Button>
         ) : (
           !full &&
           !single && (
-            <Button tone="main" disabled={busy || entry.unavailable !== ""} onClick={() => void start()}>
+            <Button
+              tone="main"
+              disabled={busy !== "" || entry.unavailable !== ""}
+              onClick={() => void start()}
+            >
               {busy ? "正在打开…" : accounts.length > 0 ? "再连一个账号" : `连接 ${entry.name}`}
             </Button>
           )
@@ -76,10 +66,9 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
       <Accounts
         accounts={accounts}
         oauth
-        busy={busy || waited !== undefined}
+        busy={busy !== "" || waited}
         onReauth={(id) => void start(id)}
         onReplace={() => {}}
-        {...ofAccounts}
         onChanged={onChanged}
       />
       {accounts.length === 0 && (
@@ -97,7 +86,7 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
         </p>
       )}
       {waited && <p className={styles.note}>正在等你在浏览器里授权…</p>}
-      <Said note={note} />
+      <Said note={signIns.ended(entry.id) || note} problem={problem} />
       {alternate && (
         <div className={styles.actions}>
           <Button tone="bare" onClick={() => onOpen(alternate.id)}>

@@ -25,6 +25,8 @@ import { Servers } from "./Servers.tsx";
 
 interface ConnectedProps {
   connections?: readonly ConnectorAccount[];
+  /** Why they could not be read. */
+  problem: string;
   servers: readonly McpServer[];
   local?: LocalSettings;
   onBack(): void;
@@ -35,7 +37,15 @@ interface ConnectedProps {
 const ownSources = /workspace|workshop|managed|personal|agent/;
 
 /** All that the Bots can use now. */
-export function Connected({ connections, servers, local, onBack, onOpen, onChanged }: ConnectedProps) {
+export function Connected({
+  connections,
+  problem,
+  servers,
+  local,
+  onBack,
+  onOpen,
+  onChanged,
+}: ConnectedProps) {
   const abilities = macAbilities && local ? channelInfo.filter(({ id }) => isOn(local, id)) : [];
   const own = ownServers(servers);
   return (
@@ -48,7 +58,11 @@ export function Connected({ connections, servers, local, onBack, onOpen, onChang
       </header>
       <Section title="已安装">
         {!connections && <SkeletonRows count={3} />}
-        {connections?.length === 0 && <p className={styles.nothing}>还没有</p>}
+        {connections?.length === 0 && (
+          <p className={styles.nothing} data-tone={problem ? "error" : undefined}>
+            {problem || "还没有"}
+          </p>
+        )}
         {connections?.map((link) => {
           const on = connected(link);
           const name = link.name || link.id;

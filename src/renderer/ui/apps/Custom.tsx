@@ -1,30 +1,38 @@
-import { useRef, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import { useRef } from "react";
+import { shape, string } from "../../../shared/read.ts";
+import { ownersOnly } from "../../../shared/scrub.ts";
 import { addWithToken, holdsPassword, passwordElsewhere, serverId, writeServer } from "../../app/servers.ts";
+import type { SignIns } from "../../app/sign-ins.ts";
 import { useOps } from "../../app/store/store.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { firstField } from "../kit/into-view.ts";
+import { useMember } from "../kit/page.ts";
 import { Group, Row } from "../kit/Settings.tsx";
+import { useWords } from "../kit/words.ts";
 import styles from "./Detail.module.css";
 import { Head } from "./Head.tsx";
+import { Said } from "./notes.tsx";
 
 interface CustomProps {
+  signIns: SignIns;
   onBack(): void;
   /** The server is there; `watched` unless the person looks at something else by now. */
   onDone(watched: boolean): void;
 }
 
+const readServer = shape({ name: string, address: string });
+
 /** Gives the Bots the tools of any server, by its address. */
-export function Custom({ onBack, onDone }: CustomProps) {
+export function Custom({ signIns, onBack, onDone }: CustomProps) {
   const store = useOps();
+  const guest = useMember();
   const form = useRef<HTMLFormElement>(null);
-  const [name, setName] = useState("");
-  const [address, setAddress] = useState("");
-  const [token, setToken] = useState("");
-  const [busy, setBusy] = useState(false);
-  const [note, setNote] = useState({ text: "", wrong: false });
+  const [{ name, address }, write, forget] = useWords("new server", { name: "", address: "" }, readServer);
+  const [token, setToken, forgetToken] = useWords("new server's token", "");
+  const { busy, problem, note, act, tell } = useActing();
   const url = address.trim();
   const unnamed = token.trim() !== "" && serverId(name) === "";
   const telling = holdsPassword(url);
@@ -35,39 +43,37 @@ export function Custom({ onBack, onDone }: CustomProps) {
     (telling && passwordElsewhere) ||
     (unnamed && url && "有令牌的服务器，名字里要有英文或数字。");
 
-  const sent = busy || (note.text !== "" && !note.wrong);
-
-  const add = async () => {
-    setBusy(true);
-    setNote({ text: token.trim() ? "" : "要登录的话浏览器会打开，登完会自动回来。", wrong: false });
-    try {
-      if (token.trim()) await addWithToken(store, { name, url, token: token.trim() });
-      else {
-        const result = await store.host.mcpLogin({ url, name: name.trim() });
-        if (result.state === "waiting") {
-          setNote({ text: "在浏览器里登录完就好，连上之后会出现在「已安装」里。", wrong: false });
-          setBusy(false);
-          return;
-        }
-        if (result.state === "open") await writeServer(store, { id: result.id, url: result.url || url });
-      }
-      onDone(form.current !== null);
-    } catch (error) {
-      setNote({ text: messageOf(error), wrong: true });
+  const reach = async () => {
+    if (token.trim()) {
+      await addWithToken(store, { name, url, token: token.trim() });
+      return undefined;
     }
-    setBusy(false);
+    tell("要登录的话浏览器会打开，登完会自动回来。");
+    const result = await store.host.mcpLogin({ url, name: name.trim() });
+    if (result.state === "open") await writeServer(store, { id: result.id, url: result.url || url });
+    return result.state === "waiting" ? result.id : undefined;
   };
+  const add = () =>
+    act("add", async () => {
+      const waited = await reach();
+      forget({ name, address });
+      forgetToken();
+      if (waited === undefined) onDone(form.current !== null);
+      else {
+        signIns.wait(waited, waited);
+        tell("在浏览器里登录完就好，连上之后会出现在「已安装」里。");
+      }
+    });
 
   return (
     <form
       ref={form}
       className={styles.detail}
-      data-sent={sent || undefined}
-      data-unsaved={(!sent && [name, address, token].some((text) => text.trim())) || undefined}
+      data-sent={busy || undefined}
       onKeyDown={toNextEmpty}
       onSubmit={(event) => {
         event.preventDefault();
-        if (valid && !busy) void add();
+        if (valid) void add();
       }}
     >
       <Head
@@ -85,47 +91,49 @@ export function Custom({ onBack, onDone }: CustomProps) {
         都能用它的工具。要登录的（OAuth）点「添加」会打开浏览器，令牌存在云端、自动续期；只给了密钥的填在下面，同样存在云端，不写进配置。也可以直接在对话里跟
         Bot 说「帮我接 xx 的 MCP」。
       </p>
-      <Group>
-        <Row title="名字">
-          <Field
-            ref={firstField}
-            className={styles.entry}
-            aria-label="名字"
-            value={name}
-            placeholder="选填，比如 linear"
-            onChange={({ target }) => setName(target.value)}
-          />
-        </Row>
-        <Row title="地址">
-          <Field
-            className={styles.entry}
-            aria-label="地址"
-            value={address}
-            placeholder="https://…/mcp"
-            onChange={({ target }) => setAddress(target.value)}
-          />
-        </Row>
-        <Row title="Bearer 令牌（要登录的不用填）">
-          <Field
-            className={styles.entry}
-            aria-label="Bearer 令牌"
-            type="password"
-            autoComplete="new-password"
-            value={token}
-            onChange={({ target }) => setToken(target.value)}
-          />
-        </Row>
-      </Group>
-      {(lacking || note.text) && (
-        <p className={styles.note} data-tone={note.wrong && !lacking ? "error" : undefined} role="status">
-          {lacking || note.text}
-        </p>
+      {guest ? (
+        <Said note={`${ownersOnly}。`} />
+      ) : (
+        <>
+          <Group>
+            <Row title="名字">
+              <Field
+                ref={firstField}
+                className={styles.entry}
+                aria-label="名字"
+                value={name}
+                placeholder="选填，比如 linear"
+                onChange={({ target }) => write((now) => ({ ...now, name: target.value }))}
+              />
+            </Row>
+            <Row title="地址">
+              <Field
+                className={styles.entry}
+                aria-label="地址"
+                value={address}
+                placeholder="https://…/mcp"
+                onChange={({ target }) => write((now) => ({ ...now, address: target.value }))}
+              />
+            </Row>
+            <Row title="Bearer 令牌（要登录的不用填）">
+              <Field
+                className={styles.entry}
+                aria-label="Bearer 令牌"
+                type="password"
+                autoComplete="new-password"
+                value={token}
+                onChange={({ target }) => setToken(target.value)}
+              />
+            </Row>
+          </Group>
+          <Said note={lacking || note} problem={lacking ? "" : problem} />
+          <div className={styles.actions}>
+            <Button type="submit" tone="main" disabled={!valid || busy !== ""}>
+              {busy ? (token.trim() ? "正在添加…" : "正在连接…") : "添加"}
+            </Button>
+          </div>
+        </>
       )}
-      <div className={styles.actions}>
-        <Button type="submit" tone="main" disabled={!valid || busy}>
-          {busy ? (token.trim() ? "正在添加…" : "正在连接…") : "添加"}
-        </Button>
-      </div>
     </form>
   );
 }

@@ -1,11 +1,19 @@
 import { useState } from "react";
 import type { CatalogEntry, ConnectorAccount, McpServer } from "../../app/connectors.ts";
+import type { SignIns } from "../../app/sign-ins.ts";
 import { Authorize } from "./Authorize.tsx";
+import styles from "./Detail.module.css";
+import { Back } from "./Head.tsx";
 import { OwnMcp } from "./OwnMcp.tsx";
 import { Paste } from "./Paste.tsx";
 import { ToolList } from "./ToolList.tsx";
 
 export interface DetailProps {
+  /** The app or connection that was asked for. */
+  id: string;
+  /** Why the apps could not be read. */
+  problem: string;
+  signIns: SignIns;
   entry?: CatalogEntry;
   /** The connection that was opened. */
   link?: ConnectorAccount;
@@ -24,17 +32,30 @@ export interface AppViewProps extends DetailProps {
   onTools(servers: readonly string[]): void;
 }
 
+const capital = (id: string): string => id.charAt(0).toUpperCase() + id.slice(1);
+
 /** One app or connection. */
 export function Detail(props: DetailProps) {
-  const { entry } = props;
+  const { id, entry, problem, accounts, onBack } = props;
   const [tools, setTools] = useState<readonly string[]>();
   const [opened] = useState(props.link);
   // Signing in anew takes the connection away first: should that fail, there must be something to try again from.
   const link = props.link ?? (opened && { ...opened, state: "" });
   const name = entry?.name || link?.name || link?.id || "";
-  if (tools) return <ToolList servers={tools} name={name} onBack={() => setTools(undefined)} />;
+  if (tools)
+    return <ToolList servers={tools} accounts={accounts} name={name} onBack={() => setTools(undefined)} />;
   const shared = { ...props, link, onTools: setTools };
   if (entry?.kind === "oauth") return <Authorize {...shared} entry={entry} />;
   if (link?.id.startsWith("mcp-") && link.url) return <OwnMcp {...shared} link={link} />;
-  return <Paste {...shared} />;
+  if (entry) return <Paste {...shared} entry={entry} />;
+  return (
+    <div className={styles.detail}>
+      <Back onBack={onBack} />
+      <p className={styles.summary} role="status">
+        {link
+          ? `${name}是自定义的，在 Bot 的对话里管理它。`
+          : problem || `${capital(id)} 现在还不能在这里连接。`}
+      </p>
+    </div>
+  );
 }

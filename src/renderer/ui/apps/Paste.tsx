@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { string } from "../../../shared/read.ts";
-import { messageOf } from "../../../shared/scrub.ts";
+import { ownersOnly } from "../../../shared/scrub.ts";
 import {
   type CatalogEntry,
   MAX_ACCOUNTS,
@@ -10,76 +10,65 @@ import {
   whoOf,
 } from "../../app/connectors.ts";
 import { useOps } from "../../app/store/store.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { firstField } from "../kit/into-view.ts";
+import { useMember } from "../kit/page.ts";
 import { Group, Row } from "../kit/Settings.tsx";
+import { useWords } from "../kit/words.ts";
 import { Accounts } from "./Accounts.tsx";
 import { connectByToken } from "./connect.ts";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
-import { Back, Head } from "./Head.tsx";
-import { Said, useNotes } from "./notes.tsx";
+import { Head } from "./Head.tsx";
+import { Said } from "./notes.tsx";
 import { ToolRights } from "./ToolRights.tsx";
 
 /** An app that one connects by pasting what was made on its own pages. */
-export function Paste(props: AppViewProps) {
-  const { entry, link, onBack } = props;
-  if (entry) return <Form {...props} entry={entry} />;
-  return (
-    <div className={styles.detail}>
-      <Back onBack={onBack} />
-      <p className={styles.summary}>
-        {link?.name || link?.id || "这个连接"}是自定义的，在 Bot 的对话里管理它。
-      </p>
-    </div>
-  );
-}
-
-function Form(props: AppViewProps & { entry: CatalogEntry }) {
+export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
   const { entry, accounts, servers, onTools, onBack, onChanged } = props;
-  const { host } = useOps();
-  const [values, setValues] = useState<Record<string, string>>({});
-  const [busy, setBusy] = useState(false);
-  const { note, setNote, ofAccounts } = useNotes();
+  const store = useOps();
+  const guest = useMember();
   const [target, setTarget] = useState<string>();
   const [adding, setAdding] = useState(false);
+  // What was typed for one account is no other's.
+  const [values, setValues, forget] = useWords<Readonly<Record<string, string>>>(
+    `app ${entry.id} ${target ?? ""}`,
+    {},
+  );
+  const { busy, problem, note, act, tell } = useActing();
   const single = singleAccount(accounts);
   const full = accounts.length >= MAX_ACCOUNTS;
   const closed = entry.unavailable !== "";
   const open = target !== undefined || (!closed && (accounts.length === 0 || adding));
   const ready = entry.fields.every(({ key, required }) => !required || values[key]?.trim());
+  const rights = rightsOf(accounts, servers);
 
-  /** What was typed for one account is no other's. */
   const fill = (account?: string, another = false) => {
-    setValues({});
     setTarget(account);
     setAdding(another);
   };
-
-  const connect = async () => {
-    setBusy(true);
-    setNote("", false);
-    try {
-      const another = target === undefined && accounts.length > 0;
-      if (another && single)
-        throw new Error("云端还要更新一次才能连第二个账号，现在填的话会把原来的令牌换掉");
-      const reply = await connectByToken(host, { entry, accounts, target, values, another });
-      const account = string(reply.account);
-      const on = reply.state === "connected";
-      setNote(
-        on
-          ? `连上了${account && `：${account}`}。${reply.restarting ? "它的电脑要重启一下，二十秒左右。" : ""}`
-          : reasonText(string(reply.reason)) || "没连上",
-        !on,
-      );
-      fill();
-      onChanged();
-    } catch (error) {
-      setNote(messageOf(error), true);
-    }
-    setBusy(false);
-  };
+  const connect = () =>
+    act(
+      "connect",
+      async () => {
+        const another = target === undefined && accounts.length > 0;
+        if (another && single)
+          throw new Error("云端还要更新一次才能连第二个账号，现在填的话会把原来的令牌换掉");
+        const beside = another ? rights : [];
+        const reply = await connectByToken(store, { entry, accounts, target, values, beside });
+        onChanged();
+        if (reply.state !== "connected") throw new Error(reasonText(string(reply.reason)) || "没连上");
+        return reply;
+      },
+      ({ account, restarting }) => {
+        forget();
+        fill();
+        const who = string(account);
+        tell(`连上了${who && `：${who}`}。${restarting ? "它的电脑要重启一下，二十秒左右。" : ""}`);
+      },
+    );
 
   const replaced = accounts.find(({ id }) => id === target);
   const title =
@@ -90,11 +79,10 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
         : accounts.length > 0
           ? "再连一个账号"
           : "填进来";
-  const rights = rightsOf(accounts, servers);
+  const form = open && !guest;
   return (
     <form
       className={styles.detail}
-      data-unsaved={Object.values(values).some((value) => value.trim()) || undefined}
       onKeyDown={toNextEmpty}
       onSubmit={(event) => {
         event.preventDefault();
@@ -117,14 +105,14 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
       <Accounts
         accounts={accounts}
         oauth={false}
-        busy={busy}
+        busy={busy !== ""}
         onReauth={() => {}}
         onReplace={fill}
-        {...ofAccounts}
         onChanged={onChanged}
       />
       {!open && <ToolRights servers={rights} onTools={() => onTools(rights)} />}
-      {open && (
+      {open && guest && <Said note={`${ownersOnly}。`} />}
+      {form && (
         <>
           <Recipe entry={entry} />
           <Group title={title}>
@@ -144,15 +132,25 @@ function Form(props: AppViewProps & { entry: CatalogEntry }) {
           </Group>
         </>
       )}
-      <Said note={note} />
-      {open && (
+      <Said note={note} problem={problem} />
+      {form && (
         <div className={styles.actions}>
           {(adding || target !== undefined) && (
-            <Button disabled={busy} onClick={() => fill()}>
+            <Button
+              disabled={busy !== ""}
+              onClick={() => {
+                forget();
+                fill();
+              }}
+            >
               取消
             </Button>
           )}
-          <Button type="submit" tone="main" disabled={!ready || busy || (target === undefined && full)}>
+          <Button
+            type="submit"
+            tone="main"
+            disabled={!ready || busy !== "" || (target === undefined && full)}
+          >
             {busy ? "正在验证…" : target === undefined ? "连接" : "换上"}
           </Button>
         </div>

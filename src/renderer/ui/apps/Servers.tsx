@@ -1,9 +1,9 @@
 import { useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import { type McpServer, serverText } from "../../app/connectors.ts";
 import { removeServer } from "../../app/servers.ts";
 import { useOps } from "../../app/store/store.ts";
 import { AppTile } from "../kit/AppTile.tsx";
+import { useActing } from "../kit/acting.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import styles from "./Apps.module.css";
@@ -18,19 +18,10 @@ interface ServersProps {
 export function Servers({ servers, onChanged }: ServersProps) {
   const store = useOps();
   const [leaving, setLeaving] = useState("");
-  const [busy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const { busy, problem, act } = useActing();
 
   const remove = async () => {
-    setBusy(true);
-    try {
-      await removeServer(store, leaving);
-      setProblem("");
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-    onChanged();
-    setBusy(false);
+    await act(`remove ${leaving}`, () => removeServer(store, leaving).finally(onChanged));
     setLeaving("");
   };
 
@@ -58,7 +49,7 @@ export function Servers({ servers, onChanged }: ServersProps) {
           title={`移除 ${leaving}？`}
           action="移除"
           danger
-          busy={busy}
+          busy={busy !== ""}
           onCancel={() => setLeaving("")}
           onConfirm={() => void remove()}
         >

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { flag, many, shape, string } from "../../../shared/read.ts";
 import type { ToolMode } from "../../../shared/records.ts";
-import { messageOf } from "../../../shared/scrub.ts";
-import { matches } from "../../app/connectors.ts";
+import { accountBehind, type ConnectorAccount, matches, whoOf } from "../../app/connectors.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
+import { useChosen } from "../kit/chosen.ts";
 import { Field } from "../kit/Field.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
@@ -27,30 +27,32 @@ const readTools = shape({
   tools: (value) => many(readTool)(value).map((tool) => ({ ...tool, title: tool.title || tool.name })),
 });
 
+type Server = ReturnType<typeof readTools>;
+type Tool = Server["tools"][number];
+
 interface ToolListProps {
   servers: readonly string[];
+  /** The person's accounts of the app. */
+  accounts: readonly ConnectorAccount[];
   name: string;
   onBack(): void;
 }
 
 /** Each tool of an app, with what the Bots may do with it. */
-export function ToolList({ servers, name, onBack }: ToolListProps) {
+export function ToolList({ servers, accounts, name, onBack }: ToolListProps) {
   const { host } = useOps();
   const [words, setWords] = useState("");
-  const [failed, setFailed] = useState("");
   const { data, error, update } = useRemote(`tools:${servers.join()}`, () =>
     Promise.all(servers.map(async (server) => readTools(await host.call("halvex.tools.list", { server })))),
   );
-  const problem = failed || (!data && error);
-
+  const problem = !data && error;
   const choose = async (server: string, tool: string, tier: ToolMode | null) => {
-    try {
-      const next = readTools(await host.call("halvex.tools.set", { server, tool, tier }));
-      update((all = []) => all.map((one) => (one.server === server ? next : one)));
-      setFailed("");
-    } catch (reason) {
-      setFailed(messageOf(reason));
-    }
+    const next = readTools(await host.call("halvex.tools.set", { server, tool, tier }));
+    update((all = []) => all.map((one) => (one.server === server ? next : one)));
+  };
+  const titleOf = ({ server, name }: Server) => {
+    const account = accounts.length > 1 ? accountBehind(server, accounts) : undefined;
+    return account ? `${whoOf(account)} · ${name}` : data && data.length > 1 ? name : undefined;
   };
 
   return (
@@ -71,31 +73,44 @@ export function ToolList({ servers, name, onBack }: ToolListProps) {
         </p>
       )}
       {!data && !problem && <SkeletonRows count={5} icon={false} label="正在读它有哪些工具" />}
-      {data?.map(({ server, name: title, tools }) => {
-        const shown = tools.filter((tool) => matches(words, tool.name, tool.title));
+      {data?.map((one) => {
+        const shown = one.tools.filter((tool) => matches(words, tool.name, tool.title));
         if (shown.length === 0) return null;
         return (
-          <Group key={server} title={data.length > 1 ? title : undefined}>
+          <Group key={one.server} title={titleOf(one)}>
             {shown.map((tool) => (
-              <Row
-                key={tool.name}
-                title={<span title={tool.description}>{tool.title}</span>}
-                // The server may call it anything.
-                note={tool.title !== tool.name && tool.name}
-              >
-                <Choice
-                  label={tool.title}
-                  value={tool.own ? tool.tier : "default"}
-                  options={[{ value: "default", label: "默认" }, ...modeOptions]}
-                  onChange={(tier) =>
-                    void choose(server, tool.name, tier === "default" ? null : (tier as ToolMode))
-                  }
-                />
-              </Row>
+              <ToolRow key={tool.name} tool={tool} onChoose={(tier) => choose(one.server, tool.name, tier)} />
             ))}
           </Group>
         );
       })}
     </div>
+  );
+}
+
+interface ToolRowProps {
+  tool: Tool;
+  /** Null goes back to what holds for the server. */
+  onChoose(tier: ToolMode | null): Promise<void>;
+}
+
+function ToolRow({ tool: { name, title, description, own, tier }, onChoose }: ToolRowProps) {
+  const { shown, problem, choose } = useChosen(own ? tier : "default", (next) =>
+    onChoose(next === "default" ? null : (next as ToolMode)),
+  );
+  return (
+    <Row
+      title={<span title={description}>{title}</span>}
+      // The server may call it anything.
+      note={problem || (title !== name && name)}
+      tone={problem ? "warning" : undefined}
+    >
+      <Choice
+        label={title}
+        value={shown}
+        options={[{ value: "default", label: "默认" }, ...modeOptions]}
+        onChange={choose}
+      />
+    </Row>
   );
 }

@@ -1,15 +1,13 @@
-import { useState } from "react";
 import { toolModeNames } from "../../../shared/local.ts";
 import { type Raw, record, string } from "../../../shared/read.ts";
 import type { ToolMode } from "../../../shared/records.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { REQUEST_APPS, unslotted } from "../../app/connectors.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
+import { useChosen } from "../kit/chosen.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
-import styles from "./Detail.module.css";
 
 export const MODES = ["always", "review", "ask", "never"] as const satisfies ToolMode[];
 
@@ -37,7 +35,6 @@ function Rights({ servers, onTools }: ToolRightsProps) {
     "tool-policy",
     async (): Promise<Raw> => record(await host.call("halvex.tools.policy")),
   );
-  const [failed, setFailed] = useState("");
   const unread = error && !data;
   if (unread)
     return (
@@ -53,43 +50,24 @@ function Rights({ servers, onTools }: ToolRightsProps) {
   const choose = async (kind: Kind, tier: ToolMode) => {
     try {
       for (const server of servers) await host.call("halvex.tools.set", { server, [kind]: tier });
-      setFailed("");
-    } catch (reason) {
-      setFailed(messageOf(reason));
+    } finally {
+      // Some of them may have it.
+      await reload();
     }
-    await reload();
   };
-  const row = (kind: Kind, title: string) => {
-    const tiers = new Set(servers.map((server) => tierOf(data, server, kind)));
-    const mixed = tiers.size > 1;
-    return (
-      <Row title={title}>
-        <Choice
-          label={title}
-          value={mixed ? "mixed" : [...tiers][0]!}
-          options={mixed ? [{ value: "mixed", label: "各不相同" }, ...modeOptions] : modeOptions}
-          onChange={(tier) => tier !== "mixed" && void choose(kind, tier as ToolMode)}
-        />
-      </Row>
-    );
-  };
+  const row = (kind: Kind, title: string) => (
+    <RightsRow
+      title={title}
+      tiers={[...new Set(servers.map((server) => tierOf(data, server, kind)))]}
+      onChoose={(tier) => choose(kind, tier)}
+    />
+  );
   const own = servers.reduce(
     (sum, server) => sum + Object.keys(record(record(record(data.servers)[server]).tools)).length,
     0,
   );
   return (
-    <Group
-      title="Bot 用它时"
-      note={
-        failed ? (
-          <span className={styles.lines} data-tone="error" role="alert">
-            {failed}
-          </span>
-        ) : (
-          "自动审查：发信、花钱、删除、公开分享这类才会问你。"
-        )
-      }
-    >
+    <Group title="Bot 用它时" note="自动审查：发信、花钱、删除、公开分享这类才会问你。">
       {row("reads", "查看和搜索")}
       {row("writes", "改动、发送、删除")}
       {!servers.every((server) => REQUEST_APPS.has(unslotted(server))) && (
@@ -106,5 +84,30 @@ function Rights({ servers, onTools }: ToolRightsProps) {
         </Row>
       )}
     </Group>
+  );
+}
+
+interface RightsRowProps {
+  title: string;
+  /** What holds for the servers: more than one where they differ. */
+  tiers: readonly string[];
+  onChoose(tier: ToolMode): Promise<void>;
+}
+
+const differing = { value: "mixed", label: "各不相同" };
+
+function RightsRow({ title, tiers, onChoose }: RightsRowProps) {
+  const { shown, problem, choose } = useChosen(tiers.length > 1 ? differing.value : tiers[0]!, (tier) =>
+    onChoose(tier as ToolMode),
+  );
+  return (
+    <Row title={title} note={problem} tone={problem ? "warning" : undefined}>
+      <Choice
+        label={title}
+        value={shown}
+        options={shown === differing.value ? [differing, ...modeOptions] : modeOptions}
+        onChange={(tier) => tier !== differing.value && choose(tier)}
+      />
+    </Row>
   );
 }

@@ -1,6 +1,10 @@
 import type { Host } from "../../../shared/channels.ts";
+import type { Clock } from "../../../shared/clock.ts";
 import { type Raw, record } from "../../../shared/read.ts";
+import { gatewayReturns } from "../../app/configuration.ts";
 import { appOf, type CatalogEntry, type ConnectorAccount, loadDirectory } from "../../app/connectors.ts";
+import { adoptRights } from "../../app/rights.ts";
+import { makeOnce } from "../../app/see-through.ts";
 
 interface Pasted {
   entry: CatalogEntry;
@@ -9,28 +13,35 @@ interface Pasted {
   /** The account that gets another token; a new one otherwise. */
   target?: string;
   values: Readonly<Record<string, string>>;
-  /** There are others already. */
-  another: boolean;
+  /** The servers of the accounts that are there, next to which another one comes. */
+  beside: readonly string[];
 }
 
 /** Connects an app by what was made on its own pages. */
 export async function connectByToken(
-  host: Host,
-  { entry, accounts, target, values, another }: Pasted,
+  tools: { host: Host; clock: Clock },
+  { entry, accounts, target, values, beside }: Pasted,
 ): Promise<Raw> {
+  const { host } = tools;
   const arrived = async () => {
     const known = new Set(accounts.map(({ id }) => id));
-    const { connections } = await loadDirectory(host).catch(() => ({ connections: [] }));
+    const { connections } = await loadDirectory(host);
     return connections.find((one) => appOf(one) === entry.id && !known.has(one.id));
   };
   const path = `/session/connectors/${encodeURIComponent(target ?? entry.id)}` as const;
+  const another = target === undefined && accounts.length > 0;
   const body = { values, ...(another && { another: true as const }) };
-  return record(
-    await host.session(path, { method: "POST", body }).catch(async (error) => {
-      // Only the answer may have been lost: another try would connect the account twice.
-      const made = target === undefined && (await arrived());
-      if (!made) throw error;
-      return made;
-    }),
+  const reply = record(
+    await makeOnce<unknown>(
+      tools,
+      ({ session }) => session(path, { method: "POST", body }),
+      target === undefined ? arrived : undefined,
+    ),
   );
+  if (another && reply.state === "connected") {
+    if (reply.restarting === true) await gatewayReturns(tools);
+    const account = await arrived();
+    if (account) await adoptRights(host, account, beside);
+  }
+  return reply;
 }

@@ -1,7 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import { readSkillFile, type SkillFile, type SkillKind } from "../../../shared/methods/bots.ts";
 import { number, record, records, string, text } from "../../../shared/read.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 
 /** One skill of a Bot, as the list shows it. */
 export interface SkillItem {
@@ -50,7 +49,7 @@ export async function readSkill(host: Host, agentId: string, { name, kind }: Ski
   try {
     return readSkillFile(await host.call("halvex.skills.read", { agentId, name }));
   } catch (error) {
-    if (!/unknown method/i.test(messageOf(error))) throw error;
+    if (!/unknown method/i.test(String(error))) throw error;
     if (kind !== "learned") throw new Error("Bot 引擎更新之后才看得到技能内容");
     const { content } = record(await host.call("skills.workshop.read", { agentId, name }));
     return { name, kind, content: string(content), hash: "", editable: false };

@@ -25,7 +25,7 @@ export function Dock({ bot, busy }: { bot: Bot; busy: boolean }) {
   return (
     <div className={styles.dock}>
       <Starters busy={busy} />
-      {macAbilities && <MeetingBar bot={bot.id} onProblem={tell} />}
+      {macAbilities && <MeetingBar bot={bot.id} onOpen={view.openChat} />}
       {selection ? <SelectionBar selection={selection} /> : <Removed />}
       <Composer bot={bot} busy={busy} commands={commands} hidden={selection !== undefined} />
       {dialog}

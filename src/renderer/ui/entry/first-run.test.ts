@@ -15,11 +15,28 @@ test.each([
     answers: { "chat.history": history(role) },
   });
   const guide = vi.fn();
-  watchFirstRun(store, () => busy, guide);
+  const close = vi.fn();
+  watchFirstRun(store, () => busy, guide, close);
   await pass(1000);
   expect(guide).not.toHaveBeenCalled();
   await setLink({ phase: "ready" });
   await pass(5000);
   expect(guide).toHaveBeenCalledTimes(opened);
   expect(onboarded(storage)).toBe(done);
+  expect(close).not.toHaveBeenCalled();
+});
+
+test("the guide goes once the person talks with the Bot on another device", async () => {
+  const { open, pass } = simulate();
+  const [here, there] = [await open(), await open()];
+  await pass(3000);
+  await here.store.fresh("main", false);
+  await pass(3000);
+  const [guide, close] = [vi.fn(), vi.fn()];
+  watchFirstRun(here.store, () => false, guide, close);
+  await pass(3000);
+  expect([guide.mock.calls.length, close.mock.calls.length]).toEqual([1, 0]);
+  await there.store.send("main", "你好");
+  await pass(5000);
+  expect([close.mock.calls.length, onboarded(here.storage)]).toEqual([1, true]);
 });

@@ -29,9 +29,18 @@ export function freshOf(state: Chats, { hasEarlier }: Pick<Talking, "hasEarlier"
   return !hasEarlier(primary) && !state.lines[primary]?.some(({ role }) => role === "user");
 }
 
-/** Finds out once whether the person needs the first-run guide, and opens it then unless something else is open. */
-export function watchFirstRun(store: Talking, busy: () => boolean, open: () => void): () => void {
+/**
+ * Finds out once whether the person needs the first-run guide, and opens it then unless something else is open. It goes
+ * as soon as they talk with the Bot on another device.
+ */
+export function watchFirstRun(
+  store: Talking,
+  busy: () => boolean,
+  open: () => void,
+  close: () => void,
+): () => void {
   if (onboarded(store.storage)) return () => {};
+  let guided = false;
   let asked: string | undefined;
   let last: boolean | undefined;
   const look = () => {
@@ -44,10 +53,15 @@ export function watchFirstRun(store: Talking, busy: () => boolean, open: () => v
     const fresh = freshOf(state, store);
     if (fresh === last) return;
     last = fresh;
-    if (fresh === undefined || busy()) return;
+    if (fresh === undefined || (!guided && busy())) return;
+    if (fresh) {
+      guided = true;
+      return open();
+    }
     end();
-    if (fresh) open();
-    else markOnboarded(store.storage);
+    // They may have gone through it here, too.
+    if (guided && !onboarded(store.storage)) close();
+    markOnboarded(store.storage);
   };
   const end = store.subscribe(look);
   look();

@@ -1,9 +1,9 @@
-import { useCallback, useEffect, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
-import { awaitSignIn, beginSignIn } from "../../app/app-sign-in.ts";
-import { connected, loadDirectory } from "../../app/connectors.ts";
-import { useRemote } from "../../app/surroundings/remote.ts";
+import { useEffect } from "react";
+import { connected } from "../../app/connectors.ts";
+import { useDirectory } from "../../app/directory.ts";
+import { beginSignIn, useSignIns } from "../../app/sign-ins.ts";
 import { AppTile } from "../kit/AppTile.tsx";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { usePage } from "../kit/page.ts";
@@ -21,45 +21,31 @@ interface ConnectorsProps {
 /** A few apps to connect at once. */
 export function Connectors({ wanted, onLinked }: ConnectorsProps) {
   const { host } = usePage();
-  const { data, error, reload } = useRemote("connectors", () => loadDirectory(host));
-  const [waited, setWaited] = useState<{ app: string; id: string; since: number }>();
-  const [problem, setProblem] = useState("");
-  const directory = data ?? (error ? { catalog: [], connections: [] } : undefined);
+  const apps = useDirectory(host);
+  const { known: directory, problem: unread } = apps;
+  const signIns = useSignIns(host, apps);
+  const { busy, problem, act } = useActing();
 
   useEffect(() => {
-    if (data) onLinked(linkedNames(data));
-  }, [data, onLinked]);
-  useEffect(() => {
-    if (!waited) return;
-    return awaitSignIn(host, waited.id, {
-      since: waited.since,
-      onEnd() {
-        setWaited(undefined);
-        void reload();
-      },
-    });
-  }, [host, waited, reload]);
+    if (directory) onLinked(linkedNames(directory));
+  }, [directory, onLinked]);
 
-  const connect = useCallback(
-    async (app: string, since: number) => {
-      setProblem("");
-      try {
-        const { url, waited: id } = await beginSignIn(host, app, false);
+  const connect = (app: string, since?: number) =>
+    act(
+      app,
+      () => beginSignIn(host, app, false),
+      ({ url, waited }) => {
         open(url);
-        setWaited({ app, id, since });
-      } catch (reason) {
-        setProblem(messageOf(reason));
-      }
-    },
-    [host],
-  );
+        signIns.wait(app, waited, since);
+      },
+    );
 
   if (!directory) return <SkeletonRows count={4} />;
-  const apps = offeredApps(directory, wanted);
+  const offered = offeredApps(directory, wanted);
   return (
     <div className={styles.apps}>
-      {apps.length === 0 && <p>现在没有可以一键连接的应用，之后在「连接应用」里看。</p>}
-      {apps.map(({ id, name, summary }) => {
+      {offered.length === 0 && <p>现在没有可以一键连接的应用，之后在「连接应用」里看。</p>}
+      {offered.map(({ id, name, summary }) => {
         const link = linkOf(directory, id);
         const on = link !== undefined && connected(link);
         return (
@@ -71,7 +57,7 @@ export function Connectors({ wanted, onLinked }: ConnectorsProps) {
             </span>
             {on ? (
               <em>✓ 已连接</em>
-            ) : waited?.app === id ? (
+            ) : signIns.waits(id) ? (
               <em data-waits>
                 <Spinner />
                 在浏览器里授权
@@ -79,8 +65,9 @@ export function Connectors({ wanted, onLinked }: ConnectorsProps) {
             ) : (
               <Button
                 size={28}
-                disabled={waited !== undefined}
-                onClick={() => void connect(id, link?.checkedAt ?? 0)}
+                aria-description={name}
+                disabled={busy !== "" || offered.some((one) => signIns.waits(one.id))}
+                onClick={() => void connect(id, link?.checkedAt)}
               >
                 连接
               </Button>
@@ -88,9 +75,9 @@ export function Connectors({ wanted, onLinked }: ConnectorsProps) {
           </div>
         );
       })}
-      {(problem || error) && (
+      {(problem || unread) && (
         <p role="alert" data-wrong>
-          {problem || error}
+          {problem || unread}
         </p>
       )}
     </div>

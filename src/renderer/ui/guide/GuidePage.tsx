@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { brandLook } from "../../app/model/looks.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button, WordButton } from "../kit/Button.tsx";
@@ -22,6 +22,10 @@ export interface GuidePageProps {
 /** One step of the first-run guide. */
 export function GuidePage(props: GuidePageProps) {
   const { at, count, title, text, stage, children, onwards, onSkip, onBack } = props;
+  const heading = useRef<HTMLHeadingElement>(null);
+  // Whoever listens hears where they are.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: at each step
+  useLayoutEffect(() => heading.current?.focus({ preventScroll: true }), [at]);
   return (
     <>
       {stage && (
@@ -36,7 +40,9 @@ export function GuidePage(props: GuidePageProps) {
             <i>1</i>
           </span>
         )}
-        <h1>{title}</h1>
+        <h1 ref={heading} tabIndex={-1}>
+          {title}
+        </h1>
         {text && <p>{text}</p>}
         {children}
       </section>

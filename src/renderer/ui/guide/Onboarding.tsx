@@ -54,7 +54,8 @@ export function Onboarding({ fresh, onDone }: OnboardingProps) {
   const wake = async (onStep: (text: string) => void) => {
     await store.settlePlace(onStep);
     const primary = primaryOf(store.snapshot());
-    if (!fresh || primary === undefined) return;
+    // Whoever has gone ahead is led nowhere any more.
+    if (!fresh || primary === undefined || done.current) return;
     await store.kickoff(primary, { ...(work && { role: work.label }), connected: [...linked] });
     store.select(primary);
   };

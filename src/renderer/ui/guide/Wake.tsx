@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { Button } from "../kit/Button.tsx";
+import { useReady } from "../kit/page.ts";
 import { Walker } from "../kit/Walker.tsx";
 import styles from "./Onboarding.module.css";
 
@@ -13,18 +14,24 @@ interface WakeProps {
 }
 
 const atLeast = 1600;
+/** After this nobody is left without a word and a way out. */
+const patience = 15_000;
 
 /** Waits for the Bot to be there. */
 export function Wake({ waking, failed, run, onDone }: WakeProps) {
   const [turn, setTurn] = useState(0);
   const [step, setStep] = useState("");
   const [problem, setProblem] = useState("");
+  const ready = useReady();
+  const [late, setLate] = useState(false);
   const work = useRef({ run, onDone });
   work.current = { run, onDone };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once a turn
   useEffect(() => {
     let open = true;
+    setLate(false);
+    const timer = setTimeout(() => setLate(true), patience);
     const began = Date.now();
     work.current
       .run((text) => open && setStep(text))
@@ -34,6 +41,7 @@ export function Wake({ waking, failed, run, onDone }: WakeProps) {
       );
     return () => {
       open = false;
+      clearTimeout(timer);
     };
   }, [turn]);
 
@@ -55,6 +63,13 @@ export function Wake({ waking, failed, run, onDone }: WakeProps) {
             >
               重试
             </Button>
+          </div>
+        </>
+      ) : late && !ready && !step ? (
+        <>
+          <p>现在连不上 Bot 的电脑，检查一下网络。连上之后会自己接着来。</p>
+          <div className={styles.again}>
+            <Button onClick={onDone}>先进去看看</Button>
           </div>
         </>
       ) : (

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { meetingClock, speakerOf } from "../../../shared/meeting.ts";
 import type { MeetingState } from "../../../shared/records.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { handOff } from "./handoff.ts";
 import styles from "./MeetingBar.module.css";
@@ -10,37 +10,62 @@ import { useMeeting } from "./useMeeting.ts";
 
 export interface MeetingBarProps {
   bot: string;
-  onProblem(text: string): void;
+  /** Goes to the chat of the Bot that got the record. */
+  onOpen(bot: string): void;
 }
 
 /** Stands above the composer while a meeting is recorded. */
-export function MeetingBar(props: MeetingBarProps) {
-  const { host } = useOps();
-  const meeting = useMeeting(host);
-  return meeting && <Bar meeting={meeting} {...props} />;
+export function MeetingBar({ bot, onOpen }: MeetingBarProps) {
+  const store = useOps();
+  const meeting = useMeeting(store.host);
+  // The recording ends before its record is handed over: what fails then is still told here.
+  const { busy, problem, act } = useActing();
+  const stop = async (owner?: string) => {
+    const record = await store.host.meetingStop();
+    return record ? handOff(store, record, owner) : undefined;
+  };
+  return (
+    <>
+      {problem && (
+        <p className={styles.error} role="alert">
+          {problem}
+        </p>
+      )}
+      {meeting && (
+        <Bar
+          meeting={meeting}
+          bot={bot}
+          ending={busy !== ""}
+          onStop={(owner) =>
+            void act(
+              "stop",
+              () => stop(owner),
+              (target) => target !== undefined && onOpen(target),
+              "会议记录没交出去",
+            )
+          }
+        />
+      )}
+    </>
+  );
 }
 
-function Bar({ meeting, bot, onProblem }: MeetingBarProps & { meeting: MeetingState }) {
-  const [owner, store] = useStore(({ bots, defaultId }) => {
+interface BarProps {
+  meeting: MeetingState;
+  bot: string;
+  ending: boolean;
+  onStop(owner?: string): void;
+}
+
+function Bar({ meeting, bot, ending, onStop }: BarProps) {
+  const [owner] = useStore(({ bots, defaultId }) => {
     const here = bots.find(({ id }) => id === bot);
     const fallback = here?.room ? defaultId : bot;
     return bots.find(({ id }) => id === meeting.bot) ?? bots.find(({ id }) => id === fallback);
   });
   const [open, setOpen] = useState(false);
-  const [ending, setEnding] = useState(false);
   const { title, startedAt, status, lines, mic, system, levels, warnings, error } = meeting;
   const starting = status === "starting";
-
-  const stop = async () => {
-    setEnding(true);
-    try {
-      const record = await store.host.meetingStop();
-      if (record) await handOff(store, record, owner?.id);
-    } catch (reason) {
-      onProblem(`会议记录没交出去：${messageOf(reason)}`);
-    }
-    setEnding(false);
-  };
 
   return (
     <section className={styles.bar} aria-label="正在记会议">
@@ -62,7 +87,13 @@ function Bar({ meeting, bot, onProblem }: MeetingBarProps & { meeting: MeetingSt
         <Button size={28} tone="bare" aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? "收起" : `记录 ${lines.length}`}
         </Button>
-        <Button size={28} tone="main" icon="stop" disabled={ending || status === "stopping"} onClick={stop}>
+        <Button
+          size={28}
+          tone="main"
+          icon="stop"
+          disabled={ending || status === "stopping"}
+          onClick={() => onStop(owner?.id)}
+        >
           {owner ? `结束，交给 ${owner.name}` : "结束"}
         </Button>
       </div>

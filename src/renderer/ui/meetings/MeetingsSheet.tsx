@@ -1,9 +1,10 @@
-import { useCallback, useEffect, useState } from "react";
+import { useState } from "react";
 import { meetingClock, meetingMarkdown, minutesOf, speakerOf } from "../../../shared/meeting.ts";
 import type { MeetingRecord, MeetingSummary } from "../../../shared/records.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { when } from "../../../shared/times.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Empty } from "../kit/Empty.tsx";
@@ -16,19 +17,21 @@ export interface MeetingsSheetProps {
   /** The chat whose Bot gets a record that belongs to none. */
   chat: string;
   onClose(): void;
-  onProblem(text: string): void;
+  /** Goes to the chat of the Bot that got a record. */
+  onOpen(bot: string): void;
 }
 
 /** The meetings that were recorded on this computer. */
-export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) {
+export function MeetingsSheet({ chat, onClose, onOpen }: MeetingsSheetProps) {
   const { host } = useOps();
-  const [meetings, setMeetings] = useState<MeetingSummary[]>();
+  const { data: meetings, error, reload } = useRemote("meetings", () => host.meetings(), { persist: false });
+  const { busy, problem, act } = useActing();
   const [record, setRecord] = useState<MeetingRecord | null>(null);
   const [deleting, setDeleting] = useState<MeetingSummary>();
-
-  const failed = useCallback((error: unknown) => onProblem(messageOf(error)), [onProblem]);
-  const load = useCallback(() => host.meetings().then(setMeetings, failed), [host, failed]);
-  useEffect(() => void load(), [load]);
+  const remove = async ({ id }: MeetingSummary) => {
+    await act(`delete ${id}`, () => host.meetingDelete(id).finally(reload), undefined, "没删掉");
+    setDeleting(undefined);
+  };
 
   return (
     <Sheet
@@ -43,7 +46,7 @@ export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) 
             chat={chat}
             onBack={() => setRecord(null)}
             onClose={onClose}
-            onProblem={onProblem}
+            onOpen={onOpen}
           />
         ) : (
           <>
@@ -52,7 +55,12 @@ export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) 
               <IconButton name="close" label="关闭" onClick={onClose} />
             </header>
             <div className={styles.body}>
-              {!meetings && <SkeletonRows count={3} icon={false} />}
+              {(problem || (!meetings && error)) && (
+                <p className={styles.problem} role="alert">
+                  {problem || error}
+                </p>
+              )}
+              {!meetings && !error && <SkeletonRows count={3} icon={false} />}
               {meetings?.length === 0 && (
                 <Empty
                   icon="record"
@@ -64,7 +72,7 @@ export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) 
                 <div key={meeting.id} className={styles.row}>
                   <button
                     type="button"
-                    onClick={() => host.meetingRecord(meeting.id).then(setRecord, failed)}
+                    onClick={() => void act(meeting.id, () => host.meetingRecord(meeting.id), setRecord)}
                   >
                     <b>{meeting.title}</b>
                     <span>
@@ -73,7 +81,12 @@ export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) 
                         .join(" · ")}
                     </span>
                   </button>
-                  <IconButton name="trash" label="删除" onClick={() => setDeleting(meeting)} />
+                  <IconButton
+                    name="trash"
+                    label="删除"
+                    aria-description={meeting.title}
+                    onClick={() => setDeleting(meeting)}
+                  />
                 </div>
               ))}
             </div>
@@ -85,11 +98,9 @@ export function MeetingsSheet({ chat, onClose, onProblem }: MeetingsSheetProps) 
           title={`删除「${deleting.title}」？`}
           action="删除"
           danger
+          busy={busy !== ""}
           onCancel={() => setDeleting(undefined)}
-          onConfirm={() => {
-            setDeleting(undefined);
-            host.meetingDelete(deleting.id).then(load, failed);
-          }}
+          onConfirm={() => void remove(deleting)}
         >
           只删这台 Mac 上的记录。已经发给 Bot 的那份还在对话里。
         </Confirm>
@@ -103,38 +114,42 @@ interface RecordViewProps extends MeetingsSheetProps {
   onBack(): void;
 }
 
-function RecordView({ record, chat, onBack, onClose, onProblem }: RecordViewProps) {
+function RecordView({ record, chat, onBack, onClose, onOpen }: RecordViewProps) {
   const [room, store] = useStore(({ bots }) => bots.find(({ id }) => id === chat)?.room);
-  const [busy, setBusy] = useState(false);
-  const give = async () => {
-    setBusy(true);
-    try {
-      await handOff(store, record, room ? undefined : chat);
-      onClose();
-    } catch (error) {
-      onProblem(messageOf(error));
-      setBusy(false);
-    }
-  };
+  const { busy, problem, act } = useActing();
+  const give = () =>
+    act(
+      "give",
+      () => handOff(store, record, room ? undefined : chat),
+      (target) => {
+        onClose();
+        onOpen(target);
+      },
+    );
+  const save = () =>
+    act(
+      "save",
+      () => store.host.saveText(recordName(record.title), meetingMarkdown(record)),
+      undefined,
+      "没存成",
+    );
   return (
     <>
       <header>
         <IconButton name="back" label="返回" onClick={onBack} />
         <h1>{record.title}</h1>
-        <Button
-          size={28}
-          onClick={() =>
-            void store.host
-              .saveText(recordName(record.title), meetingMarkdown(record))
-              .catch((error) => onProblem(messageOf(error)))
-          }
-        >
+        <Button size={28} disabled={busy !== ""} onClick={() => void save()}>
           导出
         </Button>
-        <Button size={28} tone="main" disabled={busy} onClick={() => void give()}>
+        <Button size={28} tone="main" disabled={busy !== ""} onClick={() => void give()}>
           交给 Bot 整理
         </Button>
       </header>
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
       <ol className={styles.lines}>
         {record.lines.map(({ who, text, at }, index) => (
           <li key={index}>

@@ -28,7 +28,7 @@ function transcript(record: MeetingRecord): Attachment {
   };
 }
 
-/** Gives the record to the Bot that the meeting belongs to, else to the named one, and opens its chat. */
+/** Gives the record to the Bot that the meeting belongs to, else to the named one; answers which one got it. */
 export async function handOff(store: Store, record: MeetingRecord, fallback?: string): Promise<string> {
   const { bots, defaultId } = store.snapshot();
   const target = [record.bot, fallback, defaultId].find((id) =>
@@ -37,6 +37,5 @@ export async function handOff(store: Store, record: MeetingRecord, fallback?: st
   if (target === undefined) throw new Error("没有可以交给的 Bot");
   const attachments = record.lines.length > 0 ? [transcript(record)] : [];
   await store.send(target, handoffText(record), { attachments });
-  store.select(target);
   return target;
 }

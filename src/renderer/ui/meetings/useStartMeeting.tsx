@@ -1,6 +1,6 @@
-import { type ReactNode, useCallback, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import { type ReactNode, useEffect, useState } from "react";
 import { useStore } from "../../app/store/store.ts";
+import { useActing } from "../kit/acting.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 
 export const consentKey = "halvex.meeting.consent";
@@ -15,16 +15,17 @@ export function useStartMeeting(
   }));
   const [asking, setAsking] = useState(false);
 
-  const start = useCallback(() => {
-    host
-      .meetingStart(room ? {} : { bot: chat })
-      .catch((error) => onProblem(`没开始记会议：${messageOf(error)}`));
-  }, [host, room, chat, onProblem]);
+  const { problem, act } = useActing();
+  useEffect(() => {
+    if (problem) onProblem(problem);
+  }, [problem, onProblem]);
 
-  const begin = useCallback(() => {
+  const start = () =>
+    void act("start", () => host.meetingStart(room ? {} : { bot: chat }), undefined, "没开始记会议");
+  const begin = () => {
     if (storage.getItem(consentKey)) start();
     else setAsking(true);
-  }, [storage, start]);
+  };
 
   const dialog = asking && (
     <MeetingConsent

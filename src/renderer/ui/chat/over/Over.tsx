@@ -24,7 +24,6 @@ export function OverChat({ bot }: { bot: Bot }) {
   if (!over) return null;
   // What is chosen may have opened the next.
   const onClose = () => view.get().over === over && view.set({ over: undefined });
-  const onProblem = (problem: string) => view.set({ problem });
   switch (over.kind) {
     case "days":
       return (
@@ -58,7 +57,7 @@ export function OverChat({ bot }: { bot: Bot }) {
     case "remove":
       return <RemoveEntry bot={bot} onClose={onClose} />;
     case "meetings":
-      return <Meetings chat={view.chat} onClose={onClose} onProblem={onProblem} />;
+      return <Meetings chat={view.chat} onClose={onClose} onOpen={view.openChat} />;
     default:
       return <Menus over={over} onClose={onClose} />;
   }
