@@ -260,7 +260,7 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
   await page.keyboard.press("Enter");
   await page.keyboard.type("发信之前");
   await open("保险库");
-  await agree("取消");
+  await open("权限");
   await settings.getByRole("textbox", { name: "始终询问" }).press("Enter");
   await settings.getByText("发信之前").waitFor();
   await settings.getByText("改过的规则还没送到").waitFor({ state: "detached" });

@@ -1,6 +1,4 @@
-import { useEffect } from "react";
 import { useOps } from "../../app/store/store.ts";
-import { gatewayBack } from "../../app/surroundings/gateway.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { type Backup, backupLabel, readBackups } from "../entry/backups.ts";
 import { Button } from "../kit/Button.tsx";
@@ -13,15 +11,11 @@ const megabytes = (size: number) => `${(size / 1024 / 1024).toFixed(1)} MB`;
 /** What the cloud computer can be taken back to. */
 export function Backups({ onRestore }: { onRestore(backup: Backup): void }) {
   const { host } = useOps();
-  const {
-    data: backups,
-    error: problem,
-    reload,
-  } = useRemote("backups", async () => readBackups(await host.session("/session/backups")), {
-    persist: false,
-  });
-  // A computer that was taken back has one backup more.
-  useEffect(() => gatewayBack.subscribe(() => void reload()), [reload]);
+  const { data: backups, error: problem } = useRemote(
+    "backups",
+    async () => readBackups(await host.session("/session/backups")),
+    { persist: false },
+  );
 
   return (
     <Group
@@ -40,7 +34,7 @@ export function Backups({ onRestore }: { onRestore(backup: Backup): void }) {
           {backup.kind === "latest" ? (
             <span className={styles.value}>正在用</span>
           ) : (
-            <Button size={28} onClick={() => onRestore(backup)}>
+            <Button size={28} aria-description={backupLabel(backup)} onClick={() => onRestore(backup)}>
               恢复
             </Button>
           )}

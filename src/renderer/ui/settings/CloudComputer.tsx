@@ -1,7 +1,8 @@
 import type { CloudStatus } from "../../app/store/state.ts";
 import { useOps } from "../../app/store/store.ts";
-import type { Acting } from "../entry/acting.ts";
+import type { Acting } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
+import { useMember } from "../kit/page.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
 
@@ -14,14 +15,14 @@ const cloudText: Record<CloudStatus["state"], string> = {
 
 interface CloudComputerProps {
   cloud: CloudStatus;
-  limited: boolean;
   acting: Acting;
   onReset(): void;
 }
 
 /** The cloud computer on which the Bots run: how it is, updating it and starting it anew. */
-export function CloudComputer({ cloud, limited, acting: { busy, act }, onReset }: CloudComputerProps) {
+export function CloudComputer({ cloud, acting: { busy, act, tell }, onReset }: CloudComputerProps) {
   const store = useOps();
+  const guest = useMember();
   const outdated = Boolean(cloud.image && cloud.latest && cloud.image !== cloud.latest);
   return (
     <Group title="云电脑" id="computer">
@@ -33,7 +34,7 @@ export function CloudComputer({ cloud, limited, acting: { busy, act }, onReset }
       >
         <span className={styles.value}>{cloudText[cloud.state]}</span>
       </Row>
-      {!limited && (
+      {!guest && (
         <>
           <Row
             title="更新云电脑"
@@ -47,7 +48,11 @@ export function CloudComputer({ cloud, limited, acting: { busy, act }, onReset }
               size={28}
               disabled={busy !== ""}
               onClick={() =>
-                void act("update", () => store.restartCloud("update"), "正在更新，半分钟左右会重新连上。")
+                void act(
+                  "update",
+                  () => store.restartCloud("update"),
+                  () => tell("正在更新，半分钟左右会重新连上。"),
+                )
               }
             >
               {busy === "update" ? "正在更新…" : outdated ? "更新" : "重启"}

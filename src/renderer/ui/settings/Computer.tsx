@@ -1,9 +1,9 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useStore } from "../../app/store/store.ts";
-import { useActing } from "../entry/acting.ts";
 import { restoreBackup } from "../entry/backups.ts";
+import { useActing } from "../kit/acting.ts";
 import { intoView } from "../kit/into-view.ts";
-import { usePhone } from "../kit/page.ts";
+import { useMember, usePhone } from "../kit/page.ts";
 import { Backups } from "./Backups.tsx";
 import { CloudComputer } from "./CloudComputer.tsx";
 import { type Asked, ComputerQuestion } from "./ComputerQuestion.tsx";
@@ -18,69 +18,76 @@ import { ThisComputer } from "./ThisComputer.tsx";
 
 /** Where the Bots run, and on which machines the person is. */
 export function Computer() {
-  const [{ limited, local }, store] = useStore(({ link }) => ({
-    limited: link.access === "limited",
+  const [{ local, ready }, store] = useStore(({ link }) => ({
     local: link.place === "local",
+    ready: link.phase === "ready",
   }));
   const { host } = store;
+  const guest = useMember();
   const cloud = useCloudStatus();
   const [status, setStatus] = useHost(host);
   const [asked, setAsked] = useState<Asked>();
-  const acting = useActing(() => setAsked(undefined));
-  const { busy, note, act, fail, clear } = acting;
+  const acting = useActing();
+  const { busy, problem, note, act, tell } = acting;
   const machines = useMachines(host, local);
   const ask = (next: Asked) => {
-    clear();
+    tell();
     setAsked(next);
   };
   const phone = usePhone();
 
+  // What was said of a computer that starts anew is over once it is back.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that the link comes
+  useEffect(() => {
+    if (ready) tell();
+  }, [ready]);
+
+  const answer = (name: string, work: () => Promise<unknown>, done?: string) =>
+    void act(name, work, () => {
+      setAsked(undefined);
+      tell(done);
+    });
+
   return (
     <>
       <Place status={status} onStatus={setStatus} />
-      {!phone && <ThisComputer onProblem={fail} />}
+      {!phone && <ThisComputer />}
       <Devices
         machines={machines.data}
         problem={machines.error}
-        owner={!limited}
-        onRename={(machine, label) => act("rename", () => machines.rename(machine, label))}
+        onRename={machines.rename}
         onRemove={(machine) => ask({ kind: "remove", machine })}
       />
       {local ? (
-        <LocalBots status={status} cloud={cloud} limited={limited} acting={acting} onStatus={setStatus} />
+        <LocalBots status={status} cloud={cloud} acting={acting} onStatus={setStatus} />
       ) : (
-        <CloudComputer
-          cloud={cloud}
-          limited={limited}
-          acting={acting}
-          onReset={() => ask({ kind: "reset" })}
-        />
+        <CloudComputer cloud={cloud} acting={acting} onReset={() => ask({ kind: "reset" })} />
       )}
-      {!limited && !local && <Backups onRestore={(backup) => ask({ kind: "rollback", backup })} />}
-      {note.text && (
+      {!guest && !local && <Backups onRestore={(backup) => ask({ kind: "rollback", backup })} />}
+      {(problem || note) && (
         <p
-          key={note.text}
+          key={problem || note}
           ref={intoView}
           className={styles.said}
-          data-wrong={note.wrong || undefined}
+          data-wrong={problem ? "" : undefined}
           role="status"
         >
-          {note.text}
+          {problem || note}
         </p>
       )}
       {asked && (
         <ComputerQuestion
           asked={asked}
           busy={busy !== ""}
-          problem={note.text}
+          problem={problem}
           onCancel={() => setAsked(undefined)}
           onReset={() =>
-            void act("reset", () => store.restartCloud("reset"), "正在重置，半分钟左右会重新连上。")
+            answer("reset", () => store.restartCloud("reset"), "正在重置，半分钟左右会重新连上。")
           }
           onRollback={(backup) =>
-            void act("rollback", () => restoreBackup(host, backup), "正在恢复，十几秒后会重新连上。")
+            answer("rollback", () => restoreBackup(host, backup), "正在恢复，十几秒后会重新连上。")
           }
-          onRemove={(machine) => void act("remove", () => machines.remove(machine))}
+          onRemove={(machine) => answer("remove", () => machines.remove(machine))}
         />
       )}
     </>

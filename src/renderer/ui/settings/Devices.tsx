@@ -1,34 +1,29 @@
 import { useRef, useState } from "react";
+import { string } from "../../../shared/read.ts";
 import type { Machine } from "../entry/backups.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { useMember } from "../kit/page.ts";
 import { ago, Group, Row } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
+import { useWords } from "../kit/words.ts";
 import styles from "./Pages.module.css";
 import { PhoneLink } from "./PhoneLink.tsx";
+import { Problem } from "./Problem.tsx";
 
 interface DevicesProps {
   machines?: Machine[];
   /** Why there are none to be seen. */
   problem: string;
-  owner: boolean;
   onRename(machine: Machine, label: string): Promise<unknown>;
   onRemove(machine: Machine): void;
 }
 
 /** The person's computers and phones. */
-export function Devices({ machines, problem, owner, onRename, onRemove }: DevicesProps) {
-  const [renaming, setRenaming] = useState<{ id: string; label: string }>();
-  const last = useRef("");
-  const saving = useRef(false);
-  const rename = async (machine: Machine, label: string) => {
-    if (saving.current) return;
-    saving.current = true;
-    if (label.trim() && label.trim() !== machine.label) await onRename(machine, label.trim());
-    saving.current = false;
-    setRenaming((now) => (now?.id === machine.machineId ? undefined : now));
-  };
+export function Devices({ machines, problem, onRename, onRemove }: DevicesProps) {
+  const owner = !useMember();
   return (
     <Group
       title="管理设备"
@@ -37,62 +32,96 @@ export function Devices({ machines, problem, owner, onRename, onRemove }: Device
     >
       {!machines && <Row title={problem || <SkeletonBar width="44%" />} />}
       {machines?.length === 0 && <Row title="还没有" />}
-      {machines?.map((machine) => {
-        const { machineId, label, kind, connected, lastHeartbeatAt } = machine;
-        const edited = renaming?.id === machineId ? renaming : undefined;
-        return (
-          <Row
-            key={machineId}
-            title={
-              <span className={styles.named}>
-                <Icon name={kind === "ios" ? "phone" : "monitor"} size={15} />
-                {edited ? (
-                  <Field
-                    autoFocus
-                    aria-label="设备的名字"
-                    value={edited.label}
-                    onFocus={(event) => event.currentTarget.select()}
-                    onChange={({ target }) => setRenaming({ id: machineId, label: target.value })}
-                    onEnter={() => edited.label.trim() && void rename(machine, edited.label)}
-                    onBlur={() => void rename(machine, edited.label)}
-                    onEscape={() => setRenaming(undefined)}
-                  />
-                ) : (
-                  label
-                )}
-              </span>
-            }
-            note={
-              <>
-                <i className={styles.dot} data-on={connected || undefined} />
-                {kind === "ios" ? "iPhone" : "电脑"} ·{" "}
-                {connected ? "当前在线" : `上次在线：${ago(lastHeartbeatAt)}`}
-              </>
-            }
-          >
-            {owner && !edited && (
-              <span className={styles.shy}>
-                <Button
-                  size={28}
-                  // The field that just closed had the focus.
-                  autoFocus={last.current === machineId}
-                  onClick={() => {
-                    last.current = machineId;
-                    setRenaming({ id: machineId, label });
-                  }}
-                >
-                  改名
-                </Button>
-                <Button size={28} onClick={() => onRemove(machine)}>
-                  移除
-                </Button>
-              </span>
-            )}
-          </Row>
-        );
-      })}
+      {machines?.map((machine) => (
+        <Device
+          key={machine.machineId}
+          machine={machine}
+          owner={owner}
+          onRename={(label) => onRename(machine, label)}
+          onRemove={() => onRemove(machine)}
+        />
+      ))}
       {owner && <PhoneInvite />}
     </Group>
+  );
+}
+
+interface DeviceProps {
+  machine: Machine;
+  owner: boolean;
+  onRename(label: string): Promise<unknown>;
+  onRemove(): void;
+}
+
+function Device({ machine, owner, onRename, onRemove }: DeviceProps) {
+  const { machineId, label, kind, connected, lastHeartbeatAt } = machine;
+  const [name, setName, forget] = useWords(`device ${machineId}`, label, string);
+  const [renaming, setRenaming] = useState(false);
+  const renamed = useRef(false);
+  const { problem, act } = useActing();
+  const end = () => {
+    forget();
+    setRenaming(false);
+  };
+  const rename = () => {
+    const wanted = name.trim();
+    if (!wanted || wanted === label) return end();
+    void act(`rename ${wanted}`, () => onRename(wanted), end, "没改成");
+  };
+  return (
+    <Row
+      title={
+        <span className={styles.named}>
+          <Icon name={kind === "ios" ? "phone" : "monitor"} size={15} />
+          {renaming ? (
+            <Field
+              autoFocus
+              aria-label="设备的名字"
+              value={name}
+              onFocus={(event) => event.currentTarget.select()}
+              onChange={({ target }) => setName(target.value)}
+              onEnter={() => name.trim() && rename()}
+              onBlur={rename}
+              onEscape={end}
+            />
+          ) : (
+            label
+          )}
+        </span>
+      }
+      note={
+        problem ? (
+          <Problem>{problem}</Problem>
+        ) : (
+          <>
+            <i className={styles.dot} data-on={connected || undefined} />
+            {kind === "ios" ? "iPhone" : "电脑"} ·{" "}
+            {connected ? "当前在线" : `上次在线：${ago(lastHeartbeatAt)}`}
+          </>
+        )
+      }
+      tone={problem ? "warning" : undefined}
+    >
+      {owner && !renaming && (
+        <span className={styles.shy}>
+          <Button
+            size={28}
+            aria-description={label}
+            // The field that just closed had the focus.
+            autoFocus={renamed.current}
+            onClick={() => {
+              renamed.current = true;
+              setRenaming(true);
+            }}
+          >
+            改名
+          </Button>
+          <Button size={28} aria-description={label} onClick={onRemove}>
+            移除
+          </Button>
+        </span>
+      )}
+    </Row>
   );
 }
 

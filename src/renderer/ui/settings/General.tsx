@@ -1,6 +1,6 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { isJoined } from "../../../shared/link.ts";
-import type { QuickPrefs, QuickStatus } from "../../../shared/records.ts";
+import type { QuickPrefs } from "../../../shared/records.ts";
 import type { Prefs } from "../../app/store/state.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -9,9 +9,10 @@ import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { initials } from "../kit/initials.ts";
 import { systemKeys } from "../kit/keyboard.ts";
-import { usePhone } from "../kit/page.ts";
+import { useMember, usePhone } from "../kit/page.ts";
 import { Choice, Group, Row, Switch } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
+import { ChoiceRow, SwitchRow } from "./rows.tsx";
 import { Timezone } from "./Timezone.tsx";
 
 const themes = [
@@ -35,10 +36,8 @@ export interface GeneralProps {
 
 export function General({ onGuide, onMemory }: GeneralProps) {
   const [{ theme, sendOnMod }, store] = useStore(({ prefs }) => prefs);
-  const [{ joined, member }] = useStore(({ link }) => ({
-    joined: isJoined(link),
-    member: link.access === "limited",
-  }));
+  const [joined] = useStore(({ link }) => isJoined(link));
+  const member = useMember();
   return (
     <>
       {joined && <Account />}
@@ -88,11 +87,11 @@ export function General({ onGuide, onMemory }: GeneralProps) {
 }
 
 function Account() {
-  const [{ ready, local, limited }, { host }] = useStore(({ link }) => ({
+  const [{ ready, local }, { host }] = useStore(({ link }) => ({
     ready: link.phase === "ready",
     local: link.place === "local",
-    limited: link.access === "limited",
   }));
+  const member = useMember();
   const device = useDevice();
   const [leaving, setLeaving] = useState(false);
   const here = usePhone() ? "这台手机" : "这台电脑";
@@ -105,9 +104,7 @@ function Account() {
         <div>
           <b>{device || here}</b>
           <p>
-            {ready
-              ? `${limited ? "成员 · " : ""}已连上${local ? "这台 Mac 上的 Bot" : "云电脑"}`
-              : "还没连上"}
+            {ready ? `${member ? "成员 · " : ""}已连上${local ? "这台 Mac 上的 Bot" : "云电脑"}` : "还没连上"}
           </p>
         </div>
         <Button size={28} onClick={() => setLeaving(true)}>
@@ -154,12 +151,9 @@ function Notices() {
 
 function Quick() {
   const { host } = useOps();
-  const [quick, setQuick] = useState<QuickStatus>();
-  useEffect(() => {
-    host.quick().then(setQuick, () => {});
-  }, [host]);
+  const { data: quick, update } = useRemote("quick", () => host.quick(), { persist: false });
   if (!quick) return null;
-  const change = (part: Partial<QuickPrefs>) => void host.setQuick(part).then(setQuick, () => {});
+  const change = async (part: Partial<QuickPrefs>) => update(await host.setQuick(part));
   const { enabled, shortcut, tray, background, problem, devBuild } = quick;
   const barred = background && quick.barred;
   const offered = shortcuts.some(({ value }) => value === shortcut)
@@ -167,27 +161,29 @@ function Quick() {
     : [...shortcuts, { value: shortcut, label: shortcut }];
   return (
     <Group title="快速对话" id="quick">
-      <Row
+      <SwitchRow
         title="用快捷键打开快速对话"
         note={problem || "在任何 App 里按一下，弹出一个输入框直接问 Bot，发完自己收起，回复在对话里"}
         tone={problem ? "warning" : undefined}
-      >
-        <Switch label="用快捷键打开快速对话" checked={enabled} onChange={(on) => change({ enabled: on })} />
-      </Row>
+        value={enabled}
+        onChange={(on) => change({ enabled: on })}
+      />
       {enabled && (
-        <Row title="快捷键" note="按了没反应，或者别的 App 也跟着弹出来，就换一个：它们用的是同一个">
-          <Choice
-            label="快捷键"
-            value={shortcut}
-            options={offered}
-            onChange={(next) => change({ shortcut: next })}
-          />
-        </Row>
+        <ChoiceRow
+          title="快捷键"
+          note="按了没反应，或者别的 App 也跟着弹出来，就换一个：它们用的是同一个"
+          value={shortcut}
+          options={offered}
+          onChange={(next) => change({ shortcut: next })}
+        />
       )}
-      <Row title="在菜单栏显示图标" note="点一下能打开快速对话，也能看到哪些 Bot 有新消息、在等你回复">
-        <Switch label="在菜单栏显示图标" checked={tray} onChange={(on) => change({ tray: on })} />
-      </Row>
-      <Row
+      <SwitchRow
+        title="在菜单栏显示图标"
+        note="点一下能打开快速对话，也能看到哪些 Bot 有新消息、在等你回复"
+        value={tray}
+        onChange={(on) => change({ tray: on })}
+      />
+      <SwitchRow
         title="开机时在后台启动"
         note={
           devBuild
@@ -197,14 +193,10 @@ function Quick() {
               : "登录后不弹窗口，快速对话随时能用"
         }
         tone={barred ? "warning" : undefined}
-      >
-        <Switch
-          label="开机时在后台启动"
-          checked={background}
-          disabled={devBuild}
-          onChange={(on) => change({ background: on })}
-        />
-      </Row>
+        value={background}
+        disabled={devBuild}
+        onChange={(on) => change({ background: on })}
+      />
     </Group>
   );
 }

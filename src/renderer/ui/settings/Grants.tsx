@@ -1,9 +1,10 @@
-import { useCallback, useEffect, useState } from "react";
+import { useState } from "react";
 import { type Grant, readGrant } from "../../../shared/cloud/vault.ts";
 import { many, record } from "../../../shared/read.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { lastDayText, moneyText } from "../cards/parts/card-texts.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Group, Row, when } from "../kit/Settings.tsx";
@@ -33,29 +34,29 @@ function grantNote(grant: Grant): string {
 /** What routines may buy by themselves, once each. */
 export function Grants() {
   const { host } = useOps();
-  const [grants, setGrants] = useState<Grant[]>([]);
-  const [taking, setTaking] = useState<Grant>();
-  const [problem, setProblem] = useState("");
-  const load = useCallback(
-    () =>
-      host.session("/session/vault/grants").then(
-        (answer) => setGrants(readGrants(answer)),
-        () => {},
-      ),
-    [host],
+  const { data: grants = [], reload } = useRemote(
+    "grants",
+    async () => readGrants(await host.session("/session/vault/grants")),
+    { persist: false },
   );
-  useEffect(() => void load(), [load]);
+  const [taking, setTaking] = useState<Grant>();
+  const { problem, act } = useActing();
   if (grants.length === 0) return null;
+  const take = async ({ id }: Grant) => {
+    await host.session(`/session/vault/grants/${encodeURIComponent(id)}`, { method: "DELETE" });
+    await reload();
+  };
   return (
     <>
       <Group
+        owners
         title="购买授权"
         note="你允许例行任务降价时直接买一次的商品。每个只能用一次，超过上限、换了网站或过了截止日都不会付款。"
       >
         {grants.map((grant) => (
           <Row key={grant.id} title={grant.item} note={grantNote(grant)}>
             {grant.status === "active" ? (
-              <Button size={28} onClick={() => setTaking(grant)}>
+              <Button size={28} aria-description={grant.item} onClick={() => setTaking(grant)}>
                 收回
               </Button>
             ) : (
@@ -63,7 +64,7 @@ export function Grants() {
             )}
           </Row>
         ))}
-        {problem && <Row tone="danger" title={<Problem>没收回：{problem}</Problem>} />}
+        {problem && <Row tone="danger" title={<Problem>{problem}</Problem>} />}
       </Group>
       {taking && (
         <Confirm
@@ -73,11 +74,7 @@ export function Grants() {
           onCancel={() => setTaking(undefined)}
           onConfirm={() => {
             setTaking(undefined);
-            setProblem("");
-            host
-              .session(`/session/vault/grants/${encodeURIComponent(taking.id)}`, { method: "DELETE" })
-              .catch((error) => setProblem(messageOf(error)))
-              .then(load);
+            void act(taking.id, () => take(taking), undefined, "没收回");
           }}
         >
           收回后例行到价时不会再自动下单，会先问你。

@@ -1,24 +1,23 @@
 import type { HostAction, PlaceStatus } from "../../../shared/records.ts";
 import type { CloudStatus } from "../../app/store/state.ts";
 import { useOps } from "../../app/store/store.ts";
-import type { Acting } from "../entry/acting.ts";
+import type { Acting } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
-import { Group, Row, Switch } from "../kit/Settings.tsx";
+import { Group, Row } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
+import { SwitchRow } from "./rows.tsx";
 
 interface LocalBotsProps {
   status?: PlaceStatus;
   cloud: CloudStatus;
-  limited: boolean;
   acting: Acting;
   onStatus(status: PlaceStatus): void;
 }
 
 /** The Bots that run on this Mac, and what keeps them running. */
-export function LocalBots({ status, cloud, limited, acting: { busy, act }, onStatus }: LocalBotsProps) {
+export function LocalBots({ status, cloud, acting: { busy, act }, onStatus }: LocalBotsProps) {
   const { host } = useOps();
-  const onHost = (action: HostAction) =>
-    void act(action, async () => onStatus(await host.hostAction(action)));
+  const onHost = async (action: HostAction) => onStatus(await host.hostAction(action));
   return (
     <Group title="这台 Mac 上的 Bot" id="computer">
       <Row
@@ -29,22 +28,19 @@ export function LocalBots({ status, cloud, limited, acting: { busy, act }, onSta
         <span className={styles.value}>
           {status ? (status.step ?? (status.running ? "运行中" : "没在运行")) : "…"}
         </span>
-        {!limited && (
-          <Button size={28} disabled={busy !== ""} onClick={() => onHost("restart")}>
-            {busy === "restart" ? "正在重启…" : "重启"}
-          </Button>
-        )}
+        <Button size={28} disabled={busy !== ""} onClick={() => void act("restart", () => onHost("restart"))}>
+          {busy === "restart" ? "正在重启…" : "重启"}
+        </Button>
       </Row>
-      <Row title="保持唤醒" note="Bot 在后台干活时不让 Mac 自己睡着。合上屏幕还是会睡。">
-        <Switch
-          label="保持唤醒"
-          checked={status?.awake === true}
-          disabled={!status || busy !== ""}
-          onChange={(on) => onHost(on ? "awake" : "sleep")}
-        />
-      </Row>
+      <SwitchRow
+        title="保持唤醒"
+        note="Bot 在后台干活时不让 Mac 自己睡着。合上屏幕还是会睡。"
+        value={status?.awake === true}
+        disabled={!status}
+        onChange={(on) => onHost(on ? "awake" : "sleep")}
+      />
       <Row title="数据" note="对话、文件、技能和设置都在这台 Mac 上，不备份到云端，跟着时间机器一起备份。">
-        <Button size={28} onClick={() => onHost("reveal")}>
+        <Button size={28} onClick={() => void act("reveal", () => onHost("reveal"))}>
           在访达中显示
         </Button>
       </Row>

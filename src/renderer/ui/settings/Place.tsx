@@ -1,8 +1,8 @@
-import { useEffect, useState } from "react";
 import { record } from "../../../shared/read.ts";
 import type { Place as PlaceName, PlaceStatus } from "../../../shared/records.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { useOps } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
+import { useActing } from "../kit/acting.ts";
 import { macAbilities } from "../kit/mac.ts";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
 
@@ -14,31 +14,19 @@ interface PlaceProps {
 /** Where the Bots run: on this Mac, or on a cloud computer. */
 export function Place({ status, onStatus }: PlaceProps) {
   const { host } = useOps();
-  const [cloud, setCloud] = useState({ allowed: true, offered: true });
-  const [moving, setMoving] = useState(false);
-
-  useEffect(() => {
-    host.session("/session/place").then(
-      (answer) => {
-        const { cloud, open } = record(answer);
-        setCloud({ allowed: cloud !== false, offered: open !== false });
-      },
-      () => {},
-    );
-  }, [host]);
+  const { data: offer } = useRemote("place", async () => {
+    const { cloud, open } = record(await host.session("/session/place"));
+    return { allowed: cloud !== false, offered: open !== false };
+  });
+  const cloud = offer ?? { allowed: true, offered: true };
+  const { busy, problem, act } = useActing();
 
   if (!status || !macAbilities || (!cloud.offered && status.place === "local")) return null;
 
-  const move = async (place: PlaceName) => {
-    if (place === status.place) return;
-    setMoving(true);
-    try {
-      // biome-ignore lint/correctness/useHookAtTopLevel: a request to the shell, named long before
-      onStatus(await host.usePlace(place));
-    } catch (error) {
-      onStatus({ ...status, error: messageOf(error) });
-    }
-    setMoving(false);
+  const moving = busy !== "";
+  const move = (place: PlaceName) => {
+    // biome-ignore lint/correctness/useHookAtTopLevel: a request to the shell, named long before
+    if (place !== status.place) void act(place, () => host.usePlace(place), onStatus);
   };
 
   const here = status.place === "local";
@@ -56,8 +44,8 @@ export function Place({ status, onStatus }: PlaceProps) {
     >
       <Row
         title="运行在"
-        note={noteOf(status, moving)}
-        tone={status.error && !moving ? "warning" : undefined}
+        note={problem || noteOf(status, moving)}
+        tone={(problem || status.error) && !moving ? "warning" : undefined}
       >
         <Choice
           label="运行在"
@@ -66,7 +54,8 @@ export function Place({ status, onStatus }: PlaceProps) {
             { value: "local", label: "这台 Mac" },
             { value: "cloud", label: cloud.allowed ? "云端（Mac 关着也运行）" : "云端（Pro）" },
           ]}
-          onChange={(place) => void move(place as PlaceName)}
+          disabled={moving}
+          onChange={(place) => move(place as PlaceName)}
         />
       </Row>
     </Group>

@@ -1,12 +1,13 @@
-import { useEffect, useState } from "react";
 import type { AccountPlan } from "../../../shared/cloud/account.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { dayText } from "../../../shared/times.ts";
 import { useStore } from "../../app/store/store.ts";
-import { Group, Row, Switch } from "../kit/Settings.tsx";
+import { useRemote } from "../../app/surroundings/remote.ts";
+import { Owners } from "../kit/owners.tsx";
+import { Group, Row } from "../kit/Settings.tsx";
 import { Meter } from "./Meter.tsx";
 import styles from "./Pages.module.css";
 import { describePlan, readPlan } from "./plan.ts";
+import { SwitchRow } from "./rows.tsx";
 
 const clock = (at: number) =>
   new Date(at).toLocaleString("zh-CN", {
@@ -21,45 +22,21 @@ const grouped = (value: number) => value.toLocaleString("en-US");
 
 /** The account's plan and its credits; not there when the cloud service can't be asked. */
 export function PlanGroup() {
-  const [{ phase, local }, { host }] = useStore(({ link }) => ({
-    phase: link.phase,
-    local: link.place === "local",
-  }));
-  const [account, setAccount] = useState<AccountPlan | "none">();
-  /** Why the last change was not taken. */
-  const [problem, setProblem] = useState("");
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again when the link comes or goes
-  useEffect(() => {
-    let open = true;
-    host.session("/session/plan").then(
-      (answer) => open && setAccount((now) => (now === "none" ? now : (readPlan(answer) ?? "none"))),
-      () => open && setAccount("none"),
-    );
-    return () => {
-      open = false;
-    };
-  }, [host, phase]);
-
-  if (!account || account === "none") return null;
+  const [local, { host }] = useStore(({ link }) => link.place === "local");
+  const { data: account, update } = useRemote(
+    "plan",
+    async () => readPlan(await host.session("/session/plan")),
+    {
+      persist: false,
+    },
+  );
+  if (!account) return null;
   const { plan, credits, usage, percent, resetsAt, blocked, billingUrl, managed } = account;
   const owner = plan.id === "owner";
   const trial = plan.id === "trial";
-
   /** Where the service ends up is where the switch stands. */
-  const spend = async (useExtra: boolean) => {
-    if (!credits) return;
-    setProblem("");
-    setAccount({ ...account, credits: { ...credits, useExtra } });
-    const answer = await host
-      .session("/session/plan", { method: "POST", body: { useExtra } })
-      .catch((error) => {
-        setProblem(messageOf(error));
-        return host.session("/session/plan");
-      })
-      .catch(() => undefined);
-    setAccount(readPlan(answer) ?? account);
-  };
+  const spend = async (useExtra: boolean) =>
+    update(readPlan(await host.session("/session/plan", { method: "POST", body: { useExtra } })) ?? account);
 
   const link = (label: string) =>
     billingUrl && (
@@ -85,17 +62,21 @@ export function PlanGroup() {
         </Row>
       )}
       {!owner && credits && (paid || credits.extra > 0) && (
-        <Row title="加购积分" note={problem || extraText(credits)} tone={problem ? "warning" : undefined}>
+        <Owners>
           {credits.extra > 0 ? (
-            <Switch
+            <SwitchRow
+              title="加购积分"
               label="周额度用完后用加购积分"
-              checked={credits.useExtra}
-              onChange={(on) => void spend(on)}
+              note={extraText(credits)}
+              value={credits.useExtra}
+              onChange={spend}
             />
           ) : (
-            link("买积分")
+            <Row title="加购积分" note={extraText(credits)}>
+              {link("买积分")}
+            </Row>
           )}
-        </Row>
+        </Owners>
       )}
       {local ? (
         <Row title="模型调用">

@@ -4,7 +4,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { intoView, useGroupInView } from "../kit/into-view.ts";
 import { leave } from "../kit/layers.ts";
-import { usePhone } from "../kit/page.ts";
+import { useMember, usePhone } from "../kit/page.ts";
 import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { About } from "./About.tsx";
 import { Computer } from "./Computer.tsx";
@@ -26,10 +26,8 @@ export interface SettingsProps {
 
 /** Everything that the person sets, page by page. */
 export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
-  const [{ limited, joined }] = useStore(({ link }) => ({
-    limited: link.access === "limited",
-    joined: isJoined(link),
-  }));
+  const [joined] = useStore(({ link }) => isJoined(link));
+  const guest = useMember();
   const offered = joined ? pages : pages.filter(({ id }) => ownPages.includes(id));
   const pageOf = (section?: string): PageId => {
     const page = homeOf(section);
@@ -87,7 +85,7 @@ export function Settings({ focus, onClose, onGuide, onMemory }: SettingsProps) {
             </button>
           ))}
           <span className={styles.gap} />
-          {joined && !limited && !here && (
+          {joined && !guest && !here && (
             <button type="button" onClick={() => setPhone(true)}>
               <Icon name="phone" size={14} />
               连接手机

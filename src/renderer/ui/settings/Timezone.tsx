@@ -1,37 +1,29 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { useMemo } from "react";
 import { record, string } from "../../../shared/read.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { changeConfig, readConfig } from "../../app/configuration.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
-import { Choice, Group, Row } from "../kit/Settings.tsx";
+import { useMember } from "../kit/page.ts";
+import { Group, Row } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import styles from "./Pages.module.css";
+import { ChoiceRow } from "./rows.tsx";
 
 /** The time zone by which the Bots' routines run. */
 export function Timezone() {
-  const [{ ready, limited }, store] = useStore(({ link }) => ({
-    ready: link.phase === "ready",
-    limited: link.access === "limited",
-  }));
-  const [zone, setZone] = useState<{ name?: string }>();
-  const [problem, setProblem] = useState("");
-  const saving = useRef(false);
+  const [ready, store] = useStore(({ link }) => link.phase === "ready");
+  const guest = useMember();
+  const {
+    data: zone,
+    error,
+    reload,
+  } = useRemote("time zone", async () => {
+    const { agents } = (await readConfig(store.host)).config;
+    return { name: string(record(record(agents).defaults).userTimezone) || undefined };
+  });
   // The computer travels while the page is open.
   const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
-
-  const read = useCallback(async () => {
-    try {
-      const { agents } = (await readConfig(store.host)).config;
-      setZone({ name: string(record(record(agents).defaults).userTimezone) || undefined });
-      setProblem("");
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-  }, [store]);
-  useEffect(() => {
-    if (ready) void read();
-  }, [ready, read]);
 
   const options = useMemo(() => {
     const others = Intl.supportedValuesOf("timeZone").filter((name) => name !== here);
@@ -44,36 +36,23 @@ export function Timezone() {
   }, [zone?.name, here]);
 
   const save = async (name: string) => {
-    if (limited || saving.current) return;
-    saving.current = true;
-    try {
-      await changeConfig(store, "通用设置", { agents: { defaults: { userTimezone: name } } });
-      await read();
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-    saving.current = false;
+    await changeConfig(store, "通用设置", { agents: { defaults: { userTimezone: name } } });
+    await reload();
   };
 
+  const row = { title: "时区", note: `定时任务按这个时区算${guest ? "，只有主人能改" : ""}` };
   return (
-    <Group title="Bot" id="bot">
-      <Row title="时区" note={`定时任务按这个时区算${limited ? "，只有主人能改" : ""}`}>
-        {!ready ? (
-          <span className={styles.value}>连上后才能看</span>
-        ) : zone || problem ? (
-          <Choice
-            label="时区"
-            value={zone?.name ?? here}
-            options={options}
-            onChange={(name) => void save(name)}
-          />
-        ) : (
-          <SkeletonBar width={96} />
-        )}
-      </Row>
-      {problem && (
-        <Row title="没读到" note={problem} tone="danger">
-          <Button size={28} onClick={() => void read()}>
+    <Group title="Bot" id="bot" owners>
+      {ready && zone ? (
+        <ChoiceRow {...row} value={zone.name ?? here} options={options} onChange={save} />
+      ) : (
+        <Row {...row}>
+          {!ready ? <span className={styles.value}>连上后才能看</span> : !error && <SkeletonBar width={96} />}
+        </Row>
+      )}
+      {ready && !zone && error && (
+        <Row title="没读到" note={error} tone="danger">
+          <Button size={28} onClick={() => void reload()}>
             重试
           </Button>
         </Row>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { modelLabel } from "../../app/model/models.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -30,10 +30,7 @@ export function Usage() {
     ]);
     return parse(usage, status);
   };
-  const { data, error, reload } = useRemote(`usage:${range}`, load, { keep: true });
-  useEffect(() => {
-    if (ready) void reload();
-  }, [ready, reload]);
+  const { data, error } = useRemote(`usage:${range}`, load, { keep: true });
   const problem = error !== notLinked && ready && error;
   return (
     <>

@@ -1,10 +1,12 @@
-import { useDeferredValue, useMemo, useState } from "react";
+import { Fragment, useDeferredValue, useMemo, useState } from "react";
 import type { VaultKind } from "../../../shared/records.ts";
 import { useOps } from "../../app/store/store.ts";
 import { NewVaultEntry } from "../entry/NewVaultEntry.tsx";
 import { kindNames, matching, sourceOf, type VaultEntry, type VaultPlace } from "../entry/person-vault.ts";
+import { useActing } from "../kit/acting.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Field } from "../kit/Field.tsx";
+import { Owners } from "../kit/owners.tsx";
 import { Group, LoadingGroup, Row } from "../kit/Settings.tsx";
 import { Tabs } from "../kit/Tabs.tsx";
 import { Grants } from "./Grants.tsx";
@@ -24,7 +26,9 @@ export function Vault() {
   const { host } = useOps();
   const [place, setPlace] = useState<VaultPlace>("cloud");
   const source = useMemo(() => sourceOf(place, host), [place, host]);
-  const { entries, problem, load, empty, remove } = useVaultEntries(source);
+  const { data: entries, error: unread, reload } = useVaultEntries(place, source);
+  const { problem: undone, act } = useActing();
+  const problem = undone || unread;
   const [kind, setKind] = useState<VaultKind | "all">("all");
   const [words, setWords] = useState("");
   /** Null once an entry was left. */
@@ -36,17 +40,16 @@ export function Vault() {
   const shown = useMemo(() => matching(entries ?? [], kind, wanted), [entries, kind, wanted]);
 
   if (editing) {
-    const finish = async () => {
-      await load();
+    const finish = () => {
+      void reload();
       setEditing(null);
     };
-    return <Editor {...editing} source={source} onDone={finish} />;
+    return <Editor {...editing} place={place} source={source} onDone={finish} />;
   }
 
   const choose = (next: VaultPlace) => {
     if (next === place) return;
     setPlace(next);
-    empty();
     setKind("all");
   };
 
@@ -54,6 +57,8 @@ export function Vault() {
     id,
     label: entries ? `${name} ${matching(entries, id, "").length}` : name,
   });
+  // What this Mac keeps is a guest's own.
+  const Owned = place === "cloud" ? Owners : Fragment;
   const kinds = [tabOf("all", "全部"), ...source.kinds.map((one) => tabOf(one, kindNames[one]))];
 
   return (
@@ -73,20 +78,22 @@ export function Vault() {
           aria-label="搜索保险库"
           onChange={({ target }) => setWords(target.value)}
         />
-        <NewVaultEntry
-          icon="down"
-          kinds={source.kinds}
-          autoFocus={editing === null}
-          onChoose={(kind) => setEditing({ kind })}
-        />
+        <Owned>
+          <NewVaultEntry
+            icon="down"
+            kinds={source.kinds}
+            autoFocus={editing === null}
+            onChoose={(kind) => setEditing({ kind })}
+          />
+        </Owned>
       </div>
-      {!entries && <LoadingGroup rows={3} />}
-      {entries && shown.length === 0 && (
-        <Group note={entries.length === 0 && source.empty}>
+      {!entries && !problem && <LoadingGroup rows={3} />}
+      {(entries || problem) && shown.length === 0 && (
+        <Group note={!entries?.length && source.empty}>
           <Row
             title={
               problem ||
-              (entries.length > 0
+              (entries?.length
                 ? "没有符合的项目。"
                 : "还没有保存任何内容。通过「新项目」添加登录信息、卡片或联系信息。")
             }
@@ -96,7 +103,9 @@ export function Vault() {
       {shown.length > 0 && (
         <Group>
           {problem && <Row tone="danger" title={<Problem>{problem}</Problem>} />}
-          <VaultRows entries={shown} onEdit={setEditing} onDelete={setDeleting} />
+          <Owned>
+            <VaultRows entries={shown} onEdit={setEditing} onDelete={setDeleting} />
+          </Owned>
         </Group>
       )}
       {place === "cloud" && <Grants />}
@@ -107,7 +116,15 @@ export function Vault() {
           danger
           onConfirm={() => {
             setDeleting(undefined);
-            remove(deleting);
+            void act(
+              `delete ${deleting.id}`,
+              async () => {
+                await source.remove(deleting.id);
+                await reload();
+              },
+              undefined,
+              "没删掉",
+            );
           }}
           onCancel={() => setDeleting(undefined)}
         >

@@ -1,10 +1,17 @@
-import { useState } from "react";
 import type { VaultInput, VaultKind } from "../../../shared/records.ts";
-import { messageOf } from "../../../shared/scrub.ts";
-import { fields, kindNames, tooLong, type VaultEntry, type VaultSource } from "../entry/person-vault.ts";
+import {
+  fields,
+  kindNames,
+  tooLong,
+  type VaultEntry,
+  type VaultPlace,
+  type VaultSource,
+} from "../entry/person-vault.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
+import { useWords } from "../kit/words.ts";
 import styles from "./Pages.module.css";
 import { Problem } from "./Problem.tsx";
 
@@ -12,23 +19,32 @@ interface EditorProps {
   kind: VaultKind;
   /** The one that is changed; a new one otherwise. */
   entry?: VaultEntry;
+  place: VaultPlace;
   source: VaultSource;
   /** Saved or not. */
-  onDone(): Promise<void>;
+  onDone(): void;
+}
+
+interface Typed {
+  label: string;
+  site: string;
+  values: Record<string, string>;
 }
 
 /** Takes in what is to be kept. Stored values never come back to the screen. */
-export function Editor({ kind, entry, source, onDone }: EditorProps) {
-  const [label, setLabel] = useState(entry?.label ?? "");
-  const [site, setSite] = useState(entry?.site ?? "");
-  const [values, setValues] = useState<Record<string, string>>({});
-  const [problem, setProblem] = useState("");
-  const [busy, setBusy] = useState(false);
+export function Editor({ kind, entry, place, source, onDone }: EditorProps) {
+  // Secrets among them: they stay on this page, not on the disk.
+  const [typed, setTyped, forget] = useWords<Typed>(`vault ${place} ${entry?.id ?? kind}`, {
+    label: entry?.label ?? "",
+    site: entry?.site ?? "",
+    values: {},
+  });
+  const { label, site, values } = typed;
+  const type = (change: Partial<Typed>) => setTyped((now) => ({ ...now, ...change }));
+  const { busy, problem, note, act, tell } = useActing();
   const sited = kind === "login" || kind === "secret";
-  const changed =
-    label !== (entry?.label ?? "") || site !== (entry?.site ?? "") || Object.values(values).some(Boolean);
 
-  const save = async () => {
+  const save = () => {
     const draft: VaultInput = {
       ...(entry && { id: entry.id }),
       kind,
@@ -36,25 +52,24 @@ export function Editor({ kind, entry, source, onDone }: EditorProps) {
       ...(site.trim() && { site: site.trim() }),
       values,
     };
-    const wrong = tooLong(draft);
-    if (wrong) return setProblem(wrong);
-    setBusy(true);
-    try {
-      await source.put(draft);
-      await onDone();
-    } catch (error) {
-      setProblem(messageOf(error));
-      setBusy(false);
-    }
+    void act(
+      "save",
+      async () => {
+        const wrong = tooLong(draft);
+        if (wrong) throw new Error(wrong);
+        await source.put(draft);
+        forget(typed);
+      },
+      onDone,
+    );
   };
 
   return (
     <form
-      data-unsaved={changed || undefined}
       onKeyDown={entry ? undefined : toNextEmpty}
       onSubmit={(event) => {
         event.preventDefault();
-        if (!busy) void save();
+        save();
       }}
     >
       <Group
@@ -68,7 +83,7 @@ export function Editor({ kind, entry, source, onDone }: EditorProps) {
             aria-label="名字"
             value={label}
             placeholder="比如 示例商店"
-            onChange={({ target }) => setLabel(target.value)}
+            onChange={({ target }) => type({ label: target.value })}
           />
         </Row>
         {sited && (
@@ -83,7 +98,7 @@ export function Editor({ kind, entry, source, onDone }: EditorProps) {
               aria-label="网站"
               value={site}
               placeholder="shop.example"
-              onChange={({ target }) => setSite(target.value)}
+              onChange={({ target }) => type({ site: target.value })}
             />
           </Row>
         )}
@@ -96,21 +111,27 @@ export function Editor({ kind, entry, source, onDone }: EditorProps) {
               autoComplete={field.secret ? "new-password" : "off"}
               value={values[field.key] ?? ""}
               placeholder={entry ? "不改就空着" : field.placeholder}
-              onChange={({ target }) => setValues((now) => ({ ...now, [field.key]: target.value }))}
+              onChange={({ target }) => type({ values: { ...values, [field.key]: target.value } })}
               onPaste={({ clipboardData }) => {
                 if (/[\r\n]/.test(clipboardData.getData("text").trim()))
-                  setProblem(`粘贴的内容有好几行，「${field.label}」只能存一行，换行去掉了`);
+                  tell(`粘贴的内容有好几行，「${field.label}」只能存一行，换行去掉了`);
               }}
             />
           </Row>
         ))}
-        {problem && <Row tone="danger" title={<Problem>{problem}</Problem>} />}
+        {(problem || note) && <Row tone="danger" title={<Problem>{problem || note}</Problem>} />}
       </Group>
       <div className={styles.buttons}>
-        <Button disabled={busy} onClick={() => void onDone()}>
+        <Button
+          disabled={busy !== ""}
+          onClick={() => {
+            forget();
+            onDone();
+          }}
+        >
           取消
         </Button>
-        <Button type="submit" tone="main" disabled={busy}>
+        <Button type="submit" tone="main" disabled={busy !== ""}>
           保存
         </Button>
       </div>

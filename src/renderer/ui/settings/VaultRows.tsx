@@ -27,10 +27,10 @@ export const VaultRows = memo(({ entries, onEdit, onDelete }: VaultRowsProps) =>
         .filter(Boolean)
         .join(" · ")}
     >
-      <Button size={28} onClick={() => onEdit({ kind: entry.kind, entry })}>
+      <Button size={28} aria-description={entry.label} onClick={() => onEdit({ kind: entry.kind, entry })}>
         编辑
       </Button>
-      <Button size={28} tone="bare" onClick={() => onDelete(entry)}>
+      <Button size={28} tone="bare" aria-description={entry.label} onClick={() => onDelete(entry)}>
         删除
       </Button>
     </Row>

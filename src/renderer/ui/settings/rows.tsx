@@ -5,6 +5,8 @@ import { Problem } from "./Problem.tsx";
 
 interface ChosenProps<T> {
   title: string;
+  /** Its name for a screen reader, where the title says too little. */
+  label?: string;
   note?: ReactNode;
   /** Something is wrong with what is chosen. */
   tone?: "warning";
@@ -29,7 +31,13 @@ export function SwitchRow({ color, ...props }: ChosenProps<boolean> & { color?: 
   const { row, shown, choose } = useRow(props);
   return (
     <Row {...row}>
-      <Switch label={props.title} checked={shown} disabled={props.disabled} color={color} onChange={choose} />
+      <Switch
+        label={props.label ?? props.title}
+        checked={shown}
+        disabled={props.disabled}
+        color={color}
+        onChange={choose}
+      />
     </Row>
   );
 }
@@ -43,7 +51,7 @@ export function ChoiceRow({
   return (
     <Row {...row}>
       <Choice
-        label={props.title}
+        label={props.label ?? props.title}
         value={shown}
         options={options}
         disabled={props.disabled}
