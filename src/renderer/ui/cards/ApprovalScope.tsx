@@ -1,5 +1,7 @@
 import { useState } from "react";
 import type { Approval } from "../../../shared/records.ts";
+import { accountBehind, appOf, loadDirectory, whoOf } from "../../app/connectors.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { WordButton } from "../kit/Button.tsx";
 import { usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
@@ -40,9 +42,20 @@ export function ApprovalScope({ approval }: { approval: Approval }) {
           </WordButton>
         )}
       </p>
+      {plugin && <Account server={plugin.server} />}
       {shown.remark && <p className={styles.small}>{remark}</p>}
       {text && purposeful.has(approval.command) && <p className={styles.small}>Bot 说它要用来：</p>}
       {text && (!plugin || shown.code) && <Exact card={id} text={text} />}
     </>
   );
+}
+
+/** In whose name it would be done, where the person has several accounts of the app. */
+function Account({ server }: { server: string }) {
+  const { host } = usePage();
+  const { data } = useRemote("connectors", () => loadDirectory(host));
+  const { connections = [] } = data ?? {};
+  const account = accountBehind(server, connections);
+  const several = account && connections.filter((one) => appOf(one) === appOf(account)).length > 1;
+  return several ? <p className={styles.small}>账号：{whoOf(account)}</p> : null;
 }

@@ -1,11 +1,14 @@
-import { useEffect, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import type { Blueprint } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
+import { noteUnread, unfold } from "../cards/unread.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { Confirm } from "../kit/Confirm.tsx";
+import { useSize } from "../kit/size.ts";
 import { brings } from "./brings.ts";
+import { Routines } from "./Routines.tsx";
 import styles from "./TemplateOffer.module.css";
 
 export interface TemplateOfferProps {
@@ -21,24 +24,18 @@ export const TemplateOffer = (props: TemplateOfferProps) => <Offer key={props.co
 
 function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   const store = useOps();
+  const [opened] = useState(() => `template ${code} ${Date.now()}`);
   const [template, setTemplate] = useState<Blueprint>();
-  const [missing, setMissing] = useState("");
+  // What the person reads is what they get, whatever becomes of it meanwhile.
+  const { data, error } = useRemote(template ? undefined : opened, () => store.fetchTemplate(code), {
+    persist: false,
+  });
+  if (data && !template) setTemplate(data);
   const { busy, problem, act } = useActing();
 
-  useEffect(() => {
-    let open = true;
-    store.fetchTemplate(code).then(
-      (found) => open && setTemplate(found),
-      (error) => open && setMissing(messageOf(error) || "没取到这个模板"),
-    );
-    return () => {
-      open = false;
-    };
-  }, [store, code]);
-
-  const wrong = (missing || problem) && (
+  const wrong = (error || problem) && (
     <p className={styles.problem} role="alert">
-      {missing || problem}
+      {error || problem}
     </p>
   );
   if (!template) {
@@ -56,6 +53,10 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
     return id;
   };
   const parts = brings(template);
+  const texts = template.routines.map((_, index) => `${opened} ${index}`);
+  const agree = () => {
+    if (!unfold([...texts, opened].map((id) => ({ id })))) void act("install", install, onInstalled);
+  };
   return (
     <Confirm
       face={<Avatar look={template.look} size={44} />}
@@ -63,16 +64,46 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
       action="装上"
       unasked
       busy={busy !== ""}
-      onConfirm={() => void act("install", install, onInstalled)}
+      onConfirm={agree}
       onCancel={onClose}
     >
       {wrong || (
-        <div className={styles.content}>
+        <Whole name={opened}>
           {template.about && <p className={styles.about}>{template.about}</p>}
           {parts && <p>带着：{parts}</p>}
+          {template.routines.length > 0 && <Routines routines={template.routines} names={texts} />}
           <p>会新建一个你自己的 Bot，不带作者的对话、记忆和连接的应用。</p>
-        </div>
+        </Whole>
       )}
     </Confirm>
+  );
+}
+
+/** However much a template brings: what lies further down has to be seen before it is installed. */
+function Whole({ name, children }: { name: string; children: ReactNode }) {
+  const box = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const size = useSize(content);
+  const [seen, setSeen] = useState(0);
+  const more =
+    size !== undefined && box.current !== null && seen + box.current.clientHeight < size.height - 2;
+  useLayoutEffect(() => {
+    if (!more) return undefined;
+    return noteUnread(name, () => {
+      const { clientHeight } = box.current!;
+      box.current!.scrollBy({ top: clientHeight - 40, behavior: "smooth" });
+    });
+  }, [more, name]);
+  return (
+    <div
+      ref={box}
+      className={styles.whole}
+      data-more={more || undefined}
+      onScroll={({ currentTarget }) => setSeen(Math.max(seen, currentTarget.scrollTop))}
+    >
+      <div ref={content} className={styles.content}>
+        {children}
+      </div>
+    </div>
   );
 }

@@ -66,7 +66,7 @@ export function Editor({ kind, entry, place, source, onDone }: EditorProps) {
 
   return (
     <form
-      onKeyDown={entry ? undefined : toNextEmpty}
+      onKeyDown={toNextEmpty}
       onSubmit={(event) => {
         event.preventDefault();
         save();
