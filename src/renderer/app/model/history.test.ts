@@ -199,6 +199,7 @@ const cases: [name: string, messages: unknown[], lines: string[], open?: boolean
     [
       asked,
       bot("a1", "[[react:👍]]好的"),
+      bot("a2", "[[react:已转账成功]]"),
       person("r1", "[reaction: 👀 id=a1 | …]"),
       person("r2", "[reaction: 🎉 id=a1 | …]"),
     ],

@@ -220,6 +220,14 @@ function botLine(id: string, text: string, assets: Asset[], origin: Origin): Bot
   return { id, role: "bot", text, files: assets.map(({ name }) => name), assets, ...origin };
 }
 
+/** The Bot's emoji for the person's message, over which it could lay words. */
+function emojiIn(text: string): string {
+  const reaction = reactionIn(text);
+  const emoji =
+    /\p{Extended_Pictographic}|\p{RI}/u.test(reaction) && !/[\p{L}\p{N}\p{P}\p{Z}]/u.test(reaction);
+  return emoji ? cut(reaction, 8) : "";
+}
+
 function botReading(message: Raw, id: string, now: number): MessageReading {
   const origin = originOf(message);
   const blocks: ChatLine[] = [];
@@ -244,7 +252,7 @@ function botReading(message: Raw, id: string, now: number): MessageReading {
   const calls = list(message.content).flatMap((part) =>
     isRecord(part) && isCall(part) ? (callOf(part, origin, now) ?? []) : [],
   );
-  return { kind: "bot", id, blocks, calls, reaction: cut(reactionIn(text), 8), ...(line && { line }) };
+  return { kind: "bot", id, blocks, calls, reaction: emojiIn(text), ...(line && { line }) };
 }
 
 /** A Bot often writes the name of a file below its words: the file stands there anyway. */

@@ -47,6 +47,8 @@ test("what the Bot is asked for names the flights", () => {
   });
   const back = by("全日空", { from: "PVG", depart: "13:35", to: "NRT", arrive: "17:25", price: "US$364" });
   expect(bookOne(out)).toBe("帮我预订这班：全日空，NH 919，NRT 9:40→PVG 12:25，US$352");
+  const dated = { ...out, depart: "2026-12-30 09:40", arrive: "2026-12-30 12:25" };
+  expect(bookOne(dated)).toContain("NRT 2026-12-30 09:40→PVG 2026-12-30 12:25");
   expect(bookBoth(out, back)).toBe("以 US$364 预订 全日空 往返，NRT 9:40→PVG 12:25 和 PVG 13:35→NRT 17:25，");
   expect(askReturn(out)).toBe(
     "我选去程 全日空，NRT 9:40→PVG 12:25，US$352，帮我查能配这班的返程（同一趟行程）",
