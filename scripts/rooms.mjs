@@ -105,13 +105,11 @@ const ways = [
     but: ["src/renderer/ui/kit/acting.ts", "src/renderer/ui/guide/Wake.tsx"],
     says: "words a failure by itself: useActing of ui/kit/acting.ts does",
     left: [
-      "src/renderer/ui/cards",
       "src/renderer/ui/composer",
       "src/renderer/ui/connect",
       "src/renderer/ui/dictation",
       "src/renderer/ui/entry",
       "src/renderer/ui/kit",
-      "src/renderer/ui/offer",
       "src/renderer/ui/quick",
       "src/renderer/ui/settings",
       "src/renderer/ui/watch",

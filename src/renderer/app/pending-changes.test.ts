@@ -1,6 +1,16 @@
 import { expect, test } from "vitest";
 import type { Host } from "../../shared/channels.ts";
-import { asItStands, blocker, decide, loadPending, preview, type RuleChange } from "./pending-changes.ts";
+import { noteChanged } from "./late-drafts.ts";
+import {
+  asItStands,
+  blocker,
+  compare,
+  decide,
+  loadPending,
+  preview,
+  type RuleChange,
+  undoesChanges,
+} from "./pending-changes.ts";
 
 /** A host that answers from a table and notes what it was asked. */
 function hostOf(answers: Record<string, unknown>) {
@@ -113,4 +123,25 @@ test("a change stays pending until it is really written", async () => {
     "云电脑没确认写进去了",
   );
   await decide(hostOf({ [path]: { proposal: { applied: true } } }), "a", cloud, true);
+});
+
+test("a skill's draft from before the person changed it is held against the skill as it stands", async () => {
+  const host = hostOf({
+    "skills.workshop.list": { drafts: [{ id: "late", skillName: "周报" }] },
+    "skills.workshop.read": { content: "旧的\n它加的" },
+    "halvex.skills.read": { content: "旧的\n我加的" },
+  });
+  const draft = (id: string) => ({
+    kind: "skill" as const,
+    id,
+    name: "周报",
+    summary: "",
+    replaces: true,
+    at: 0,
+  });
+  await noteChanged(host, "a", "周报");
+  expect(await compare(host, "a", draft("late"))).toEqual({ before: "旧的\n我加的", after: "旧的\n它加的" });
+  expect(await compare(host, "a", draft("newer"))).toEqual({ before: "", after: "旧的\n它加的" });
+  await decide(host, "a", draft("late"), false);
+  expect(undoesChanges("a", draft("late"))).toBe(false);
 });

@@ -3,6 +3,7 @@ import { type Proposal, readProposal } from "../../shared/cloud/bots.ts";
 import { amount, isRecord, list, type Raw, record, records, string } from "../../shared/read.ts";
 import { messageOf } from "../../shared/scrub.ts";
 import { readFile, setFile } from "./bot-files.ts";
+import { forgetLate, isLate } from "./late-drafts.ts";
 import { merge } from "./model/profile.ts";
 
 // What Bots want to change about themselves, until the person has decided.
@@ -85,11 +86,23 @@ export async function preview(
   return { before: content, after: merge(item.content ?? "", content, item.file) };
 }
 
+/** Whether it would undo what the person has changed since the Bot wrote it. */
+export const undoesChanges = (botId: string, item: PendingChange): boolean =>
+  item.kind === "skill" && isLate({ bot: botId, skill: item.name, id: item.id });
+
+/** The same, where a skill's draft that undoes the person's changes is held against the skill. */
+export async function compare(host: Remote, botId: string, item: PendingChange) {
+  const texts = await preview(host, botId, item);
+  if (item.kind === "rule" || !undoesChanges(botId, item)) return texts;
+  const { content } = record(await host.call("halvex.skills.read", { agentId: botId, name: item.name }));
+  return { ...texts, before: string(content) };
+}
+
 /** A change as it stands by now, and what it comes to: the Bot may have gone on writing. */
 export async function asItStands<T extends PendingChange>(host: Remote, botId: string, item: T) {
   const now = (await loadPending(host, botId)).find(({ id, kind }) => id === item.id && kind === item.kind);
   const newest = (now as T | undefined) ?? item;
-  return { item: newest, ...(await preview(host, botId, newest)) };
+  return { item: newest, ...(await compare(host, botId, newest)) };
 }
 
 const writable = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "MEMORY.md"];
@@ -122,6 +135,7 @@ export async function decide(
   if (item.kind === "skill") {
     const method = approve ? "skills.workshop.applyDraft" : "skills.workshop.discardDraft";
     await host.call(method, { agentId: botId, name: item.name, draftId: item.id });
+    forgetLate({ bot: botId, skill: item.name, id: item.id });
     return;
   }
   const answer = (body: { status: "approved" | "rejected"; apply?: boolean }) =>

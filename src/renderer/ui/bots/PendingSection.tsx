@@ -1,5 +1,5 @@
 import { oneLine } from "../../../shared/visible.ts";
-import { blocker, type PendingChange, readPending } from "../../app/pending-changes.ts";
+import { blocker, type PendingChange, readPending, undoesChanges } from "../../app/pending-changes.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
@@ -34,7 +34,7 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
   const member = useMember();
   const { host } = useOps();
   const { data, reload } = useRemote(`pending:${bot}`, () => readPending(host, bot), { anew });
-  const { busy, problem, showing, show, settle, close } = useDeciding(bot, reload);
+  const { busy, problem, showing, show, settle, merge, close } = useDeciding(bot, reload);
   if (!data || data.length === 0) return null;
 
   const accept = (item: PendingChange) =>
@@ -83,6 +83,11 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
       {showing && (
         <PendingSheet shown={showing} problem={problem} onClose={close}>
           {decline(showing.item)}
+          {!member && undoesChanges(bot, showing.item) && (
+            <Button size={28} disabled={busy} onClick={() => merge(showing.item)}>
+              让它合并
+            </Button>
+          )}
           {accept(showing.item)}
         </PendingSheet>
       )}

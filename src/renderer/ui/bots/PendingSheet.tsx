@@ -16,8 +16,9 @@ export interface Shown {
 }
 
 export function shownOf(item: PendingChange, before: string, after: string): Shown {
+  const alone = item.kind === "skill" && before === "";
   const whole = () => after.split("\n").map((line): DiffRow => ({ mark: " ", line }));
-  return { item, before, after, rows: item.kind === "skill" ? whole() : diff(before, after) };
+  return { item, before, after, rows: alone ? whole() : diff(before, after) };
 }
 
 interface PendingSheetProps {

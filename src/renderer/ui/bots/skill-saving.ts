@@ -1,5 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import { record, records } from "../../../shared/read.ts";
+import { noteChanged } from "../../app/late-drafts.ts";
 import { unlessDone } from "../../app/see-through.ts";
 
 /** Keeps a skill of a Bot: a new one, or in place of the version that was opened. */
@@ -9,6 +10,8 @@ export async function saveSkill(host: Host, agentId: string, name: string, conte
     () => host.call("halvex.skills.save", { agentId, name, content, ...version }),
     async () => record(await host.call("halvex.skills.read", { agentId, name })).content === content,
   );
+  // Who can't tell of drafts has none.
+  await noteChanged(host, agentId, name).catch(() => {});
 }
 
 /** Takes a skill out of use; it can be taken back. */

@@ -1,16 +1,20 @@
 import { useState } from "react";
+import { mergeText } from "../../app/late-drafts.ts";
 import {
   asItStands,
   blocker,
   changedMeanwhile,
+  compare,
   decide,
   isUntold,
   type PendingChange,
-  preview,
+  undoesChanges,
 } from "../../app/pending-changes.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { type Shown, shownOf } from "./PendingSheet.tsx";
+
+const undone = "你在它写这份草稿之后改过这个技能，划掉的几行会丢掉。";
 
 /** Shows what a Bot would change about itself, and settles it as the person decides: they agree to what they saw. */
 export function useDeciding(bot: string, reload: () => Promise<unknown>) {
@@ -23,8 +27,11 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
     if (item.kind === "rule" && isUntold(item)) return tell(blocker(item));
     await act(
       `show ${item.id}`,
-      () => preview(host, bot, item),
-      ({ before, after }) => setShowing(shownOf(item, before, after)),
+      () => compare(host, bot, item),
+      ({ before, after }) => {
+        setShowing(shownOf(item, before, after));
+        if (undoesChanges(bot, item)) tell(undone);
+      },
     );
   };
   /** What agreeing changes by now, and what has to be said where the person has yet to see it. */
@@ -34,14 +41,14 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
     const told = showing
       ? (showing.before !== now.before || showing.after !== now.after) && changedMeanwhile
       : fresh.rows.some(({ mark, line }) => mark === "-" && line.trim()) &&
-        "划掉的几行会从它的文件里删掉，看过再决定。";
+        (item.kind === "skill" ? undone : "划掉的几行会从它的文件里删掉，看过再决定。");
     return { fresh, told };
   };
   const settle = (item: PendingChange, approve: boolean) =>
     act(
       `${approve ? "accept" : "decline"} ${item.id}`,
       async () => {
-        const read = approve && (showing !== undefined || item.kind === "rule");
+        const read = approve && (showing !== undefined || item.kind === "rule" || undoesChanges(bot, item));
         const now = read ? await look(item) : undefined;
         if (now?.told) {
           void reload();
@@ -57,9 +64,14 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
         if (unseen?.told) tell(unseen.told);
       },
     );
+  /** The Bot joins its draft with what the person has changed; the new one waits for them in its turn. */
+  const merge = (item: PendingChange) => {
+    if (item.kind === "skill") void store.send(bot, mergeText(item.name));
+    close();
+  };
   const close = () => {
     setShowing(undefined);
     tell();
   };
-  return { busy: busy !== "", problem: problem || note, showing, show, settle, close };
+  return { busy: busy !== "", problem: problem || note, showing, show, settle, merge, close };
 }
