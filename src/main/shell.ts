@@ -112,8 +112,8 @@ const dictation = createDictation({
 
 const main = new MainWindow(desktop, systemClock);
 desktop.on("opened", (window) => {
-  window.on("closed", () => dictation.stopDictation());
-  for (const end of ["closed", "loaded"] as const) window.on(end, () => watch.leave(window));
+  for (const end of ["closed", "loaded"] as const)
+    for (const part of [dictation, watch]) window.on(end, () => part.leave(window));
 });
 /** The window that the person is in: dialogs belong to it. */
 const current = () => desktop.windows.find((window) => window.focused) ?? main.window;
@@ -214,6 +214,7 @@ handle(
     ...dictation.handlers,
   },
   {
+    ...dictation.byWindow,
     watch: (from, on) => watch.show(from, on),
     state(from) {
       device.listens(from);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isEndless } from "./drawing.ts";
+import { isEndless, sized } from "./drawing.ts";
 
 /** Groups that each use the one before them so often. */
 const doubled = (times: number, groups: number, use = (id: string) => `<use xlink:href="#${id}"/>`) =>
@@ -22,4 +22,23 @@ test.each([
   ["an entity that brings elements", '<!DOCTYPE svg [<!ENTITY a "<use/>">]><svg>&a;</svg>', true],
 ])("%s can be drawn, or not", (_, svg, endless) => {
   expect(isEndless(svg)).toBe(endless);
+});
+
+test.each([
+  [
+    "proportions alone",
+    '<svg viewBox="0 0 1200 800">',
+    '<svg width="1200" height="800" viewBox="0 0 1200 800">',
+  ],
+  [
+    "a share of a page that isn't there, and tiny units",
+    '<svg width="100%" height=\'100%\' viewBox="0,0 2 1">',
+    '<svg width="1000" height="500" viewBox="0,0 2 1">',
+  ],
+  ["a size of its own", '<svg width="3cm" viewBox="0 0 9 9">', '<svg width="3cm" viewBox="0 0 9 9">'],
+  ["nothing at all", "<svg>", "<svg>"],
+])("a drawing that says %s", (_, root, expected) => {
+  expect(sized(`<?xml version="1.0"?>${root}<rect width="1" height="1"/></svg>`)).toContain(
+    `${expected}<rect`,
+  );
 });

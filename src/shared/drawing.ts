@@ -65,3 +65,23 @@ export function isEndless(svg: string): boolean {
   };
   return totalOf(all, 0) > most;
 }
+
+/** Browsers give a drawing without a size that of a stamp, and never look at how detailed it is. */
+const readable = { least: 1000, most: 4000 };
+
+/** The same SVG picture with a size, where it says only its proportions. */
+export function sized(svg: string): string {
+  const [root = ""] = /<(?:[\w.-]+:)?svg\b(?:[^>"']|"[^"]*"|'[^']*')*>/.exec(svg) ?? [];
+  const own = /\s(?:width|height)\s*=\s*(?:"\s*[\d.]+[^"%]*"|'\s*[\d.]+[^'%]*')/;
+  const [, box = ""] = /\sviewBox\s*=\s*["']([^"']*)["']/.exec(root) ?? [];
+  const [, , width = 0, height = 0] = box
+    .trim()
+    .split(/[\s,]+/)
+    .map(Number);
+  if (own.test(root) || !(width > 0 && height > 0)) return svg;
+  const longer = Math.max(width, height);
+  const scale = Math.min(readable.most, Math.max(readable.least, longer)) / longer;
+  const bare = root.replace(/\s(?:width|height)\s*=\s*(?:"[^"]*"|'[^']*')/g, "");
+  const size = ` width="${Math.round(width * scale)}" height="${Math.round(height * scale)}"`;
+  return svg.replace(root, () => bare.replace(/svg\b/, (name) => name + size));
+}

@@ -5,6 +5,8 @@ import type { Handlers } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { number, type Raw, string } from "../../shared/read.ts";
 import type { DictationEvent } from "../../shared/records.ts";
+import type { Window } from "../desktop/desktop.ts";
+import type { WindowHandlers } from "../handle.ts";
 import { hearLines } from "../lines.ts";
 
 export interface DictationSetting {
@@ -24,7 +26,10 @@ export interface Dictation {
   stopDictation(id?: string): void;
   /** Turns the microphone off at once. */
   endDictation(): void;
-  readonly handlers: Pick<Handlers, "dictate" | "stopDictate">;
+  /** The page in this window has gone, and nobody would see that it still listens. */
+  leave(window: Window): void;
+  readonly handlers: Pick<Handlers, "stopDictate">;
+  readonly byWindow: Pick<WindowHandlers, "dictate">;
 }
 
 function eventOf({ type, text, value, what, code, message }: Raw): Omit<DictationEvent, "id"> | null {
@@ -48,6 +53,8 @@ function eventOf({ type, text, value, what, code, message }: Raw): Omit<Dictatio
 /** Writes down what the person says, for one window at a time. */
 export function createDictation({ platform, program, args = [], clock, send }: DictationSetting): Dictation {
   let running: { id: string; child: ChildProcess } | null = null;
+  /** Where the person speaks. */
+  let speaker: Window | undefined;
 
   function stopDictation(id?: string): void {
     if (!running || (id && id !== running.id)) return;
@@ -96,9 +103,15 @@ export function createDictation({ platform, program, args = [], clock, send }: D
     startDictation,
     stopDictation,
     endDictation: () => running?.child.kill(),
-    handlers: {
-      dictate: (locale) => startDictation(string(locale) || undefined),
-      stopDictate: stopDictation,
+    leave(window) {
+      if (window === speaker) stopDictation();
+    },
+    handlers: { stopDictate: stopDictation },
+    byWindow: {
+      dictate(from, locale) {
+        speaker = from;
+        return startDictation(string(locale) || undefined);
+      },
     },
   };
 }

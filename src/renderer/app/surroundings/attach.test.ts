@@ -6,12 +6,8 @@ const bytes = new Uint8Array([1, 2, 3]);
 const jpeg = async () => ({ bytes, width: 4000, height: 3000 });
 const undecodable = async () => undefined;
 const file = (size: number, name: string, type: string) => new File([new Uint8Array(size)], name, { type });
-const made = (
-  size: number,
-  name: string,
-  type = "",
-  encode: typeof jpeg | typeof undecodable = undecodable,
-) => prepare(file(size, name, type), "file", encode, () => "id");
+const made = (size: number, name: string, type = "", encode: Parameters<typeof prepare>[2] = undecodable) =>
+  prepare(file(size, name, type), "file", encode, () => "id");
 
 test.each([
   [
@@ -35,6 +31,16 @@ test.each([
   const attachment = await attach();
   expect(attachment).toMatchObject({ id: "id", origin: "file", ...expected });
   expect(attachment).not.toHaveProperty("blob");
+});
+
+test("a long screenshot keeps its width, for its words could not be read else, unless it is too large so", async () => {
+  const long = (whole: number) => async (_: File, longest: number) => ({
+    bytes: new Uint8Array(longest === Number.POSITIVE_INFINITY ? whole : 3),
+    width: 1170,
+    height: 9000,
+  });
+  expect((await made(6 * mib, "a.png", "image/png", long(4 * mib))).size).toBe(4 * mib);
+  expect((await made(6 * mib, "a.png", "image/png", long(6 * mib))).size).toBe(3);
 });
 
 test("a file over 6 MiB is uploaded", async () => {

@@ -6,6 +6,7 @@ import {
   base64,
   type FileBytes,
   fromBase64,
+  imageLimit,
   inlineLimit,
   jpegName,
   mustReencode,
@@ -16,6 +17,13 @@ import { expectFile } from "./sent.ts";
 
 const longest = 2560;
 const quality = 0.86;
+/** Narrower than this, no word on a screenshot can be read. */
+const readable = 1000;
+
+/** Made as short as other pictures it would be too narrow. */
+const isLong = ({ width, height }: Jpeg): boolean =>
+  Math.min(width, height) * Math.min(1, longest / Math.max(width, height)) < readable &&
+  Math.max(width, height) > longest;
 
 /** Makes a file ready to go with a message; fails with a message for the person. */
 export async function prepare(...given: Parameters<typeof read>): Promise<Attachment> {
@@ -42,7 +50,11 @@ async function read(
     });
     return { ...known, content, size: file.size };
   }
-  const jpeg = await encode(file, longest, quality);
+  let jpeg = await encode(file, longest, quality);
+  if (jpeg && isLong(jpeg)) {
+    const whole = await encode(file, Number.POSITIVE_INFINITY, quality);
+    if (whole && whole.bytes.length <= imageLimit) jpeg = whole;
+  }
   if (!jpeg) throw new Error(`「${name}」太大了，也没法压缩`);
   return {
     ...known,

@@ -38,10 +38,14 @@ export const jpegWith =
   async (file: File, longest: number, quality: number): Promise<Jpeg | undefined> => {
     const jpeg = await toJpeg(file, longest, quality);
     if (jpeg || !/^image\/hei[cf]$/i.test(file.type)) return jpeg;
-    const bytes = new Uint8Array(await file.arrayBuffer());
-    const converted = await host.convert("photo.heic", base64(bytes)).catch(() => undefined);
-    if (converted?.kind !== "picture") return undefined;
-    return toJpeg(new Blob([fromBase64(converted.base64)]), longest, quality);
+    const photo = await photoWith(host, base64(new Uint8Array(await file.arrayBuffer())));
+    return photo ? toJpeg(new Blob([fromBase64(photo)]), longest, quality) : undefined;
   };
+
+/** A photo of an iPhone as the JPEG that the system makes of it, both as base64; nothing where it makes none. */
+export async function photoWith(host: Pick<Host, "convert">, photo: string): Promise<string | undefined> {
+  const converted = await host.convert("photo.heic", photo).catch(() => undefined);
+  return converted?.kind === "picture" ? converted.base64 : undefined;
+}
 
 export const jpegAddress = (bytes: Uint8Array): string => `data:image/jpeg;base64,${base64(bytes)}`;

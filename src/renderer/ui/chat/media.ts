@@ -1,11 +1,11 @@
-import { fromBase64 } from "../../app/model/attachments.ts";
+import { base64, fromBase64 } from "../../app/model/attachments.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { reactionKey } from "../../app/surroundings/reactions.ts";
 import type { PageAccess } from "../kit/page.ts";
-import { accessOf, assetsOf } from "../message/access.ts";
-import { refuseEndless } from "../message/drawing.ts";
+import { accessOf, assetsOf, shownBy } from "../message/access.ts";
+import { drawable } from "../message/drawing.ts";
 import { assetUrl, holdAsset } from "../message/media.ts";
-import { mimeOf, pictureName } from "../message/names.ts";
+import { pictureName } from "../message/names.ts";
 import { type MediaItem, visualsOf } from "../message/visuals.ts";
 import type { View, ViewState } from "./view.ts";
 
@@ -23,7 +23,7 @@ export function galleryOf(
 ): Gallery | undefined {
   if (!media)
     return file && (file.video || pictureName(file.name))
-      ? { items: [pictureOf(file)], start: 0, autoPlay: file.video === true }
+      ? { items: [pictureOf(page, file)], start: 0, autoPlay: file.video === true }
       : undefined;
   const { chat, store } = view;
   const { line, at, autoPlay } = media;
@@ -48,7 +48,10 @@ export function galleryOf(
 }
 
 /** A picture or a video that came as a file to preview. */
-const pictureOf = ({ name, label = name, video, load, address, hold, save }: PreviewSource): MediaItem => ({
+const pictureOf = (
+  { host }: Pick<PageAccess, "host">,
+  { name, label = name, video, load, address, hold, save }: PreviewSource,
+): MediaItem => ({
   key: `peek:${label}`,
   name,
   kind: video ? "video" : "image",
@@ -57,9 +60,8 @@ const pictureOf = ({ name, label = name, video, load, address, hold, save }: Pre
   ...(load &&
     !address && {
       async load() {
-        const base64 = await load();
-        refuseEndless(name, fromBase64(base64));
-        return `data:${mimeOf(name)};base64,${base64}`;
+        const picture = drawable(name, fromBase64(await shownBy(host, name, await load())));
+        return `data:${picture.type};base64,${base64(new Uint8Array(await picture.arrayBuffer()))}`;
       },
     }),
   ...(save && { save }),

@@ -1,9 +1,12 @@
+import type { Host } from "../../../shared/channels.ts";
 import type { SaveOutcome } from "../../../shared/records.ts";
 import { artifactNamed } from "../../app/artifacts.ts";
 import type { Asset, BotLine } from "../../app/model/lines.ts";
 import { gidOf, isRoom, roomKey } from "../../app/model/rooms.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
+import { photoWith } from "../../app/surroundings/pictures.ts";
 import type { PageAccess } from "../kit/page.ts";
+import { ends } from "./names.ts";
 
 /** A text that only names one of the line's files says nothing. */
 export const textOf = ({ text, files }: BotLine): string => (files.includes(text.trim()) ? "" : text);
@@ -11,9 +14,17 @@ export const textOf = ({ text, files }: BotLine): string => (files.includes(text
 export const assetsOf = ({ assets, files }: BotLine): readonly Asset[] =>
   assets ?? files.map((name) => ({ name, image: false }));
 
+const photo = ends("heic heif");
+/** How a JPEG begins, as base64. */
+const jpeg = "/9j/";
+
+/** The bytes of a file, both as base64; of a photo that browsers don't read, those of the picture in it. */
+export const shownBy = async (host: Pick<Host, "convert">, name: string, bytes: string): Promise<string> =>
+  (photo(name) && !bytes.startsWith(jpeg) && (await photoWith(host, bytes))) || bytes;
+
 /** How the files of a Bot's line are had. */
 export interface FileAccess {
-  /** The bytes as base64. */
+  /** The bytes as base64, as a page can show them. */
   read(asset: Asset): Promise<string>;
   onSave(asset: Asset): Promise<SaveOutcome | "opened">;
 }
@@ -39,7 +50,7 @@ export function accessIn({ host }: Pick<PageAccess, "host">, session: string, li
   }
 
   const access: FileAccess = {
-    read: async (asset) => host.read(session, await idOf(asset)),
+    read: async (asset) => shownBy(host, asset.name, await host.read(session, await idOf(asset))),
     onSave: async (asset) => host.save(session, await idOf(asset), asset.name),
   };
   known.set(line, access);

@@ -2,9 +2,9 @@ import { type RefObject, useEffect, useState } from "react";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Asset, PictureSize } from "../../app/model/lines.ts";
 import { gatewayAddresses, gatewayBack } from "../../app/surroundings/gateway.ts";
-import { refuseEndless } from "./drawing.ts";
+import { drawable } from "./drawing.ts";
 import { whenNear } from "./markdown/near.ts";
-import { audioName, mimeOf } from "./names.ts";
+import { audioName } from "./names.ts";
 
 export type Read = (asset: Asset) => Promise<string>;
 
@@ -18,17 +18,17 @@ export const mediaKey = ({ artifactId, name }: Asset, home = ""): string =>
 export const assetUrl = (asset: Asset, home: string | undefined, read: Read): Promise<string> =>
   addresses.load(
     mediaKey(asset, home),
-    async () => {
-      const bytes = fromBase64(await read(asset));
-      refuseEndless(asset.name, bytes);
-      return new Blob([bytes], { type: mimeOf(asset.name) });
-    },
+    async () => drawable(asset.name, fromBase64(await read(asset))),
     asset.video || audioName(asset.name) ? undefined : decoded,
   );
 
 /** Keeps that address, once it is there, until the answer is called. */
 export const holdAsset = (asset: Asset, home?: string): (() => void) =>
   addresses.hold([mediaKey(asset, home)]);
+
+/** The bytes are here, and no browser makes a picture of them. */
+export const isUndrawable = (error: unknown): boolean =>
+  error instanceof DOMException && error.name === "EncodingError";
 
 async function decoded(address: string): Promise<void> {
   const picture = new Image();
@@ -69,9 +69,9 @@ export function useAssetUrl(
     const attempt = (count: number) => {
       assetUrl(asset, home, read).then(
         () => !gone && redraw((times) => times + 1),
-        () => {
+        (error) => {
           if (gone) return;
-          if (count === tries) setFailed(key);
+          if (count === tries || isUndrawable(error)) setFailed(key);
           else timer = setTimeout(attempt, 1000 * 2 ** (count - 1), count + 1);
         },
       );

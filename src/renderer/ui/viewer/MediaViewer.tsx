@@ -16,7 +16,7 @@ import { ViewerFrame } from "./ViewerFrame.tsx";
 import { captionOf, placeholderOf } from "./viewer-texts.ts";
 import { isNarrow, wrap } from "./zoom.ts";
 
-/** The original with the marks drawn into it, as PNG. */
+/** The original with the marks drawn into it. */
 export type MarkedPicture = File;
 
 export interface MediaViewerProps {
@@ -68,7 +68,7 @@ export function MediaViewer(props: MediaViewerProps) {
     const next = wrap(to, items.length);
     if (next === index) return;
     view.begin();
-    markup.moveTo(items[next]!);
+    markup.leave();
     setPlaying(false);
     setProblem("");
     setIndex(next);

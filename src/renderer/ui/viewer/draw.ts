@@ -1,6 +1,10 @@
+import { imageLimit } from "../../app/model/attachments.ts";
 import { anchorOf, hueColor, type Mark, numbered, strokePath } from "./marks.ts";
 
-/** The picture with its marks as PNG, at its full size. */
+/**
+ * The picture with its marks at its full size: as PNG, or as JPEG where that would be too large to go out as it is. Made
+ * smaller, a long screenshot could no longer be read.
+ */
 export async function render(src: string, marks: readonly Mark[]): Promise<Blob> {
   const picture = new Image();
   picture.src = src;
@@ -17,9 +21,16 @@ export async function render(src: string, marks: readonly Mark[]): Promise<Blob>
     const { x, y } = anchorOf(mark);
     drawBadge(context, { x: x * width, y: y * height }, index + 1, hueColor(mark.hue));
   }
-  return canvas.convertToBlob({ type: "image/png" }).catch(() => {
+  try {
+    const exact = await canvas.convertToBlob({ type: "image/png" });
+    if (exact.size <= imageLimit) return exact;
+    context.globalCompositeOperation = "destination-over"; // else what shows through would be black
+    context.fillStyle = "white";
+    context.fillRect(0, 0, width, height);
+    return await canvas.convertToBlob({ type: "image/jpeg", quality: 0.86 });
+  } catch {
     throw new Error("画不出来");
-  });
+  }
 }
 
 type Context = OffscreenCanvasRenderingContext2D;

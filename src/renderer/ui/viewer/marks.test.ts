@@ -46,9 +46,12 @@ test("what was not sent waits for its picture, and what came while sending stays
   const left = markup.leaveMarking(marked);
   markup.keepDraft("chat|a", left);
   expect(left).toMatchObject({ note: "", marking: false });
-  expect(markup.begin("chat|b", { ...left, note: "问题" })).toMatchObject({ note: "问题", marking: false });
-  expect(markup.begin("chat|b", marked)).toMatchObject({ note: "", marks: [] });
-  expect(markup.begin("chat|a")).toMatchObject({ note: "整张", marking: true, marks: [{ id: "a" }] });
+  expect(markup.begin("chat|b", "问题")).toMatchObject({ note: "问题", marking: false, marks: [] });
+  expect(markup.begin("chat|a", "问题")).toMatchObject({
+    note: "整张\n问题",
+    marking: true,
+    marks: [{ id: "a" }],
+  });
 
   const since = markup.addMark(marked, pin("b", "二"), false);
   expect(markup.discard(since, marked.marks)).toMatchObject({ marking: true, marks: [{ id: "b" }] });

@@ -32,16 +32,19 @@ export function keepDraft(key: string, { marks, note, marking }: Markup): void {
 
 const resting = { pen: false, open: undefined } as const;
 
-/** The markup that a picture begins with when the viewer opens on it, or moves there from another one. */
-export function begin(key: string, before?: Markup): Markup {
-  const draft = drafts.get(key);
-  const note = draft?.note ?? (before?.marking ? "" : (before?.note ?? ""));
-  return { marks: draft?.marks ?? [], note, marking: draft !== undefined, ...resting };
+/** The markup that a picture begins with, when there is this question about it. */
+export function begin(key: string, question = ""): Markup {
+  const { marks, note } = drafts.get(key) ?? { marks: [], note: "" };
+  return { marks, note: joined(note, question), marking: marks.length > 0, ...resting };
 }
+
+/** What stands in the field, unless it goes with the marks. */
+export const questionIn = ({ marks, note, marking }: Markup): string =>
+  marking && marks.length > 0 ? "" : note;
 
 export const enterMarking = (markup: Markup, key: string): Markup => ({
   ...markup,
-  note: drafts.get(key)?.note || markup.note,
+  note: joined(drafts.get(key)?.note ?? "", markup.note),
   marking: true,
 });
 

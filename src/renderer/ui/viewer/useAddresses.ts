@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { gatewayBack } from "../../app/surroundings/gateway.ts";
+import { isUndrawable } from "../message/media.ts";
 import type { MediaItem } from "../message/visuals.ts";
 import { wrap } from "./zoom.ts";
 
@@ -54,7 +55,7 @@ export function useAddresses(items: readonly MediaItem[], index: number) {
           if (item.src) return;
           const reason = (error instanceof Error && error.message) || "没取到";
           // Pictures are decoded as they come.
-          const unread = error instanceof DOMException && error.name === "EncodingError";
+          const unread = isUndrawable(error);
           if (!unread) missing.current.add(item.key);
           note(item, { problem: unread ? undecoded(item) : `${kindName(item)}没取到：${reason}` });
         },

@@ -1,4 +1,5 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { useCallback, useLayoutEffect, useRef, useState } from "react";
+import { useWords } from "../kit/words.ts";
 import type { MediaItem } from "../message/visuals.ts";
 import { render } from "./draw.ts";
 import type { MediaViewerProps } from "./MediaViewer.tsx";
@@ -15,22 +16,36 @@ interface Setting extends Pick<MediaViewerProps, "scope" | "annotate"> {
 export function useMarkup({ item, scope = "", annotate, onProblem }: Setting) {
   const draftKey = ({ key }: MediaItem) => `${scope}|${key}`;
   const shown = draftKey(item);
-  const [marked, change] = useState(() => markup.begin(shown));
+  const [question, keepQuestion] = useWords(`about ${shown}`, "");
+  const [{ marked, of }, setState] = useState(() => ({ marked: markup.begin(shown, question), of: shown }));
+  // What was being asked about the picture before is asked about this one.
+  if (of !== shown)
+    setState({
+      marked: markup.begin(shown, markup.joined(question, marked.marking ? "" : marked.note)),
+      of: shown,
+    });
+  const change = useCallback(
+    (how: (now: markup.Markup) => markup.Markup) => setState((now) => ({ ...now, marked: how(now.marked) })),
+    [],
+  );
   const [sending, setSending] = useState(false);
   const { marks } = marked;
   const current = useRef(shown);
   useLayoutEffect(() => {
     current.current = shown;
     markup.keepDraft(shown, marked);
-  }, [shown, marked]);
+    keepQuestion(markup.questionIn(marked));
+  }, [shown, marked, keepQuestion]);
 
   /** Sends the picture as it is marked now; the note stands in its field again when it can't be drawn. */
   const send = async (text: string, from: string) => {
     setSending(true);
     onProblem("");
     try {
-      const name = `${item.name.replace(/\.[^.]*$/, "")}-标注.png`;
-      const drawn = new File([await render(from, marks)], name, { type: "image/png" });
+      const picture = await render(from, marks);
+      const { type } = picture;
+      const name = `${item.name.replace(/\.[^.]*$/, "")}-标注.${type === "image/png" ? "png" : "jpg"}`;
+      const drawn = new File([picture], name, { type });
       await annotate?.(describe(marks, text), drawn);
       markup.discardDraft(shown, marks);
       if (current.current === shown) change((now) => markup.discard(now, marks));
@@ -50,8 +65,8 @@ export function useMarkup({ item, scope = "", annotate, onProblem }: Setting) {
     sending,
     send,
     toggle: () => change((now) => (now.marking ? markup.leaveMarking(now) : markup.enterMarking(now, shown))),
-    /** Another item comes on the screen. */
-    moveTo: (next: MediaItem) => change((now) => markup.begin(draftKey(next), now)),
+    /** Another item comes on the screen; a question goes along to it. */
+    leave: () => keepQuestion(""),
     /** Whether an item has marks that were not sent. */
     waits: (one: MediaItem) => (one === item ? marks.length > 0 : Boolean(markup.draftOf(draftKey(one)))),
   };

@@ -6,6 +6,7 @@ import { FadeImg } from "../../kit/Picture.tsx";
 import { usePage } from "../../kit/page.ts";
 import { SkeletonBar } from "../../kit/Skeleton.tsx";
 import { bare, faviconOf, hostOf, shortUrl } from "./links.ts";
+import { isPersonal } from "./personal.ts";
 import styles from "./WebLink.module.css";
 
 /** What is known of the pages that links lead to, by the address in the text. */
@@ -101,13 +102,14 @@ export interface LinkCardProps {
   fallback: string;
 }
 
-/** What a page says of itself. */
+/** What a page says of itself. It is fetched for that, unless a look might already do something there. */
 export function LinkCard({ href, fallback }: LinkCardProps) {
   const { host } = usePage();
   const [preview, setPreview] = useState(previews.get(href));
-  const [failed, setFailed] = useState(false);
+  const personal = isPersonal(href);
+  const [failed, setFailed] = useState(personal);
   useEffect(() => {
-    if (previews.has(href)) return;
+    if (personal || previews.has(href)) return;
     let gone = false;
     host.preview(href).then(
       (answer) => {
@@ -119,7 +121,7 @@ export function LinkCard({ href, fallback }: LinkCardProps) {
     return () => {
       gone = true;
     };
-  }, [host, href]);
+  }, [host, href, personal]);
 
   const address = preview?.url ?? href;
   return (

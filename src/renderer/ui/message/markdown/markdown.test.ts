@@ -9,6 +9,7 @@ import { type Block, createReader, type References } from "./blocks.ts";
 import { directionOf } from "./direction.ts";
 import { type Inline, readInline, wordsOf } from "./inline.ts";
 import { bare, safeAddress, shortUrl, strayHost } from "./links.ts";
+import { isPersonal } from "./personal.ts";
 import { stretchesOf } from "./stretches.ts";
 
 const address = (href: string) => escaped(encodeURI(href).replace(/%25(?=[\dA-F]{2})/gi, "%"));
@@ -298,4 +299,20 @@ test.each([
   ["> 好 שלום", "ltr"],
 ])("%j begins in the direction %s", (text, direction) => {
   expect(directionOf(createReader()(text).blocks)).toBe(direction);
+});
+
+test("what a look might decline, confirm or use up is not fetched for a link's card", () => {
+  const personal = [
+    "https://calendar.example/respond?answer=2",
+    "https://news.example/unsubscribe/lin",
+    "https://shop.example/orders?access_token=x",
+    "https://shop.example/r/Zk3v9QpL7xT2mN8bWc4R",
+    "https://mail.example/7f9c24e5-2d1a-4b8e-9c3f-0a1b2c3d4e5f",
+  ];
+  const open = [
+    "https://example.com/2026/12/24/how-our-correspondents-work",
+    "https://video.example/watch?v=dQw4w9WgXcQ",
+    "https://shop.example/item/100012345678901234567890?page=2",
+  ];
+  expect([personal.filter(isPersonal), open.filter(isPersonal)]).toEqual([personal, []]);
 });

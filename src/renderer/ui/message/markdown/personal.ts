@@ -1,0 +1,14 @@
+/** What a link does that was made for one person: looking at its page would do it for them. */
+const deeds =
+  /(?<![a-z])(?:unsubscri|opt-?out|confirm|respond|reply|rsvp|invit|verif|activat|accept|declin|reject|approv|reset|magic|log-?in|sign-?in)/i;
+const keys = /(?:^|[-_.])(?:token|code|sig|signature|key|auth|secret|ticket|otp|jwt|hash|pass|password)$/i;
+/** Letters and digits in no order that a word or a date has. */
+const lot = /(?=[a-z\d]*\d[a-z\d]*[a-z])[a-z\d]{20,}|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/i;
+
+/** Whether an address may be known to one person alone, such as the one by which an invitation is declined. */
+export function isPersonal(address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { pathname, search, searchParams, hash } = new URL(address);
+  const told = pathname + search + hash;
+  return deeds.test(told) || lot.test(told) || [...searchParams.keys()].some((name) => keys.test(name));
+}
