@@ -20,6 +20,7 @@ import {
   keepAside,
   keepDrafts,
   keepLetter,
+  keepReturned,
   letters,
   type Unsent,
 } from "./unsent.ts";
@@ -81,8 +82,15 @@ export function createComposers(core: Core & Chats & Others) {
     if (ids.some((id) => !waiting.held.has(id))) fault(core, chat, "附件没有留住，重新加上再发一次");
   }
 
+  /** The list tells of what did not go out, for the composer is out of sight there. */
+  function mark(chat: string, text = ""): void {
+    keepReturned(storage, chat, text);
+    patch(({ returned }) => ({ returned: { ...returned, [chat]: text } }));
+  }
+
   /** It had arrived after all: whoever found it in the composer would send it twice. */
   function takeBack(chat: string, { text, quote, files: ids }: Unsent, problem: string): void {
+    mark(chat);
     const stands = holds(chat, text);
     patch(({ drafts, replying, files, faults }) => ({
       ...(stands && { drafts: { ...drafts, [chat]: (drafts[chat] ?? "").slice(text.length).trimStart() } }),
@@ -106,6 +114,7 @@ export function createComposers(core: Core & Chats & Others) {
   function recover(chat: string, letter: Unsent): void {
     if (letter.begun) return;
     if (!letter.back) giveBack(chat, letter);
+    mark(chat, letter.text);
     doubt(chat, letter);
   }
 
@@ -157,6 +166,7 @@ export function createComposers(core: Core & Chats & Others) {
       replying: { ...replying, [bot]: undefined },
       files: { ...files, [bot]: [] },
     }));
+    mark(bot);
     keep();
   });
   core.subscribe(resolve);
@@ -178,6 +188,7 @@ export function createComposers(core: Core & Chats & Others) {
     refuse(chat: string, text: string, { quote, attachments = [] }: SendExtra, problem: string): void {
       waiting.add(attachments);
       giveBack(chat, { text, quote, files: attachments.map(({ id }) => id) });
+      mark(chat, text);
       fault(core, chat, problem);
     },
 
@@ -212,6 +223,7 @@ export function createComposers(core: Core & Chats & Others) {
       if (quote) patch(({ replying }) => ({ replying: { ...replying, [chat]: undefined } }));
       core.echo(chat, line);
       fault(core, chat, "");
+      mark(chat);
       return { line, letter, before };
     },
 
@@ -245,6 +257,7 @@ export function createComposers(core: Core & Chats & Others) {
       core.echo(chat);
       core.show(chat);
       giveBack(chat, letter);
+      mark(chat, letter.text);
       fault(core, chat, problem);
       // What surely was not sent leaves open what was in doubt before.
       const open = error instanceof NotSent ? before : letter;
@@ -280,6 +293,7 @@ export function createComposers(core: Core & Chats & Others) {
       }
       for (const chat of onWay.keys()) dropLetter(storage, chat);
       doubts.clear();
+      for (const chat of Object.keys(snapshot().returned)) mark(chat);
       patch({ drafts: {}, replying: {}, files: {} });
       keep();
     },

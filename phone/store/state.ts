@@ -36,6 +36,8 @@ export interface State {
   profiles: PerChat<Profile>;
   /** What stands in the composers. */
   drafts: PerChat<string>;
+  /** What came back into the composers unsent. It counts as long as the draft begins with it. */
+  returned: PerChat<string>;
   replying: PerChat<Quote | undefined>;
   files: PerChat<readonly Attachment[]>;
   cloud: CloudStatus;
@@ -59,6 +61,7 @@ export const tables = [
   "failures",
   "profiles",
   "drafts",
+  "returned",
   "replying",
   "files",
   "deleted",

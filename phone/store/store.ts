@@ -25,6 +25,7 @@ import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
 import { type State, tables, unheard } from "./state.ts";
 import { createTelling } from "./telling.ts";
+import { loadReturned } from "./unsent.ts";
 import { noFiles } from "./waiting-files.ts";
 
 const keepAfter = 1000;
@@ -52,6 +53,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     lines: last?.lines ?? {},
     covered: true,
     drafts: Object.fromEntries(written.map(([chat, { text }]) => [chat, text])),
+    returned: loadReturned(storage),
     replying: Object.fromEntries(written.map(([chat, { reply }]) => [chat, reply])),
     files: {},
     cloud: { state: "unknown" },

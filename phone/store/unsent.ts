@@ -1,6 +1,16 @@
 import { keepDraft, quoteFrom } from "../../src/renderer/app/chats/drafts.ts";
 import { entriesUnder, type PageStorage, write } from "../../src/renderer/app/surroundings/surroundings.ts";
-import { amount, flag, given, needing, record, shape, string, texts } from "../../src/shared/read.ts";
+import {
+  amount,
+  flag,
+  given,
+  namedTexts,
+  needing,
+  record,
+  shape,
+  string,
+  texts,
+} from "../../src/shared/read.ts";
 import type { Core } from "./core.ts";
 
 // A phone ends pages that are out of sight: what was written and has not arrived must outlive them.
@@ -43,6 +53,16 @@ export const letters = (storage: PageStorage): [string, Unsent][] =>
     const letter = letterFrom(raw);
     return letter ? [[chat, letter]] : [];
   });
+
+const returnedKey = "halvex.returned.";
+
+/** This text stands in that chat's composer again, unsent; an empty one says that none does. */
+export const keepReturned = (storage: PageStorage, chat: string, text: string): unknown =>
+  text ? write(storage, returnedKey + chat, JSON.stringify(text)) : storage.removeItem(returnedKey + chat);
+
+/** By chat id. */
+export const loadReturned = (storage: PageStorage): Record<string, string> =>
+  namedTexts(Object.fromEntries(entriesUnder(storage, returnedKey)));
 
 const filesKey = "halvex.attached.";
 

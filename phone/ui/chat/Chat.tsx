@@ -76,9 +76,9 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
   const rows = useMemo(() => rowsOf(lines, trails), [rowsOf, lines, trails]);
   const reading = useReading(rows, () => store.loadEarlier(chat));
 
-  const show = (line?: string) => {
+  const show = (line?: string, words?: string) => {
     setHit(line);
-    if (line !== undefined) reading.show(line);
+    if (line !== undefined) reading.show(line, words);
   };
 
   const acts = useMemo(

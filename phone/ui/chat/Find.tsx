@@ -3,13 +3,13 @@ import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
+import { matchesIn } from "../../../src/renderer/ui/message/matches.ts";
 import styles from "./Chat.module.css";
-import { findIn } from "./rows.ts";
 
 export interface FindProps {
   lines: readonly ChatLine[];
-  /** Shows the line that was found. */
-  onHit(line?: string): void;
+  /** Shows the line that was found, where it holds these words. */
+  onHit(line?: string, words?: string): void;
   /** Brings older lines; false when there are none. */
   onEarlier(): Promise<boolean>;
   onClose(): void;
@@ -24,7 +24,7 @@ export function Find({ lines, onHit, onEarlier, onClose }: FindProps) {
   const [chosen, choose] = useState<string>();
   /** The words that the whole chat does not hold. */
   const [missing, setMissing] = useState("");
-  const hits = useMemo(() => findIn(lines, query), [lines, query]);
+  const hits = useMemo(() => matchesIn(lines, undefined, query), [lines, query]);
   const at = chosen !== undefined && hits.includes(chosen) ? hits.indexOf(chosen) : hits.length - 1;
   const hit = hits[at];
   const nowhere = query.trim() !== "" && hits.length === 0;
@@ -33,8 +33,8 @@ export function Find({ lines, onHit, onEarlier, onClose }: FindProps) {
 
   useEffect(() => {
     choose(hit);
-    acts.current.onHit(hit);
-  }, [hit]);
+    acts.current.onHit(hit, query);
+  }, [hit, query]);
 
   useEffect(() => {
     if (!nowhere) return;
@@ -64,7 +64,7 @@ export function Find({ lines, onHit, onEarlier, onClose }: FindProps) {
         value={query}
         onChange={({ target }) => {
           setQuery(target.value);
-          choose(findIn(lines, target.value).at(-1));
+          choose(matchesIn(lines, undefined, target.value).at(-1));
         }}
         onKeyDown={(event) => {
           if (composing(event)) return;

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from "react";
 import { createChapters } from "../../../src/renderer/ui/message/list/pieces.ts";
 import { type KeptPlace, keepPlace } from "../../../src/renderer/ui/message/list/scroll-place.ts";
 import { keepSight, type Sight } from "../../../src/renderer/ui/message/list/sight.ts";
+import { rangesOf } from "../../../src/renderer/ui/message/matches.ts";
 import type { Row } from "./rows.ts";
 
 /** Follows what the reader does with a chat's lines, from their end on; near the first one asks for `earlier` ones. */
@@ -45,8 +46,8 @@ export function useReading(rows: readonly Row[], earlier: () => void) {
     chapters,
     away,
     toEnd: () => place.current?.follow(true),
-    /** Leads to a line, which comes to stand in the middle. */
-    show(id: string): void {
+    /** Leads to a line, which comes to stand in the middle; of one that is higher than the screen, these words. */
+    show(id: string, words = ""): void {
       const section = chapters
         .flatMap(({ items }) => items)
         .find(({ items }) => items.some(({ line }) => line.id === id));
@@ -56,7 +57,11 @@ export function useReading(rows: readonly Row[], earlier: () => void) {
       const line = list.querySelector<HTMLElement>(`[data-line="${CSS.escape(id)}"]`);
       if (!line) return;
       const above = (list.clientHeight - line.offsetHeight) / 2;
-      place.current?.go({ key: line.dataset.row!, top: Math.max(24, above) }, true);
+      const found = above < 24 ? rangesOf(line, words)[0]?.getBoundingClientRect() : undefined;
+      const top = found
+        ? list.clientHeight / 2 - (found.top - line.getBoundingClientRect().top)
+        : Math.max(24, above);
+      place.current?.go({ key: line.dataset.row!, top }, true);
     },
   };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
 import type { TrailEntry } from "../../../src/shared/records.ts";
-import { createRows, findIn, rowsOf } from "./rows.ts";
+import { createRows, rowsOf } from "./rows.ts";
 
 const half = 1_800_000;
 const user = (id: string, at?: number, text = id): ChatLine => ({ id, role: "user", text, files: [], at });
@@ -47,14 +47,4 @@ test("a row stays the same until it says something else", () => {
   const after = next([...lines, user("周三", 2000)], [trail("t", 1500)]);
   expect(after[0]).toBe(before[0]);
   expect(after[1]).toMatchObject({ answer: "周三" });
-});
-
-test.each([
-  ["", []],
-  [" 报价 ", ["a", "c"]],
-  ["PDF", ["c"]],
-  ["没有", []],
-])("%j is found in %j", (query, found) => {
-  const lines = [user("a", 1, "报价单"), ask("报价"), bot("c", 2, "报价.pdf")];
-  expect(findIn(lines, query)).toEqual(found);
 });

@@ -77,12 +77,3 @@ export function createRows(): typeof rowsOf {
     return rows;
   };
 }
-
-/** The messages that hold the words, in the chat's order. */
-export function findIn(lines: readonly ChatLine[], query: string): string[] {
-  const wanted = query.trim().toLowerCase();
-  if (!wanted) return [];
-  return lines.flatMap((line) =>
-    (line.role === "user" || line.role === "bot") && line.text.toLowerCase().includes(wanted) ? line.id : [],
-  );
-}

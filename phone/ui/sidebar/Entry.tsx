@@ -1,10 +1,7 @@
 import type { MouseEvent } from "react";
-import { stillOpen } from "../../../src/renderer/app/model/approvals.ts";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { rosterOf } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
-import { awaiting, unread } from "../../../src/renderer/app/model/status.ts";
-import { unsentIn } from "../../../src/renderer/app/model/telling.ts";
 import { preview, stamp } from "../../../src/renderer/ui/entry/entry-texts.ts";
 import { classes } from "../../../src/renderer/ui/kit/classes.ts";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
@@ -17,6 +14,7 @@ import { usePress } from "../chat/press.ts";
 import { Face } from "../kit/Face.tsx";
 import { useDragged } from "./drag.ts";
 import styles from "./Sidebar.module.css";
+import { signsOf, tellingIn } from "./telling.ts";
 
 export interface EntryProps {
   bot: Bot;
@@ -60,20 +58,16 @@ export function Tile({
 /** A chat of the list, with its last words. */
 export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryProps) {
   useToday();
-  const [now] = useStore((state, { ownerOf }) => {
-    const { lines, live, drafts, selection, covered, approvals, bots } = state;
+  const [now] = useStore((state, store) => {
+    const { lines, live, drafts, selection, covered, bots } = state;
     const own = lines[bot.id];
-    const draft = drafts[bot.id]?.trim();
     const open = selection === bot.id && !covered;
-    const waits = awaiting(
-      own,
-      stillOpen(approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === bot.id),
-    );
+    const { waits, stuck } = tellingIn(state, store, bot.id);
     return {
       busy: live[keyOf(bot.id)] !== undefined,
-      draft: open ? undefined : draft,
-      waits: open ? undefined : waits,
-      unsent: open ? "" : unsentIn(own),
+      draft: open ? undefined : drafts[bot.id]?.trim(),
+      waits,
+      unsent: stuck?.text,
       words: preview(own, rosterOf(bots)),
       at: own?.findLast((line) => line.at !== undefined)?.at,
     };
@@ -88,6 +82,11 @@ export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryPro
         <span className={styles.sub}>
           {now.busy ? (
             "在做事…"
+          ) : now.unsent ? (
+            <>
+              <b>没发出去：</b>
+              {now.unsent}
+            </>
           ) : now.draft ? (
             <>
               <b>草稿：</b>
@@ -97,11 +96,6 @@ export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryPro
             <>
               <b>等你处理：</b>
               {now.waits}
-            </>
-          ) : now.unsent ? (
-            <>
-              <b>没发出去：</b>
-              {now.unsent}
             </>
           ) : (
             now.words
@@ -157,17 +151,9 @@ const Name = ({ bot, renaming, onRenamed }: Pick<EntryProps, "bot" | "renaming" 
     <span className={styles.cut}>{bot.name}</span>
   );
 
-/** How much is new in a chat, or that it waits for the person. */
+/** How much is new in a chat, that it waits for the person, or that something did not go out. */
 function News({ bot, over }: { bot: Bot; over?: boolean }) {
-  const [signs] = useStore((state, { ownerOf }) => {
-    const { selection, covered, lines, seen, approvals } = state;
-    if (selection === bot.id && !covered) return { unread: 0, waits: false };
-    const cards = stillOpen(approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === bot.id);
-    return {
-      unread: unread(lines[bot.id], seen[bot.id]),
-      waits: awaiting(lines[bot.id], cards) !== undefined,
-    };
-  });
+  const [signs] = useStore((state, store) => signsOf(tellingIn(state, store, bot.id)));
   return <Badge {...signs} over={over} />;
 }
 

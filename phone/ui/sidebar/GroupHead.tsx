@@ -1,14 +1,18 @@
 import type { SidebarGroup } from "../../../src/renderer/app/chats/prefs.ts";
+import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Badge } from "../../../src/renderer/ui/sidebar/Marks.tsx";
 import { NameField } from "../../../src/renderer/ui/sidebar/NameField.tsx";
-import { useOps } from "../../store/store.ts";
+import { useOps, useStore } from "../../store/store.ts";
 import { Chevron } from "./Entry.tsx";
 import { groupMenu, type OpenMenu } from "./menus.ts";
 import styles from "./Sidebar.module.css";
+import { signsOf, tellingIn } from "./telling.ts";
 
 interface GroupHeadProps {
   group: SidebarGroup;
-  count: number;
+  /** The chats that the group shows. */
+  members: readonly Bot[];
   renaming: boolean;
   onRename(id?: string): void;
   openMenu: OpenMenu;
@@ -17,7 +21,7 @@ interface GroupHeadProps {
 }
 
 /** The name of a group of chats, which folds it. */
-export function GroupHead({ group, count, renaming, onRename, openMenu, target }: GroupHeadProps) {
+export function GroupHead({ group, members, renaming, onRename, openMenu, target }: GroupHeadProps) {
   const store = useOps();
   const { id, name, folded = false } = group;
   const items = () => groupMenu(store, id, onRename);
@@ -53,8 +57,9 @@ export function GroupHead({ group, count, renaming, onRename, openMenu, target }
         }}
       >
         <span className={styles.cut}>{name}</span>
-        {folded && count > 0 && count}
+        {folded && members.length > 0 && members.length}
         <Chevron open={!folded} />
+        {folded && <Within members={members} />}
       </button>
       <IconButton
         name="more"
@@ -67,4 +72,17 @@ export function GroupHead({ group, count, renaming, onRename, openMenu, target }
       />
     </div>
   );
+}
+
+/** What the chats of a folded group have to tell. */
+function Within({ members }: Pick<GroupHeadProps, "members">) {
+  const [signs] = useStore((state, store) => {
+    const all = members.map(({ id }) => signsOf(tellingIn(state, store, id)));
+    return {
+      waits: all.some(({ waits }) => waits),
+      unread: all.reduce((sum, one) => sum + one.unread, 0),
+      stuck: all.find(({ stuck }) => stuck)?.stuck,
+    };
+  });
+  return <Badge {...signs} />;
 }

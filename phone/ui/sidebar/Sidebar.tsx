@@ -89,7 +89,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
             <section key={group.id}>
               <GroupHead
                 group={group}
-                count={byId(group.bots, shown).length}
+                members={byId(group.bots, shown)}
                 renaming={renaming === group.id}
                 onRename={rename}
                 openMenu={openMenu}

@@ -2,11 +2,11 @@ import type { ChatLine } from "../../app/model/lines.ts";
 import { undeleted } from "../../app/model/status.ts";
 import { plain } from "../../app/model/text.ts";
 import { dayWords } from "../../app/model/time.ts";
+import { isMessage, type Message, writtenIn } from "../../app/model/written.ts";
 import type { Pin, StoreState } from "../../app/store/state.ts";
 import type { PageAccess } from "../kit/page.ts";
 import { attachmentsOf } from "../message/visuals.ts";
 import { travel } from "./finding/journey.ts";
-import { isMessage, type Message, writtenIn } from "./message-text.ts";
 import type { ShowOptions, View } from "./view.ts";
 
 const strides = { message: 10, day: 66 };

@@ -1,19 +1,6 @@
-import type { BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
-import { readable } from "../../app/model/text.ts";
+import { isMessage, type Message, writtenIn } from "../../app/model/written.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { View } from "./view.ts";
-
-/** What can be chosen, forwarded and answered. */
-export type Message = UserLine | BotLine;
-
-export const isMessage = (line: ChatLine): line is Message => line.role === "user" || line.role === "bot";
-
-/** What was written, or else the names of the files that came. */
-export const writtenIn = ({ text, files }: Message): string => text || files.join("、");
-
-/** A message as people paste it elsewhere. */
-export const shownIn = (line: Message): string =>
-  line.role === "bot" && line.text ? readable(line.text) : writtenIn(line);
 
 const nameOf = (store: Store, id: string): string | undefined =>
   store.snapshot().bots.find((bot) => bot.id === id)?.name;

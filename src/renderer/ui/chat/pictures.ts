@@ -1,11 +1,11 @@
 import { type Attachment, fromBase64 } from "../../app/model/attachments.ts";
+import type { Message } from "../../app/model/written.ts";
 import { prepare } from "../../app/surroundings/attach.ts";
 import type { PageAccess } from "../kit/page.ts";
 import { accessOf, assetsOf } from "../message/access.ts";
 import { type FileBytes, fileOf } from "../message/bytes.ts";
 import { mimeOf } from "../message/names.ts";
 import { visualsOf } from "../message/visuals.ts";
-import type { Message } from "./message-text.ts";
 import type { View } from "./view.ts";
 
 /** A file that came with a message. */

@@ -56,6 +56,8 @@ function wordsOf(state: StoreState, id: string, { waits, stuck, thread }: Tellin
     );
     return { text: liveLabel(turn, { now: Date.now(), workers, approving }) };
   }
+  // Who has begun the next message would not learn that the last one is stuck.
+  if (stuck?.why === "unsent") return { lead: stuckWords.unsent, text: stuck.text };
   const draft = selection === id ? "" : (drafts[id] ?? "");
   if (/\S/.test(draft)) return { lead: "草稿：", text: draft.slice(0, mostOfDraft) };
   if (waits !== undefined) return { lead: "等你处理：", text: waits };

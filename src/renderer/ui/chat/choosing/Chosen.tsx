@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { isDrawn } from "../../../app/model/roles.ts";
+import { isMessage } from "../../../app/model/written.ts";
 import { lies } from "../../kit/layers.ts";
 import { isWriting } from "../../kit/writing.ts";
-import { isMessage } from "../message-text.ts";
 import { useView, useViewState, type View } from "../view.ts";
 
 /** Puts a message among the chosen ones, or takes it away. */

@@ -1,8 +1,9 @@
 import type { MouseEvent } from "react";
+import { shownIn } from "../../../app/model/written.ts";
 import { useActing } from "../../kit/acting.ts";
 import { Button } from "../../kit/Button.tsx";
 import { hideLines, othersOf } from "../actions.ts";
-import { authorOf, chatName, markdownOf, messagesIn, shownIn } from "../message-text.ts";
+import { authorOf, chatName, markdownOf, messagesIn } from "../message-text.ts";
 import { useView } from "../view.ts";
 import styles from "./SelectionBar.module.css";
 

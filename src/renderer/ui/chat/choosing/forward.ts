@@ -1,8 +1,9 @@
+import { type Message, shownIn } from "../../../app/model/written.ts";
 import { handOver } from "../../../app/surroundings/handing.ts";
 import type { PageAccess } from "../../kit/page.ts";
 import { assetsOf } from "../../message/access.ts";
 import { attachmentsOf } from "../../message/visuals.ts";
-import { authorOf, chatName, type Message, messagesIn, shownIn } from "../message-text.ts";
+import { authorOf, chatName, messagesIn } from "../message-text.ts";
 import { picturesOf } from "../pictures.ts";
 import type { View } from "../view.ts";
 

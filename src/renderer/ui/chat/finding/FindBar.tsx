@@ -3,9 +3,9 @@ import { useStore } from "../../../app/store/store.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
 import { composing } from "../../kit/keyboard.ts";
+import { matchesIn, rangesOf } from "../../message/matches.ts";
 import { useView } from "../view.ts";
 import styles from "./FindBar.module.css";
-import { matchesIn, rangesOf } from "./matches.ts";
 
 /** Looks for words in the loaded part of the chat; the newest match comes first. */
 export function FindBar() {

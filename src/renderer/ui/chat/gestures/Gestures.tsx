@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef } from "react";
+import { writtenIn } from "../../../app/model/written.ts";
 import { Icon } from "../../kit/Icon.tsx";
-import { messagesIn, writtenIn } from "../message-text.ts";
+import { messagesIn } from "../message-text.ts";
 import { useView } from "../view.ts";
 import styles from "./Gestures.module.css";
 import { hearPresses } from "./press.ts";

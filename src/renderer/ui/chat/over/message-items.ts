@@ -1,10 +1,10 @@
 import { undeleted } from "../../../app/model/status.ts";
 import { readable } from "../../../app/model/text.ts";
+import { type Message, shownIn, writtenIn } from "../../../app/model/written.ts";
 import type { MenuItem } from "../../kit/Menu.tsx";
 import type { PageAccess } from "../../kit/page.ts";
 import { type Act, hideLines, othersOf, regenerate, rewrite } from "../actions.ts";
 import { askedBefore } from "../again.ts";
-import { type Message, shownIn, writtenIn } from "../message-text.ts";
 import { filesOf, type MessageFile } from "../pictures.ts";
 import type { View } from "../view.ts";
 import type { Over } from "./over.ts";

@@ -1,5 +1,5 @@
+import type { Message } from "../../../app/model/written.ts";
 import type { Point } from "../../kit/Menu.tsx";
-import type { Message } from "../message-text.ts";
 
 /** What is open over a chat: a menu at its point, or a sheet; one at a time. */
 export type Over =

@@ -1,5 +1,5 @@
-import type { ChatLine } from "../../../app/model/lines.ts";
-import { isMessage, type Message, shownIn } from "../message-text.ts";
+import type { ChatLine } from "../../app/model/lines.ts";
+import { isMessage, type Message, shownIn } from "../../app/model/written.ts";
 
 const lowered = new WeakMap<ChatLine, string>();
 

@@ -1,0 +1,30 @@
+import { stillOpen } from "../../../src/renderer/app/model/approvals.ts";
+import { type Telling, tellingOf } from "../../../src/renderer/app/model/telling.ts";
+import type { State } from "../../store/state.ts";
+import type { Store } from "../../store/store.ts";
+
+/** The phone keeps none of these. */
+const unknown = { failures: {}, settled: {}, visits: {}, threadNews: {} };
+
+/** What came back into the composer unsent, as long as the draft begins with it. */
+function returnedIn({ returned, drafts }: State, chat: string): string {
+  const text = returned[chat] ?? "";
+  return `${drafts[chat] ?? ""}\n\n`.startsWith(`${text}\n\n`) ? text : "";
+}
+
+/** What a chat has to tell in the list; nothing while the person looks at it. */
+export function tellingIn(state: State, { ownerOf }: Pick<Store, "ownerOf">, chat: string): Telling {
+  const { selection, covered, lines, seen, approvals } = state;
+  if (selection === chat && !covered) return { unread: 0, alarming: false };
+  const own = stillOpen(approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === chat);
+  const told = tellingOf({ ...unknown, lines, seen }, chat, own);
+  const text = returnedIn(state, chat);
+  return text ? { ...told, stuck: { why: "unsent", text }, alarming: true } : told;
+}
+
+/** The same in a few marks. */
+export const signsOf = ({ waits, unread, stuck, alarming }: Telling) => ({
+  waits: waits !== undefined,
+  unread,
+  stuck: alarming ? stuck?.why : undefined,
+});
