@@ -77,8 +77,8 @@ const longTitle = 200;
 /** What a card says of a call beside its title, with all that would be written. */
 function detailOf(info: CommandMeta, params: Raw): string {
   const short = oneLine(info.detail?.(params) ?? "");
-  const { notes, body, title } = params;
-  const words = [string(title).length > longTitle ? title : "", notes, body].map(string);
+  const { notes, body, title, location } = params;
+  const words = [string(title).length > longTitle ? title : "", location, notes, body].map(string);
   const unsaid = words.filter((text) => text.trim() && !short.includes(text));
   if (unsaid.length === 0) return short;
   const facts = oneLine(info.detail?.({ ...params, body: "" }) ?? "");

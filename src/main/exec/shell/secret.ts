@@ -57,21 +57,34 @@ export const namesSecret = (text: string, around?: Pick<Surroundings, "data">): 
 
 const gitSettings = /(?:\.git\/(?:.+\/)?config(?:\.worktree)?|\/\.gitconfig|\/git\/config)$/i;
 const keyOfGit = /:\/\/(?!git@)[^\s/@]+@|(?:header|pass|password|token|secret)[ \t]*=/i;
-const keyOfProgram =
-  /-----BEGIN|(?:token|secret|passwd|password|api[-_]?key|private[-_]?key)["']?[ \t]*[:=][ \t]*["']?[^\s"'{}[\]$<,;]{6}/i;
+const keyOfProgram = new RegExp(
+  [
+    "-----BEGIN|AGE-SECRET|\\beyJ[\\w-]{10,}\\.eyJ|\\b(?:sk|hf|gh[oprsu]|glpat|xox[abprs])[-_][\\w-]{16}",
+    "(?:token|secret|passwd|password|api[-_]?key|private[-_]?key)[\"']?[ \\t]*[:=][ \\t]*[\"']?[^\\s\"'{}[\\]$<,;]{6}",
+  ].join("|"),
+  "i",
+);
 
 /**
- * What is everybody's to read, unless it brings a key along: git's own settings, those of a program in the hidden folders
- * of the home, and what a server's key and a presentation both may be called.
+ * Where programs keep their settings, in either of the places in which a Mac's disk shows them. What lies in a cloud's
+ * folder is the person's.
+ */
+function isSetting(path: string, home: string): boolean {
+  const [from, to] = [home, path].map((one) =>
+    one.replace(/^\/System\/Volumes\/Data(?=\/)/i, "").toLowerCase(),
+  );
+  return inside(from!, to!) && /^(\.|library\/(?!mobile documents|cloudstorage))/.test(relative(from!, to!));
+}
+
+/**
+ * What is everybody's to read, unless it brings a key along: settings, and what a server's key and a presentation both may
+ * be called.
  */
 async function hasKeyWithin(path: string, { home }: Surroundings, disk: Disk): Promise<boolean> {
   if (gitSettings.test(path)) return keyOfGit.test(String(await disk.content(path)));
   if (/\.key$/i.test(path) && (await disk.beginning(path)).startsWith("-----BEGIN")) return true;
-  return (
-    relative(await disk.real(home), path).startsWith(".") &&
-    inside(await disk.real(home), path) &&
-    keyOfProgram.test(String(await disk.content(path)))
-  );
+  if (!isSetting(path, await disk.real(home))) return false;
+  return /(?:token|secret|key)s?$/i.test(path) || keyOfProgram.test(String(await disk.content(path)));
 }
 
 /** A Mac's disk shows its folders in a second place, too: the data folder goes by its name as well. */
