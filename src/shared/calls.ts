@@ -51,11 +51,16 @@ export type Plan =
       settings?: string;
     };
 
-/**
- * Runs one command that is allowed, by the person's word or `unasked`. Its answer goes to the Bot, and so does a Failure.
- * What takes longer than `ms` tells how far it has come.
- */
-export type Executor = (params: Raw, sessionKey: string, unasked?: boolean, ms?: number) => unknown;
+/** What an executor that takes long has to heed. */
+export interface Going {
+  /** So long the answer may take; then it tells how far the command has come. */
+  ms: number;
+  /** Fails once the call may not begin any more: its time is over, or the person has switched it off. */
+  checkStill(): void;
+}
+
+/** Runs one command that is allowed, by the person's word or `unasked`. Its answer goes to the Bot, and so does a Failure. */
+export type Executor = (params: Raw, sessionKey: string, unasked?: boolean, going?: Going) => unknown;
 
 /** The client of the program that reads and operates other applications. */
 export interface ScreenHelper {

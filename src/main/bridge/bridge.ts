@@ -379,11 +379,14 @@ export class Bridge {
     const { executors, clock } = this.#tools;
     const { commands } = executors;
     const { command, params, sessionKey = "" } = call.request;
-    if (command === "vault.use")
-      return useVault(this.#tools, params, decision ?? {}, () => this.#checkStill(call));
-    if (command.startsWith("screen.")) return this.#screen.run(command, params, sessionKey);
+    const checkStill = () => this.#checkStill(call);
+    if (command === "vault.use") return useVault(this.#tools, params, decision ?? {}, checkStill);
+    if (command.startsWith("screen.")) return this.#screen.run(command, params, sessionKey, checkStill);
     const run = Object.hasOwn(commands, command) ? commands[command] : undefined;
     if (!run) throw new Failure("UNKNOWN_TOOL", command);
-    return run(params, sessionKey, decision === undefined, timeLeft(call.endsAt, clock) - 500);
+    return run(params, sessionKey, decision === undefined, {
+      ms: timeLeft(call.endsAt, clock) - 500,
+      checkStill,
+    });
   }
 }

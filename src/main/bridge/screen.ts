@@ -1,6 +1,7 @@
 import { botOf, Failure, ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { numeric, type Raw } from "../../shared/read.ts";
+import { Turns } from "./turns.ts";
 
 export interface ScreenHooks {
   /** A Bot began or ended to hold the screen. */
@@ -22,6 +23,8 @@ const tick = 700;
 /** So long it is asked in vain before that ends. */
 const patience = 3_000;
 
+const acting = new Set(["screen.act", "screen.batch", "screen.input", "screen.history"]);
+
 const aMinute = 60_000;
 
 const limits: Readonly<Record<string, number>> = {
@@ -40,6 +43,8 @@ export class ScreenRunner {
   readonly #clock: Clock;
   readonly #newId: () => string;
   #lease: Lease | null = null;
+  /** What a Bot does in applications comes one after the other: what is switched off doesn't go on for long. */
+  readonly #turns = new Turns();
   /** Counts the gateways that were left: what was allowed to one's Bots may begin only after that. */
   #left = 0;
   /** The screen was held when the helper was last asked, and by whom. */
@@ -69,9 +74,17 @@ export class ScreenRunner {
     );
   }
 
-  async run(command: string, params: Raw, sessionKey: string): Promise<Raw> {
+  async run(command: string, params: Raw, sessionKey: string, checkStill = () => {}): Promise<Raw> {
     this.requireHelper();
     const agentId = botOf(sessionKey);
+    if (!acting.has(command)) return this.#run(command, params, sessionKey, agentId);
+    return this.#turns.take(agentId, async () => {
+      checkStill();
+      return this.#run(command, params, sessionKey, agentId);
+    });
+  }
+
+  async #run(command: string, params: Raw, sessionKey: string, agentId: string): Promise<Raw> {
     switch (command) {
       case "screen.control":
         return this.#control(params, agentId);

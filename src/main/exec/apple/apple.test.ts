@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { type Part, standIns } from "../../../../dev/tools/tools.ts";
+import { Failure } from "../../../shared/calls.ts";
 import { appleCommands } from "./apple.ts";
 import { jxaRunner } from "./jxa.ts";
 
@@ -212,9 +213,18 @@ test("a Bot that asks for much keeps no other waiting", async () => {
   writeFileSync(program, "#!/bin/sh\nsleep 0.05\necho 1\n", { mode: 0o755 });
   const jxa = jxaRunner(program);
   const order: string[] = [];
-  const ask = (bot: string) => jxa("", {}, `agent:${bot}:main`).then(() => order.push(bot));
+  const ask = (bot: string) => jxa("", {}, { sessionKey: `agent:${bot}:main` }).then(() => order.push(bot));
   await Promise.all([...Array.from({ length: 24 }, () => ask("greedy")), ask("modest")]);
   expect(order.indexOf("modest")).toBeLessThan(12);
+});
+
+test("what may not begin any more when its turn comes never does", async () => {
+  const jxa = jxaRunner(process.execPath);
+  const off = new Failure("CHANNEL_OFF", "");
+  const checkStill = () => {
+    throw off;
+  };
+  for (let calls = 0; calls < 6; calls++) await expect(jxa("", {}, { checkStill })).rejects.toBe(off);
 });
 
 test("a crowd of calls starts a few scripts at a time, and none outlives the application", async () => {

@@ -46,72 +46,73 @@ type Command =
   | "notes.read"
   | "notes.add";
 
-/** Calendar, Reminders and Notes, through the system's scripting. */
-export function appleCommands(jxa: Jxa, now: () => number): Record<Command, Executor> {
+function commandsWith(jxa: Jxa, now: () => number) {
   return {
-    async "calendar.events"({ startISO, endISO, limit }, session) {
+    async "calendar.events"({ startISO, endISO, limit }) {
       const [start, end] = [iso(startISO, now()), iso(endISO, now() + week)];
       const wanted = { start, end, limit: most(limit, 500, 50) };
-      const found = await jxa(scripts.calendarEvents, wanted, session);
+      const found = await jxa(scripts.calendarEvents, wanted);
       if (!record(found).unasked) return found;
       // By itself, for a runner that can't ask may end with it.
-      const asked = await jxa(scripts.askForCalendars, {}, session).then(
+      const asked = await jxa(scripts.askForCalendars, {}).then(
         () => true,
         () => false,
       );
-      return jxa(scripts.calendarEvents, { ...wanted, asked }, session);
+      return jxa(scripts.calendarEvents, { ...wanted, asked });
     },
-    "calendar.add"(params, session) {
+    "calendar.add"(params) {
       const title = titleOf(params);
       const start = iso(params.startISO, now());
-      return jxa(
-        scripts.calendarAdd,
-        {
-          title,
-          start,
-          end: iso(params.endISO, Date.parse(start) + hour),
-          allDay: params.isAllDay === true,
-          location: string(params.location),
-          notes: string(params.notes),
-          place: string(params.calendarTitle),
-        },
-        session,
-      );
+      return jxa(scripts.calendarAdd, {
+        title,
+        start,
+        end: iso(params.endISO, Date.parse(start) + hour),
+        allDay: params.isAllDay === true,
+        location: string(params.location),
+        notes: string(params.notes),
+        place: string(params.calendarTitle),
+      });
     },
-    "reminders.list"({ status, limit }, session) {
+    "reminders.list"({ status, limit }) {
       const completed = status === "all" ? null : status === "completed";
-      return jxa(scripts.remindersList, { completed, limit: most(limit, 500, 50) }, session);
+      return jxa(scripts.remindersList, { completed, limit: most(limit, 500, 50) });
     },
-    "reminders.add"(params, session) {
+    "reminders.add"(params) {
       const title = titleOf(params);
       const due = string(params.dueISO).trim() ? iso(params.dueISO, 0) : null;
       const [notes, place] = [string(params.notes), string(params.listName)];
-      return jxa(scripts.remindersAdd, { title, due, notes, place }, session);
+      return jxa(scripts.remindersAdd, { title, due, notes, place });
     },
-    "notes.search"({ query, limit }, session) {
+    "notes.search"({ query, limit }) {
       const wanted = text(query).toLowerCase();
-      return jxa(
-        scripts.notesSearch,
-        { query: wanted, limit: most(limit, 50, 20), scan: mostScanned },
-        session,
-      );
+      return jxa(scripts.notesSearch, { query: wanted, limit: most(limit, 50, 20), scan: mostScanned });
     },
-    async "notes.read"({ id }, session) {
+    async "notes.read"({ id }) {
       if (!string(id).startsWith("x-coredata://"))
         throw new Failure("INVALID_INPUT", "id 要用 notes.search 返回的");
       try {
-        return await jxa(scripts.notesRead, { id, most: mostText }, session);
+        return await jxa(scripts.notesRead, { id, most: mostText });
       } catch (error) {
         if (!(error as Error).message.includes("NO_NOTE")) throw error;
         throw new Failure("NO_NOTE", "找不到这条备忘录，可能被删了；先用 notes.search 再找一次");
       }
     },
-    "notes.add"(params, session) {
+    "notes.add"(params) {
       const title = cut(titleOf(params).trim(), 200);
       const html = htmlOf(title, cut(string(params.body), mostText));
-      return jxa(scripts.notesAdd, { title, html, place: string(params.folder) }, session);
+      return jxa(scripts.notesAdd, { title, html, place: string(params.folder) });
     },
-  };
+  } satisfies Record<Command, (params: Raw) => unknown>;
+}
+
+/** Calendar, Reminders and Notes, through the system's scripting. */
+export function appleCommands(jxa: Jxa, now: () => number): Record<Command, Executor> {
+  const executor =
+    (command: Command): Executor =>
+    (params, sessionKey, _, going) =>
+      commandsWith((source, input) => jxa(source, input, { sessionKey, ...going }), now)[command](params);
+  const names = Object.keys(commandsWith(jxa, now)) as Command[];
+  return Object.fromEntries(names.map((name) => [name, executor(name)])) as Record<Command, Executor>;
 }
 
 /** The parameters of a call as they will be written, with the time that the person is to read. Fails for what can't be. */

@@ -1,8 +1,12 @@
 import { execFile } from "node:child_process";
-import { botOf, Failure } from "../../../shared/calls.ts";
+import { botOf, Failure, type Going } from "../../../shared/calls.ts";
 
-/** Runs a script in the system's scripting runner with this input, for that session's Bot; answers what it printed. */
-export type Jxa = (source: string, input: object, sessionKey?: string) => Promise<unknown>;
+export interface Caller extends Partial<Going> {
+  sessionKey?: string;
+}
+
+/** Runs a script in the system's scripting runner with this input, for whoever calls; answers what it printed. */
+export type Jxa = (source: string, input: object, caller?: Caller) => Promise<unknown>;
 
 const seconds = 60;
 const mostOutput = 8 * 1024 * 1024;
@@ -91,8 +95,13 @@ export function jxaRunner(osascript: string, timeout = 1000 * seconds, ended?: A
       throw error instanceof Failure ? error : new Failure("INVALID_INPUT", "内容太长了，缩短或者分几次再试");
     });
 
-  return async (source, input, sessionKey) => {
+  return async (source, input, { sessionKey, checkStill } = {}) => {
     await begin(botOf(sessionKey));
-    return run(source, input).finally(end);
+    try {
+      checkStill?.();
+      return await run(source, input);
+    } finally {
+      end();
+    }
   };
 }

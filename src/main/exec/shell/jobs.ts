@@ -4,7 +4,7 @@ import { existsSync, readFileSync, rmSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { homedir, tmpdir, userInfo } from "node:os";
 import { basename, join, resolve } from "node:path";
-import { botOf, type Executor, Failure, type ShellRules } from "../../../shared/calls.ts";
+import { botOf, type Executor, Failure, type Going, type ShellRules } from "../../../shared/calls.ts";
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
@@ -54,7 +54,7 @@ export interface ShellSetting {
 }
 
 /** Nobody waits longer for a command. */
-const most = 60_000;
+const unhurried: Going = { ms: 60_000, checkStill: () => {} };
 const mostOutput = 4_000_000;
 /** Of a job that is over, once so many others have begun. */
 const mostRemembered = 64_000;
@@ -276,7 +276,7 @@ export function createShell({
           void signal(job, "SIGKILL");
     },
     commands: {
-      async "shell.run"(params, sessionKey, unasked, ms = most) {
+      async "shell.run"(params, sessionKey, unasked, { ms } = unhurried) {
         const [before, endsAt] = [ended, clock.now() + ms];
         const { command, cwd: folder } = await rules.shellCall(params, sessionKey);
         const terminal = terminalOf(sessionKey);
@@ -295,7 +295,7 @@ export function createShell({
         await until(job, Math.min(1000 * bounded(params.wait, 0, 60, 10), endsAt - clock.now()));
         return view(job);
       },
-      async "shell.wait"(params, sessionKey, _, ms = most) {
+      async "shell.wait"(params, sessionKey, _, { ms } = unhurried) {
         const job = jobOf(params, sessionKey);
         const offset = number(params.offset);
         if (offset === undefined) await until(job, Math.min(1000 * bounded(params.seconds, 0, 60, 10), ms));
