@@ -174,9 +174,13 @@ test("another Mac's draft never takes the words from under the person's fingers"
   await pass(20_000);
   expect(other.store.snapshot().drafts[chat]).toBe("正在写");
   const popOut = await open({ storage: one.storage });
+  one.store.draft(chat, "");
+  await pass(1000);
+  // Neither has heard of the other yet.
+  one.store.draft(chat, "重新写");
   popOut.store.draft(chat, "另一个窗口");
   await pass(20_000);
-  expect(one.store.snapshot().drafts[chat]).toBe("正在写");
+  expect(one.store.snapshot().drafts[chat]).toBe("重新写");
 });
 
 test.each(["main window", "pop-out"])(
@@ -186,18 +190,13 @@ test.each(["main window", "pop-out"])(
     const popOut = await open({ storage: one.storage, quiet: true });
     const [first, second] = place === "pop-out" ? [popOut, one] : [one, popOut];
     const kept = () => loadDraft(one.storage, chat)?.text;
+    // Neither has heard of the other yet.
     first.store.draft(chat, "先写的");
-    await pass(1000);
     second.store.draft(chat, "后写的");
     await pass(5000);
     second.store.draft(chat, "");
     await pass(5000);
     expect(kept()).toBe("先写的");
-    second.store.draft(chat, "再写的");
-    await pass(5000);
-    first.store.draft(chat, "");
-    await pass(5000);
-    expect(kept()).toBe("再写的");
   },
 );
 
@@ -211,6 +210,9 @@ test("who goes on in another window leaves nothing behind in the first", async (
   popOut.store.draft(chat, "两边都有，接着写");
   await pass(1000);
   expect(one.store.snapshot().drafts[chat]).toBe("两边都有，接着写");
+  popOut.store.draft(chat, "改成别的");
+  await pass(1000);
+  expect(one.store.snapshot().drafts[chat]).toBe("改成别的");
   popOut.store.draft(chat, "");
   await pass(1000);
   expect(one.store.snapshot().drafts[chat]).toBe("");

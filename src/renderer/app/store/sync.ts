@@ -58,8 +58,8 @@ export function createSync(store: Core & Sync): Sync {
   const draftAt = new Map(
     Object.entries(loadDrafts(storage)).map(([chat, { t }]) => [chat, Math.min(t, clock.now())]),
   );
-  /** By chat: the draft that other windows know, too. */
-  const shared = new Map(Object.entries(loadDrafts(storage)).map(([chat, { text }]) => [chat, text]));
+  /** By chat: which draft it is, however it is changed, and in whichever window. */
+  const begun = new Map(Object.entries(loadDrafts(storage)).map(([chat, { begun }]) => [chat, begun]));
   /** Chats whose kept draft is another window's, with other words than the composer here. */
   const apart = new Set<string>();
   /** Drafts that are about to be sent. */
@@ -128,10 +128,10 @@ export function createSync(store: Core & Sync): Sync {
     const chat = draftChat(key);
     if (chat === undefined) return;
     const kept = loadDraft(storage, chat);
-    const { text, reply, t } = kept ?? { text: "", t: clock.now() };
+    const { text, reply, t, begun: same } = kept ?? { text: "", t: clock.now() };
     const own = store.snapshot().drafts[chat] ?? "";
     if (!kept && apart.delete(chat) && own !== "") return store.queueDraft(chat);
-    const mine = kept && own !== shared.get(chat) && !text.includes(own);
+    const mine = kept && same !== begun.get(chat) && !text.includes(own);
     // The person may go on in the other window at once: it has all that storage was given here.
     if (mine || unkept.has(chat)) {
       if (kept && text !== own) apart.add(chat);
@@ -139,7 +139,7 @@ export function createSync(store: Core & Sync): Sync {
     }
     apart.delete(chat);
     draftAt.set(chat, t);
-    shared.set(chat, text);
+    begun.set(chat, same);
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },
@@ -272,7 +272,7 @@ export function createSync(store: Core & Sync): Sync {
       });
       if (taken) {
         const { text, reply, t } = taken;
-        keepDraft(storage, chat, { text, reply, t });
+        keepDraft(storage, chat, { text, reply, t, begun: begun.get(chat) });
         settle(chat, "draft");
       }
       keepMarks(storage, chat, store.snapshot());
@@ -333,7 +333,9 @@ export function createSync(store: Core & Sync): Sync {
       const draft = draftOf(chat);
       // What another window's composer still holds is not taken away by emptying this one.
       if (draft.text.trim() !== "" || draft.reply) apart.delete(chat);
-      if (!apart.has(chat)) keepDraft(storage, chat, { ...draft, t: clock.now() });
+      if (draft.text === "") begun.delete(chat);
+      else if (!begun.get(chat)) begun.set(chat, store.uuid());
+      if (!apart.has(chat)) keepDraft(storage, chat, { ...draft, t: clock.now(), begun: begun.get(chat) });
       keepUntold(chat, "draft");
     },
 
@@ -434,7 +436,7 @@ export function createSync(store: Core & Sync): Sync {
         resting,
         unkept,
         draftAt,
-        shared,
+        begun,
         leftUnread,
         assumed,
         apart,

@@ -9,6 +9,8 @@ const pauseMs = 400;
 const limit = 25;
 
 export interface Answer {
+  /** What was asked. */
+  query: string;
   hits: SearchHit[];
   truncated: boolean;
 }
@@ -44,6 +46,7 @@ export function useGatewaySearch(query: string): Found {
       const { results, truncated } = record(reply);
       const roster = rosterOf(bots);
       setAnswer({
+        query,
         hits: hitsOf(results, (chat) => roster.has(chat), threads),
         truncated: truncated === true,
       });

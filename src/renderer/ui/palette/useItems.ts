@@ -4,6 +4,7 @@ import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
 import { fixedItems, type Group, hitItems, loadedItems, matching, type PaletteItem } from "./items.ts";
 import { useGatewaySearch, useLoadedSearch } from "./search.ts";
+import { fold } from "./text.ts";
 
 const order: readonly Group[] = ["Bot", "操作", "设置", "消息"];
 
@@ -18,7 +19,12 @@ export function useItems(text: string, words: readonly string[], onPanel: OnPane
   const query = text.trim();
   const typed = query !== "";
   const { answer, searching } = useGatewaySearch(query);
-  const hits = answer?.hits;
+  const hits = useMemo(() => {
+    if (answer?.query === query) return answer.hits;
+    // Whoever types on must not be led to what the words before had found.
+    const still = answer?.hits.filter(({ snippet }) => words.every((word) => fold(snippet).includes(word)));
+    return still?.length ? still : undefined;
+  }, [answer, query, words]);
   const loaded = useLoadedSearch(words, typed && !hits);
   const fixed = useMemo(() => fixedItems(shown, store, onPanel), [shown, store, onPanel]);
   const messages = useMemo(() => {
