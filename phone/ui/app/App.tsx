@@ -2,6 +2,7 @@ import { useLayoutEffect } from "react";
 import { Guard } from "../../../src/renderer/ui/app/Guard.tsx";
 import { freshOf, markOnboarded, primaryOf } from "../../../src/renderer/ui/entry/first-run.ts";
 import { type Code, useCode } from "../../../src/renderer/ui/kit/code.ts";
+import { closeTop, useLies } from "../../../src/renderer/ui/kit/layers.ts";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
 import { isJoined } from "../../../src/shared/link.ts";
@@ -57,6 +58,7 @@ export function App() {
   // The list is seen first: the chat that it covers waits.
   const drawn = usePainted();
   const guided = panel?.kind === "guide";
+  const sheet = useLies("sheet");
 
   useLayoutEffect(() => {
     document.documentElement.dataset.theme = now.theme;
@@ -68,13 +70,13 @@ export function App() {
     else if (id === "search") setPanel({ kind: "palette" });
     else if (id === "account") setPanel({ kind: "settings" });
     else if (id === "back") setInList(true);
-    else if (id === "close") turn(undefined);
+    else if (id === "close") closeTop();
   });
   useToolbar({
     inside: inside && !guided,
     narrow,
     rail,
-    panel: panel !== undefined,
+    panel: panel !== undefined || sheet,
     inList,
     chat: open && { room: open.room === true, primary: now.primary },
     ready,

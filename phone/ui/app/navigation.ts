@@ -64,6 +64,10 @@ export function useNavigation({ unpaired, chat, narrow }: Setting) {
           setPanel(undefined);
           showChat(to.id);
         });
+      else if (to.kind === "template") {
+        const { selection } = store.snapshot();
+        if (selection !== undefined) store.fault(selection, "模板要在电脑上的 Halvex Bot 里装");
+      }
     });
     return watchFirstRun(
       store,

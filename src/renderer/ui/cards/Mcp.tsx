@@ -6,7 +6,7 @@ import { useRemote } from "../../app/surroundings/remote.ts";
 import { thisPage } from "../../app/surroundings/surroundings.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
-import { useMember, usePage } from "../kit/page.ts";
+import { useMember, usePage, usePhone } from "../kit/page.ts";
 import { useWords } from "../kit/words.ts";
 import type { CardProps } from "./card-place.ts";
 import { Frame, Head } from "./parts/Frame.tsx";
@@ -47,6 +47,8 @@ export function McpCard({ card }: CardProps<"mcp">) {
     if (waits && found) set({ phase: "done", note: found });
   }, [waits, found, set]);
   const done = !busy && (phase === "done" || known !== undefined);
+  // Its sign-in comes back to a computer alone.
+  const elsewhere = usePhone() && !done;
 
   const login = () => host.mcpLogin({ url: card.url, name: card.name });
   async function connect() {
@@ -66,9 +68,11 @@ export function McpCard({ card }: CardProps<"mcp">) {
     else if (detail < 2) void login().catch(() => {});
   };
 
-  const said = busy
-    ? "浏览器里登录一下，登完会自动回来。"
-    : (phase !== "done" && found) || problem || note || card.reason;
+  const said = elsewhere
+    ? "在电脑上的 Halvex Bot 里登录，连上后 Bot 会自己接着做。"
+    : busy
+      ? "浏览器里登录一下，登完会自动回来。"
+      : (phase !== "done" && found) || problem || note || card.reason;
   return (
     <Frame label={`连接 ${card.name}`}>
       <Head
@@ -86,7 +90,7 @@ export function McpCard({ card }: CardProps<"mcp">) {
           )
         }
       >
-        {waits && !done ? (
+        {elsewhere ? null : waits && !done ? (
           <Button tone="main" onClick={() => set({ phase: "done", note: "登好了，Bot 会自己接着做" })}>
             登好了
           </Button>

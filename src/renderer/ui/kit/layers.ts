@@ -99,6 +99,12 @@ export const closeSheets = (): void => {
   for (const close of sheets.toReversed()) close();
 };
 
+/** Closes the topmost sheet as its own cross does: what is written there is asked for first. */
+export function closeTop(): void {
+  const close = sheets.at(-1);
+  if (close) guards.at(-1)?.(close);
+}
+
 /** A sheet goes by that where `closeSheets` is called. */
 export function useClosed(close: () => void): void {
   const latest = useRef(close);
