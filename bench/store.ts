@@ -1,3 +1,4 @@
+import { roomId, roomKey, roomLabel } from "../src/renderer/app/model/rooms.ts";
 import { keyOf } from "../src/renderer/app/model/session-keys.ts";
 import { simulate } from "../src/renderer/app/store/testing.ts";
 import { wait } from "../src/shared/clock.ts";
@@ -189,9 +190,80 @@ async function snapshots() {
   };
 }
 
+/** What one message costs behind so many lines, in a room of three and in a chat with one Bot. */
+async function longRoom(count: number) {
+  const members = ["甲", "乙", "丙"];
+  const gid = "gbench";
+  const room = roomId(gid);
+  const { store, pass } = await (async () => {
+    const { pass, open } = simulate({ start });
+    const label = roomLabel({ gid, name: "群", members });
+    const said = new Map<string, Record<string, unknown>[]>(
+      members.map((member, place) => [
+        roomKey(member, gid),
+        // Each question reaches all of them, and one of them answers.
+        transcript("all", 2 * count).filter(
+          ({ role }, index) => role === "user" || Math.floor(index / 2) % members.length === place,
+        ),
+      ]),
+    );
+    said.set(keyOf("甲"), transcript("甲", 2 * count));
+    const window = await open({
+      answers: {
+        "agents.list": () => ({ defaultId: "甲", agents: members.map((id) => ({ id, name: id })) }),
+        "sessions.list": () => ({
+          sessions: members.map((member) => ({ key: roomKey(member, gid), label, updatedAt: 1 })),
+        }),
+        "chat.history": ({ sessionKey, cursor, limit = 200 }) => {
+          const all = said.get(String(sessionKey)) ?? [];
+          const end = cursor ? Number(cursor) : all.length;
+          const first = Math.max(0, end - Number(limit));
+          const sessionInfo = { hasActiveRun: false };
+          return {
+            messages: all.slice(first, end),
+            ...(first > 0 && { olderCursor: `${first}` }),
+            sessionInfo,
+          };
+        },
+        "session.reactions.list": () => ({}),
+        "/session/bots": () => [],
+      },
+    });
+    await pass(3000);
+    return { ...window, pass };
+  })();
+  const work = async (chat: string) => {
+    store.select(chat);
+    await pass(1000);
+    const opened = performance.now();
+    while (store.hasEarlier(chat)) {
+      void store.loadEarlier(chat);
+      await pass(1000);
+    }
+    const reading = performance.now() - opened;
+    const times: number[] = [];
+    for (let index = 0; index < 15; index++) {
+      const began = performance.now();
+      await store.load(chat);
+      times.push(performance.now() - began);
+    }
+    return { lines: store.snapshot().lines[chat]?.length ?? 0, reading, again: median(times) };
+  };
+  const [alone, together] = [await work("甲"), await work(room)];
+  return {
+    "lines of the chat": alone.lines,
+    "lines of the room": together.lines,
+    "reading the chat back to its beginning, ms": alone.reading,
+    "reading the room back to its beginning, ms": together.reading,
+    "reading the chat's end anew, ms": alone.again,
+    "reading the room's end anew, ms": together.again,
+  };
+}
+
 export const cases = [
   { name: "start with 100 Bots", run: starting },
   { name: "the link comes back with 100 Bots", run: returning },
   { name: "one event in one chat", run: oneEvent },
   { name: "snapshot of 100 chats", run: snapshots },
+  { name: "a long room", run: () => longRoom(3000) },
 ];

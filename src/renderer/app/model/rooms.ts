@@ -60,7 +60,7 @@ export interface RoomPart {
 }
 
 /** Copies of one message to several members are less than this apart. */
-const sameMessage = 180_000;
+export const sameMessage = 180_000;
 
 const ownId = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?=-)/i;
 

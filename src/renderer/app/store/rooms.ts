@@ -4,7 +4,8 @@ import { formerNames } from "../chats/former-names.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine } from "../model/lines.ts";
-import { askedAtOnce, copiesIn, gidOf, mergeRoom, type RoomPart, roomKey } from "../model/rooms.ts";
+import { createTimeline, type Timeline } from "../model/room-timeline.ts";
+import { gidOf, type RoomPart, roomKey } from "../model/rooms.ts";
 import { sameList } from "../model/same.ts";
 import { idOf } from "../model/session-keys.ts";
 import { said } from "../model/text.ts";
@@ -28,6 +29,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
   /** By session key. */
   const feeds = gatewayTable<Feed>();
   const readers = gatewayTable<HistoryReader>();
+  const timelines = gatewayTable<ReturnType<typeof createTimeline>>();
   const reactions = gatewayTable<Record<string, ReactionSummary[]>>();
 
   const linesOf = (chat: string): ChatLine[] => store.snapshot().lines[chat] ?? [];
@@ -76,19 +78,18 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
   function startOf(sessionKey: string): number | undefined {
     const feed = feeds.get(sessionKey);
     if (feed?.earlier === undefined) return undefined;
-    return (
-      feed.messages.map((message) => moment(record(message).timestamp)).find((at) => at !== undefined) ?? 0
-    );
+    const timed = feed.messages.find((message) => moment(record(message).timestamp) !== undefined);
+    return moment(record(timed).timestamp) ?? 0;
   }
 
   /** What the members said, from the time on since which all of them are known: nothing may come amid what is read. */
-  function partsOf(chat: string): (RoomPart & { sessionKey: string })[] {
+  function partsOf(chat: string): RoomPart[] {
     const seats = seatsOf(chat);
     const start = Math.max(...seats.map(({ sessionKey }) => startOf(sessionKey) ?? Number.NEGATIVE_INFINITY));
     return seats.map(({ member, sessionKey }) => {
       const feed = feeds.get(sessionKey);
       const lines = feed ? linesIn(sessionKey, feed) : lastOf(member, linesOf(chat));
-      return { member, sessionKey, lines: since(lines, start) };
+      return { member, lines: since(lines, start) };
     });
   }
 
@@ -108,7 +109,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
       feeds.set(sessionKey, longer);
       return longer.messages.length - feed.messages.length;
     },
-    lines: (chat) => mergeRoom(askedAtOnce(partsOf(chat)), linesOf(chat)),
+    lines: (chat) => merged(chat).lines,
     show: (chat) => show(chat),
   };
 
@@ -136,19 +137,29 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
     return whole;
   });
 
-  /** Brings what is known of the members to the screens. */
-  function show(chat: string): void {
-    const parts = partsOf(chat);
-    const before = linesOf(chat);
-    const merged = mergeRoom(askedAtOnce(parts), before);
-
-    const shown: Record<string, ReactionSummary[]> = {};
-    const copies = copiesIn(merged);
-    for (const { member, sessionKey, lines } of parts.filter(({ sessionKey }) => feeds.has(sessionKey))) {
+  /** What is known of the members as the room has it. */
+  function merged(chat: string): Timeline {
+    const merge = timelines.get(chat) ?? createTimeline();
+    timelines.set(chat, merge);
+    const timeline = merge(partsOf(chat), linesOf(chat));
+    for (const { member, lines } of timeline.news) {
+      const sessionKey = roomKey(member, gidOf(chat));
+      if (!feeds.has(sessionKey)) continue;
       for (const line of lines) {
-        const id = line.role === "user" ? copies(line)?.id : `${member}-${line.id}`;
+        const id = line.role === "user" ? timeline.copyOf(line)?.id : `${member}-${line.id}`;
         if (id) work.roomLines.set(`${sessionKey}|${line.id}`, id);
       }
+    }
+    return timeline;
+  }
+
+  /** Brings that to the screens. */
+  function show(chat: string): void {
+    const before = linesOf(chat);
+    const { lines: all, copyOf } = merged(chat);
+
+    const shown: Record<string, ReactionSummary[]> = {};
+    for (const { sessionKey } of seatsOf(chat)) {
       for (const [message, summaries] of Object.entries(reactions.get(sessionKey) ?? {})) {
         const id = work.roomLines.get(`${sessionKey}|${message}`);
         if (id) shown[id] = mergeSummaries(shown[id] ?? [], summaries);
@@ -158,9 +169,9 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
 
     const onTheWay = work.outbox
       .of(chat)
-      .filter(({ line }) => !copies({ ...line, nonce: `${line.id}-` }))
+      .filter(({ line }) => !copyOf({ ...line, nonce: `${line.id}-` }))
       .map(({ line }) => line);
-    const next = onTheWay.length > 0 ? sameList(before, [...merged, ...onTheWay]) : merged;
+    const next = onTheWay.length > 0 ? sameList(before, [...all, ...onTheWay]) : all;
     store.patch(({ lines, loaded }) => ({
       lines: lines[chat] === next ? lines : { ...lines, [chat]: next },
       loaded: loaded[chat] ? loaded : { ...loaded, [chat]: true },
