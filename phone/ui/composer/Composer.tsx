@@ -93,7 +93,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
             commands={noCommands}
             onFiles={(chosen) => void add(chosen, "file")}
             onCapture={() => {}}
-            onTeach={() => store.watch(chat, true)}
+            onTeach={bot.room ? undefined : () => store.watch(chat, true)}
           />
           <Editor
             ref={editor}

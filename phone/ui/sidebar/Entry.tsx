@@ -131,14 +131,7 @@ function Frame({ kind, bot, zone, renaming, onOpen, onMenu, children }: FramePro
     if (!event.defaultPrevented) onOpen(bot.id);
   };
   return (
-    <button
-      type="button"
-      title={bot.name}
-      {...shared}
-      {...source(bot.id, bot.name)}
-      {...press}
-      onClick={open}
-    >
+    <button type="button" {...shared} {...source(bot.id, bot.name)} {...press} onClick={open}>
       {children}
     </button>
   );
@@ -148,7 +141,9 @@ const Name = ({ bot, renaming, onRenamed }: Pick<EntryProps, "bot" | "renaming" 
   renaming ? (
     <NameField name={bot.name} maxLength={40} label="新名字" onDone={onRenamed} />
   ) : (
-    <span className={styles.cut}>{bot.name}</span>
+    <span className={styles.cut} title={bot.name}>
+      {bot.name}
+    </span>
   );
 
 /** How much is new in a chat, that it waits for the person, or that something did not go out. */

@@ -1,7 +1,7 @@
 import { pagesOf } from "../chats/transcript-pages.ts";
 import { parseHistory } from "../model/history.ts";
 import type { ChatLine } from "../model/lines.ts";
-import { isRoom } from "../model/rooms.ts";
+import { gidOf, isRoom, roomKey } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { undeleted } from "../model/status.ts";
 import { dayKey } from "../model/time.ts";
@@ -23,16 +23,21 @@ export function createWholeTalks(store: Core): WholeTalks {
         }
       };
       let problem: unknown;
-      try {
+      const read = async (session: string) => {
         let pages = 0;
-        for await (const { messages } of isRoom(bot) ? [] : pagesOf(store, keyOf(bot), dayPages.limits)) {
-          add(parseHistory(bot, messages, false, clock.now()));
+        for await (const { messages } of pagesOf(store, session, dayPages.limits)) {
+          const lines = parseHistory(bot, messages, false, clock.now());
+          add(undeleted(lines, store.snapshot().hiddenLines[bot]));
           if (++pages === dayPages.most) break;
         }
-      } catch (error) {
+      };
+      const room = store.work.rooms.get(gidOf(bot));
+      const sessions = room ? room.members.map((member) => roomKey(member, room.gid)) : [keyOf(bot)];
+      await Promise.all(isRoom(bot) && !room ? [] : sessions.map(read)).catch((error: unknown) => {
         problem = error;
-      }
-      add(store.snapshot().lines[bot]);
+      });
+      const { lines, hiddenLines } = store.snapshot();
+      add(undeleted(lines[bot], hiddenLines[bot]));
       if (problem && found.size === 0) throw problem;
       return found;
     },

@@ -151,7 +151,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
                 (added) => added && mayTurnToDraft("same") && editor.current?.focus(),
               )
             }
-            onTeach={() => store.watch(chat, true)}
+            onTeach={bot.room ? undefined : () => store.watch(chat, true)}
           />
           <Draft
             key={chat}

@@ -18,8 +18,8 @@ export interface MoreProps {
   onFiles(files: File[]): void;
   /** Adds a picture of a part of the screen. */
   onCapture(): void;
-  /** The person shows the Bot how something is done. */
-  onTeach(): void;
+  /** The person shows the Bot how something is done; a room has no computer for that. */
+  onTeach?(): void;
 }
 
 /** What else can go with a message, and what else can be done in the chat. */
@@ -52,7 +52,7 @@ export function More({ commands, onFiles, onCapture, onTeach }: MoreProps) {
   const items: MenuItem[] = [
     { icon: "attach", label: "添加文件或图片", run: () => picker.current?.click() },
     ...(phone ? [] : [{ icon: "capture", label: "框选屏幕上的一块", run: onCapture } as const]),
-    { icon: "teach", label: "教它做一件事", run: onTeach },
+    ...(onTeach ? [{ icon: "teach", label: "教它做一件事", run: onTeach } as const] : []),
     ...(commands.length > 0 ? (["divider"] as const) : []),
     ...commands.map(({ name, label, icon, run }) => ({ icon, label, hint: `/${name}`, run })),
   ];

@@ -17,6 +17,8 @@ export interface PaletteProps {
   onClose(): void;
 }
 
+const onlyRecent = "没连上，只找了最近的消息";
+
 /** Finds Bots, actions, settings and messages. */
 export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
   const [written, write] = useState("");
@@ -24,7 +26,7 @@ export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
   const [text, setText] = useState("");
   const [picked, setPicked] = useState(0);
   const words = useMemo(() => wordsOf(text), [text]);
-  const { items, searching, many } = useItems(text, words, onPanel);
+  const { items, searching, alone, many } = useItems(text, words, onPanel);
   const list = useRef<HTMLDivElement>(null);
   const rows = useRows(list, items);
 
@@ -86,7 +88,7 @@ export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
           <div className={styles.list} ref={list} id={`${id}list`} role="listbox" aria-label="结果">
             {items.length === 0 && (
               <p className={styles.none} role="status">
-                {searching ? "正在搜索…" : "无结果"}
+                {searching ? "正在搜索…" : alone ? `无结果，${onlyRecent}` : "无结果"}
               </p>
             )}
             <div className={styles.all} style={{ height: rows.height }}>
@@ -99,6 +101,7 @@ export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
                         <small>只列出最相关的 25 条，多加一个词可以缩小范围</small>
                       )}
                       {row.group === "消息" && searching && <small>正在搜索…</small>}
+                      {row.group === "消息" && alone && <small>{onlyRecent}</small>}
                     </div>
                   );
                 }

@@ -19,6 +19,8 @@ export interface Found {
   /** What the gateway found last; older than the search text while it is asked again. */
   answer?: Answer;
   searching: boolean;
+  /** The gateway can't be asked, or doesn't answer: what the window holds is all that is searched. */
+  alone: boolean;
 }
 
 /** Asks the gateway for messages at each pause in typing. */
@@ -57,7 +59,8 @@ export function useGatewaySearch(query: string): Found {
       clearTimeout(timer);
     };
   }, [query, ready, store]);
-  return { answer: failed ? undefined : answer, searching };
+  const alone = query !== "" && !searching && (failed || !ready);
+  return { answer: failed ? undefined : answer, searching, alone };
 }
 
 /** Searches the messages that the window holds, as soon as idle time has read them. */

@@ -18,7 +18,7 @@ export function useItems(text: string, words: readonly string[], onPanel: OnPane
   }));
   const query = text.trim();
   const typed = query !== "";
-  const { answer, searching } = useGatewaySearch(query);
+  const { answer, searching, alone } = useGatewaySearch(query);
   const hits = useMemo(() => {
     if (answer?.query === query) return answer.hits;
     // Whoever types on must not be led to what the words before had found.
@@ -36,5 +36,5 @@ export function useItems(text: string, words: readonly string[], onPanel: OnPane
     const all = typed ? [...found, ...messages] : found;
     return order.flatMap((group) => all.filter((item) => item.group === group));
   }, [fixed, messages, text, typed]);
-  return { items, searching, many: answer?.truncated === true && answer.hits.length >= 15 };
+  return { items, searching, alone, many: answer?.truncated === true && answer.hits.length >= 15 };
 }

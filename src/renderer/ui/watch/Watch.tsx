@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { leave } from "../kit/layers.ts";
 import { Sheet } from "../kit/Sheet.tsx";
 import { Bar } from "./Bar.tsx";
@@ -22,10 +22,12 @@ export interface WatchProps {
   /** Hands the Bot what it was taught. */
   onTaught(message: string): Promise<unknown>;
   onClose(): void;
+  /** What the Bot says meanwhile. */
+  answer?: ReactNode;
 }
 
 /** A Bot's computer as it is now: to look at, to take over, and to show the Bot a task there. */
-export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchProps) {
+export function Watch({ name, doing, tools, teach, onTaught, onClose, answer }: WatchProps) {
   const bot = name ?? "Bot";
   const session = useSession(tools);
   const phase = useWatched(session, "phase");
@@ -87,6 +89,11 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose }: WatchPro
                 onPressed={() => bar.current?.focus()}
                 onRetry={() => void lesson.open()}
               />
+              {answer && (
+                <div className={styles.said} role="status">
+                  {answer}
+                </div>
+              )}
               {mine && stage !== "review" && (
                 <Bar session={session} ref={bar} draft={draft} onDraft={setDraft} />
               )}
