@@ -27,6 +27,12 @@ if (joined === "running")
   say(`Halvex Bot runs already and comes forward.${fresh ? " To begin anew, quit it first." : ""}`);
 const gateway = joined ? null : await startGateway(...(fresh ? ["--fresh"] : []));
 if (gateway) say(`A practice gateway answers at ${gateway.url}; it runs as long as the application does.`);
+if (fresh && gateway?.shared)
+  say("It ran already, and keeps its chats: to begin anew, end `npm run phone` first.");
+else if (fresh && gateway)
+  say("Its chats begin anew; what you had begun to write still stands in its fields.");
+else if (fresh && joined !== "running")
+  say("You have joined a gateway of your own: only the practice gateway's chats can begin anew.");
 
 // Everybody on this computer may read the arguments of a program, but not its environment.
 const child = spawn(program.path, [shell, ...args], {

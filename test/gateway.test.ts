@@ -8,6 +8,7 @@ import { fileURLToPath } from "node:url";
 import { expect, test } from "vitest";
 import { createDevice, tryOnce } from "../dev/server/probe.ts";
 import { switchesAt } from "../dev/server/switchboard.ts";
+import { until } from "./until.ts";
 
 const program = fileURLToPath(new URL("../.build/dev/server.js", import.meta.url));
 
@@ -42,7 +43,13 @@ test("the practice gateway keeps its port and knows its devices after the next s
   const second = run(state);
   expect((await second.told).url).toBe(url);
   expect(await tryOnce(url, device)).toBeNull();
+
+  // One that is started beside it hands on its address, and goes on in its place.
+  const beside = run(state);
+  expect(await beside.told).toMatchObject({ url, shared: true });
   await second.end();
+  await until(async () => expect(await tryOnce(url, device)).toBeNull());
+  await beside.end();
 
   const stranger = createServer().listen(Number(new URL(url).port), "127.0.0.1");
   const third = run(state);

@@ -6,6 +6,7 @@ import { parseArgs } from "node:util";
 import { openKeys } from "./key-ring.ts";
 import { openMemory } from "./memory.ts";
 import { startServer } from "./server.ts";
+import { awaitTurn, type Told } from "./turn.ts";
 
 const { values } = parseArgs({
   options: {
@@ -22,9 +23,21 @@ const { values } = parseArgs({
 /** `npm start` knows the practice gateway by these. */
 const ports = { first: 18970, last: 19069 };
 
+let end: () => void = () => process.exit(0);
+process.once("SIGINT", () => end());
+process.once("SIGTERM", () => end());
+if (values["with-parent"]) process.stdin.resume().once("close", () => end());
+
+let told = false;
+const tell = (one: Told) => {
+  if (!told) console.log(JSON.stringify(one));
+  told = true;
+};
+const begun = await awaitTurn(values.state, tell);
+
 const keys = openKeys(join(values.state, "gateway.json"));
 const chats = join(values.state, "chats.bin");
-if (values.fresh) rmSync(chats, { force: true });
+if (values.fresh && !told) rmSync(chats, { force: true });
 const memory = openMemory(chats);
 
 async function startAt(port: number): ReturnType<typeof startServer> {
@@ -40,9 +53,6 @@ async function startAt(port: number): ReturnType<typeof startServer> {
 const server = await startAt(Number(values.port ?? keys.keys.port ?? ports.first));
 const { url, switchboard } = server;
 keys.keys.port ??= Number(new URL(url).port);
-console.log(JSON.stringify({ url, setupCode: server.switches.code(), switchboard }));
-
-const end = () => void server.stop().then(() => process.exit(0));
-process.once("SIGINT", end);
-process.once("SIGTERM", end);
-if (values["with-parent"]) process.stdin.resume().once("close", end);
+end = () => void server.stop().then(() => process.exit(0));
+begun(switchboard);
+tell({ url, setupCode: server.switches.code(), switchboard });

@@ -23,7 +23,10 @@ export function createScratch(
 ): (name: string, bytes: Uint8Array) => Promise<string> {
   let scratch: Promise<string> | undefined;
   return async (name, bytes) => {
-    scratch ??= mkdtemp(join(folder, "halvex-peek-"));
+    scratch ??= mkdtemp(join(folder, "halvex-peek-")).catch((error) => {
+      scratch = undefined; // there may be room the next time
+      throw error;
+    });
     const own = join(await scratch, randomUUID());
     await mkdir(own, { recursive: true, mode: 0o700 });
     const path = join(own, safeName(name));

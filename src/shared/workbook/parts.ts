@@ -121,8 +121,15 @@ export class SheetRows implements Part {
     if (this.#type === "s") return value && Number(value);
     if (this.#type === "inlineStr") return this.#entry.words;
     if (this.#type === "b") return value === "1" ? "TRUE" : "FALSE";
-    return value;
+    const number = this.#type === undefined || this.#type === "n";
+    return number && /.{16}|E/.test(value) ? shownNumber(value) : value;
   }
+}
+
+/** Programs of tables write more digits of a number than they show. */
+function shownNumber(value: string): string {
+  const number = Number(value);
+  return Number.isFinite(number) ? String(Number(number.toPrecision(15))) : value;
 }
 
 /** Fails when there is no room for a text, or it is none of a cell. */

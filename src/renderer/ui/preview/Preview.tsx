@@ -45,9 +45,9 @@ function behind(file: Element): Element[] {
 }
 
 function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: PreviewProps) {
-  const { name, label = name, save, reveal } = source;
+  const { name, label = name } = source;
   const file = useFile(source);
-  const { body, problem, canLook, looking, quickLook } = file;
+  const { body, problem, canLook, looking, quickLook, save, reveal } = file;
   const [sheet, setSheet] = useState(0);
   const [question, setQuestion] = useWords(`about ${scope} ${label}`, "");
   const root = useRef<HTMLElement>(null);
@@ -91,7 +91,7 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
             {Math.max(0, (table.expected ?? table.count) - 1)} 行
           </span>
         )}
-        {reveal && <IconButton name="folderOut" label="在访达中显示" onClick={() => void file.reveal()} />}
+        {reveal && <IconButton name="folderOut" label="在访达中显示" onClick={() => void reveal()} />}
         {canLook && (
           <IconButton
             name="eye"
@@ -102,15 +102,15 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
           />
         )}
         {save && (
-          <IconButton
-            name="download"
-            label="存下来"
-            disabled={file.saving}
-            onClick={() => void file.save()}
-          />
+          <IconButton name="download" label="存下来" disabled={file.saving} onClick={() => void save()} />
         )}
         <IconButton name="close" label="关闭" onClick={onClose} />
       </header>
+      {file.unsaved && (
+        <p className={styles.unsaved} role="alert">
+          {file.unsaved}
+        </p>
+      )}
       {problem || !body ? (
         <p className={styles.said} role={problem ? "alert" : "status"}>
           {problem || "正在打开…"}

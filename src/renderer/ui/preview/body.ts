@@ -46,7 +46,8 @@ export function givenBody({ name, rows, text }: PreviewSource): Body | undefined
   return text === undefined ? undefined : textBody(name, text);
 }
 
-function textBody(name: string, text: string): Body {
+function textBody(name: string, written: string): Body {
+  const text = written.replaceAll("\r\n", "\n");
   if (table(name)) return { kind: "sheets", sheets: [{ name, table: parseCsv(text, separatorOf(name)) }] };
   if (!markdown(name) || text.length > mostMarkdown) return { kind: "lines", text };
   return { kind: "markdown", text: text.replace(settings, "```yaml\n$1\n```\n") };

@@ -1,20 +1,18 @@
 import { useEffect, useRef, useState } from "react";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { gatewayBack } from "../../app/surroundings/gateway.ts";
+import { useActing } from "../kit/acting.ts";
 import { usePage } from "../kit/page.ts";
 import { givenBody, readBody } from "./body.ts";
-
-const wordsOf = (error: unknown, otherwise: string): string =>
-  (error instanceof Error && error.message) || otherwise;
 
 /** The file that is shown, as soon as it has come, and what can be done with it. */
 export function useFile(source: PreviewSource) {
   const { host } = usePage();
   const { name, load, save, reveal } = source;
   const [body, setBody] = useState(() => givenBody(source));
-  const [problem, setProblem] = useState("");
-  const [looking, setLooking] = useState(false);
-  const [saving, setSaving] = useState(false);
+  const [missed, setMissed] = useState("");
+  const looking = useActing();
+  const saving = useActing();
   const bytes = useRef<Promise<string>>(undefined);
 
   /** The file is fetched once, unless that failed. */
@@ -40,10 +38,10 @@ export function useFile(source: PreviewSource) {
     const bring = () => {
       if (!missing || !load) return;
       missing = false;
-      setProblem("");
+      setMissed("");
       open(load).catch((error) => {
         missing = true;
-        if (!gone) setProblem(wordsOf(error, "没取到这个文件"));
+        if (!gone) setMissed((error instanceof Error && error.message) || "没取到这个文件");
       });
     };
     bring();
@@ -56,33 +54,26 @@ export function useFile(source: PreviewSource) {
   }, []);
 
   const canLook = host.kind === "desktop" && /mac/i.test(navigator.userAgent) && load !== undefined;
-  const quickLook = async () => {
-    if (!canLook || looking) return;
-    setLooking(true);
-    await fetchOnce(load)
-      .then((base64) => host.quickLook(name, base64))
-      .catch((error) => setProblem(wordsOf(error, "打不开快速查看")));
-    setLooking(false);
-  };
-  const saveFile = async () => {
-    setSaving(true);
-    await save?.().catch((error) => setProblem(wordsOf(error, "没存下来")));
-    setSaving(false);
-  };
-  const revealFile = async () => {
-    const shown = await reveal?.().catch(() => true);
-    if (shown === false) setProblem("这个文件在云电脑上，先存下来再看");
-  };
+  const quickLook = () =>
+    canLook && looking.act("look", async () => host.quickLook(name, await fetchOnce(load)));
 
   return {
     body,
-    problem,
+    /** Stands in the file's place. */
+    problem: missed || looking.problem || looking.note,
+    /** Stands beside it. */
+    unsaved: saving.problem,
     canLook,
-    looking,
-    saving,
+    looking: looking.busy !== "",
+    saving: saving.busy !== "",
     quickLook,
-    save: saveFile,
-    reveal: revealFile,
+    save: save && (() => saving.act("save", save, undefined, "没存下来")),
+    reveal:
+      reveal &&
+      (() =>
+        looking.act("reveal", reveal, (shown) => {
+          if (!shown) looking.tell("这个文件在云电脑上，先存下来再看");
+        })),
     /** Nothing of it can be shown after all. */
     giveUp: () => setBody({ kind: "none" }),
   };

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef, useState } from "react";
 import type { Look } from "../../app/model/looks.ts";
+import { useActing } from "../kit/acting.ts";
 import { useSize } from "../kit/size.ts";
 import type { MediaItem } from "../message/visuals.ts";
 import { AskBar } from "../preview/AskBar.tsx";
@@ -44,8 +45,7 @@ export function MediaViewer(props: MediaViewerProps) {
   const { items, start, autoPlay = false, look, scope, onClose, ask, answer, waiting, annotate } = props;
   const [index, setIndex] = useState(() => wrap(start, items.length));
   const [playing, setPlaying] = useState(autoPlay);
-  const [saving, setSaving] = useState(false);
-  const [problem, setProblem] = useState("");
+  const saving = useActing();
   const root = useRef<HTMLDivElement>(null);
   const stage = useRef<HTMLDivElement>(null);
   const toggle = useRef<(() => void) | null>(null);
@@ -57,7 +57,7 @@ export function MediaViewer(props: MediaViewerProps) {
   const several = items.length > 1;
   const picture = item.kind === "image" && !shown.problem;
 
-  const markup = useMarkup({ item, scope, annotate, onProblem: setProblem });
+  const markup = useMarkup({ item, scope, annotate });
   const { marked, change } = markup;
   const { marks, marking } = marked;
 
@@ -70,7 +70,7 @@ export function MediaViewer(props: MediaViewerProps) {
     view.begin();
     markup.leave();
     setPlaying(false);
-    setProblem("");
+    saving.tell();
     setIndex(next);
   };
 
@@ -81,13 +81,8 @@ export function MediaViewer(props: MediaViewerProps) {
     markup.toggle();
   };
 
-  const save = async () => {
-    if (saving || !item.save) return;
-    setSaving(true);
-    setProblem("");
-    await item.save().catch(() => setProblem("没存成"));
-    setSaving(false);
-  };
+  const save = item.save && (() => saving.act(`save ${item.key}`, item.save!, undefined, "没存成"));
+  const problem = saving.problem || markup.problem;
 
   const submit = (text: string) => {
     if (marking && marks.length > 0 && annotate && shown.src) void markup.send(text, shown.src);
@@ -116,8 +111,8 @@ export function MediaViewer(props: MediaViewerProps) {
         onMark={annotate && picture && shown.src ? toggleMarking : undefined}
         scale={view.state.scale}
         onReset={view.reset}
-        onSave={item.save && save}
-        saving={saving}
+        onSave={save}
+        saving={saving.busy !== ""}
         onClose={onClose}
       />
       <div ref={stage} className={styles.stage} data-ground data-marking={marking || undefined}>

@@ -1,4 +1,5 @@
 import { useCallback, useLayoutEffect, useRef, useState } from "react";
+import { useActing } from "../kit/acting.ts";
 import { useWords } from "../kit/words.ts";
 import type { MediaItem } from "../message/visuals.ts";
 import { render } from "./draw.ts";
@@ -9,11 +10,10 @@ import * as markup from "./markup.ts";
 interface Setting extends Pick<MediaViewerProps, "scope" | "annotate"> {
   /** Is on the screen. */
   item: MediaItem;
-  onProblem(problem: string): void;
 }
 
 /** The markup of the item on the screen. What was not sent is kept, for each item by itself. */
-export function useMarkup({ item, scope = "", annotate, onProblem }: Setting) {
+export function useMarkup({ item, scope = "", annotate }: Setting) {
   const draftKey = ({ key }: MediaItem) => `${scope}|${key}`;
   const shown = draftKey(item);
   const [question, keepQuestion] = useWords(`about ${shown}`, "");
@@ -29,6 +29,7 @@ export function useMarkup({ item, scope = "", annotate, onProblem }: Setting) {
     [],
   );
   const [sending, setSending] = useState(false);
+  const { problem, beside, tell } = useActing();
   const { marks } = marked;
   const current = useRef(shown);
   useLayoutEffect(() => {
@@ -39,23 +40,24 @@ export function useMarkup({ item, scope = "", annotate, onProblem }: Setting) {
 
   /** Sends the picture as it is marked now; the note stands in its field again when it can't be drawn. */
   const send = async (text: string, from: string) => {
-    setSending(true);
-    onProblem("");
-    try {
-      const picture = await render(from, marks);
-      const { type } = picture;
-      const name = `${item.name.replace(/\.[^.]*$/, "")}-标注.${type === "image/png" ? "png" : "jpg"}`;
-      const drawn = new File([picture], name, { type });
-      await annotate?.(describe(marks, text), drawn);
+    const work = async () => {
+      try {
+        const picture = await render(from, marks);
+        const { type } = picture;
+        const name = `${item.name.replace(/\.[^.]*$/, "")}-标注.${type === "image/png" ? "png" : "jpg"}`;
+        const drawn = new File([picture], name, { type });
+        await annotate?.(describe(marks, text), drawn);
+      } catch (error) {
+        markup.restoreNote(shown, text);
+        if (current.current === shown)
+          change((now) => (now.marking ? { ...now, note: markup.joined(text, now.note) } : now));
+        throw error;
+      }
       markup.discardDraft(shown, marks);
       if (current.current === shown) change((now) => markup.discard(now, marks));
-    } catch (error) {
-      markup.restoreNote(shown, text);
-      if (current.current === shown) {
-        change((now) => (now.marking ? { ...now, note: markup.joined(text, now.note) } : now));
-        onProblem(`标注没发出去：${(error as Error).message || "画不出来"}`);
-      }
-    }
+    };
+    setSending(true);
+    await beside(work, undefined, "标注没发出去");
     setSending(false);
   };
 
@@ -63,10 +65,15 @@ export function useMarkup({ item, scope = "", annotate, onProblem }: Setting) {
     marked,
     change,
     sending,
+    /** Why the last marks didn't go out. */
+    problem,
     send,
     toggle: () => change((now) => (now.marking ? markup.leaveMarking(now) : markup.enterMarking(now, shown))),
     /** Another item comes on the screen; a question goes along to it. */
-    leave: () => keepQuestion(""),
+    leave() {
+      tell();
+      if (!marked.marking) keepQuestion("");
+    },
     /** Whether an item has marks that were not sent. */
     waits: (one: MediaItem) => (one === item ? marks.length > 0 : Boolean(markup.draftOf(draftKey(one)))),
   };
