@@ -59,6 +59,8 @@ export interface Work {
   outbox: Outbox;
   /** Chat id to when the person last typed there. */
   typedAt: Map<string, number>;
+  /** Chat id to the messages that came back into its draft, as they stand at its beginning. */
+  cameBack: Map<string, string>;
   /** The revision of the sidebar layout that this window stands at: -1 none read yet, -2 the last push failed. */
   layoutRev: number;
   /** The revision of the chat state last adopted; -1 asks for everything. */
@@ -135,6 +137,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       roomLines: new Map(),
       outbox: createOutbox(surroundings),
       typedAt: new Map(),
+      cameBack: new Map(),
       layoutRev: -1,
       chatRev: -1,
     },

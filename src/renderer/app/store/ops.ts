@@ -71,6 +71,8 @@ export interface SendExtra {
   mentions?: { id: string; name: string }[];
   /** A room member asked directly. */
   to?: string;
+  /** The line whose question or card this answers. */
+  answers?: string;
   /** All of it, once what they were saying is heard and the last files are read; what there is stands here already. */
   coming?: Promise<{ text?: string; attachments?: Attachment[] }>;
   /** The message stands here already, and goes out once that has settled. */
@@ -86,6 +88,8 @@ export interface OutboxItem {
   nonce: string;
   /** The line that stood above when it was written. */
   after?: string;
+  /** The line whose question or card this answers, unless the person wants it to go in any case. */
+  answers?: string;
   /** It comes in the place of that message, which is being cut off; until then the rewriting keeps its words. */
   instead?: string;
   /** A room's members are being asked. */

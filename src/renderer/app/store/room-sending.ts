@@ -156,6 +156,7 @@ export function createRoomSending(
     const own = draft.slice(joined(earlier).length).trim();
     const all = [...earlier, line].sort((one, next) => (one.at ?? 0) - (next.at ?? 0));
     returned.set(chat, all);
+    work.cameBack.set(chat, joined(all));
     store.draft(chat, [joined(all), own, draft.includes(other) ? "" : other].filter(Boolean).join("\n\n"));
     if (line.quote && !replying[chat]) store.reply(chat, { id: "", text: line.quote });
     store.keepDraft(chat);

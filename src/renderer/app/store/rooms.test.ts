@@ -152,6 +152,20 @@ test("what no member takes goes back into the draft", async () => {
   expect(asked("chat.send")).toHaveLength(3);
 });
 
+test("a message that came back stays before what is written to the room on another device", async () => {
+  const { store, state, pass, setLink, open } = await begin();
+  const other = await open();
+  await setLink({ phase: "offline" });
+  store.send(room, "周五的会我来主持");
+  await pass(1000);
+  other.store.draft(room, "对了");
+  await pass(10_000);
+  await setLink({ phase: "ready" });
+  await pass(20_000);
+  for (const { drafts } of [state(), other.store.snapshot()])
+    expect(drafts[room]).toBe("周五的会我来主持\n\n对了");
+});
+
 test("on a full disk a message that waits for the link says that its window must stay", async () => {
   const { store, state, setLink, pass, texts } = await begin({ full: true });
   await setLink({ phase: "connecting" });

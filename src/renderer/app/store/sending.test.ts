@@ -277,6 +277,23 @@ test("a message goes with its chat when that was emptied before the gateway's an
   expect([last(1), store.busy("main")]).toEqual([[], false]);
 });
 
+test("an answer that waited for the link doesn't follow one that was given elsewhere, unless the person wants it", async () => {
+  const { store, world, asked, note, last, setLink, pass } = await begin();
+  const question = store.snapshot().lines.main!.at(-1)!.id;
+  await setLink({ phase: "offline" });
+  store.send("main", "稍等");
+  store.send("main", "周三", { answers: question });
+  const elsewhere = { sessionKey: "agent:main:main", message: "周五", idempotencyKey: "x" };
+  await world.request("chat.send", elsewhere);
+  await pass(60_000);
+  await setLink({ phase: "ready" });
+  await pass(60_000);
+  expect(note("周三")).toMatchObject({ state: "failed", error: "这个问题已经在别处答过了" });
+  expect(asked("chat.send").map(({ message }) => message)).toEqual(["稍等"]);
+  await store.resend("main", last(1)[0]!.id);
+  expect(asked("chat.send")).toHaveLength(2);
+});
+
 test("a message that the gateway took and lost is not delivered, and can be sent again", async () => {
   const { store, answers, asked, note, last, setLink, pass } = await begin();
   store.send("main", "把合同发给林珂");

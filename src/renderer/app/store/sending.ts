@@ -20,6 +20,7 @@ const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 const shownAfter = 3000;
 
 const stopped = "停下了，没有发出去";
+const answered = "这个问题已经在别处答过了";
 const forgotten = "Bot 那边出了故障，这条没留下来";
 
 interface Attempt {
@@ -198,7 +199,21 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     return done;
   }
 
-  async function tryOnce(id: string, { nonce, line }: OutboxItem, signal: AbortSignal): Promise<void> {
+  /** Since that question the person has said something on another device: the Bot goes by that. */
+  function isAnswered(id: string, question: string): boolean {
+    const lines = store.snapshot().lines[id] ?? [];
+    const since = lines.slice(lines.findLastIndex((line) => line.id === question) + 1);
+    return (
+      since.length < lines.length &&
+      since.some((line) => line.role === "user" && !line.send && !handed.has(line.nonce ?? ""))
+    );
+  }
+
+  async function tryOnce(
+    id: string,
+    { nonce, line, answers }: OutboxItem,
+    signal: AbortSignal,
+  ): Promise<void> {
     const { state, offlineAt } = line.send ?? {};
     const written = offlineAt === undefined ? undefined : { offlineAt };
     // One attempt after another is one sending to the person.
@@ -207,6 +222,14 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     const endTurn = store.begin(keyOf(id), { stage: "queued", stageAt: clock.now() });
     signal.addEventListener("abort", endTurn);
     try {
+      if (answers && written && !handed.has(nonce)) {
+        await store.pull(id);
+        signal.throwIfAborted();
+        if (isAnswered(id, answers)) {
+          endTurn();
+          return giveUp(id, nonce, answered);
+        }
+      }
       const references = await uploads(store, id, nonce, signal);
       signal.throwIfAborted();
       const item = find(id, nonce);
@@ -331,7 +354,11 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       const instead = rewritten(id);
       const cut = instead && makeRoom(id, instead, words, extra);
       const { nonce, line } = take(store, id, words, extra);
-      change(store, id, nonce, { message: messageFor(id, words, line.quote, extra.mentions), instead });
+      change(store, id, nonce, {
+        message: messageFor(id, words, line.quote, extra.mentions),
+        instead,
+        answers: extra.answers,
+      });
       store.patch(({ failures, rewriting }) => ({
         failures: { ...failures, [id]: undefined },
         ...(rewriting[id]?.id === undefined && { rewriting: { ...rewriting, [id]: undefined } }),
@@ -381,6 +408,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
       const item = find(id, nonce);
       if (!item || item.accepted || !withoutLost(store, id, item)) return;
       stopRetry(nonce);
+      change(store, id, nonce, { answers: undefined });
       await go(id, nonce);
     },
 

@@ -248,6 +248,13 @@ export function createSync(store: Core & Sync): Sync {
     if (!known || read) store.markSeen(chat);
   });
 
+  /** A message that came back unsent outlives what is written to that chat on another device. */
+  function withReturned(chat: string, text: string): string {
+    const unsent = work.cameBack.get(chat) ?? "";
+    const stands = unsent !== "" && store.snapshot().drafts[chat]?.startsWith(unsent);
+    return stands && !text.includes(unsent) ? [unsent, text].filter(Boolean).join("\n\n") : text;
+  }
+
   return {
     syncChats: () => polls(),
 
@@ -258,7 +265,7 @@ export function createSync(store: Core & Sync): Sync {
       const hiddenNow = merged(hidden, hiddenLines[chat], (line) => own?.has(`hide ${line}`) ?? false);
       const pinsNow = inOrder(merged(pins, pinned[chat], ({ id }) => own?.has(`pin ${id}`) ?? false));
       const told = draft && takes(chat, draft) ? draft : undefined;
-      const taken = isRewritten(chat) ? undefined : told;
+      const taken = !told || isRewritten(chat) ? undefined : { ...told, text: withReturned(chat, told.text) };
       if (told && !taken) store.tell("drafted", { chat, text: told.text, reply: told.reply });
       store.patch({
         ...(!equal(hiddenLines[chat] ?? [], hiddenNow) && {
@@ -274,6 +281,7 @@ export function createSync(store: Core & Sync): Sync {
         const { text, reply, t } = taken;
         keepDraft(storage, chat, { text, reply, t, begun: begun.get(chat) });
         settle(chat, "draft");
+        if (text !== told?.text) store.queueDraft(chat);
       }
       keepMarks(storage, chat, store.snapshot());
       const { t = 0 } = marks.get(chat) ?? {};

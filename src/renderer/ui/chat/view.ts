@@ -109,7 +109,7 @@ export function createView(about: Pick<View, "chat" | "room" | "solo" | "store" 
     send(text, asked) {
       goOnInDraft();
       const to = asked && "speaker" in asked ? asked.speaker : undefined;
-      store.send(chat, text, { ...(to !== undefined && { to }) });
+      store.send(chat, text, { ...(to !== undefined && { to }), answers: asked?.id });
     },
     addToDraft: (text) => begin(store, chat, text),
   };
