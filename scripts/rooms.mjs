@@ -101,8 +101,7 @@ const ways = [
   {
     by: /import [^;]*\bmessageOf\b[^;]*"[./]*(?:src\/)?shared\/scrub\.ts"/,
     of: /^(?:src\/renderer|phone)\/ui\//,
-    // The guide's last step begins by itself, not at a press.
-    but: ["src/renderer/ui/kit/acting.ts", "src/renderer/ui/guide/Wake.tsx"],
+    but: ["src/renderer/ui/kit/acting.ts"],
     says: "words a failure by itself: useActing of ui/kit/acting.ts does",
     left: [
       "src/renderer/ui/composer",
@@ -118,7 +117,11 @@ const ways = [
   {
     by: /import [^;]*\bgatewayBack\b/,
     of: /^(?:src\/renderer|phone)\/ui\//,
-    but: ["src/renderer/ui/message/media.ts", "src/renderer/ui/message/inbound.ts"],
+    but: [
+      "src/renderer/ui/kit/acting.ts",
+      "src/renderer/ui/message/media.ts",
+      "src/renderer/ui/message/inbound.ts",
+    ],
     says: "listens for the link by itself: useRemote of app/surroundings/remote.ts reads again",
     left: ["src/renderer/ui/preview", "src/renderer/ui/settings", "src/renderer/ui/viewer"],
   },

@@ -3,7 +3,7 @@ import { record, string } from "../../../shared/read.ts";
 import { type ConnectorAccount, connected, loadDirectory, reasonText, whoOf } from "../../app/connectors.ts";
 import { unlessDone } from "../../app/see-through.ts";
 import { useOps } from "../../app/store/store.ts";
-import { useActing } from "../kit/acting.ts";
+import type { Acting } from "../kit/acting.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
@@ -20,18 +20,20 @@ interface AccountsProps {
   onReauth(id: string): void;
   /** Asks for another token. */
   onReplace(id: string): void;
+  /** What is done to them, and how that ended. */
+  acting: Acting;
   onChanged(): void;
 }
 
 /** The person's accounts of one app. */
 export function Accounts(props: AccountsProps) {
-  const { accounts, oauth, busy, onReauth, onReplace, onChanged } = props;
+  const { accounts, oauth, busy, onReauth, onReplace, acting, onChanged } = props;
   const { host } = useOps();
   const [menu, setMenu] = useState<{ at: Point; account: ConnectorAccount }>();
   const [naming, setNaming] = useState("");
   /** Has the focus back after it was named. */
   const [named, setNamed] = useState("");
-  const { busy: working, problem, note, act, tell } = useActing();
+  const { busy: working, problem, note, act, tell } = acting;
 
   const path = (id: string) => `/session/connectors/${encodeURIComponent(id)}` as const;
   // The list is read again also after a failure: only the answer may have been lost.

@@ -9,7 +9,7 @@ import { Accounts } from "./Accounts.tsx";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Head } from "./Head.tsx";
-import { Said } from "./notes.tsx";
+import { Said, saysAnything } from "./notes.tsx";
 import { ToolRights } from "./ToolRights.tsx";
 
 const otherAccount = (id: string, name: string): string =>
@@ -22,6 +22,7 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
   const { entry, accounts, alternate, servers, signIns, onTools, onOpen, onBack, onChanged } = props;
   const { host } = useOps();
   const { busy, problem, note, act, tell } = useActing();
+  const ofAccounts = useActing();
   const waited = signIns.waits(entry.id);
   const single = singleAccount(accounts);
   const full = accounts.length >= MAX_ACCOUNTS;
@@ -29,6 +30,7 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
 
   const start = (account?: string) => {
     const another = account === undefined && accounts.length > 0;
+    ofAccounts.tell();
     return act(
       "start",
       async () => {
@@ -69,6 +71,7 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
         busy={busy !== "" || waited}
         onReauth={(id) => void start(id)}
         onReplace={() => {}}
+        acting={ofAccounts}
         onChanged={onChanged}
       />
       {accounts.length === 0 && (
@@ -86,7 +89,7 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
         </p>
       )}
       {waited && <p className={styles.note}>正在等你在浏览器里授权…</p>}
-      <Said note={signIns.ended(entry.id) || note} problem={problem} />
+      {!saysAnything(ofAccounts) && <Said note={signIns.ended(entry.id) || note} problem={problem} />}
       {alternate && (
         <div className={styles.actions}>
           <Button tone="bare" onClick={() => onOpen(alternate.id)}>

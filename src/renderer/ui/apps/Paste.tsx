@@ -22,7 +22,7 @@ import { connectByToken } from "./connect.ts";
 import styles from "./Detail.module.css";
 import type { AppViewProps } from "./Detail.tsx";
 import { Head } from "./Head.tsx";
-import { Said } from "./notes.tsx";
+import { Said, saysAnything } from "./notes.tsx";
 import { ToolRights } from "./ToolRights.tsx";
 
 /** An app that one connects by pasting what was made on its own pages. */
@@ -38,6 +38,7 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
     {},
   );
   const { busy, problem, note, act, tell } = useActing();
+  const ofAccounts = useActing();
   const single = singleAccount(accounts);
   const full = accounts.length >= MAX_ACCOUNTS;
   const closed = entry.unavailable !== "";
@@ -49,8 +50,9 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
     setTarget(account);
     setAdding(another);
   };
-  const connect = () =>
-    act(
+  const connect = () => {
+    ofAccounts.tell();
+    return act(
       "connect",
       async () => {
         const another = target === undefined && accounts.length > 0;
@@ -69,6 +71,7 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
         tell(`连上了${who && `：${who}`}。${restarting ? "它的电脑要重启一下，二十秒左右。" : ""}`);
       },
     );
+  };
 
   const replaced = accounts.find(({ id }) => id === target);
   const title =
@@ -108,6 +111,7 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
         busy={busy !== ""}
         onReauth={() => {}}
         onReplace={fill}
+        acting={ofAccounts}
         onChanged={onChanged}
       />
       {!open && <ToolRights servers={rights} onTools={() => onTools(rights)} />}
@@ -132,7 +136,7 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
           </Group>
         </>
       )}
-      <Said note={note} problem={problem} />
+      {!saysAnything(ofAccounts) && <Said note={note} problem={problem} />}
       {form && (
         <div className={styles.actions}>
           {(adding || target !== undefined) && (

@@ -1,3 +1,4 @@
+import type { Acting } from "../kit/acting.ts";
 import styles from "./Detail.module.css";
 
 interface SaidProps {
@@ -13,3 +14,6 @@ export const Said = ({ note, problem = "" }: SaidProps) =>
       {problem || note}
     </p>
   );
+
+/** What was done to an account is told there: what the page said before is no longer so. */
+export const saysAnything = ({ busy, problem, note }: Acting): boolean => busy + problem + note !== "";

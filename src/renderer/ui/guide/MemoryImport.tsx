@@ -1,8 +1,10 @@
-import { useState } from "react";
+import { string } from "../../../shared/read.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Button } from "../kit/Button.tsx";
 import { Copy } from "../kit/Copy.tsx";
+import { TextArea } from "../kit/Field.tsx";
 import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { useWords } from "../kit/words.ts";
 import styles from "./MemoryImport.module.css";
 
 export interface MemoryImportProps {
@@ -22,17 +24,18 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
   const [target, store] = useStore(
     ({ bots, defaultId }) => bots.find(({ id }) => id === defaultId) ?? bots.find(({ room }) => !room),
   );
-  const [text, setText] = useState("");
+  const [text, setText, forget] = useWords("memories", "", string);
   const name = target?.name ?? "主 Bot";
 
   const hand = () => {
     if (!target) return;
     void store.send(target.id, `${memoryMark}\n${text.trim()}`);
+    forget();
     onSent(target.id);
   };
   return (
     <Sheet label="将记忆导入 Halvex Bot" onClose={onClose}>
-      <SheetFrame width={520} className={styles.sheet} data-unsaved={text.trim() ? "" : undefined}>
+      <SheetFrame width={520} className={styles.sheet}>
         <header>
           <h1>将记忆导入 Halvex Bot</h1>
           <CloseButton />
@@ -44,7 +47,7 @@ export function MemoryImport({ onClose, onSent }: MemoryImportProps) {
           拷贝这段话
         </Copy>
         <h2>2. 把它的回答整段粘贴到下面</h2>
-        <textarea
+        <TextArea
           rows={7}
           value={text}
           aria-label="它的回答"

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
-import { useReady } from "../kit/page.ts";
+import { usePage, useSource } from "../kit/page.ts";
 import { Walker } from "../kit/Walker.tsx";
 import styles from "./Onboarding.module.css";
 
@@ -21,27 +21,32 @@ const patience = 15_000;
 export function Wake({ waking, failed, run, onDone }: WakeProps) {
   const [turn, setTurn] = useState(0);
   const [step, setStep] = useState("");
-  const [problem, setProblem] = useState("");
-  const ready = useReady();
+  const { problem, beside } = useActing();
+  const link = useSource(usePage().link);
   const [late, setLate] = useState(false);
   const work = useRef({ run, onDone });
   work.current = { run, onDone };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once a turn
   useEffect(() => {
-    let open = true;
-    setLate(false);
-    const timer = setTimeout(() => setLate(true), patience);
     const began = Date.now();
-    work.current
-      .run((text) => open && setStep(text))
-      .then(
-        () => setTimeout(() => open && work.current.onDone(), Math.max(0, began + atLeast - Date.now())),
-        (error) => open && setProblem(messageOf(error)),
-      );
+    let open = true;
+    let ending: ReturnType<typeof setTimeout> | undefined;
+    const timer = setTimeout(() => setLate(true), patience);
+    void beside(
+      () =>
+        work.current.run(setStep).catch((error) => {
+          // Whoever has gone ahead sees for themselves.
+          if (open) throw error;
+        }),
+      () => {
+        ending = setTimeout(() => work.current.onDone(), Math.max(0, began + atLeast - Date.now()));
+      },
+    );
     return () => {
       open = false;
       clearTimeout(timer);
+      clearTimeout(ending);
     };
   }, [turn]);
 
@@ -57,7 +62,7 @@ export function Wake({ waking, failed, run, onDone }: WakeProps) {
             <Button
               tone="main"
               onClick={() => {
-                setProblem("");
+                setLate(false);
                 setTurn(turn + 1);
               }}
             >
@@ -65,9 +70,13 @@ export function Wake({ waking, failed, run, onDone }: WakeProps) {
             </Button>
           </div>
         </>
-      ) : late && !ready && !step ? (
+      ) : late && link.phase !== "ready" && !step ? (
         <>
-          <p>现在连不上 Bot 的电脑，检查一下网络。连上之后会自己接着来。</p>
+          <p>
+            {link.waking
+              ? "它的电脑还在启动，再等一会儿。"
+              : "现在连不上它的电脑，检查一下网络。连上之后会自己接着来。"}
+          </p>
           <div className={styles.again}>
             <Button onClick={onDone}>先进去看看</Button>
           </div>

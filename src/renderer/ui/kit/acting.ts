@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
+import { gatewayBack } from "../../app/surroundings/gateway.ts";
 import { useTeller } from "./page.ts";
 
 export interface Acting {
@@ -49,6 +50,10 @@ export function useActing(): Acting {
       here.current = false;
     };
   }, []);
+
+  // That there is no link is told as long as it is so.
+  const offline = told.problem.includes("还没连上");
+  useEffect(() => (offline ? gatewayBack.subscribe(() => setTold(nothing)) : undefined), [offline]);
 
   async function beside<T>(work: () => Promise<T>, done?: (made: T) => void, failed = "") {
     setTold(nothing);
