@@ -117,13 +117,12 @@ const ways = [
   {
     by: /import [^;]*\bgatewayBack\b/,
     of: /^(?:src\/renderer|phone)\/ui\//,
-    but: [
-      "src/renderer/ui/kit/acting.ts",
-      "src/renderer/ui/message/media.ts",
-      "src/renderer/ui/message/inbound.ts",
-    ],
+    // The bytes of files have caches of their own.
+    but: ["kit/acting", "message/media", "message/inbound", "preview/useFile", "viewer/useAddresses"].map(
+      (file) => `src/renderer/ui/${file}.ts`,
+    ),
     says: "listens for the link by itself: useRemote of app/surroundings/remote.ts reads again",
-    left: ["src/renderer/ui/preview", "src/renderer/ui/settings", "src/renderer/ui/viewer"],
+    left: ["src/renderer/ui/settings"],
   },
 ];
 

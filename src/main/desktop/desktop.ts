@@ -55,7 +55,10 @@ export interface Desktop {
   /** Asks the system to send links of this scheme to the application. */
   takeLinks(scheme: string): void;
   quit(): void;
-  /** Quits, and opens the application anew. */
+  /**
+   * Quits, and opens the application anew. A development run belongs to the script that has begun it: there all windows
+   * load their pages again.
+   */
   relaunch(): void;
 
   /** Every window that is open, hidden ones too. */

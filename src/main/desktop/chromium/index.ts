@@ -141,11 +141,7 @@ export class ChromiumDesktop implements Desktop {
   }
 
   relaunch(): void {
-    process.once("exit", () => {
-      const args = [...process.execArgv, ...process.argv.slice(1)];
-      spawn(process.execPath, args, { detached: true, stdio: "ignore" }).unref();
-    });
-    void this.quit();
+    for (const window of this.windows) window.reload();
   }
 
   open(options: WindowOptions): ChromiumWindow {

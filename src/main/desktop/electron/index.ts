@@ -185,8 +185,10 @@ export class ElectronDesktop implements Desktop {
     this.#kit.app.quit();
   }
   relaunch(): void {
-    this.#kit.app.relaunch();
-    this.quit();
+    if (this.packaged) {
+      this.#kit.app.relaunch();
+      this.quit();
+    } else for (const window of this.windows) window.reload();
   }
 
   open(options: WindowOptions): ElectronWindow {

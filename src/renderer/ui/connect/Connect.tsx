@@ -48,7 +48,11 @@ export function Connect({
       <p className={styles.error} role="alert">
         {wrong}
       </p>
-      {locked && !joining.problem && <Button onClick={() => host.relaunch()}>重新打开</Button>}
+      {locked && !joining.problem && (
+        <Button className={styles.again} onClick={() => host.relaunch()}>
+          重新打开
+        </Button>
+      )}
     </>
   );
   if (asking) {

@@ -171,7 +171,7 @@ function Quick() {
       {enabled && (
         <ChoiceRow
           title="快捷键"
-          note="按了没反应，或者别的 App 也跟着弹出来，就换一个：它们用的是同一个"
+          note="按了没反应，或者别的 App 也跟着出来，就是和它撞上了，换一个"
           value={shortcut}
           options={offered}
           onChange={(next) => change({ shortcut: next })}
