@@ -141,6 +141,9 @@ export function classifyFault(error: string, reason?: string): Fault {
   return { kind, text, actions, raw };
 }
 
+/** Why a reply is over of whose end nobody told, as when the gateway was started anew meanwhile. */
+export const brokenOff = "回到一半断了";
+
 /** Why something was not done, for a place that says so already. */
 export const reasonOf = (error: string, reason?: string): string =>
   classifyFault(error, reason).text.replace(/^没做完：/, "");

@@ -2,7 +2,7 @@ import { wait } from "../../../shared/clock.ts";
 import { type Raw, record } from "../../../shared/read.ts";
 import { allSessions } from "../chats/sessions.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
-import { faultOf } from "../model/faults.ts";
+import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
 import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
@@ -19,7 +19,6 @@ const outsideLasts = 600_000;
 const reportedAfter = 3000;
 const transcriptSettles = 2000;
 const silentFor = 120_000;
-const brokenOff = "回到一半断了";
 /** A face changes shortly after its time has come. */
 const faceLag = 30;
 

@@ -1,9 +1,10 @@
+import { wait } from "../../../shared/clock.ts";
 import { cut, moment, type Raw, record, text } from "../../../shared/read.ts";
 import { messageOf, unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
 import { allSessions, latestSessions } from "../chats/sessions.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
-import { faultOf } from "../model/faults.ts";
+import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import { isUnsent, type RunFailure, type UserLine } from "../model/lines.ts";
 import { isRoom, parseRoomKey, roomId } from "../model/rooms.ts";
@@ -49,6 +50,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const reloads = new Set<string>();
   /** Threads whose reply has ended, although its turn stands until the transcript shows it. */
   const ended = new Set<string>();
+  /** Threads whose reply is over, although nobody knows yet how it ended. */
+  const doubtful = new Set<string>();
   const listing = createNewest();
   const loading = createNewest();
   let relisting: (() => void) | undefined;
@@ -151,7 +154,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     const last = record(row.lastAssistantMessage).text ?? row.lastMessagePreview;
     const preview =
       known?.at === updatedAt ? known.text : typeof last === "string" ? summaryOf(spoken(last)) : undefined;
-    const running = status === "running" || status === "queued" || !idle(key);
+    const running = status === "running" || status === "queued" || !idle(key) || doubtful.has(key);
     const failed = store.snapshot().failures[key] !== undefined || stopped.has(key);
     return [
       {
@@ -254,7 +257,18 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
 
   store.view.onFocus(() => store.seeThread());
   store.on("ended", () => store.soonThreads());
-  store.on("lapsed", ({ key }) => isThreadKey(key) && store.nudgeThread(key));
+  store.on("lapsed", async ({ key }) => {
+    if (!isThreadKey(key)) return;
+    doubtful.add(key);
+    // The transcript may be about to show the answer.
+    await wait(clock, reloadRests);
+    await store.loadThread(key);
+    doubtful.delete(key);
+    const messages = own.messagesOf(key);
+    if (idle(key) && messages.length > 0 && failureOf(messages) === "keep")
+      setFailure(key, { raw: brokenOff });
+    store.soonThreads();
+  });
 
   return {
     loadThreads() {
