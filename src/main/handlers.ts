@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { Handlers } from "../shared/channels.ts";
 import { looksLikeCode } from "../shared/setup.ts";
 import type { Desktop } from "./desktop/desktop.ts";
@@ -18,6 +19,7 @@ interface Shell {
 /** What the shell answers out of its connection and the desktop. */
 export function shellHandlers({ desktop, connection, version, updates, join }: Shell): Partial<Handlers> {
   const { link, signIn } = connection;
+  const run = randomUUID();
   return {
     state: () => link.state,
     pair: (code) => void join(code),
@@ -51,6 +53,7 @@ export function shellHandlers({ desktop, connection, version, updates, join }: S
       packaged: desktop.packaged,
       device: await deviceName(),
       build: updates.updateState().build,
+      run,
       ...(desktop.muted && { muted: true }),
     }),
   };

@@ -36,6 +36,8 @@ export interface HostInfo {
   packaged: boolean;
   device: string;
   build?: string;
+  /** Tells one run of the application from the next. */
+  run?: string;
   /** The system did not show the last notice. */
   muted?: boolean;
 }

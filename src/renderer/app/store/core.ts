@@ -1,5 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
+import { record, written } from "../../../shared/read.ts";
 import type { Room } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { kept } from "../surroundings/kept.ts";
@@ -135,7 +136,10 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       waiting: new Map(),
       endings: new Map(),
       roomLines: new Map(),
-      outbox: createOutbox(surroundings),
+      outbox: createOutbox({
+        ...surroundings,
+        run: async () => written(record(await surroundings.host.info()).run),
+      }),
       typedAt: new Map(),
       cameBack: new Map(),
       layoutRev: -1,

@@ -41,6 +41,8 @@ interface Surroundings {
   clock: Clock;
   uuid(): string;
   saved(): Promise<boolean>;
+  /** Tells one run of the application from the next; nothing where that can't be told. */
+  run(): Promise<string | undefined>;
 }
 
 type Chats = ReadonlyMap<string, readonly OutboxItem[]>;
@@ -51,8 +53,9 @@ interface Aside {
   chats: Chats;
 }
 
-/** No chat has this id. */
+/** No chat has these ids. */
 const asideKey = "aside:";
+const runKey = "run:";
 
 /** Each window writes under a key of its own, which it also holds as a lock: no two ever write the same one. */
 const prefix = "halvex.outbox";
@@ -60,15 +63,22 @@ export const isOutbox = (key: string): boolean => key.startsWith(prefix);
 /** What a window wrote just before its end may still be on its way to the others. */
 const lastWords = 500;
 
-export function createOutbox({ storage, locks, clock, uuid, saved }: Surroundings): Outbox {
+export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surroundings): Outbox {
   const own = `${prefix}.${uuid()}`;
   const known = new Set([own]);
+  let thisRun: string | undefined;
+  const running = run()
+    .then((told) => {
+      thisRun = told;
+      if (chats.size > 0) keep();
+    })
+    .catch(() => {});
   const chats = new Map<string, readonly OutboxItem[]>();
   let aside: readonly Aside[] = [];
   holdFor(locks, own);
 
   function keep(): void {
-    const text = textOf(chats, aside);
+    const text = textOf(chats, aside, thisRun);
     if (text) storage.setItem(own, text);
     else storage.removeItem(own);
   }
@@ -105,13 +115,16 @@ export function createOutbox({ storage, locks, clock, uuid, saved }: Surrounding
         known.add(key);
         locks.request(key, async () => {
           await wait(clock, lastWords);
-          const { [asideKey]: waiting, ...left } = record(readJson(storage, key));
+          await running;
+          const { [asideKey]: waiting, [runKey]: run, ...left } = record(readJson(storage, key));
+          // While the application runs on, what waited for the link in that window goes on waiting in this one.
+          const runsOn = run !== undefined && run === thisRun;
           if (waiting) {
             aside = [...aside, ...records(waiting).map((one) => asideOf(one, clock.now()))];
             keep();
             setAside();
           }
-          for (const [chat, items] of chatsOf(left, clock.now())) {
+          for (const [chat, items] of chatsOf(left, clock.now(), runsOn)) {
             const here = new Set((chats.get(chat) ?? []).map(({ nonce }) => nonce));
             take(
               chat,
@@ -125,11 +138,11 @@ export function createOutbox({ storage, locks, clock, uuid, saved }: Surrounding
   };
 }
 
-const chatsOf = (raw: Raw, now: number): Map<string, OutboxItem[]> =>
+const chatsOf = (raw: Raw, now: number, runsOn = false): Map<string, OutboxItem[]> =>
   new Map(
     Object.entries(raw).map(([chat, items]) => [
       chat,
-      list(items).flatMap((item) => itemOf(record(item), now)),
+      list(items).flatMap((item) => itemOf(record(item), now, runsOn)),
     ]),
   );
 
@@ -147,10 +160,10 @@ const openIn = (chats: Chats) =>
   );
 
 /** Empty when nothing is left to keep. */
-function textOf(chats: Chats, aside: readonly Aside[]): string {
+function textOf(chats: Chats, aside: readonly Aside[], run?: string): string {
   const waiting = aside.map((one) => ({ marks: one.marks, chats: openIn(one.chats) }));
   const all = { ...openIn(chats), ...(waiting.length > 0 && { [asideKey]: waiting }) };
-  return Object.keys(all).length > 0 ? JSON.stringify(all) : "";
+  return Object.keys(all).length > 0 ? JSON.stringify({ ...all, [runKey]: run }) : "";
 }
 
 /** Of files only what the gateway holds already outlives the window. */
@@ -176,19 +189,26 @@ export function keptLine(id: string, { text, files, quote, at, send }: Raw, now:
 }
 
 function itemOf(
-  { nonce, message, line, attachments, uploaded, after, accepted, round }: Raw,
+  { nonce, message, line, attachments, uploaded, after, accepted, answers, round }: Raw,
   now: number,
+  runsOn: boolean,
 ): OutboxItem[] {
   const raw = record(line);
   if (typeof nonce !== "string" || typeof raw.text !== "string" || typeof message !== "string") return [];
+  const kept = keptLine(nonce, raw, now);
+  const files = records(attachments).map(fileOf);
+  const { state, since, offlineAt = since } = record(raw.send);
+  const goesOn = runsOn && state !== "failed" && files.length === kept.files.length;
+  const queued = { state: "queued" as const, since: now, offlineAt: number(offlineAt) ?? now };
   return [
     {
       nonce,
       message,
       ...(typeof after === "string" && { after }),
       ...(isRecord(round) && { round: roundFrom(round), accepted: number(accepted) }),
-      line: keptLine(nonce, raw, now),
-      attachments: records(attachments).map(fileOf),
+      ...(typeof answers === "string" && { answers }),
+      line: goesOn ? { ...kept, send: queued } : kept,
+      attachments: files,
       uploaded: namedTexts(uploaded),
     },
   ];

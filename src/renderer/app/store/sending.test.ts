@@ -277,6 +277,26 @@ test("a message goes with its chat when that was emptied before the gateway's an
   expect([last(1), store.busy("main")]).toEqual([[], false]);
 });
 
+test.each([
+  ["goes on waiting in the next one", "1", undefined],
+  ["waits for the person after a restart", "2", { state: "failed" }],
+])("a message that waited for the link when its window closed %s", async (_, run, left) => {
+  const storage = memoryStorage();
+  const { store, setLink, close, enter, pass, arrived } = await begin({
+    storage,
+    answers: { info: () => ({ run: "1" }) },
+  });
+  await setLink({ phase: "offline" });
+  store.send("main", "明天请假");
+  await pass(1000);
+  close();
+  const next = await enter({ storage, answers: { info: () => ({ run }) } });
+  await pass(60_000);
+  if (left) expect(next.note("明天请假")).toMatchObject(left);
+  else expect(next.note("明天请假")).toBe(undefined);
+  expect((await arrived("明天请假")).includes("明天请假")).toBe(!left);
+});
+
 test("an answer that waited for the link doesn't follow one that was given elsewhere, unless the person wants it", async () => {
   const { store, world, asked, note, last, setLink, pass } = await begin();
   const question = store.snapshot().lines.main!.at(-1)!.id;

@@ -292,6 +292,7 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     const { lines, arrived } = withOutbox(all[id] ?? [], outbox.of(id));
     store.patch({ lines: { ...all, [id]: lines } });
     remove(id, ({ nonce }) => arrived.has(nonce));
+    flush(id);
   }
   // Only in the main window every chat can be seen.
   if (!store.quiet) {
