@@ -1,5 +1,6 @@
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
+import { WordsOf } from "../../../src/renderer/ui/kit/words.ts";
 import { doing } from "../../model/turn.ts";
 import { useStore } from "../../store/store.ts";
 
@@ -17,15 +18,17 @@ export function Watching() {
   });
   return (
     watching && (
-      <Watch
-        key={`${watching.id} ${watching.teach}`}
-        name={name}
-        doing={work}
-        tools={store}
-        teach={watching.teach}
-        onTaught={(message) => store.send(watching.id, message)}
-        onClose={store.unwatch}
-      />
+      <WordsOf value={watching.id}>
+        <Watch
+          key={`${watching.id} ${watching.teach}`}
+          name={name}
+          doing={work}
+          tools={store}
+          teach={watching.teach}
+          onTaught={(message) => store.send(watching.id, message)}
+          onClose={store.unwatch}
+        />
+      </WordsOf>
     )
   );
 }

@@ -5,7 +5,9 @@ import { keyOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import { asOf, useAnswer } from "../chat/Answer.tsx";
 import { choose } from "../entry/choose.ts";
+import { leave } from "../kit/layers.ts";
 import { opened } from "../kit/opened.tsx";
+import { WordsOf } from "../kit/words.ts";
 
 const Watch = opened(async () => (await import("../watch/Watch.tsx")).Watch);
 
@@ -34,20 +36,23 @@ function Watched({ id, bot, teach }: { id: string; bot?: Bot; teach: boolean }) 
     bot: bot ?? nobody,
     // What it does stands above; here it speaks.
     asked: doing === undefined ? asked : undefined,
-    onOpen() {
-      store.unwatch();
-      choose(store, id);
-    },
+    onOpen: () =>
+      leave(() => {
+        store.unwatch();
+        choose(store, id);
+      }),
   });
   return (
-    <Watch
-      name={bot?.name}
-      doing={doing}
-      tools={store}
-      teach={teach}
-      onTaught={(message) => store.send(id, message)}
-      onClose={store.unwatch}
-      answer={answer}
-    />
+    <WordsOf value={id}>
+      <Watch
+        name={bot?.name}
+        doing={doing}
+        tools={store}
+        teach={teach}
+        onTaught={(message) => store.send(id, message)}
+        onClose={store.unwatch}
+        answer={answer}
+      />
+    </WordsOf>
   );
 }

@@ -2,7 +2,6 @@ import type { KeyboardEvent, MouseEvent, Ref } from "react";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
-import type { PageKey } from "./elements.ts";
 import type { WatchSession } from "./session.ts";
 import { useWatched } from "./useSession.ts";
 import styles from "./Watch.module.css";
@@ -10,8 +9,6 @@ import styles from "./Watch.module.css";
 interface BarProps {
   session: WatchSession;
   ref: Ref<HTMLInputElement>;
-  draft: string;
-  onDraft(change: (draft: string) => string): void;
 }
 
 /** The buttons leave the focus, and a phone's keys, to the field. */
@@ -20,21 +17,17 @@ const keepTyping = (event: MouseEvent) => {
 };
 
 /** Types into the Bot's page. Escape is the dialog's to hand over: see `ref`. */
-export function Bar({ session, ref, draft, onDraft }: BarProps) {
+export function Bar({ session, ref }: BarProps) {
   const hidden = useWatched(session, "hidden");
 
-  /** What was written goes first, and comes back if it could not arrive. */
-  const enter = async (key?: PageKey) => {
-    onDraft(() => "");
-    const typed = session.type(draft);
-    if (key) void session.press(key);
-    if (!(await typed)) onDraft((since) => draft + since);
-  };
+  const draft = useWatched(session, "draft");
+  /** Where the picture stands still nobody sees what a key does. */
+  const live = useWatched(session, "phase") === "live";
 
   const press = (event: KeyboardEvent) => {
     if (composing(event) || event.metaKey || event.ctrlKey || event.altKey || event.shiftKey) return;
-    if (event.key === "Enter" || event.key === "Tab") void enter(event.key);
-    else if (event.key === "Backspace" && !draft) void session.press("Backspace");
+    if (event.key === "Enter" || event.key === "Tab") live && void session.press(event.key);
+    else if (event.key === "Backspace" && !draft) live && void session.press("Backspace");
     else return;
     event.preventDefault();
   };
@@ -50,19 +43,19 @@ export function Bar({ session, ref, draft, onDraft }: BarProps) {
         value={draft}
         placeholder="在页面上输入，回车提交"
         aria-label="在页面上输入"
-        onChange={({ target }) => onDraft(() => target.value)}
+        onChange={({ target }) => session.write(target.value)}
         onKeyDown={press}
       />
-      <Button disabled={!draft} onClick={() => void enter()}>
+      <Button disabled={!draft || !live} onClick={() => void session.enter()}>
         只填入
       </Button>
-      <Button tone="bare" onClick={() => void session.press("Tab")}>
+      <Button tone="bare" disabled={!live} onClick={() => void session.press("Tab")}>
         Tab
       </Button>
-      <Button tone="bare" onClick={() => void session.press("Backspace")}>
+      <Button tone="bare" disabled={!live} onClick={() => void session.press("Backspace")}>
         退格
       </Button>
-      <Button tone="bare" onClick={() => void session.press("Escape")}>
+      <Button tone="bare" disabled={!live} onClick={() => void session.press("Escape")}>
         Esc
       </Button>
     </div>

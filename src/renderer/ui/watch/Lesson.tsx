@@ -1,13 +1,15 @@
-import { useState } from "react";
+import { string } from "../../../shared/read.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { classes } from "../kit/classes.ts";
 import { Field } from "../kit/Field.tsx";
 import { Hint } from "../kit/Hint.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { intoView } from "../kit/into-view.ts";
+import { useWords } from "../kit/words.ts";
 import styles from "./Lesson.module.css";
 import type { WatchSession } from "./session.ts";
-import { stepText } from "./steps.ts";
+import { most, stepText } from "./steps.ts";
+import type { Names } from "./useLesson.ts";
 import { useWatched } from "./useSession.ts";
 
 interface StartProps {
@@ -21,7 +23,7 @@ interface StartProps {
 
 /** Where a lesson begins. */
 export function Start({ name, problem, opening, onBegin }: StartProps) {
-  const [address, setAddress] = useState("https://");
+  const [address, setAddress] = useWords("lesson address", "https://", string);
   const typed = address.trim();
   const wanted = /^https?:\/\//.test(typed) ? typed : `https://${typed}`;
   const ready = !opening && typed.length >= 4 && URL.canParse(wanted);
@@ -74,6 +76,7 @@ export function Recording({ session }: { session: WatchSession }) {
           </li>
         ))}
       </ol>
+      {steps.length >= most && <p role="status">已经记满 {most} 步，后面做的不会再记。</p>}
     </aside>
   );
 }
@@ -83,14 +86,14 @@ interface ReviewProps {
   name: string;
   sent: boolean;
   onResume(): void;
-  onSend(title: string, when: string): void;
+  names: Names;
+  onNames(names: Names): void;
+  onSend(): void;
 }
 
 /** Names the lesson, and lets the person take back what the Bot need not know. */
-export function Review({ session, name, sent, onResume, onSend }: ReviewProps) {
+export function Review({ session, name, sent, onResume, names, onNames, onSend }: ReviewProps) {
   const steps = useWatched(session, "steps");
-  const [title, setTitle] = useState("");
-  const [when, setWhen] = useState("");
   return (
     <aside className={classes(styles.side, styles.review)}>
       <h2>教 {name} 这件事</h2>
@@ -98,17 +101,17 @@ export function Review({ session, name, sent, onResume, onSend }: ReviewProps) {
         叫什么
         <Field
           autoFocus
-          value={title}
+          value={names.title}
           placeholder="比如：导出上周的订单"
-          onChange={({ target }) => setTitle(target.value)}
+          onChange={({ target }) => onNames({ ...names, title: target.value })}
         />
       </label>
       <label>
         什么时候用
         <Field
-          value={when}
+          value={names.when}
           placeholder="比如：每周一我让你导订单时"
-          onChange={({ target }) => setWhen(target.value)}
+          onChange={({ target }) => onNames({ ...names, when: target.value })}
         />
       </label>
       <ol className={styles.steps}>
@@ -145,7 +148,7 @@ export function Review({ session, name, sent, onResume, onSend }: ReviewProps) {
         <Button disabled={sent} onClick={onResume}>
           接着录
         </Button>
-        <Button tone="main" disabled={sent || steps.length === 0} onClick={() => onSend(title, when)}>
+        <Button tone="main" disabled={sent || steps.length === 0} onClick={onSend}>
           {sent ? "发过去了" : `发给 ${name}`}
         </Button>
       </div>

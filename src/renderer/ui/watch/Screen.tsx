@@ -28,9 +28,11 @@ export function Screen({ session, bot, busy, onPressed, onRetry }: ScreenProps) 
   const [ripple, setRipple] = useState<{ x: number; y: number; count: number }>();
   const turned = useRef(Number.NEGATIVE_INFINITY);
   const mine = control === "mine";
+  /** Where the picture stands still nobody sees what a press does. */
+  const steers = mine && phase === "live";
 
   const press = ({ clientX, clientY, currentTarget, nativeEvent }: MouseEvent<HTMLImageElement>) => {
-    if (!mine) return;
+    if (!steers) return;
     if (nativeEvent instanceof PointerEvent && nativeEvent.pointerType === "mouse") onPressed();
     const box = currentTarget.getBoundingClientRect();
     const picture = { width: currentTarget.naturalWidth, height: currentTarget.naturalHeight };
@@ -41,7 +43,7 @@ export function Screen({ session, bot, busy, onPressed, onRetry }: ScreenProps) 
   };
 
   const turn = ({ deltaY, timeStamp }: WheelEvent) => {
-    if (!mine || timeStamp - turned.current < wheelRests) return;
+    if (!steers || timeStamp - turned.current < wheelRests) return;
     turned.current = timeStamp;
     void session.press(deltaY > 0 ? "PageDown" : "PageUp");
   };

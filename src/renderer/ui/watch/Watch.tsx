@@ -37,7 +37,6 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose, answer }: 
   const lesson = useLesson(session, { teach, onTaught, onClose });
   const { stage } = lesson;
   const [full, setFull] = useState(false);
-  const [draft, setDraft] = useState("");
   const bar = useRef<HTMLInputElement>(null);
   const mine = control === "mine";
 
@@ -94,9 +93,7 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose, answer }: 
                   {answer}
                 </div>
               )}
-              {mine && stage !== "review" && (
-                <Bar session={session} ref={bar} draft={draft} onDraft={setDraft} />
-              )}
+              {mine && stage !== "review" && <Bar session={session} ref={bar} />}
               {(problem || lesson.problem) && (
                 <p className={styles.problem} role="alert">
                   {problem || lesson.problem}
@@ -110,6 +107,8 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose, answer }: 
                 name={name ?? "它"}
                 sent={lesson.sent}
                 onResume={lesson.teach}
+                names={lesson.names}
+                onNames={lesson.setNames}
                 onSend={lesson.send}
               />
             )}

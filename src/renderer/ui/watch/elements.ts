@@ -49,7 +49,7 @@ export function describe({ role, name }: Annotation): string | undefined {
 }
 
 const secretNames =
-  /密[码碼]|口令|[验驗][证證][码碼]|校验码|动态码|安全码|卡[号號]|有效期|password|passcode|passwd|\bpin\b|\bcv[vc]2?\b|\botp\b|security code|verification code|one-time|card number/i;
+  /密[码碼]|口令|[验驗][证證][码碼]|校验码|动态码|安全码|卡[号號]|有效期|パスワード|暗証|비밀번호|password|passcode|passwd|passphrase|passwort|kennwort|contraseña|mot de passe|\bpin\b|\bcv[vc]2?\b|\botp\b|security code|verification code|one-time|card number/i;
 
 const isField = ({ role }: Annotation) => /^(?:textbox|searchbox|combobox)$/.test(role);
 

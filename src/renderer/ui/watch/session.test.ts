@@ -195,7 +195,10 @@ test("pages that were only passed through leave no step, and a lesson ends at 20
   session.startRecording();
   for (const page of [2, 3]) tell({ type: "meta", url: `https://a.example/${page}` });
   expect(session.snapshot().steps.map(({ detail }) => detail)).toEqual(["https://a.example/3"]);
-  for (let count = 0; count < 210; count++) await session.press("PageDown");
+  // Looking on through a long page is one step.
+  for (let count = 0; count < 3; count++) await session.press("PageDown");
+  expect(session.snapshot().steps).toHaveLength(2);
+  for (let count = 0; count < 210; count++) await session.press("Tab");
   expect(session.snapshot().steps).toHaveLength(200);
 });
 

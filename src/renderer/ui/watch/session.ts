@@ -43,6 +43,8 @@ export interface WatchState {
   latency?: number;
   /** What is typed may go into a field for a password: nobody may read it from the screen. */
   hidden: boolean;
+  /** What stands in the bar, to be typed on the page. */
+  draft: string;
   /** What went wrong with the last thing that the person tried. */
   problem: string;
   recording: boolean;
@@ -57,6 +59,9 @@ export interface WatchSession {
   close(): Promise<void>;
   take(): Promise<void>;
   give(): Promise<void>;
+  write(draft: string): void;
+  /** Types what stands in the bar, where it comes back if it could not arrive. */
+  enter(): Promise<void>;
   /** At a point of the page, from 0 to 1. */
   click(fx: number, fy: number): Promise<void>;
   /** Answers whether the text arrived. */
@@ -93,6 +98,7 @@ const first: WatchState = {
   page: { url: "", title: "" },
   control: "off",
   hidden: false,
+  draft: "",
   problem: "",
   recording: false,
   steps: [],
@@ -126,10 +132,13 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   let taking: Promise<void> | undefined;
   /** Counts how often the browser was taken and given back: what was asked before may be answered after. */
   let turns = 0;
+  let closed = false;
 
   function set(change: Partial<WatchState>): void {
     const before = state;
     state = { ...state, ...change };
+    // It was for the page as the person held it.
+    if (before.control === "mine" && state.control !== "mine") state.draft = "";
     if (before.frame !== state.frame && before.frame) URL.revokeObjectURL(before.frame);
     if (before.phase !== "live" && state.phase === "live") void probe();
     if (state.phase !== "live") cancelProbe();
@@ -288,9 +297,24 @@ export function createWatchSession(tools: WatchTools): WatchSession {
 
   async function give(): Promise<void> {
     set({ control: "working" });
+    await inputs;
     const answer = await request("DELETE", "/control").catch(() => ({}));
     turns++;
     set({ control: holder(answer) });
+  }
+
+  async function type(text: string): Promise<boolean> {
+    if (!text) return true;
+    if (state.control !== "mine") return false;
+    const share = openField && !looksSecret(text);
+    return input({ kind: "type", detail: text, share }, { kind: "insertText", text });
+  }
+
+  async function enter(): Promise<void> {
+    const { draft } = state;
+    if (!draft) return;
+    set({ draft: "" });
+    if (!(await type(draft)) && state.control === "mine") set({ draft: draft + state.draft });
   }
 
   return {
@@ -301,8 +325,12 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     },
     request,
     give,
+    type,
+    enter,
+    write: (draft) => set({ draft }),
 
     async open() {
+      if (closed) return;
       looking = tools;
       set({ frame: undefined, problem: "" });
       await host.watch(true);
@@ -310,6 +338,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     },
 
     async close() {
+      closed = true;
       await taking;
       if (state.control === "mine") await give();
       if (looking === tools) {
@@ -328,6 +357,8 @@ export function createWatchSession(tools: WatchTools): WatchSession {
 
     async click(fx, fy) {
       if (state.control !== "mine") return;
+      // It was typed for the field that they leave.
+      void enter();
       const { width, height } = state.css ?? fallbackSize;
       const [x, y] = [Math.round(fx * width), Math.round(fy * height)];
       const known = !marks.url || marks.url === state.page.url;
@@ -342,16 +373,10 @@ export function createWatchSession(tools: WatchTools): WatchSession {
       );
     },
 
-    async type(text) {
-      if (!text) return true;
-      if (state.control !== "mine") return false;
-      const share = openField && !looksSecret(text);
-      return input({ kind: "type", detail: text, share }, { kind: "insertText", text });
-    },
-
     async press(key) {
       if (state.control !== "mine") return;
       if (key === "Tab" || key === "Enter") {
+        void enter();
         leaveField();
         set({ hidden: mayHide() });
       }

@@ -1,3 +1,4 @@
+import { flag, many, shape, string } from "../../../shared/read.ts";
 import { keyName } from "./elements.ts";
 
 /** One thing that the person did to show a Bot how something is done. */
@@ -17,6 +18,23 @@ export interface TeachStep {
 
 export type Done = Pick<TeachStep, "kind" | "detail" | "element" | "share">;
 
+const readStep = shape({
+  id: string,
+  kind: (raw) => (["open", "click", "type", "key"] as const).find((kind) => kind === raw),
+  title: string,
+  detail: string,
+  element: (raw) => string(raw) || undefined,
+  share: flag,
+});
+
+/** Steps that outlived their page. */
+export const readSteps = (raw: unknown): readonly TeachStep[] =>
+  many(readStep)(raw).flatMap(({ kind, ...step }) => (kind ? { ...step, kind, url: "" } : []));
+
+/** Steps as they may be kept: nothing that the Bot may not read either. */
+export const keepable = (steps: readonly TeachStep[]): readonly TeachStep[] =>
+  steps.map((step) => ({ ...step, url: "", detail: step.share ? step.detail : "" }));
+
 /** What was shown so far. */
 export interface Lesson {
   steps: readonly TeachStep[];
@@ -29,7 +47,8 @@ export interface BrowserPage {
   title: string;
 }
 
-const most = 200;
+/** So many steps a lesson has at most. */
+export const most = 200;
 
 export const emptyLesson: Lesson = { steps: [], url: "" };
 
@@ -68,6 +87,9 @@ function plain(part: string): string {
   }
 }
 
+/** Looking on through a long page is one step. */
+const turns = new Set(["PageDown", "PageUp"]);
+
 /** The lesson with the page that is open now, and with what was done there. */
 export function noted(
   lesson: Lesson,
@@ -90,7 +112,7 @@ export function noted(
     const detail = last.detail + done.detail;
     const share = last.share && done.share && !looksSecret(detail);
     steps = [...steps.slice(0, -1), { ...last, detail, share }];
-  } else if (done) add(done);
+  } else if (done && !(turns.has(done.detail) && last?.detail === done.detail)) add(done);
   return { steps, url };
 }
 

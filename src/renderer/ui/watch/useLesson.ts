@@ -1,17 +1,31 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
+import { shape, string } from "../../../shared/read.ts";
+import { useWords } from "../kit/words.ts";
 import type { Stage } from "./Head.tsx";
 import { plainReason } from "./reasons.ts";
 import type { WatchSession } from "./session.ts";
-import { teachMessage } from "./steps.ts";
+import { keepable, readSteps, type TeachStep, teachMessage } from "./steps.ts";
 import { useWatched } from "./useSession.ts";
 import type { WatchProps } from "./Watch.tsx";
 
 type Lesson = Pick<WatchProps, "teach" | "onTaught" | "onClose">;
 
-/** From a look at the browser to a task that the Bot was shown there, stage by stage. */
+const none: readonly TeachStep[] = [];
+
+const unnamed = { title: "", when: "" };
+const readNames = shape({ title: string, when: string });
+/** What the person calls the task, and when the Bot is to do it so. */
+export type Names = typeof unnamed;
+
+/**
+ * From a look at the browser to a task that the Bot was shown there, stage by stage. What was shown outlives the page,
+ * and is gone on with the next time.
+ */
 export function useLesson(session: WatchSession, { teach, onTaught, onClose }: Lesson) {
   const steps = useWatched(session, "steps");
-  const [stage, setStage] = useState<Stage>(teach ? "start" : "watch");
+  const [kept, keep, forgetSteps] = useWords("lesson", none, readSteps);
+  const [names, setNames, forgetNames] = useWords("lesson names", unnamed, readNames);
+  const [stage, setStage] = useState<Stage>(teach ? (kept.length > 0 ? "review" : "start") : "watch");
   const [opening, setOpening] = useState(false);
   const [problem, setProblem] = useState("");
   const [sent, setSent] = useState(false);
@@ -22,10 +36,25 @@ export function useLesson(session: WatchSession, { teach, onTaught, onClose }: L
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the screen opens
   useEffect(() => {
-    if (!teach) void open();
+    if (stage === "review") session.setSteps(() => kept);
+    if (stage !== "start") void open();
   }, []);
 
   useRecording(session, stage === "teach");
+
+  const forget = useCallback(() => {
+    forgetSteps();
+    forgetNames();
+  }, [forgetSteps, forgetNames]);
+
+  const taught = stage === "teach" || stage === "review";
+  useEffect(() => {
+    if (taught && !sent && steps.length > 0) keep(keepable(steps));
+  }, [taught, sent, steps, keep]);
+  // Whoever closes it has let go of it; only the end of the page has asked nobody.
+  const holds = useRef(taught);
+  holds.current = taught;
+  useEffect(() => () => void (holds.current && forget()), [forget]);
 
   const begin = async (address?: string) => {
     setOpening(true);
@@ -41,15 +70,18 @@ export function useLesson(session: WatchSession, { teach, onTaught, onClose }: L
     setOpening(false);
   };
 
-  const finish = () => {
-    session.stopRecording();
+  const finish = async () => {
     setStage("review");
-    void session.give();
+    void session.enter();
+    await session.give();
+    // What could not arrive has left the lesson by now.
+    session.stopRecording();
   };
 
-  const send = (title: string, when: string) => {
+  const send = () => {
     setSent(true);
-    void onTaught(teachMessage(title, when, steps, session.snapshot().css?.width));
+    void onTaught(teachMessage(names.title, names.when, steps, session.snapshot().css?.width));
+    forget();
   };
   // Whoever has closed it by then may be watching the next Bot.
   useEffect(() => {
@@ -67,8 +99,14 @@ export function useLesson(session: WatchSession, { teach, onTaught, onClose }: L
     unsent: !sent && steps.some(({ kind }) => kind !== "open"),
     open,
     begin,
-    teach: () => setStage("teach"),
+    teach() {
+      // The last lesson was not handed over yet.
+      if (stage === "watch" && kept.length > 0) session.setSteps(() => kept);
+      setStage(stage === "watch" && kept.length > 0 ? "review" : "teach");
+    },
     finish,
+    names,
+    setNames,
     send,
   };
 }
