@@ -1,5 +1,5 @@
 import { string } from "../../../shared/read.ts";
-import { Button, IconButton } from "../kit/Button.tsx";
+import { Button, IconButton, WordButton } from "../kit/Button.tsx";
 import { classes } from "../kit/classes.ts";
 import { Field } from "../kit/Field.tsx";
 import { Hint } from "../kit/Hint.tsx";
@@ -17,22 +17,28 @@ interface StartProps {
   /** What went wrong with the last try. */
   problem: string;
   opening: boolean;
+  /** So many steps of an earlier lesson were not handed over. */
+  left: number;
+  onResume(): void;
   /** With an address, or on the page that is open. */
-  onBegin(address?: string): void;
+  onBegin(address?: string): Promise<boolean>;
 }
 
 /** Where a lesson begins. */
-export function Start({ name, problem, opening, onBegin }: StartProps) {
-  const [address, setAddress] = useWords("lesson address", "https://", string);
+export function Start({ name, problem, opening, left, onResume, onBegin }: StartProps) {
+  const [address, setAddress, forget] = useWords("lesson address", "https://", string);
   const typed = address.trim();
   const wanted = /^https?:\/\//.test(typed) ? typed : `https://${typed}`;
   const ready = !opening && typed.length >= 4 && URL.canParse(wanted);
+  const begin = async (from?: string) => {
+    if (await onBegin(from)) forget();
+  };
   return (
     <form
       className={styles.start}
       onSubmit={(event) => {
         event.preventDefault();
-        if (ready) onBegin(wanted);
+        if (ready) void begin(wanted);
       }}
     >
       <Icon name="teach" size={28} />
@@ -47,8 +53,14 @@ export function Start({ name, problem, opening, onBegin }: StartProps) {
           {problem}
         </p>
       )}
+      {left > 0 && (
+        <p>
+          上次录的步骤还没教给它。从头录的话，那 {left} 步就不留了。
+          <WordButton onClick={onResume}>接着上次的</WordButton>
+        </p>
+      )}
       <div className={styles.actions}>
-        <Button disabled={opening} onClick={() => onBegin()}>
+        <Button disabled={opening} onClick={() => void begin()}>
           用它现在开着的页面
         </Button>
         <Button type="submit" tone="main" disabled={!ready}>
@@ -118,7 +130,7 @@ export function Review({ session, name, sent, onResume, names, onNames, onSend }
         {steps.map((step) => (
           <li key={step.id}>
             <span>{stepText(step)}</span>
-            {step.kind === "type" && (
+            {step.kind === "type" && step.detail && (
               <Hint label="关掉后这段文字不发给它，用的时候它会问你">
                 <label className={styles.share}>
                   <input

@@ -76,7 +76,9 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose, answer }: 
             name={name ?? "它"}
             problem={lesson.problem}
             opening={lesson.opening}
-            onBegin={(url) => void lesson.begin(url)}
+            left={lesson.left}
+            onResume={lesson.resume}
+            onBegin={lesson.begin}
           />
         ) : (
           <div className={styles.body}>

@@ -18,14 +18,14 @@ const readNames = shape({ title: string, when: string });
 export type Names = typeof unnamed;
 
 /**
- * From a look at the browser to a task that the Bot was shown there, stage by stage. What was shown outlives the page,
- * and is gone on with the next time.
+ * From a look at the browser to a task that the Bot was shown there, stage by stage. What was shown outlives the page:
+ * the next lesson may go on with it.
  */
 export function useLesson(session: WatchSession, { teach, onTaught, onClose }: Lesson) {
   const steps = useWatched(session, "steps");
   const [kept, keep, forgetSteps] = useWords("lesson", none, readSteps);
   const [names, setNames, forgetNames] = useWords("lesson names", unnamed, readNames);
-  const [stage, setStage] = useState<Stage>(teach ? (kept.length > 0 ? "review" : "start") : "watch");
+  const [stage, setStage] = useState<Stage>(teach ? "start" : "watch");
   const [opening, setOpening] = useState(false);
   const [problem, setProblem] = useState("");
   const [sent, setSent] = useState(false);
@@ -36,8 +36,7 @@ export function useLesson(session: WatchSession, { teach, onTaught, onClose }: L
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the screen opens
   useEffect(() => {
-    if (stage === "review") session.setSteps(() => kept);
-    if (stage !== "start") void open();
+    if (!teach) void open();
   }, []);
 
   useRecording(session, stage === "teach");
@@ -56,18 +55,22 @@ export function useLesson(session: WatchSession, { teach, onTaught, onClose }: L
   holds.current = taught;
   useEffect(() => () => void (holds.current && forget()), [forget]);
 
-  const begin = async (address?: string) => {
+  /** Answers whether it has begun. */
+  const begin = async (address?: string): Promise<boolean> => {
     setOpening(true);
     setProblem("");
     try {
       if (address) await session.request("POST", "/tabs/open", { url: address });
       setStage("teach");
       await session.open();
+      return true;
     } catch (error) {
       session.setSteps(() => []);
       setProblem(error instanceof Error && error.message ? plainReason(error) : "打不开");
+      return false;
+    } finally {
+      setOpening(false);
     }
-    setOpening(false);
   };
 
   const finish = async () => {
@@ -99,11 +102,14 @@ export function useLesson(session: WatchSession, { teach, onTaught, onClose }: L
     unsent: !sent && steps.some(({ kind }) => kind !== "open"),
     open,
     begin,
-    teach() {
-      // The last lesson was not handed over yet.
-      if (stage === "watch" && kept.length > 0) session.setSteps(() => kept);
-      setStage(stage === "watch" && kept.length > 0 ? "review" : "teach");
+    /** So many steps of an earlier lesson were not handed over. */
+    left: kept.length,
+    resume() {
+      session.setSteps(() => kept);
+      setStage("review");
+      void open();
     },
+    teach: () => setStage(stage === "watch" && kept.length > 0 ? "start" : "teach"),
     finish,
     names,
     setNames,
