@@ -1,39 +1,21 @@
 import { setFile } from "../../src/renderer/app/bot-files.ts";
-import { cloudOf } from "../../src/renderer/app/chats/cloud.ts";
 import { ownerOf } from "../../src/renderer/app/chats/entries.ts";
 import { makeBot } from "../../src/renderer/app/chats/making.ts";
 import { trailAdded } from "../../src/renderer/app/chats/trails.ts";
 import type { Bot } from "../../src/renderer/app/model/bots.ts";
 import { type Look, lookToAvatar } from "../../src/renderer/app/model/looks.ts";
 import { profileIn, writeAbout } from "../../src/renderer/app/model/profile.ts";
-import { wait } from "../../src/shared/clock.ts";
 import type { Approval, Decision, TrailEntry } from "../../src/shared/records.ts";
 import type { Core } from "./core.ts";
 import type { Listing } from "./listing.ts";
 
-/** So often, and so many times at most, is asked whether the computer has come up. */
-const [lookMs, mostLooks] = [5000, 36];
-
-/** The Bots themselves, what they made and what they do by themselves, and the computer that they live on. */
+/** The Bots themselves, their computer on the screen, and what they ask. */
 export function createMore(core: Core & Listing) {
   const { host, snapshot, patch } = core;
 
   /** Before the gateway lists the Bot so. */
   const show = (id: string, change: Partial<Bot>) =>
     patch(({ bots }) => ({ bots: bots.map((bot) => (bot.id === id ? { ...bot, ...change } : bot)) }));
-
-  async function loadCloud(): Promise<void> {
-    const answer = await host.session("/session/status").catch(() => undefined);
-    if (answer !== undefined) patch({ cloud: cloudOf(answer) });
-  }
-
-  /** Nothing tells when the computer has come up. */
-  async function followCloud(): Promise<void> {
-    for (let looks = 0; looks < mostLooks && snapshot().cloud.state === "preparing"; looks++) {
-      await wait(core.clock, lookMs);
-      await loadCloud();
-    }
-  }
 
   return {
     create: (name: string, look: Look): Promise<string> =>
@@ -60,13 +42,6 @@ export function createMore(core: Core & Listing) {
     async saveAbout(bot: string, about: string): Promise<void> {
       const content = await setFile(host, bot, "AGENTS.md", (old) => writeAbout(about, old));
       patch(({ profiles }) => ({ profiles: { ...profiles, [bot]: profileIn(content) } }));
-    },
-
-    loadCloud,
-    async restartCloud(mode: "reset" | "update"): Promise<void> {
-      await host.session(`/session/restart?mode=${mode}`, { method: "POST" });
-      patch(({ cloud }) => ({ cloud: { ...cloud, state: "preparing" } }));
-      void followCloud();
     },
 
     watch: (id: string, teach = false): void => patch({ watching: { id, teach } }),

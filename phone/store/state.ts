@@ -1,4 +1,3 @@
-import type { CloudStatus } from "../../src/renderer/app/chats/cloud.ts";
 import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
 import type { Layout } from "../../src/renderer/app/chats/prefs.ts";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
@@ -40,7 +39,6 @@ export interface State {
   returned: PerChat<string>;
   replying: PerChat<Quote | undefined>;
   files: PerChat<readonly Attachment[]>;
-  cloud: CloudStatus;
   /** Lines that the person has deleted on another device. */
   deleted: PerChat<readonly string[]>;
   /** The last line seen, or "start". */

@@ -342,16 +342,6 @@ test("a room hears members whom somebody else asks after a failure", async () =>
   expect(phone.store.busy(room)).toBe(false);
 });
 
-test("a computer that was restarted is shown awake as soon as it is", async () => {
-  const { open, pass } = phones();
-  const { store } = await open();
-  await pass(3000);
-  await store.restartCloud("update");
-  expect(store.snapshot().cloud.state).toBe("preparing");
-  await pass(10_000);
-  expect(store.snapshot().cloud.state).toBe("running");
-});
-
 test("what the person does on their Mac shows on the phone within seconds", async () => {
   const { open, pass, world } = phones();
   const { store } = await open();

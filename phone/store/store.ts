@@ -56,7 +56,6 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     returned: loadReturned(storage),
     replying: Object.fromEntries(written.map(([chat, { reply }]) => [chat, reply])),
     files: {},
-    cloud: { state: "unknown" },
     deleted: loadDeleted(storage),
     seen: loadSeen(storage),
     approvals: [],

@@ -1,4 +1,5 @@
 import { useArtifacts } from "../../../src/renderer/app/artifacts.ts";
+import { useCloudComputer } from "../../../src/renderer/app/cloud-computer.ts";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { useRoutines } from "../../../src/renderer/app/routines.ts";
@@ -25,11 +26,11 @@ export function BotHome({ bot, onPage, onEdit }: BotHomeProps) {
     primary: state.defaultId === id,
     busy: state.live[keyOf(id)] !== undefined,
     about: state.profiles[id]?.about,
-    cloud: state.cloud.state,
     notify: state.prefs.notify,
     ready: state.link.phase === "ready",
   }));
   const { primary, about } = now;
+  const { cloud } = useCloudComputer(store.host);
   const { data: files } = useArtifacts(store.host, keyOf(id));
   const { routines } = useRoutines(store.host, id);
   const unread = now.ready ? "正在读取…" : "连上后才能看";
@@ -55,7 +56,12 @@ export function BotHome({ bot, onPage, onEdit }: BotHomeProps) {
             value={files?.length || undefined}
             onClick={() => onPage("files")}
           />
-          <LinkRow icon="screen" title="电脑" value={cloudWords[now.cloud]} onClick={() => store.watch(id)} />
+          <LinkRow
+            icon="screen"
+            title="电脑"
+            value={cloudWords[cloud.state]}
+            onClick={() => store.watch(id)}
+          />
         </Group>
         <Group title="配置 Bot">
           <LinkRow

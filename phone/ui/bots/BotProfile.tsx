@@ -29,7 +29,6 @@ const titles: Readonly<Record<ProfilePage, string | undefined>> = {
 
 const makeTemplate =
   "把你自己做成一个可以分享的模板给我看看，先不要发布。顺便说一下模板里会带哪些东西、不带哪些。";
-const cloudEvery = 15_000;
 
 export interface BotProfileProps {
   bot: Bot;
@@ -55,12 +54,6 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
   useEffect(() => {
     if (ready) void store.loadProfile(id);
   }, [store, id, ready]);
-  useEffect(() => {
-    if (!ready) return;
-    void store.loadCloud();
-    const timer = setInterval(store.loadCloud, cloudEvery);
-    return () => clearInterval(timer);
-  }, [store, ready]);
 
   const editing = page === "edit" || page === "avatar";
   const back = {

@@ -1,14 +1,16 @@
+import { useCloudComputer } from "../../../src/renderer/app/cloud-computer.ts";
 import { brandLook } from "../../../src/renderer/app/model/looks.ts";
 import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import styles from "./Settings.module.css";
 import { versionOf } from "./Settings.tsx";
 
 /** Which version this is, and of what. */
 export function About() {
-  const [{ image, vezuzido }, { host }] = useStore(({ cloud }) => cloud);
+  const { host } = useOps();
+  const { image, vezuzido } = useCloudComputer(host).cloud;
   const { data: info } = useRemote("info", () => host.info());
   const platform = info?.platform === "darwin" ? "macOS" : info?.platform;
   return (

@@ -1,6 +1,7 @@
+import { useCloudComputer } from "../../../src/renderer/app/cloud-computer.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
-import { useStore } from "../../store/store.ts";
+import { useOps } from "../../store/store.ts";
 import type { Run } from "./Computer.tsx";
 
 const states = {
@@ -19,7 +20,8 @@ interface BotsComputerProps {
 
 /** How the computer is doing that the Bots live on. */
 export function BotsComputer({ owner, busy, run, onReset }: BotsComputerProps) {
-  const [{ state, vezuzido, image, latest }, store] = useStore(({ cloud }) => cloud);
+  const { cloud, restart } = useCloudComputer(useOps().host);
+  const { state, vezuzido, image, latest } = cloud;
   const newer = latest !== undefined && image !== undefined && latest !== image;
   const about = [vezuzido && `VezuZido ${vezuzido}`, image && `镜像 ${image}`];
   return (
@@ -29,9 +31,7 @@ export function BotsComputer({ owner, busy, run, onReset }: BotsComputerProps) {
           <Button
             size={36}
             disabled={busy !== ""}
-            onClick={() =>
-              void run("update", () => store.restartCloud("update"), "正在更新，半分钟左右会重新连上。")
-            }
+            onClick={() => void run("update", () => restart("update"), "正在更新，半分钟左右会重新连上。")}
           >
             {busy === "update" ? "正在更新…" : newer ? "更新" : "重启"}
           </Button>

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { useCloudComputer } from "../../../src/renderer/app/cloud-computer.ts";
 import {
   type Backup,
   type Machine,
@@ -33,8 +34,8 @@ export function ComputerQuestion({
   again,
   onCancel,
 }: ComputerQuestionProps): ReactNode {
-  const store = useOps();
-  const { host } = store;
+  const { host } = useOps();
+  const { restart } = useCloudComputer(host);
   const dialog = (title: string, action: string, onConfirm: () => void, text = "") => (
     <Confirm
       title={title}
@@ -54,7 +55,7 @@ export function ComputerQuestion({
       return dialog(
         "回到最近一次备份的样子？",
         "重置",
-        () => void run("reset", () => store.restartCloud("reset"), "正在重置，半分钟左右会重新连上。"),
+        () => void run("reset", () => restart("reset"), "正在重置，半分钟左右会重新连上。"),
         "之后的改动会丢掉，所有 Bot 一起受影响。",
       );
     case "rollback": {

@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
+import { useCloudComputer } from "../../../src/renderer/app/cloud-computer.ts";
 import { brandLook } from "../../../src/renderer/app/model/looks.ts";
 import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
@@ -38,12 +39,8 @@ const pages: Readonly<Record<SettingsPage, () => ReactNode>> = {
 
 /** The settings, page by page. */
 export function Settings({ focus: first, onPanel, onClose }: SettingsProps) {
-  const [ready, store] = useStore(({ link }) => link.phase === "ready");
   const [focus, setFocus] = useState(first);
   const page = homeOf(focus) ?? "home";
-  useEffect(() => {
-    if (ready) void store.loadCloud();
-  }, [store, ready]);
 
   const area = useRef<HTMLDivElement>(null);
   useGroupInView(area, focus);
@@ -73,12 +70,12 @@ const stateOf = ({ phase, reason }: LinkState): string => {
 };
 
 function Home({ onOpen, onPanel }: { onOpen(section: string): void; onPanel: OnPanel }) {
-  const [{ prefs, link, member, cloud }, store] = useStore(({ prefs, link, cloud }) => ({
+  const [{ prefs, link, member }, store] = useStore(({ prefs, link }) => ({
     prefs,
     link,
     member: link.access === "limited",
-    cloud: cloud.state,
   }));
+  const { cloud } = useCloudComputer(store.host);
   const phone = usePhone();
   const { data: info } = useRemote("info", () => store.host.info());
   const to = (section: string) => () => onOpen(section);
@@ -116,7 +113,7 @@ function Home({ onOpen, onPanel }: { onOpen(section: string): void; onPanel: OnP
           note="所有 Bot 用的模型、所在时区"
           onClick={to("bot")}
         />
-        <LinkRow icon="monitor" title="Bot 电脑" value={states[cloud]} onClick={to("computer")} />
+        <LinkRow icon="monitor" title="Bot 电脑" value={states[cloud.state]} onClick={to("computer")} />
         <LinkRow icon="phone" title="管理你的设备" onClick={to("devices")} />
         {!phone && (
           <LinkRow

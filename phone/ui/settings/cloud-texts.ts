@@ -1,4 +1,4 @@
-import type { CloudStatus } from "../../../src/renderer/app/chats/cloud.ts";
+import type { CloudStatus } from "../../../src/renderer/app/cloud-computer.ts";
 
 /** How the Bots' computer is doing. */
 export const cloudWords: Readonly<Record<CloudStatus["state"], string>> = {

@@ -50,18 +50,3 @@ test("a place that is there but has no link is waited for, not for ever", async 
   await pass(121_000);
   expect(await outcome).toBe("Bot 还没准备好，过一会儿再试");
 });
-
-test.each([
-  [
-    { runState: "asleep", version: { image: "1", latestImage: "2" } },
-    { state: "asleep", latest: "2" },
-  ],
-  [{ phase: "settled" }, { state: "running" }],
-  [{ phase: "starting" }, { state: "preparing" }],
-  [{ runState: "exploded" }, { state: "unknown" }],
-])("the cloud computer that says %o is %o", async (answer, cloud) => {
-  const { open } = simulate();
-  const { store } = await open({ answers: { "/session/status": () => answer } });
-  await store.loadCloud();
-  expect(store.snapshot().cloud).toMatchObject(cloud);
-});

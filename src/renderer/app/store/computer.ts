@@ -1,5 +1,4 @@
 import type { PlaceStatus } from "../../../shared/records.ts";
-import { cloudOf } from "../chats/cloud.ts";
 import { kickoffMessage } from "../model/notices.ts";
 import { keyOf } from "../model/session-keys.ts";
 import type { Computer, Listing, Runs } from "./concerns.ts";
@@ -23,16 +22,6 @@ export function createComputer(store: Core & Runs & Listing): Computer {
       if (error) throw new Error(`没能把 Bot 装到这台 Mac 上：${error}`);
       await linkReady(store);
       await store.refresh();
-    },
-
-    async loadCloud() {
-      const answer = await host.session("/session/status").catch(() => undefined);
-      if (answer !== undefined) store.patch({ cloud: cloudOf(answer) });
-    },
-
-    async restartCloud(mode) {
-      await host.session(`/session/restart?mode=${mode}`, { method: "POST" });
-      store.patch(({ cloud }) => ({ cloud: { ...cloud, state: "preparing" } }));
     },
 
     async kickoff(id, facts) {

@@ -54,7 +54,6 @@ export function firstState(storage: Storage, last?: Snapshot): StoreState {
     ...loadMarks(storage),
     seeds: {},
     attached: {},
-    cloud: { state: "unknown" },
     seen: loadSeen(storage),
     trails: loadTrails(storage),
     node: "off",

@@ -43,8 +43,6 @@ export interface Navigation {
 /** The computer that the Bots live on, and the first word of a Bot there: `computer.ts`. */
 export interface Computer {
   settlePlace(onStep?: (step: string) => void): Promise<void>;
-  loadCloud(): Promise<void>;
-  restartCloud(mode: "reset" | "update"): Promise<void>;
   kickoff(id: string, facts: { role?: string; connected: string[] }): Promise<void>;
 }
 

@@ -1,5 +1,4 @@
 import type { Approval, LinkState, NodeStatus, TrailEntry } from "../../../shared/records.ts";
-import type { CloudStatus } from "../chats/cloud.ts";
 import type { Quote } from "../chats/drafts.ts";
 import type { Prefs } from "../chats/prefs.ts";
 import type { Attachment } from "../model/attachments.ts";
@@ -42,7 +41,6 @@ export interface ThreadInfo {
   unsent?: true;
 }
 
-export type { CloudStatus } from "../chats/cloud.ts";
 export type { Quote } from "../chats/drafts.ts";
 export type { Layout, Prefs, SidebarGroup } from "../chats/prefs.ts";
 
@@ -99,7 +97,6 @@ export interface StoreState {
   cutting: PerChat<true | undefined>;
   attached: PerChat<Attached>;
   seeds: PerChat<Attachment[] | undefined>;
-  cloud: CloudStatus;
   /** The last line seen, or "start". */
   seen: PerChat<string>;
   /** When the person came to a chat or left it last. */

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { useCloudComputer } from "../../app/cloud-computer.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { colors, type Look, toneOf } from "../../app/model/looks.ts";
 import { type CheckIn, type Routine, whenText } from "../../app/model/routines.ts";
@@ -40,10 +41,9 @@ interface ActivityProps {
 
 /** What a Bot does by itself, where, and whom it tells. */
 export function Activity({ bot, anew, onAsk }: ActivityProps) {
-  const [{ local, cloud }, store] = useStore(({ link, cloud }) => ({
-    local: link.place === "local",
-    cloud: cloud.state,
-  }));
+  const [place, store] = useStore(({ link }) => link.place);
+  const local = place === "local";
+  const { cloud } = useCloudComputer(store.host, place);
   const known = useRoutines(store.host, bot.id, anew);
   return (
     <>
@@ -56,7 +56,7 @@ export function Activity({ bot, anew, onAsk }: ActivityProps) {
         <button type="button" className={styles.row} onClick={() => store.watch(bot.id)}>
           <span className={styles.words}>
             {local ? "它的浏览器" : "Bot 的电脑"}
-            <span>{local ? "开在这台 Mac 上，点开看它在做什么" : `云电脑 · ${cloudText[cloud]}`}</span>
+            <span>{local ? "开在这台 Mac 上，点开看它在做什么" : `云电脑 · ${cloudText[cloud.state]}`}</span>
           </span>
           <Icon name="monitor" size={16} />
         </button>

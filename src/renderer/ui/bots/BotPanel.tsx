@@ -33,8 +33,6 @@ const tabs = [
 
 type Tab = (typeof tabs)[number]["id"];
 
-const statusEvery = 15_000;
-
 /** All that one sees and changes about a Bot. */
 export function BotPanel(props: BotPanelProps) {
   const [bot] = useStore(({ bots }) => bots.find(({ id }) => id === props.id));
@@ -60,11 +58,6 @@ function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
   useEffect(() => {
     if (ready) void store.loadProfile(id);
   }, [store, id, ready, settled]);
-  useEffect(() => {
-    void store.loadCloud();
-    const timer = setInterval(() => void store.loadCloud(), statusEvery);
-    return () => clearInterval(timer);
-  }, [store]);
 
   const ask = (text: string) => {
     begin(store, id, text);

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { productSite } from "../../../shared/defaults.ts";
 import { isJoined } from "../../../shared/link.ts";
+import { useCloudComputer } from "../../app/cloud-computer.ts";
 import { brandLook } from "../../app/model/looks.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -29,11 +30,12 @@ const toolkit = navigator.userAgent.includes("Electron/") ? "Electron" : "Chromi
 
 /** What this application is, and how it stays up to date. */
 export function About() {
-  const [{ cloud, joined, local }, { host }] = useStore(({ cloud, link }) => ({
-    cloud,
+  const [{ joined, place }, { host }] = useStore(({ link }) => ({
     joined: isJoined(link),
-    local: link.place === "local",
+    place: link.place,
   }));
+  const local = place === "local";
+  const { cloud } = useCloudComputer(host, place);
   const { data: info } = useRemote("host-info", () => host.info(), { persist: false });
   const version = info && `${info.version}${info.build ? ` (${info.build})` : ""}`;
   const platform = info?.platform === "darwin" ? "macOS" : info?.platform;

@@ -1,5 +1,4 @@
-import type { CloudStatus } from "../../app/store/state.ts";
-import { useOps } from "../../app/store/store.ts";
+import type { CloudStatus } from "../../app/cloud-computer.ts";
 import type { Acting } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { useMember } from "../kit/page.ts";
@@ -16,12 +15,18 @@ const cloudText: Record<CloudStatus["state"], string> = {
 interface CloudComputerProps {
   cloud: CloudStatus;
   acting: Acting;
+  /** Brings it up to date. */
+  onRestart(): Promise<void>;
   onReset(): void;
 }
 
 /** The cloud computer on which the Bots run: how it is, updating it and starting it anew. */
-export function CloudComputer({ cloud, acting: { busy, act, tell }, onReset }: CloudComputerProps) {
-  const store = useOps();
+export function CloudComputer({
+  cloud,
+  acting: { busy, act, tell },
+  onRestart,
+  onReset,
+}: CloudComputerProps) {
   const guest = useMember();
   const outdated = Boolean(cloud.image && cloud.latest && cloud.image !== cloud.latest);
   return (
@@ -47,13 +52,7 @@ export function CloudComputer({ cloud, acting: { busy, act, tell }, onReset }: C
             <Button
               size={28}
               disabled={busy !== ""}
-              onClick={() =>
-                void act(
-                  "update",
-                  () => store.restartCloud("update"),
-                  () => tell("正在更新，半分钟左右会重新连上。"),
-                )
-              }
+              onClick={() => void act("update", onRestart, () => tell("正在更新，半分钟左右会重新连上。"))}
             >
               {busy === "update" ? "正在更新…" : outdated ? "更新" : "重启"}
             </Button>

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { useCloudComputer } from "../../app/cloud-computer.ts";
 import { useStore } from "../../app/store/store.ts";
 import { restoreBackup } from "../entry/backups.ts";
 import { useActing } from "../kit/acting.ts";
@@ -7,7 +8,6 @@ import { useMember, usePhone } from "../kit/page.ts";
 import { Backups } from "./Backups.tsx";
 import { CloudComputer } from "./CloudComputer.tsx";
 import { type Asked, ComputerQuestion } from "./ComputerQuestion.tsx";
-import { useCloudStatus } from "./cloud-status.ts";
 import { Devices } from "./Devices.tsx";
 import { useHost } from "./gateway-place.ts";
 import { LocalBots } from "./LocalBots.tsx";
@@ -18,13 +18,13 @@ import { ThisComputer } from "./ThisComputer.tsx";
 
 /** Where the Bots run, and on which machines the person is. */
 export function Computer() {
-  const [{ local, ready }, store] = useStore(({ link }) => ({
-    local: link.place === "local",
+  const [{ place, ready }, { host }] = useStore(({ link }) => ({
+    place: link.place,
     ready: link.phase === "ready",
   }));
-  const { host } = store;
+  const local = place === "local";
   const guest = useMember();
-  const cloud = useCloudStatus();
+  const { cloud, restart } = useCloudComputer(host, place);
   const [status, setStatus] = useHost(host);
   const [asked, setAsked] = useState<Asked>();
   const acting = useActing();
@@ -61,7 +61,12 @@ export function Computer() {
       {local ? (
         <LocalBots status={status} cloud={cloud} acting={acting} onStatus={setStatus} />
       ) : (
-        <CloudComputer cloud={cloud} acting={acting} onReset={() => ask({ kind: "reset" })} />
+        <CloudComputer
+          cloud={cloud}
+          acting={acting}
+          onRestart={() => restart("update")}
+          onReset={() => ask({ kind: "reset" })}
+        />
       )}
       {!guest && !local && <Backups onRestore={(backup) => ask({ kind: "rollback", backup })} />}
       {(problem || note) && (
@@ -81,9 +86,7 @@ export function Computer() {
           busy={busy !== ""}
           problem={problem}
           onCancel={() => setAsked(undefined)}
-          onReset={() =>
-            answer("reset", () => store.restartCloud("reset"), "正在重置，半分钟左右会重新连上。")
-          }
+          onReset={() => answer("reset", () => restart("reset"), "正在重置，半分钟左右会重新连上。")}
           onRollback={(backup) =>
             answer("rollback", () => restoreBackup(host, backup), "正在恢复，十几秒后会重新连上。")
           }

@@ -1,5 +1,5 @@
 import type { HostAction, PlaceStatus } from "../../../shared/records.ts";
-import type { CloudStatus } from "../../app/store/state.ts";
+import type { CloudStatus } from "../../app/cloud-computer.ts";
 import { useOps } from "../../app/store/store.ts";
 import type { Acting } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";

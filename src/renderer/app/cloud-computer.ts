@@ -1,0 +1,55 @@
+import type { Host } from "../../shared/channels.ts";
+import { record, text } from "../../shared/read.ts";
+import type { Place } from "../../shared/records.ts";
+import { cached, useRemote } from "./surroundings/remote.ts";
+
+/** How the computer is on which the Bots run, and what runs there. */
+export interface CloudStatus {
+  state: "running" | "asleep" | "preparing" | "unknown";
+  image?: string;
+  latest?: string;
+  vezuzido?: string;
+}
+
+const states = ["running", "asleep", "preparing"] as const;
+
+export function cloudOf(answer: unknown): CloudStatus {
+  const { runState, phase, version } = record(answer);
+  const { image, latestImage, vezuzido } = record(version);
+  const told = runState ?? (phase === "settled" ? "running" : phase === "starting" ? "preparing" : undefined);
+  return {
+    state: states.find((state) => state === told) ?? "unknown",
+    image: text(image) || undefined,
+    latest: text(latestImage) || undefined,
+    vezuzido: text(vezuzido) || undefined,
+  };
+}
+
+export interface CloudComputer {
+  cloud: CloudStatus;
+  /** Starts it anew: with what is newest, or as it was at the last backup. */
+  restart(mode: "reset" | "update"): Promise<void>;
+}
+
+const unread: CloudStatus = { state: "unknown" };
+const lookEvery = 15_000;
+/** Nothing tells when it is up, which takes half a minute. */
+const lookWhileWaking = 3000;
+
+/** The computer at that place. */
+export function useCloudComputer(host: Pick<Host, "session">, place?: Place): CloudComputer {
+  const key = `computer:${place}`;
+  const waking = cached<CloudStatus>(key)?.state === "preparing";
+  const { data: cloud = unread, update } = useRemote(
+    key,
+    async () => cloudOf(await host.session("/session/status")),
+    { persist: false, every: waking ? lookWhileWaking : lookEvery },
+  );
+  return {
+    cloud,
+    async restart(mode) {
+      await host.session(`/session/restart?mode=${mode}`, { method: "POST" });
+      update((now = unread) => ({ ...now, state: "preparing" }));
+    },
+  };
+}
