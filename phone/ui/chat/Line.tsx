@@ -1,5 +1,5 @@
 import { memo, use, useState } from "react";
-import { speakerOf } from "../../../src/renderer/app/model/lines.ts";
+import { homeOfLine, speakerOf } from "../../../src/renderer/app/model/lines.ts";
 import { LineView } from "../../../src/renderer/ui/cards/LineView.tsx";
 import { Trails } from "../../../src/renderer/ui/cards/TrailLine.tsx";
 import { Stamp } from "../../../src/renderer/ui/chat/Stamp.tsx";
@@ -43,7 +43,7 @@ export const Line = memo(function Line({ row }: { row: Row }) {
           ...press,
         })}
       >
-        <WordsOf value={`${chat} ${line.id}`}>
+        <WordsOf value={homeOfLine(chat, line)}>
           <Body row={row} />
         </WordsOf>
       </div>

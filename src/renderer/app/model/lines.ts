@@ -256,6 +256,9 @@ export const unsent = "上次没发出去";
 /** Names a line: the same before and after the gateway has given a message its own id, and on the next visit. */
 export const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
 
+/** Names a line for what is typed into it: some models count their calls anew in each answer. */
+export const homeOfLine = (chat: string, { id, at }: ChatLine): string => `${chat} ${id} ${at ?? ""}`;
+
 /** The member of a room who said or showed it. */
 export const speakerOf = (line: ChatLine): string | undefined =>
   "speaker" in line ? line.speaker : undefined;

@@ -62,7 +62,7 @@ function PlainApproval({ approval, bot, left, settled, seen, ...props }: Approva
   };
   const { category, system = [], systemOnly, candidates, form, mustAsk, code, detail, reason } = approval;
   const [granted, setGranted] = useState(system.length === 0);
-  const [choice, setChoice] = useState(candidates?.[0]?.id);
+  const [choice, setChoice] = useWords(`choice ${approval.id}`, candidates?.[0]?.id);
   const typed = useWords(`login ${approval.id}`, noLogin);
   const [login, setLogin] = typed;
   const late = useLateLogin(approval, typed, () => props.onDecide({ decision: "deny" }));

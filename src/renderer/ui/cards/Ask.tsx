@@ -1,4 +1,4 @@
-import { useId } from "react";
+import { useId, useLayoutEffect, useRef } from "react";
 import { list, shape, string } from "../../../shared/read.ts";
 import type { Ask } from "../../app/model/lines.ts";
 import { Button } from "../kit/Button.tsx";
@@ -6,6 +6,7 @@ import { Copy } from "../kit/Copy.tsx";
 import { useWritten } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
 import { useWords } from "../kit/words.ts";
+import { whenWritten } from "../kit/writing.ts";
 import styles from "./Ask.module.css";
 import { useFormer } from "./former.ts";
 import { Frame, Note } from "./parts/Frame.tsx";
@@ -18,6 +19,8 @@ export interface AskCardProps {
   /** It may still be answered. */
   open: boolean;
   onAnswer(text: string): void;
+  /** Adds to what the person is writing to the Bot. */
+  onWrite?(text: string): void;
 }
 
 interface Picks {
@@ -31,7 +34,7 @@ const readPicks = shape({ picked: (labels) => list(labels).map(string), own: str
 const letter = (index: number): string => String.fromCharCode(65 + index);
 
 /** A question with answers to pick from. */
-export function AskCard({ ask, answer, open, onAnswer }: AskCardProps) {
+export function AskCard({ ask, answer, open, onAnswer, onWrite }: AskCardProps) {
   const { question, options, multi, allowCustom } = ask;
   const [{ picked, own }, set, forget] = useWords("answer", nothing, readPicks);
   useFormer(ask, set, readPicks);
@@ -41,6 +44,19 @@ export function AskCard({ ask, answer, open, onAnswer }: AskCardProps) {
   const text = own.trim();
   /** What was begun is finished here, whoever has answered meanwhile. */
   const writes = allowCustom && (asked ? open || written : written && text !== "");
+
+  const begun = useRef({ own, onWrite });
+  begun.current = { own, onWrite };
+  // They go on in the message: the card takes no answer any more.
+  const astray = !asked && writes && onWrite !== undefined;
+  useLayoutEffect(() => {
+    if (!astray || !document.hasFocus()) return;
+    whenWritten(() => {
+      const { own, onWrite } = begun.current;
+      onWrite?.(own);
+      forget();
+    });
+  }, [astray, forget]);
 
   const say = (text: string) => {
     forget();

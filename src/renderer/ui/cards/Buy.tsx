@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { flag, list, record, string } from "../../../shared/read.ts";
 import { dayText } from "../../../shared/times.ts";
 import { wentUnheard } from "../../../shared/unheard.ts";
@@ -120,7 +119,7 @@ function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
   const { host } = usePage();
   const member = useMember();
   const { data: vault } = useRemote("vault", () => vaultOf(host));
-  const [chosen, setChosen] = useState({ card: "", contact: "" });
+  const [chosen, setChosen] = useWords("means", { card: "", contact: "" });
   const [unheard, setUnheard, heard] = useWords("unheard", nothing, readUnheard);
   const { busy, problem, act } = useActing();
 

@@ -35,8 +35,8 @@ const views: { [R in ChatLine["role"]]: ComponentType<ViewProps<R>> } = {
   bot: ({ line, place }) => place.message(line),
   thread: ({ line, place }) => place.task?.(line),
   card: ({ line, place }) => <CardView card={line.card} place={place} />,
-  ask: ({ line, place: { answer, live, send } }) => (
-    <AskCard ask={line.ask} answer={answer} open={live} onAnswer={send} />
+  ask: ({ line, place: { answer, live, send, write } }) => (
+    <AskCard ask={line.ask} answer={answer} open={live} onAnswer={send} onWrite={write} />
   ),
   form: ({ line: { form, answered }, place: { bot, answer, live, send } }) => (
     <FormCard form={form} answered={answered || answer !== undefined} bot={bot} open={live} onSubmit={send} />

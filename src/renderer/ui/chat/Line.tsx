@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { speakerOf } from "../../app/model/lines.ts";
+import { homeOfLine, speakerOf } from "../../app/model/lines.ts";
 import { LineView } from "../cards/LineView.tsx";
 import { Trails } from "../cards/TrailLine.tsx";
 import { WordsOf } from "../kit/words.ts";
@@ -31,7 +31,7 @@ export const Line = memo(function Line({ row }: { row: Row }) {
         // The sides tell only the eyes who speaks.
         {...(message && { role: "group", "aria-label": line.role === "user" ? "你" : "Bot" })}
       >
-        <WordsOf value={`${chat} ${line.id}`}>
+        <WordsOf value={homeOfLine(chat, line)}>
           <Body row={row} />
         </WordsOf>
         {row.threaded && (

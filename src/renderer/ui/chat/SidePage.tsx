@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
-import { isUnsent } from "../../app/model/lines.ts";
+import { homeOfLine, isUnsent } from "../../app/model/lines.ts";
 import { useStore } from "../../app/store/store.ts";
 import { composing } from "../kit/keyboard.ts";
 import { opened } from "../kit/opened.tsx";
@@ -49,7 +49,7 @@ export function SidePage({ bot, page, line, listing, busy }: SidePageProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys of all that stands in it
     <div className={styles.page} ref={box} tabIndex={-1} onKeyDown={onKeyDown}>
-      <WordsOf value={`${view.chat} ${line.id}`}>
+      <WordsOf value={homeOfLine(view.chat, line)}>
         <HotelPage
           listing={listing}
           index={index}

@@ -11,8 +11,13 @@ export function useCalls(
 ): void {
   useEffect(() => {
     const ends = [
-      // What the text was begun in gives the focus back as it closes.
-      hearPage("halvex:begun", ({ bot }) => bot === chat && setTimeout(() => editor.current?.focus())),
+      hearPage("halvex:begun", ({ bot }) => {
+        if (bot !== chat) return;
+        // No letter falls between what the text was begun in and the draft.
+        editor.current?.focus();
+        // A dialog gives the focus back as it closes.
+        setTimeout(() => editor.current?.focus());
+      }),
       hearPage("halvex:quote", ({ bot, text }) => bot === chat && editor.current?.quote(text)),
       hearPage("halvex:drop-files", ({ bot, files }) => {
         if (bot !== chat) return;

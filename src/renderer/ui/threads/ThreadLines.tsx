@@ -1,5 +1,6 @@
 import { memo, type ReactNode, type RefObject, useMemo, useState } from "react";
 import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
+import { homeOfLine } from "../../app/model/lines.ts";
 import type { Listing } from "../../app/model/listings.ts";
 import { useOps } from "../../app/store/store.ts";
 import { reactionKey } from "../../app/surroundings/reactions.ts";
@@ -83,7 +84,7 @@ const Line = memo(function Line({ row, gap, threadKey, bot, answer, onEntry }: L
       aria-label={line.role === "user" ? "你" : "Bot"}
       style={{ marginTop: gap }}
     >
-      <WordsOf value={`${threadKey} ${line.id}`}>
+      <WordsOf value={homeOfLine(threadKey, line)}>
         <LineView
           line={line}
           place={{

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import type { BuyCard } from "../../app/model/cards.ts";
+import { allowPurchase, type Cloud, refusePurchase } from "./cloud.ts";
+
+const card = { item: "雨衣", maxTotal: 1000 } as BuyCard;
+
+/** A cloud service in which these purchases of the item are allowed. */
+function cloudWith(...ids: string[]) {
+  const asked: string[] = [];
+  const grant = (id: string) => ({ ...card, id, cardLabel: "工作卡", status: "active" });
+  const session = async (path: string, { method = "GET" }: { method?: string } = {}) => {
+    if (method === "GET") return { grants: ids.map(grant) };
+    asked.push(`${method} ${path}`);
+    return { ok: true, grant: grant("new") };
+  };
+  return { asked, cloud: { session } as unknown as Cloud };
+}
+
+test("a press of which nobody heard the answer allows no second purchase, and a no takes it back", async () => {
+  const { cloud, asked } = cloudWith("before", "unheard");
+  const means = { bot: "main", card: "c1" };
+  expect(await allowPurchase(cloud, card, means, ["before"])).toMatchObject({ id: "unheard" });
+  expect(asked).toEqual([]);
+  await refusePurchase(cloud, card, ["before"]);
+  expect(asked).toEqual(["DELETE /session/vault/grants/unheard"]);
+  expect(await allowPurchase(cloud, card, means, ["before", "unheard"])).toMatchObject({ id: "new" });
+});
