@@ -14,6 +14,7 @@ import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "
 import { runTitle } from "../../shared/trail.ts";
 import { oneLine, quotable, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local-settings/local-settings.ts";
+import { Turns } from "../turns.ts";
 import { type CardHooks, Cards, checkTime, expired, type Timed } from "./cards.ts";
 import { createDestinations } from "./destinations.ts";
 import { appEntries, createGate, isOurs, offLimits } from "./gate.ts";
@@ -33,7 +34,6 @@ import {
   unattended,
   unattendedText,
 } from "./tool-texts.ts";
-import { Turns } from "./turns.ts";
 import { keepLogin, useVault, type VaultTools, vaultParams, vaultQuestion } from "./vault.ts";
 
 export interface BridgeHooks extends CardHooks, ScreenHooks {
@@ -101,6 +101,7 @@ export class Bridge {
   readonly #screen: ScreenRunner;
   /** By Bot, until the gateway is left. */
   #commands = new Turns();
+  readonly #judging = new Turns();
 
   constructor(tools: BridgeTools) {
     const { hooks, clock, executors, newId = randomUUID } = tools;
@@ -186,7 +187,7 @@ export class Bridge {
   }
 
   async #answer(given: InvokeRequest): Promise<unknown> {
-    const { settings, executors, hooks, clock } = this.#tools;
+    const { settings, executors, clock } = this.#tools;
     const { command } = given;
     const endsAt = clock.now() + given.timeoutMs;
     const info = metaOf(command);
@@ -227,9 +228,7 @@ export class Bridge {
         ? endsOthersMeeting
         : isQuiet(call, executors.isSoAlready?.(command))
           ? { kind: "auto", quiet: true }
-          : await planOf(call, executors.shell, (body) =>
-              Promise.race([hooks.review(body), wait(clock, reviewMs).then(() => null)]),
-            );
+          : await this.#judged(call);
     if (plan.kind === "ask") return this.#runAsked(call, plan, lacking);
     if (lacking.length > 0) {
       const ask: Ask = { kind: "ask", mustAsk: false, pause: systemPause(lacking) };
@@ -241,6 +240,19 @@ export class Bridge {
       if (!plan.quiet) this.#note(call, plan.lease ? "lease" : "auto");
       return this.#run(call);
     });
+  }
+
+  /** What a command reaches is looked up on the disk: a Bot that calls hundreds keeps no other waiting for that. */
+  #judged(call: Call & Timed): Promise<Plan> {
+    const { executors, hooks, clock } = this.#tools;
+    const judge = () => {
+      checkTime(call, clock);
+      return planOf(call, executors.shell, (body) =>
+        Promise.race([hooks.review(body), wait(clock, reviewMs).then(() => null)]),
+      );
+    };
+    const { command, sessionKey } = call.request;
+    return command === "shell.run" ? this.#judging.take(botOf(sessionKey), async () => judge()) : judge();
   }
 
   /** The parameters as everything after sees them: what is asked about is what will run. */

@@ -2,7 +2,7 @@ import { botOf, type Executors, type InvokeRequest } from "../../shared/calls.ts
 import type { Clock } from "../../shared/clock.ts";
 import { destinationParameters } from "../../shared/commands.ts";
 import { type Raw, string } from "../../shared/read.ts";
-import { Turns } from "./turns.ts";
+import { Turns } from "../turns.ts";
 
 type Entry = keyof typeof destinationParameters;
 

@@ -39,7 +39,7 @@ const speakOfHistory = new Set(["screen.access", "screen.history"]);
 
 /** What asks the person must not be answered by a Bot. */
 export const isOurs = ({ id, name }: App): boolean =>
-  /\bhalvex[\s.-]*bot\b/i.test(`${id} ${name}`.replace(/[\p{Cf}\p{DI}]/gu, ""));
+  /halvex/i.test(`${id} ${name}`.replace(/[\p{Cf}\p{DI}]/gu, ""));
 
 export const offLimits = (apps: readonly App[]): Failure =>
   new Failure("OFF_LIMITS", `${appList(apps)}不能让 Bot 操作，没有问用户，也没有执行`);

@@ -1,7 +1,7 @@
 import { botOf, Failure, ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { numeric, type Raw } from "../../shared/read.ts";
-import { Turns } from "./turns.ts";
+import { Turns } from "../turns.ts";
 
 export interface ScreenHooks {
   /** A Bot began or ended to hold the screen. */

@@ -1,8 +1,9 @@
 import { open, readFile, realpath, stat } from "node:fs/promises";
 import { basename, relative } from "node:path";
-import { type Executor, Failure } from "../../../shared/calls.ts";
+import { botOf, type Executor, Failure } from "../../../shared/calls.ts";
 import { cut, type Raw, string } from "../../../shared/read.ts";
 import { within } from "../../files/within.ts";
+import { Turns } from "../../turns.ts";
 import { bounded } from "../bounded.ts";
 import { openLook } from "../look.ts";
 import { obsidianConfig, obsidianVaults, pick, type Vault, walk } from "./vaults.ts";
@@ -109,8 +110,14 @@ export function obsidianCommands(
   config = obsidianConfig,
 ): Record<"obsidian.search" | "obsidian.read", Executor> {
   const look = openLook(20_000);
-  return {
-    "obsidian.search": (params) => look(() => search(obsidianVaults(config), params)),
-    "obsidian.read": (params) => look(() => read(obsidianVaults(config), params)),
-  };
+  /** There is one look at a time: no Bot keeps it to itself. */
+  const turns = new Turns();
+  const looking =
+    (see: (vaults: Vault[], params: Raw) => Promise<unknown>): Executor =>
+    (params, sessionKey, _, going) =>
+      turns.take(botOf(sessionKey), () => {
+        going?.checkStill();
+        return look(() => see(obsidianVaults(config), params));
+      });
+  return { "obsidian.search": looking(search), "obsidian.read": looking(read) };
 }

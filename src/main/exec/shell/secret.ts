@@ -46,13 +46,19 @@ const inside = (folder: string, path: string): boolean => {
 export const pathOf = (word: string, { folder }: Surroundings, disk: Disk): Promise<string> =>
   disk.real(pathFrom(folder, word));
 
+const ownNames = new Map<string, RegExp>();
+
+/** The name of the application's data folder, as a Mac's disk compares names. */
+function ownName(data: string): RegExp {
+  const known = ownNames.get(data) ?? new RegExp(escaped(basename(data)), "iu");
+  ownNames.set(data, known);
+  return known;
+}
+
 /** The text speaks of keys, credentials or histories, however it is quoted. */
 export const namesSecret = (text: string, around?: Pick<Surroundings, "data">): boolean => {
   const plain = text.replace(/['"\\]/g, "");
-  return (
-    secretName.test(plain) ||
-    (around !== undefined && new RegExp(escaped(basename(around.data)), "iu").test(plain))
-  );
+  return secretName.test(plain) || (around !== undefined && ownName(around.data).test(plain));
 };
 
 const gitSettings = /(?:\.git\/(?:.+\/)?config(?:\.worktree)?|\/\.gitconfig|\/git\/config)$/i;
@@ -65,15 +71,10 @@ const keyOfProgram = new RegExp(
   "i",
 );
 
-/**
- * Where programs keep their settings, in either of the places in which a Mac's disk shows them. What lies in a cloud's
- * folder is the person's.
- */
+/** Where programs keep their settings, in whatever place a Mac's disk or a copy of it shows them; not the clouds' folders. */
 function isSetting(path: string, home: string): boolean {
-  const [from, to] = [home, path].map((one) =>
-    one.replace(/^\/System\/Volumes\/Data(?=\/)/i, "").toLowerCase(),
-  );
-  return inside(from!, to!) && /^(\.|library\/(?!mobile documents|cloudstorage))/.test(relative(from!, to!));
+  const at = path.toLowerCase().indexOf(home.toLowerCase());
+  return at >= 0 && /^\/(\.|library\/(?!mobile documents|cloudstorage))/i.test(path.slice(at + home.length));
 }
 
 /**
