@@ -124,6 +124,21 @@ const ways = [
     says: "listens for the link by itself: useRemote of app/surroundings/remote.ts reads again",
     left: ["src/renderer/ui/settings"],
   },
+  {
+    by: /import [^;]*"[./]*app\/surroundings\/kept\.ts"/,
+    of: /^(?:src\/renderer|phone)\/ui\//,
+    // Which mails were sent is a mark, not words.
+    but: [
+      "src/renderer/ui/app/start.tsx",
+      "src/renderer/ui/cards/Draft.tsx",
+      "src/renderer/ui/cards/former.ts",
+      "src/renderer/ui/chat/rows.ts",
+      "src/renderer/ui/kit/words.ts",
+      "phone/ui/chat/rows.ts",
+    ],
+    says: "keeps words by itself: useWords of ui/kit/words.ts does",
+    left: [],
+  },
 ];
 
 function* byHand(file, text) {

@@ -5,7 +5,7 @@ import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useOps } from "../../store/store.ts";
 import styles from "./Settings.module.css";
-import { versionOf } from "./Settings.tsx";
+import { versionOf } from "./version.ts";
 
 /** Which version this is, and of what. */
 export function About() {

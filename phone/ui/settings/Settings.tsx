@@ -20,6 +20,7 @@ import styles from "./Settings.module.css";
 import { homeOf, type SettingsPage, titles } from "./sections.ts";
 import { Usage } from "./Usage.tsx";
 import { Vault } from "./Vault.tsx";
+import { versionOf } from "./version.ts";
 
 export interface SettingsProps {
   /** The section to open at. */
@@ -146,6 +147,3 @@ function Home({ onOpen, onPanel }: { onOpen(section: string): void; onPanel: OnP
     </>
   );
 }
-
-export const versionOf = ({ version, packaged }: { version: string; packaged: boolean }): string =>
-  `${version}${packaged ? "" : "（开发版）"}`;

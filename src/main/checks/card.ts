@@ -1,7 +1,7 @@
 import type { ChatLine } from "../../renderer/app/model/lines.ts";
 import { cut, record, records, worded } from "../../shared/read.ts";
 import { withOwnChat } from "./chat.ts";
-import { json, type Tools } from "./selfcheck.ts";
+import { json, type Tools } from "./tools.ts";
 
 const questions = [
   "我在准备搬家：退租（办完了）、找搬家公司（办完了）、开通新家的网络（还没）、改快递地址（还没）。用进度卡片给我看下。",

@@ -4,7 +4,7 @@ import type { BotLine, ChatLine } from "../../renderer/app/model/lines.ts";
 import { list, record } from "../../shared/read.ts";
 import { messageOf } from "../net/error-texts.ts";
 import { ownLabel } from "./leftovers.ts";
-import { defaultBot, logger, type Tools } from "./selfcheck.ts";
+import { defaultBot, logger, type Tools } from "./tools.ts";
 
 export interface Turn {
   messages: readonly unknown[];

@@ -4,7 +4,7 @@ import { wait } from "../../shared/clock.ts";
 import { list, record, records, string } from "../../shared/read.ts";
 import { messageOf } from "../net/error-texts.ts";
 import { ownRooms } from "./leftovers.ts";
-import { defaultBot, json, logger, type Tools } from "./selfcheck.ts";
+import { defaultBot, json, logger, type Tools } from "./tools.ts";
 
 /** What the gateway keeps of a room's session: each step goes on where the one before failed. */
 export async function groupcheck({ call, clock, log }: Tools): Promise<void> {

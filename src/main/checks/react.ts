@@ -1,7 +1,7 @@
 import { reactionMessage } from "../../renderer/app/model/notices.ts";
 import { cut, record } from "../../shared/read.ts";
 import { lastAnswer, withOwnChat } from "./chat.ts";
-import { json, type Tools } from "./selfcheck.ts";
+import { json, type Tools } from "./tools.ts";
 
 /** What a Bot makes of an emoji on its answer. */
 export const reactcheck = (tools: Tools): Promise<void> =>

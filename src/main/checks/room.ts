@@ -3,7 +3,7 @@ import { pass } from "../../renderer/app/model/text.ts";
 import { cut, record, records, string } from "../../shared/read.ts";
 import { askBot, cleaned, lastAnswer, readChat } from "./chat.ts";
 import { ownRooms } from "./leftovers.ts";
-import { logger, type Tools } from "./selfcheck.ts";
+import { logger, type Tools } from "./tools.ts";
 
 const displayName = ownRooms.talk;
 const limit = 20;

@@ -1,21 +1,7 @@
 import { randomUUID } from "node:crypto";
-import type { Clock } from "../../shared/clock.ts";
-import type { CallGateway } from "../../shared/methods.ts";
-import { cut, record, string } from "../../shared/read.ts";
-import type { GatewayEvent, WatchEvent } from "../../shared/records.ts";
-import type { Watch } from "../watch/watch.ts";
-
-/** What a check works with. */
-export interface Tools {
-  call: CallGateway;
-  clock: Clock;
-  environment: Readonly<Record<string, string | undefined>>;
-  log(line: string): void;
-  /** A watch of the check's own, beside that of the windows. */
-  watch(emit: (event: WatchEvent) => void): Pick<Watch, "start" | "stop">;
-  /** When the session's run is over, or that much time. */
-  ended(sessionKey: string, most: number): Promise<void>;
-}
+import { record, string } from "../../shared/read.ts";
+import type { GatewayEvent } from "../../shared/records.ts";
+import { defaultBot, json, logger, type Tools } from "./tools.ts";
 
 export interface SelfCheckSetting extends Omit<Tools, "ended"> {
   showQuick(): void;
@@ -33,19 +19,6 @@ const settling = 3000;
 
 const connectionCheck =
   '这是一次连接自检。请调用 nodes 工具，在用户的 Mac 上执行命令 shell.wait，参数 {"jobId": "selftest-none"}，然后把返回的原话告诉我。不要做别的。';
-
-/** Writes a line: texts as they are, anything else as JSON of at most that length. */
-export const logger =
-  (log: (line: string) => void, area: string, most = 400) =>
-  (...parts: unknown[]): void =>
-    log(
-      [`[${area}]`, ...parts.map((part) => (typeof part === "string" ? part : json(part, most)))].join(" "),
-    );
-
-export const json = (value: unknown, most: number): string => cut(JSON.stringify(value) ?? "", most);
-
-export const defaultBot = async (call: CallGateway): Promise<string> =>
-  string(record(await call("agents.list")).defaultId) || "main";
 
 /**
  * For whoever develops this: HALVEX_SELFTEST names one check that runs once against the gateway that is joined, and

@@ -4,7 +4,7 @@ import type { BrowserInput, BrowserParams } from "../../shared/methods/settings.
 import { number, record, records } from "../../shared/read.ts";
 import type { WatchEvent } from "../../shared/records.ts";
 import { messageOf } from "../net/error-texts.ts";
-import { logger, type Tools } from "./selfcheck.ts";
+import { logger, type Tools } from "./tools.ts";
 
 const samplePage = "https://example.com/";
 
