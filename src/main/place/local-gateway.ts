@@ -65,6 +65,7 @@ export class LocalGateway implements ReachableGateway {
   readonly #agent;
   readonly #exchange;
   readonly #ask;
+  #installing = false;
 
   constructor(setting: LocalGatewaySetting) {
     const { layout, clock } = setting;
@@ -221,7 +222,7 @@ export class LocalGateway implements ReachableGateway {
   /** Bots at work are only disturbed where the gateway's way out leads nowhere any more, and there is another. */
   async #lookAround(): Promise<void> {
     const { application } = this.#setting;
-    if (!this.installed) return;
+    if (!this.installed || this.#installing) return;
     if (readText(this.#layout.application) !== application)
       writeStored(this.#layout.application, application);
     const before = exported(this.#script, "HTTPS_PROXY");
@@ -264,11 +265,14 @@ export class LocalGateway implements ReachableGateway {
     for (const one of [folder, state, dirname(log)]) mkdirSync(one, { recursive: true, mode: 0o700 });
     this.#exchange.settle();
     mkdirSync(app, { recursive: true, mode: 0o700 });
+    this.#installing = true;
     try {
       await this.#refresh(credential, progress);
     } catch (error) {
       await this.#restore();
       throw error;
+    } finally {
+      this.#installing = false;
     }
     this.#exchange.accept();
   }
