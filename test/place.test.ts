@@ -5,7 +5,7 @@ import { dirname, join } from "node:path";
 import { rolldown } from "rolldown";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { hurried } from "../dev/server/probe.ts";
-import { startServer } from "../dev/server/server.ts";
+import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import { NodeLink } from "../src/main/device-node/device-node.ts";
 import { openConnection } from "../src/main/link/connection.ts";
@@ -25,6 +25,13 @@ beforeAll(async () => {
     platform: "node",
   });
   await made.write({ file: script, codeSplitting: false });
+  const boot = await rolldown({
+    input: join(import.meta.dirname, "../dev/host/boot.ts"),
+    platform: "node",
+    logLevel: "silent",
+  });
+  const { output } = await boot.generate({ codeSplitting: false });
+  practice = bundle("practice", output[0].code);
 });
 const ends: (() => void)[] = [];
 afterAll(() => {
@@ -51,6 +58,7 @@ createServer((_, answer) => answer.end("${version}/" + process.env.RUNTIME))
   }
   return root;
 }
+let practice = "";
 const [older, newer, broken] = [bundle("1"), bundle("2"), bundle("3")];
 rmSync(join(broken, "node/bin/node"));
 writeFileSync(join(broken, "node/bin/node"), "#!/bin/sh\nexit 1\n", { mode: 0o755 });
@@ -135,31 +143,41 @@ echo "$*" >> "calls" && mkdir -p node_modules/.bin && touch node_modules/.bin/ve
   expect(readFileSync(layout.runner, "utf8")).not.toContain("proxy.example");
 });
 
-test("the Bots move from the cloud to this Mac and back", async () => {
-  const made = await rolldown({ input: join(import.meta.dirname, "../dev/host/boot.ts"), platform: "node" });
-  const { output } = await made.generate({ codeSplitting: false });
-  const practice = bundle("practice", output[0].code);
-  const cloud = await startServer();
-  const { layout, tools } = mac(9);
+/** A Mac whose application brings the practice gateway along. Each start takes up what the one before had kept. */
+function application(number: number) {
+  const { layout, tools } = mac(number);
   const clock = hurried(20);
-  const host = new LocalGateway({
-    ...{ layout, tools, clock, bundles: [practice], source: "", platform: "darwin", uid: 7 },
-    proxyFor: async () => "DIRECT",
-  });
   const did: string[] = [];
-  const connection = openConnection(
-    { ready: Promise.resolve(), sealing: null, proxyFor: async () => "DIRECT" },
-    { data: join(layout.home, "data"), version: "1", local: host, clock, state() {}, event() {} },
-  );
-  const { link, vault } = connection;
-  const places = new Places({
-    host,
-    link,
-    vault,
-    announce: ({ place, running, step, error }) => did.push(error ?? step ?? `${place} ${running}`),
-    detachDevice: async () => void did.push("detached"),
-    openFolder: (path) => did.push(path),
-  });
+  return {
+    layout,
+    tools,
+    did,
+    async start() {
+      const host = new LocalGateway({
+        ...{ layout, tools, clock, bundles: [practice], source: "", platform: "darwin", uid: 7 },
+        proxyFor: async () => "DIRECT",
+      });
+      const connection = openConnection(
+        { ready: Promise.resolve(), sealing: null, proxyFor: async () => "DIRECT" },
+        { data: join(layout.home, "data"), version: "1", local: host, clock, state() {}, event() {} },
+      );
+      await Promise.resolve(); // the keys can be read once the desktop is ready
+      const { link, vault } = connection;
+      const places = new Places({
+        ...{ host, link, vault },
+        announce: ({ place, running, step, error }) => did.push(error ?? step ?? `${place} ${running}`),
+        detachDevice: async () => void did.push("detached"),
+        openFolder: (path) => did.push(path),
+      });
+      return { ...connection, host, places };
+    },
+  };
+}
+
+test("the Bots move from the cloud to this Mac and back", async () => {
+  const cloud = await startServer();
+  const { layout, tools, did, start } = application(9);
+  const { link, vault, host, places, gateway } = await start();
   const ready = (place: Place) => until(() => expect(link.state).toMatchObject({ phase: "ready", place }));
 
   cloud.switches.trouble({ at: "/session/place", answer: { place: "local", online: false } });
@@ -179,7 +197,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   expect(await link.callAside("agents.list")).toHaveProperty("agents");
   const called: string[] = [];
   const node = new NodeLink({
-    ...{ link, vault, gateway: connection.gateway, local: host, mac: true, state: () => {} },
+    ...{ link, vault, gateway, local: host, mac: true, state: () => {} },
     introduction: async () => introduction("1", machine),
     async invoke({ command }) {
       called.push(command);
@@ -224,6 +242,75 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   expect([layout.plist, layout.runner, layout.state].map(existsSync)).toEqual([false, false, true]);
   await cloud.stop();
 });
+
+let macs = 20;
+
+/** A code that opens an account and names no gateway, as a sign-in in the browser may bring it. */
+const accountAlone = ({ switches }: GatewayServer) => `hx1::${switches.code().split(":").at(-1)}`;
+
+test.concurrent.each<[string, (server: GatewayServer) => string, { place: Place; online: boolean }, Place]>([
+  ["a new account", accountAlone, { place: "local", online: false }, "local"],
+  [
+    "an account whose Bots run nowhere",
+    ({ switches }) => switches.code(),
+    { place: "local", online: false },
+    "local",
+  ],
+  ["an account in the cloud", ({ switches }) => switches.code(), { place: "cloud", online: true }, "cloud"],
+  ["an account on another Mac", ({ switches }) => switches.code(), { place: "local", online: true }, "cloud"],
+  [
+    "a guest",
+    ({ switches }) => switches.code({ access: "limited" }),
+    { place: "local", online: false },
+    "cloud",
+  ],
+  [
+    "a gateway's own code",
+    ({ switches }) => switches.code({ kind: "plain" }),
+    { place: "local", online: false },
+    "cloud",
+  ],
+])(
+  "the first days of %s end at the person's own Bots",
+  async (_, codeOf, told, home) => {
+    const { layout, start } = application(++macs);
+    const [cloud, other] = [await startServer(), await startServer()];
+    const letIn = setInterval(() => cloud.switches.approve(), 100);
+    const tellPlace = () => cloud.switches.trouble({ at: "/session/place", answer: told });
+    const there = async ({ link }: Awaited<ReturnType<typeof start>>) => {
+      await until(() => expect(link.state).toMatchObject({ phase: "ready", place: home }));
+      if (home === "cloud") expect(link.state.origin).toBe(cloud.url);
+    };
+
+    // The application is quit while all this is still being made ready.
+    tellPlace();
+    const first = await start();
+    first.vault.write((keys) => ({ ...keys, cloud: cloud.url }));
+    cloud.switches.trouble({ at: "/session/host", refuse: "quit", times: 1 });
+    await first.places.pairThenSettle(codeOf(cloud));
+    const second = await start();
+    second.link.restore();
+    await Promise.all([second.places.settle({}), second.link.start()]);
+    await there(second);
+    const diary = join(layout.state, "diary");
+    if (home === "local") writeFileSync(diary, "");
+    cloud.switches.cut();
+    await there(second);
+
+    // They look at another gateway, and come back. What the service says of this Mac by then is not asked.
+    await second.places.handlers.unpair();
+    await second.places.pairThenSettle(other.switches.code({ kind: "plain" }));
+    await until(() => expect(second.link.state).toMatchObject({ phase: "ready", origin: other.url }));
+    second.vault.write((keys) => ({ ...keys, cloud: cloud.url }));
+    await second.places.pairThenSettle(codeOf(cloud));
+    await there(second);
+    expect(existsSync(diary)).toBe(home === "local");
+    clearInterval(letIn);
+    await second.places.handlers.unpair();
+    await Promise.all([cloud.stop(), other.stop()]);
+  },
+  60_000,
+);
 
 test("the next start works after a kill before any step of a refresh, without the cloud too", async () => {
   let next = 0;

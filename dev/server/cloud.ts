@@ -2,6 +2,7 @@ import type { CloudReply } from "../../src/renderer/demo/world/contract.ts";
 import type { SessionInit } from "../../src/shared/records.ts";
 import { type Door, letIn } from "./admission.ts";
 import { type Access, type Keys, type Session, secret } from "./key-ring.ts";
+import { isOwners } from "./scopes.ts";
 
 const minute = 60_000;
 const sessionLasts = 60 * minute;
@@ -22,6 +23,8 @@ interface Setting {
   rest: Rest;
   world(path: string, init: SessionInit): Promise<CloudReply>;
   changed(): void;
+  /** A guest has asked for what only the owner may do. */
+  refusedGuest(what: string): void;
 }
 
 export type Cloud = (
@@ -64,7 +67,7 @@ export const socketAddress = (address = ""): string => address.replace(/^http/, 
 const refused = (status: number, text: string): CloudReply => ({ status, body: text });
 
 /** The session's side of the cloud service; whatever else is asked of it, the world answers. */
-export function createCloud({ door, addresses, rest, world, changed }: Setting): Cloud {
+export function createCloud({ door, addresses, rest, world, changed, refusedGuest }: Setting): Cloud {
   const { keys } = door;
 
   function describe(session: Session) {
@@ -99,8 +102,7 @@ export function createCloud({ door, addresses, rest, world, changed }: Setting):
     return { status: 200, body: describe(session) };
   }
 
-  function pair(session: Session, body: unknown): CloudReply {
-    if (session.access === "limited") return refused(403, "a member can't do this");
+  function pair(body: unknown): CloudReply {
     const { deviceId } = (body ?? {}) as Record<string, unknown>;
     const waiting = door.knocks.filter((one) => one.deviceId === deviceId);
     for (const knock of waiting) letIn(keys, knock);
@@ -118,6 +120,10 @@ export function createCloud({ door, addresses, rest, world, changed }: Setting):
       return refused(401, "登录过期了");
     if (session?.removed) return refused(410, "这台设备已经被移除了");
     if (!session) return world(path, init);
+    if (session.access === "limited" && path.startsWith("/session") && isOwners(route)) {
+      refusedGuest(route);
+      return refused(403, "a member can't do this");
+    }
     switch (route) {
       case "GET /session/status": {
         const reply = await world(path, init);
@@ -129,7 +135,7 @@ export function createCloud({ door, addresses, rest, world, changed }: Setting):
         rest.asleep = false;
         return { status: 200, body: {} };
       case "POST /session/pair":
-        return pair(session, body);
+        return pair(body);
       case "POST /session/host":
         return { status: 200, body: { credential: secret(), relay: `${addresses()[0]}/relay` } };
       case "POST /session/grant": {

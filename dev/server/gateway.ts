@@ -43,6 +43,8 @@ interface Setting {
   call(method: string, ...args: Parameters<Answer>): unknown;
   /** Somebody was let in, or knocked. */
   changed(): void;
+  /** Somebody has asked for what their scopes don't cover. */
+  refusedGuest(what: string): void;
 }
 
 export interface Gateway {
@@ -54,7 +56,7 @@ export interface Gateway {
   silence(on: boolean): void;
 }
 
-export function createGateway({ door, troubles, sockets, call, changed }: Setting): Gateway {
+export function createGateway({ door, troubles, sockets, call, changed, refusedGuest }: Setting): Gateway {
   const clients = new Set<Client>();
   let silent = false;
   let framesLeft = Number.POSITIVE_INFINITY;
@@ -107,7 +109,10 @@ export function createGateway({ door, troubles, sockets, call, changed }: Settin
     try {
       if (trouble?.refuse !== undefined) throw new Error(trouble.refuse);
       const missing = missingScope(client, method);
-      if (missing) throw new Error(`missing scope: ${missing}`);
+      if (missing) {
+        refusedGuest(method);
+        throw new Error(`missing scope: ${missing}`);
+      }
       const result =
         trouble?.answer ?? (await call(method, (params ?? {}) as Record<string, unknown>, client)) ?? {};
       if (trouble?.lose) socket.terminate();

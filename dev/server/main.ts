@@ -42,7 +42,10 @@ const memory = openMemory(chats);
 
 async function startAt(port: number): ReturnType<typeof startServer> {
   try {
-    return await startServer({ port, keys, memory, scene: values.scene });
+    return await startServer({
+      ...{ port, keys, memory, scene: values.scene },
+      refusedGuest: (what) => console.error(`A guest was offered what only the owner may do: ${what}`),
+    });
   } catch (error) {
     const taken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
     if (!taken || values.port !== undefined || port >= ports.last) throw error;

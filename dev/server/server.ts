@@ -38,6 +38,8 @@ export interface ServerOptions {
   /** Lets in whoever brings one of these, as a gateway on the person's own computer does. */
   token?: string;
   password?: string;
+  /** Hears what a guest was refused: nobody should have offered it to them. */
+  refusedGuest?(what: string): void;
 }
 
 export interface GatewayServer {
@@ -56,6 +58,7 @@ const inboundPath = "/halvex/media/inbound/";
 /** The gateway and the cloud service on this computer's loopback address. */
 export async function startServer(options: ServerOptions = {}): Promise<GatewayServer> {
   const { port = 0, fallback, token, password, scene, answer, memory, clock = systemClock } = options;
+  const { refusedGuest = () => {} } = options;
   const { keys, save: changed } = options.keys ?? openKeys(null);
   const door: Door = { keys, knocks: [], shared: { token, password } };
   const troubles = createTroubles();
@@ -115,6 +118,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     troubles,
     sockets: webSockets.clients,
     changed,
+    refusedGuest,
     call(method, params, client) {
       remember();
       const answer = own.get(method);
@@ -128,6 +132,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
     addresses: listening.addresses,
     rest,
     changed,
+    refusedGuest,
     async world(path, init) {
       const answer =
         toolServers.cloud(`${init.method} ${path}`, init.body) ?? (await world.cloud(path, init));

@@ -4,7 +4,7 @@ import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Copy } from "../kit/Copy.tsx";
-import { usePage } from "../kit/page.ts";
+import { useMember, usePage } from "../kit/page.ts";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import type { CardProps } from "./card-place.ts";
 import { ageText, openPage, type Page, share, usePages } from "./pages.ts";
@@ -68,9 +68,10 @@ export interface ShareButtonProps {
   onChange(page: Page): void;
 }
 
-/** Shares a page with everybody who has its address, and takes that back. */
+/** Shares a page with everybody who has its address, and takes that back. A guest gets the address of a shared one. */
 export function ShareButton({ page, onChange }: ShareButtonProps) {
   const { host } = usePage();
+  const guest = useMember();
   const { busy, problem, act } = useActing();
   const [asking, setAsking] = useState(false);
 
@@ -86,6 +87,7 @@ export function ShareButton({ page, onChange }: ShareButtonProps) {
   /** What failed is told below, and nothing is copied. */
   const shared = async () => (await change(true))?.shareUrl || Promise.reject(new Error("not shared"));
 
+  if (guest && !page.shared) return null;
   return (
     <>
       <Copy
@@ -95,7 +97,7 @@ export function ShareButton({ page, onChange }: ShareButtonProps) {
       >
         {page.shared ? "拷贝链接" : busy ? "正在分享…" : "分享"}
       </Copy>
-      {page.shared && (
+      {page.shared && !guest && (
         <Button disabled={busy !== ""} onClick={() => setAsking(true)}>
           收回分享
         </Button>

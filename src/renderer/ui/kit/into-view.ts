@@ -7,27 +7,37 @@ export const firstField = take;
 /** The `ref` of what is to be seen as soon as it stands there. */
 export const intoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: "nearest" });
 
-const drawnMs = 120;
+const lookMs = 120;
 const markedMs = 1800;
 
-/** Leads to a group of settings as soon as it stands in the area, and marks it for a moment. */
+/** With any of these the person goes where they want. */
+const ownWays = ["wheel", "pointerdown", "keydown"] as const;
+
+/**
+ * Leads to a group of settings as soon as it stands in the area, and marks it for a moment. What comes above it meanwhile
+ * doesn't push it out of view.
+ */
 export function useGroupInView(area: RefObject<HTMLElement | null>, id: string | undefined): void {
   useEffect(() => {
     if (id === undefined) return;
-    let group: Element | null | undefined;
-    // Some groups stand there only once the host has answered.
-    const find = setInterval(() => {
-      group = area.current?.querySelector(`[data-section="${CSS.escape(id)}"]`);
-      if (!group) return;
-      clearInterval(find);
-      group.scrollIntoView({ block: "center", behavior: "smooth" });
-      group.setAttribute("data-focused", "");
-    }, drawnMs);
-    const end = () => {
-      clearInterval(find);
+    let group: HTMLElement | undefined;
+    let place: number | undefined;
+    const looking = setInterval(() => {
+      const found = area.current?.querySelector<HTMLElement>(`[data-section="${CSS.escape(id)}"]`);
+      if (!found || (found === group && found.offsetTop === place)) return;
       group?.removeAttribute("data-focused");
+      found.setAttribute("data-focused", "");
+      found.scrollIntoView({ block: "center", behavior: "smooth" });
+      [group, place] = [found, found.offsetTop];
+    }, lookMs);
+    const stay = () => clearInterval(looking);
+    for (const way of ownWays) addEventListener(way, stay, { capture: true, passive: true });
+    const end = () => {
+      stay();
+      group?.removeAttribute("data-focused");
+      for (const way of ownWays) removeEventListener(way, stay, { capture: true });
     };
-    const rest = setTimeout(end, drawnMs + markedMs);
+    const rest = setTimeout(end, lookMs + markedMs);
     return () => {
       clearTimeout(rest);
       end();

@@ -1,7 +1,8 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import type { LinkState } from "../../../shared/records.ts";
+import { hear } from "../../app/surroundings/hear.ts";
 import { Button } from "../kit/Button.tsx";
-import { usePage, useSource } from "../kit/page.ts";
+import { usePage, usePhone, useSource } from "../kit/page.ts";
 import { Walker } from "../kit/Walker.tsx";
 import styles from "./Banner.module.css";
 
@@ -9,6 +10,7 @@ import styles from "./Banner.module.css";
 export function Banner() {
   const page = usePage();
   const link = useSource(page.link);
+  const step = useStep(link.phase !== "ready" && link.phase !== "resting");
   const again = (label: string) => (
     <Button size={28} onClick={() => page.host.reconnect().catch(() => {})}>
       {label}
@@ -18,11 +20,11 @@ export function Banner() {
   if (link.phase === "resting") {
     return <Bar action={again("现在叫醒")}>它空闲太久先去睡了，打字或发消息就会叫醒它</Bar>;
   }
-  if (link.phase === "connecting") {
+  if (link.phase === "connecting" || step) {
     return (
       <Bar>
         <Walker size={14} label="" />
-        {waitingFor(link)}
+        {step ?? waitingFor(link)}
       </Bar>
     );
   }
@@ -31,6 +33,18 @@ export function Banner() {
       {link.reason || (link.place === "local" ? "连不上这台 Mac 上的 Bot" : "连不上云电脑")}
     </Bar>
   );
+}
+
+/** How far the Bots are being installed on this Mac, which takes minutes the first time. */
+function useStep(wanted: boolean): string | undefined {
+  const { host } = usePage();
+  const phone = usePhone();
+  const [step, setStep] = useState<string>();
+  useEffect(() => {
+    if (!wanted || phone) return undefined;
+    return hear(host.place, host.onPlace, (status) => setStep(status.step));
+  }, [host, wanted, phone]);
+  return wanted ? step : undefined;
 }
 
 function waitingFor({ place, waking }: LinkState): string {
