@@ -31,9 +31,8 @@ export function Apps({ start, onClose }: AppsProps) {
   const { host } = useOps();
   const [view, setView] = useState<View>(!start ? "browse" : start === "connected" ? start : { id: start });
   const [query, setQuery] = useState("");
-  const directory = useDirectory(host);
-  const { known, problem, servers, reload } = directory;
-  const signIns = useSignIns(host, directory);
+  const { known, problem, servers, reload } = useDirectory(host);
+  const signIns = useSignIns(host);
   const count =
     (known?.connections.filter(connected).length ?? 0) +
     servers.filter(({ state }) => state === "ready").length;

@@ -78,6 +78,10 @@ export async function loadDirectory(host: Pick<Host, "session">): Promise<Connec
 export const readServers = (answer: unknown): McpServer[] =>
   many(readServer)(Array.isArray(answer) ? answer : record(answer).servers);
 
+/** What screens keep under "mcp". */
+export const loadServers = async (host: Pick<Host, "session">): Promise<McpServer[]> =>
+  readServers(await host.session("/session/mcp"));
+
 const reasons: Record<string, string> = {
   rejected: "令牌不对，或者已经失效了",
   network: "暂时连不上对方，稍后会再试",

@@ -1,6 +1,6 @@
 import { useCallback, useEffect } from "react";
 import type { Host } from "../../shared/channels.ts";
-import { type ConnectorDirectory, loadDirectory, type McpServer, readServers } from "./connectors.ts";
+import { type ConnectorDirectory, loadDirectory, loadServers, type McpServer } from "./connectors.ts";
 import { useRemote } from "./surroundings/remote.ts";
 
 export interface Directory {
@@ -18,7 +18,7 @@ const noServers: readonly McpServer[] = [];
 /** The apps and servers that the Bots can use, or could. */
 export function useDirectory(host: Pick<Host, "session">): Directory {
   const { data, error, reload: again } = useRemote("connectors", () => loadDirectory(host));
-  const mcp = useRemote("mcp", async () => readServers(await host.session("/session/mcp")));
+  const mcp = useRemote("mcp", () => loadServers(host));
   const { reload: serversAgain } = mcp;
   const reload = useCallback(() => {
     void again();

@@ -1,9 +1,12 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useEffect, useSyncExternalStore } from "react";
 import type { Host } from "../../shared/channels.ts";
+import { wait } from "../../shared/clock.ts";
 import { record, string, webAddress } from "../../shared/read.ts";
-import { type ConnectorAccount, connected, reasonText } from "./connectors.ts";
-import type { Directory } from "./directory.ts";
+import { type ConnectorAccount, connected, loadDirectory, loadServers, reasonText } from "./connectors.ts";
 import { adoptRights } from "./rights.ts";
+import { ofGateway } from "./surroundings/gateway.ts";
+import { fetchAnew } from "./surroundings/remote.ts";
+import { createSignal, thisPage } from "./surroundings/surroundings.ts";
 
 /** The longest that a sign-in in the browser is waited for. */
 const longest = 600_000;
@@ -58,44 +61,67 @@ async function arrive(host: Host, account: ConnectorAccount, { beside }: SignIn)
   );
 }
 
-/** The sign-ins that go on in the browser; the directory is read again until each has ended. */
-export function useSignIns(host: Host, { known, reload }: Directory): SignIns {
-  const [all, setAll] = useState<readonly SignIn[]>([]);
-  const [ends, setEnds] = useState<Readonly<Record<string, string>>>({});
-  const waiting = all.length > 0;
-  const ended = useRef(new Set<SignIn>());
+interface Table {
+  all: readonly SignIn[];
+  ends: Readonly<Record<string, string>>;
+}
 
-  useEffect(() => {
-    if (!waiting) return;
-    const timer = setInterval(reload, lookEvery);
-    return () => clearInterval(timer);
-  }, [waiting, reload]);
+const none: Table = { all: [], ends: {} };
+let table = none;
+const signal = createSignal();
 
-  useEffect(() => {
-    for (const one of all) {
-      const account = known?.connections.find(({ id }) => id === one.id);
-      const there = account && account.checkedAt > one.since;
-      if (ended.current.has(one) || (!there && Date.now() - one.began < longest)) continue;
-      ended.current.add(one);
-      const end = there ? arrive(host, account, one) : "等了十分钟还没授权完，需要的话再点一次。";
-      void Promise.resolve(end).then((text) => {
-        setEnds((now) => ({ ...now, [one.app]: text }));
-        setAll((now) => now.filter((other) => other !== one));
-      });
-    }
-  }, [host, all, known]);
+function change(next: Partial<Table>): void {
+  table = { ...table, ...next };
+  signal.tell();
+}
 
-  const cancel = useCallback((app: string) => setAll((now) => now.filter((one) => one.app !== app)), []);
+ofGateway(() => change(none));
+
+const isOpen = (one: SignIn): boolean => table.all.includes(one);
+
+/** Looks until the connection was checked anew, whatever the person does meanwhile. */
+async function follow(host: Host, one: SignIn): Promise<void> {
+  const { clock } = thisPage;
+  let end = "";
+  while (isOpen(one) && !end) {
+    await wait(clock, lookEvery);
+    if (!isOpen(one)) return;
+    const known = await fetchAnew("connectors", () => loadDirectory(host)).catch(() => undefined);
+    const account = known?.connections.find(({ id }) => id === one.id);
+    if (account && account.checkedAt > one.since) end = await arrive(host, account, one);
+    else if (clock.now() - one.began > longest) end = "等了十分钟还没授权完，需要的话再点一次。";
+  }
+  if (!isOpen(one)) return;
+  change({
+    all: table.all.filter((other) => other !== one),
+    ends: { ...table.ends, [one.app]: end },
+  });
+  void fetchAnew("mcp", () => loadServers(host)).catch(() => {});
+}
+
+/** Follows a sign-in that has begun in the browser to its end. */
+export function waitForSignIn(
+  host: Host,
+  app: string,
+  id: string,
+  since = 0,
+  beside: readonly string[] = [],
+): void {
+  const one = { app, id, since, beside, began: thisPage.clock.now() };
+  const others = table.all.filter((other) => other.app !== app);
+  change({ all: [...others, one], ends: { ...table.ends, [app]: "" } });
+  void follow(host, one);
+}
+
+/** The sign-ins that go on in the browser, and how the last ones ended. */
+export function useSignIns(host: Host): SignIns {
+  const { all, ends } = useSyncExternalStore(signal.subscribe, () => table);
+  // It was there to be read.
+  useEffect(() => () => change({ ends: {} }), []);
   return {
     waits: (app) => all.some((one) => one.app === app),
     ended: (app) => ends[app] ?? "",
-    wait(app, id, since = 0, beside = []) {
-      setEnds((now) => ({ ...now, [app]: "" }));
-      setAll((now) => [
-        ...now.filter((one) => one.app !== app),
-        { app, id, since, began: Date.now(), beside },
-      ]);
-    },
-    cancel,
+    wait: (...signIn) => waitForSignIn(host, ...signIn),
+    cancel: (app) => change({ all: table.all.filter((one) => one.app !== app) }),
   };
 }

@@ -32,9 +32,8 @@ export function Apps({ start, onClose }: AppsProps) {
   const [category, setCategory] = useState("全部");
   const scroller = useRef<HTMLDivElement>(null);
   const [local, setLocal] = useState<LocalSettings>();
-  const directory = useDirectory(host);
-  const { known, problem, servers, reload } = directory;
-  const signIns = useSignIns(host, directory);
+  const { known, problem, servers, reload } = useDirectory(host);
+  const signIns = useSignIns(host);
 
   useEffect(() => {
     if (macAbilities) host.local().then(setLocal, () => {});

@@ -21,9 +21,8 @@ interface ConnectorsProps {
 /** A few apps to connect at once. */
 export function Connectors({ wanted, onLinked }: ConnectorsProps) {
   const { host } = usePage();
-  const apps = useDirectory(host);
-  const { known: directory, problem: unread } = apps;
-  const signIns = useSignIns(host, apps);
+  const { known: directory, problem: unread } = useDirectory(host);
+  const signIns = useSignIns(host);
   const { busy, problem, act } = useActing();
 
   useEffect(() => {
