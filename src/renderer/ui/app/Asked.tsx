@@ -3,6 +3,7 @@ import { stillOpen } from "../../app/model/approvals.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Icon } from "../kit/Icon.tsx";
+import { useHome } from "../kit/layers.ts";
 import styles from "./Asked.module.css";
 
 interface AskedProps {
@@ -24,6 +25,7 @@ export function Asked({ inChat, inList, only, onChat }: AskedProps) {
     return [...new Set(owners)].filter((id) => id !== undefined && !isSeen(id)) as string[];
   });
   const [bots] = useStore(({ bots }) => bots);
+  const home = useHome();
   const [first] = waiting;
   if (first === undefined) return null;
   const names = waiting.map((id) => rosterOf(bots).get(id)?.name ?? "Bot");
@@ -34,6 +36,6 @@ export function Asked({ inChat, inList, only, onChat }: AskedProps) {
         <Icon name="chevron" size={12} />
       </button>
     </div>,
-    document.body,
+    home,
   );
 }

@@ -47,6 +47,7 @@ export function Confirm(props: ConfirmProps) {
         <AlertDialog.Viewport className={styles.place} ref={fade} onMouseDown={keepFocus}>
           <AlertDialog.Popup
             className={styles.dialog}
+            aria-modal
             initialFocus={danger || unasked || busy ? cancel : confirm}
             finalFocus={false}
             aria-label={title === undefined ? action : undefined}

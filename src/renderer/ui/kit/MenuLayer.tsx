@@ -23,6 +23,17 @@ const stay = (event: KeyboardEvent) => {
 const beside = { fallbackAxisSide: "end" } as const;
 const overPoint = { side: "shift", align: "shift" } as const;
 
+/** The press that closes a menu on its own button is over with that: its click would open the menu again. */
+function swallowClick(): void {
+  const over = new AbortController();
+  const swallow = (event: Event) => {
+    event.stopImmediatePropagation();
+    over.abort();
+  };
+  addEventListener("click", swallow, { capture: true, signal: over.signal });
+  addEventListener("pointerdown", () => over.abort(), { capture: true, signal: over.signal });
+}
+
 export function MenuLayer({
   at,
   items,
@@ -38,10 +49,13 @@ export function MenuLayer({
   const anchor = useMemo(() => point({ x, y }), [x, y]);
   const takes = useLayer("question");
   useFocusBack();
+  const [opener] = useState(() => document.activeElement?.closest("[aria-haspopup=menu]"));
   const dismiss = (wanted: boolean, details: Menu.Root.ChangeEventDetails) => {
     if (wanted) return;
-    if (takes(details)) onClose();
-    else details.cancel();
+    if (!takes(details)) return details.cancel();
+    const { reason, event } = details;
+    if (reason === "outside-press" && opener?.contains(event.target as Node)) swallowClick();
+    onClose();
   };
   return (
     <Menu.Root open onOpenChange={dismiss} modal={false}>

@@ -4,6 +4,7 @@ import {
   type CSSProperties,
   createContext,
   type ReactNode,
+  useCallback,
   useContext,
   useRef,
   useState,
@@ -11,7 +12,7 @@ import {
 import { Button, IconButton, type IconButtonProps } from "./Button.tsx";
 import { Confirm } from "./Confirm.tsx";
 import { classes } from "./classes.ts";
-import { keepFocus, useClosed, useFocusBack, useGuard, useLayer } from "./layers.ts";
+import { homeOf, keepFocus, useClosed, useFocusBack, useGuard, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 import styles from "./Sheet.module.css";
 
@@ -56,6 +57,10 @@ export function Sheet({ onClose, onEscape, label, asks, children }: SheetProps) 
   const takes = useLayer("sheet");
   useFocusBack();
   const holder = useRef<HTMLDivElement>(null);
+  const hold = useCallback((element: HTMLDivElement | null) => {
+    holder.current = element;
+    return homeOf(element);
+  }, []);
   const [asked, ask] = useState<() => void>();
   const leaving = (next: () => void) => {
     if (holder.current && holdsUnsaved(holder.current)) ask(() => next);
@@ -78,7 +83,8 @@ export function Sheet({ onClose, onEscape, label, asks, children }: SheetProps) 
         <Dialog.Viewport className={styles.place} ref={fade} onMouseDown={keepFocus}>
           <Dialog.Popup
             className={styles.holder}
-            ref={holder}
+            ref={hold}
+            aria-modal
             initialFocus={holder}
             finalFocus={false}
             aria-label={label}

@@ -69,6 +69,23 @@ export function useLayer(kind: Kind, shown = true): (dismissal: Dismissal) => bo
   );
 }
 
+const homes: Element[] = [];
+
+/** The `ref` of a dialog's element. Nobody who only listens, or goes by Tab, gets out of it. */
+export function homeOf(element: Element | null): (() => void) | undefined {
+  if (!element) return undefined;
+  homes.push(element);
+  changed.tell();
+  return () => {
+    homes.splice(homes.indexOf(element), 1);
+    changed.tell();
+  };
+}
+
+/** Where to draw what has to be within reach whatever is open: in the topmost dialog, else in the page. */
+export const useHome = (): Element =>
+  useSyncExternalStore(changed.subscribe, () => homes.at(-1) ?? document.body);
+
 /** Goes on at once, or when the person has let go of what is written. */
 type Guard = (next: () => void) => void;
 

@@ -13,6 +13,9 @@ export const leaving =
         for (const named of element.querySelectorAll("[role]")) named.removeAttribute("role");
         element.inert = true;
         document.body.append(element);
+        // In its new place it would come in once more while it fades.
+        for (const motion of element.getAnimations({ subtree: true }))
+          if (motion.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY) motion.finish();
         const fade = element.animate({ opacity: 0 }, { duration: ms, fill: "forwards" });
         fade.finished.finally(() => element.remove());
       });
