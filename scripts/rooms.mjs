@@ -107,7 +107,6 @@ const ways = [
       "src/renderer/ui/composer",
       "src/renderer/ui/connect",
       "src/renderer/ui/dictation",
-      "src/renderer/ui/entry",
       "src/renderer/ui/kit",
       "src/renderer/ui/quick",
       "src/renderer/ui/settings",

@@ -9,7 +9,7 @@ import type { Navigation, Threads } from "./concerns.ts";
 import type { Core, News } from "./core.ts";
 
 /** By then it is known what was read in another window. */
-const heardAfter = 500;
+const heardAfter = 1000;
 
 /** Tells the person by desktop notices of replies that end while they look elsewhere. */
 export function announceReplies(store: Core & Navigation & Threads): void {

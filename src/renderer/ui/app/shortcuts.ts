@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { isJoined } from "../../../shared/link.ts";
+import { isJoined, isOwner } from "../../../shared/link.ts";
 import { unread } from "../../app/model/status.ts";
 import type { Panel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
@@ -38,7 +38,7 @@ export function shortcutOf(
     case "u":
       return shiftKey && selection !== undefined ? () => toggleSeen(store, selection) : undefined;
     case "n":
-      return link.phase === "ready" && link.access !== "limited"
+      return link.phase === "ready" && isOwner(link)
         ? () => setPanel(() => ({ kind: shiftKey ? "room" : "new" }))
         : undefined;
     default:

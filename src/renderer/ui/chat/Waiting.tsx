@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { createPortal } from "react-dom";
+import { isOwner } from "../../../shared/link.ts";
 import type { Approval } from "../../../shared/records.ts";
 import { stillOpen, turnable } from "../../app/model/approvals.ts";
 import { rosterOf } from "../../app/model/bots.ts";
@@ -166,7 +167,7 @@ function Failure() {
       const failure = over ? undefined : failures[chat];
       return {
         failure,
-        own: link.access !== "limited",
+        own: isOwner(link),
         asked: failure && askedBefore(lines[chat], hiddenLines[chat]),
       };
     },

@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useState, useSyncExternalStore } from "react";
+import { isOwner } from "../../../shared/link.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { said } from "../../app/model/text.ts";
@@ -21,7 +22,7 @@ export function useChatRows() {
       trails: state.trails,
       threads: state.threads,
       bots: state.bots,
-      member: state.link.access === "limited",
+      member: !isOwner(state.link),
       busy: turn !== undefined,
       workers: turn?.workers,
       looking: (turn?.steps.length ?? 0) > 0,

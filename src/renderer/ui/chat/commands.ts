@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef } from "react";
+import { isOwner } from "../../../shared/link.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
 import type { SlashCommand } from "../composer/Composer.tsx";
@@ -13,7 +14,7 @@ export function useCommands(): readonly SlashCommand[] | undefined {
   const view = useView();
   const { chat, room } = view;
   const [{ own, asked }] = useStore(({ link, live, lines, hiddenLines }) => ({
-    own: link.access !== "limited",
+    own: isOwner(link),
     asked: live[keyOf(chat)] ? undefined : askedBefore(lines[chat], hiddenLines[chat]),
   }));
   const acting = useActing();

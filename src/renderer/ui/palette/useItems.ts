@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { isOwner } from "../../../shared/link.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -13,7 +14,7 @@ export function useItems(text: string, words: readonly string[], onPanel: OnPane
   const [shown, store] = useStore(({ bots, link, prefs }) => ({
     bots,
     ready: link.phase === "ready",
-    guest: link.access === "limited",
+    guest: !isOwner(link),
     theme: prefs.theme,
   }));
   const query = text.trim();

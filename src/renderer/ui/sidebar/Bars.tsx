@@ -1,4 +1,5 @@
 import type { MouseEvent } from "react";
+import { isOwner } from "../../../shared/link.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
 import { useUpdate } from "../../app/surroundings/update.ts";
@@ -20,9 +21,9 @@ interface BarProps {
 
 /** What the link and the person's place on this gateway allow. */
 function useMay() {
-  const [may] = useStore(({ link: { phase, access } }) => ({
-    connect: phase === "ready",
-    create: phase === "ready" && access !== "limited",
+  const [may] = useStore(({ link }) => ({
+    connect: link.phase === "ready",
+    create: link.phase === "ready" && isOwner(link),
   }));
   return may;
 }

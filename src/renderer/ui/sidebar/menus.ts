@@ -1,3 +1,4 @@
+import { isOwner } from "../../../shared/link.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import type { Panel } from "../../app/panel.ts";
@@ -6,7 +7,7 @@ import { systemKeys } from "../kit/keyboard.ts";
 import type { MenuItem } from "../kit/Menu.tsx";
 import type { Form } from "./Entry.tsx";
 
-const isMember = (store: Store): boolean => store.snapshot().link.access === "limited";
+const isMember = (store: Store): boolean => !isOwner(store.snapshot().link);
 
 /** What the entry's menu leaves to the sidebar. */
 export interface BotChoices {

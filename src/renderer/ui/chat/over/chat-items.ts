@@ -1,3 +1,4 @@
+import { isOwner } from "../../../../shared/link.ts";
 import { keyOf } from "../../../app/model/session-keys.ts";
 import type { MenuItem } from "../../kit/Menu.tsx";
 import { macAbilities } from "../../kit/mac.ts";
@@ -8,7 +9,7 @@ import type { View } from "../view.ts";
 export function chatItems(view: View, act: Act): MenuItem[][] {
   const { chat, room, store, onPanel } = view;
   const { link, defaultId } = store.snapshot();
-  const own = link.access !== "limited";
+  const own = isOwner(link);
   const open = (over: NonNullable<ReturnType<View["get"]>["over"]>) => () => view.set({ over });
   const groups: (MenuItem | false)[][] = [
     [

@@ -1,3 +1,4 @@
+import { isOwner } from "../../../../shared/link.ts";
 import { undeleted } from "../../../app/model/status.ts";
 import { readable } from "../../../app/model/text.ts";
 import { type Message, shownIn, writtenIn } from "../../../app/model/written.ts";
@@ -77,7 +78,7 @@ function againItems(view: View, act: Act, line: Message): Items {
   const asked = line.role === "user" ? !line.send && line.id : askedBefore(all, hidden, line.id);
   // The way back to what follows is the owner's alone.
   const last = undeleted(all, hidden).findLast(({ role }) => role === "user")?.id;
-  if (!asked || (link.access === "limited" && asked !== last)) return [];
+  if (!asked || (!isOwner(link) && asked !== last)) return [];
   return line.role === "user"
     ? [{ icon: "pencil", label: "改写这条", run: () => rewrite(view, act, asked) }]
     : [{ icon: "refresh", label: "重新回答", run: () => regenerate(view, act, asked) }];
