@@ -17,6 +17,25 @@ interface Maker {
   refresh(): Promise<void>;
 }
 
+/** Gives a new Bot its chat, and its first words there unless something was said already. */
+export async function greet(
+  maker: Pick<Maker, "host" | "clock">,
+  agentId: string,
+  name: string,
+  again = false,
+): Promise<void> {
+  const { host } = maker;
+  const sessionKey = keyOf(agentId);
+  const hasBegun = async () => {
+    const { messages } = record(await host.call("chat.history", { sessionKey, agentId, limit: 1 }));
+    return records(messages).length > 0 || undefined;
+  };
+  if (again && (await hasBegun().catch(() => undefined))) return;
+  await host.call("sessions.create", { key: sessionKey, agentId });
+  const say = ({ call }: OnceOnly) => call("chat.inject", { sessionKey, message: greeting(name) });
+  await makeOnce<unknown>(maker, say, hasBegun);
+}
+
 /** Makes a Bot that has greeted the person, and answers its id. */
 export async function makeBot(
   maker: Maker,
@@ -45,16 +64,7 @@ export async function makeBot(
     .session(`/session/provision?agent=${encodeURIComponent(agentId)}`, { method: "POST" })
     .catch(() => {});
   try {
-    const sessionKey = keyOf(agentId);
-    await host.call("sessions.create", { key: sessionKey, agentId });
-    await makeOnce<unknown>(
-      maker,
-      ({ call }) => call("chat.inject", { sessionKey, message: greeting(name) }),
-      async () => {
-        const { messages } = record(await host.call("chat.history", { sessionKey, agentId, limit: 1 }));
-        return records(messages).length > 0 || undefined;
-      },
-    );
+    await greet(maker, agentId, name);
   } catch (error) {
     throw new Error(`「${name}」没建完（${messageOf(error)}），${removable}`);
   } finally {

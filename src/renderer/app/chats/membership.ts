@@ -11,7 +11,8 @@ const nameOf = (name: string): string => cut(name.trim(), longestName);
 
 /** Making rooms and changing them: `membership.ts`. */
 export interface Membership {
-  createRoom(name: string, members: string[]): Promise<string>;
+  /** Under the same `gid` a second try goes on with the first. */
+  createRoom(name: string, members: string[], gid?: string): Promise<string>;
   renameRoom(id: string, name: string): Promise<void>;
   /** A function is given the members at its turn: one change follows the other. */
   setRoomMembers(id: string, members: string[] | ((now: readonly string[]) => string[])): Promise<void>;
@@ -66,9 +67,9 @@ export function createMembership(store: Surroundings): Membership {
   let halfMade: Room | undefined;
 
   return {
-    async createRoom(name, members) {
+    async createRoom(name, members, given) {
       const wanted = { name: nameOf(name) || "群聊", members };
-      const gid = halfMade && equal(halfMade, { ...wanted, gid: halfMade.gid }) ? halfMade.gid : undefined;
+      const gid = halfMade && equal(halfMade, { ...wanted, gid: halfMade.gid }) ? halfMade.gid : given;
       const room = { ...wanted, gid: gid ?? newGid(clock.now(), store.random) };
       halfMade = room;
       await seat(room, members);

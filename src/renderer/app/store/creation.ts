@@ -1,19 +1,18 @@
 import { record, records, text } from "../../../shared/read.ts";
 import { readFile, setFile } from "../bot-files.ts";
-import { makeBot } from "../chats/making.ts";
 import type { Bot } from "../model/bots.ts";
 import { lookToAvatar } from "../model/looks.ts";
 import { type Profile, profileIn, writeAbout } from "../model/profile.ts";
 import { isRoom } from "../model/rooms.ts";
-import { keyOf } from "../model/session-keys.ts";
 import { makeOnce, unlessDone } from "../see-through.ts";
-import type { Creation, Listing } from "./concerns.ts";
+import type { Creation, Listing, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { applyBlueprint, buildBlueprint, parseBlueprint } from "./templates.ts";
+import { makeNewBot } from "./making-bots.ts";
+import { buildBlueprint, parseBlueprint } from "./templates.ts";
 
 const profileFile = "AGENTS.md";
 
-export function createCreation(store: Core & Listing & Creation): Creation {
+export function createCreation(store: Core & Typing & Listing & Creation): Creation {
   const { host } = store;
 
   const setProfile = (bot: string, profile: Profile) =>
@@ -31,7 +30,7 @@ export function createCreation(store: Core & Listing & Creation): Creation {
   });
 
   return {
-    create: (name, look) => makeBot(store, name, look),
+    create: async (name, look) => (await makeNewBot(store, { name, look })).id,
 
     async update(agentId, { name, look }) {
       const before = store.snapshot().bots.find(({ id }) => id === agentId);
@@ -75,10 +74,7 @@ export function createCreation(store: Core & Listing & Creation): Creation {
       const taken = new Set(store.snapshot().bots.map(({ name }) => name));
       let name = template.name;
       for (let next = 2; taken.has(name); next++) name = `${template.name} ${next}`;
-      const id = await store.create(name, template.look);
-      const problems = await applyBlueprint(host, id, keyOf(id), template, store.uuid);
-      await store.loadProfile(id);
-      return { id, problems };
+      return makeNewBot(store, { name, look: template.look, template });
     },
 
     async loadProfile(bot) {

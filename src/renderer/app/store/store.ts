@@ -1,7 +1,8 @@
 import { useCallback } from "react";
-import { createMembership } from "../chats/membership.ts";
+import { string, texts } from "../../../shared/read.ts";
+import { createMembership, type Membership } from "../chats/membership.ts";
 import { readSnapshot } from "../chats/snapshot.ts";
-import { isRoom } from "../model/rooms.ts";
+import { isRoom, newGid } from "../model/rooms.ts";
 import { isThreadKey } from "../model/session-keys.ts";
 import { kept } from "../surroundings/kept.ts";
 import { useTaken } from "../surroundings/record.ts";
@@ -19,6 +20,7 @@ import { createHistory } from "./history.ts";
 import { createArranging } from "./layout.ts";
 import { createLeaving } from "./leaving.ts";
 import { createListing } from "./listing.ts";
+import { goOnMaking } from "./making-bots.ts";
 import { createNavigation } from "./navigation.ts";
 import { announceReplies } from "./notices.ts";
 import type { Store } from "./ops.ts";
@@ -33,6 +35,7 @@ import { createStopping } from "./stopping.ts";
 import { createSync } from "./sync.ts";
 import { createThreads } from "./threads.ts";
 import { createTyping } from "./typing.ts";
+import { takeUp, undertake } from "./undertakings.ts";
 import { createVersions } from "./versions.ts";
 import { createWholeTalks } from "./whole-talks.ts";
 
@@ -78,15 +81,28 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
     ...createListing(store),
     ...createNavigation(store),
     ...createComputer(store),
-    ...createMembership(store),
+    ...lasting(store, createMembership(store)),
     ...createCreation(store),
     ...createEvents(store),
   };
   Object.assign(store, concerns);
   announceReplies(store);
+  if (!store.quiet)
+    takeUp(store, {
+      bot: (about, note) => goOnMaking(store, about, note),
+      room: ({ name, members, gid }) => store.createRoom(string(name), texts(members), string(gid)),
+    });
   start(store, last?.place);
   return store;
 }
+
+/** A room gets all of its members also where its window ends meanwhile. */
+const lasting = (store: Core, membership: Membership): Membership => ({
+  ...membership,
+  createRoom(name, members, gid = newGid(store.clock.now(), store.random)) {
+    return undertake(store, "room", { name, members, gid }, () => membership.createRoom(name, members, gid));
+  },
+});
 
 let page: Store | undefined;
 

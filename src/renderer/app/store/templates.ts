@@ -178,13 +178,17 @@ export function withProfile(about: string, title: string, starters: readonly str
   return writeAbout(about, text, sections.filter(Boolean).join("\n\n"));
 }
 
-/** Writes a template into a new Bot; answers what could not be written, a sentence each. */
+/**
+ * Writes a template into a new Bot; answers what could not be written, a sentence each. `again`: parts of it may be
+ * there, for which `uuid` gave the same names.
+ */
 export async function applyBlueprint(
   host: Gateway,
   agentId: string,
   sessionKey: string,
   template: Blueprint,
   uuid: () => string,
+  again = false,
 ): Promise<string[]> {
   const problems: string[] = [];
   const attempt = async (failure: string, work: () => Promise<unknown>) => {
@@ -227,13 +231,14 @@ export async function applyBlueprint(
       delivery: { mode: "none" },
       ...(outcome && { declarationKey: outcomeKey + uuid() }),
     } as const;
-    await attempt(`例行「${name}」没建成`, () =>
-      makeOnce<unknown>(
+    await attempt(`例行「${name}」没建成`, async () => {
+      if (again && (await isThere(name))) return;
+      await makeOnce<unknown>(
         { host },
         ({ call }) => call("cron.add", routine),
         () => isThere(name),
-      ),
-    );
+      );
+    });
   }
   await attempt("第一次对话的说明没写进去", () =>
     setFile(host, agentId, "BOOTSTRAP.md", () => welcome(template)),

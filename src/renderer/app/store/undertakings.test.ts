@@ -1,0 +1,85 @@
+import { expect, test } from "vitest";
+import { record, records } from "../../../shared/read.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
+import type { Blueprint } from "./templates.ts";
+import { type Answer, simulate } from "./testing.ts";
+
+const look = { shape: "gem", color: "mint" } as const;
+
+const template: Blueprint = {
+  kind: "halvex-bot-template",
+  version: 1,
+  name: "早报员",
+  look,
+  about: "每天做早报",
+  files: { "SOUL.md": "话不多" },
+  routines: ["早报", "晚报"].map((name) => ({
+    name,
+    message: `做${name}`,
+    schedule: '{"kind":"cron","expr":"0 8 * * *"}',
+    outcome: false,
+    enabled: true,
+  })),
+  skills: [],
+};
+
+async function begin() {
+  const world = simulate();
+  const storage = memoryStorage();
+  const window = await world.open({ storage });
+  await world.pass(2000);
+  /** Never heard of again from then on. */
+  const stopsAt = (method: string, times = 1) => {
+    let left = times;
+    window.answers[method] = async (_, real) => {
+      if (--left > 0) return real();
+      await real();
+      return new Promise(() => {});
+    };
+  };
+  const next = async (answers: Record<string, Answer> = {}) => {
+    await world.pass(1000);
+    window.close();
+    const heir = await world.open({ storage, answers });
+    await world.pass(20_000);
+    return {
+      ...heir,
+      ask: async (method: string, params = {}) => record(await world.world.request(method, params)),
+    };
+  };
+  return { ...world, ...window, stopsAt, next };
+}
+
+test.each([
+  ["agents.create", 1],
+  ["chat.inject", 1],
+  ["agents.files.set", 2],
+  ["cron.add", 1],
+  ["cron.add", 2],
+])(
+  "a Bot from a template is whole, and there once, though its window ended at %s %i",
+  async (method, times) => {
+    const { store, stopsAt, next } = await begin();
+    stopsAt(method, times);
+    store.installTemplate(template);
+    const { store: heir, ask } = await next();
+    const made = heir.snapshot().bots.filter(({ name }) => name === "早报员");
+    expect(made).toHaveLength(1);
+    const agentId = made[0]!.id;
+    const { jobs } = await ask("cron.list", { agentId, includeDisabled: true });
+    expect(records(jobs).map(({ name }) => name)).toEqual(["早报", "晚报"]);
+    expect(heir.snapshot().lines[agentId]).toHaveLength(1);
+    expect(heir.snapshot().faults[agentId] ?? "").toBe("");
+  },
+);
+
+test("a room gets all of its members, though its window ended with the first", async () => {
+  const { store, stopsAt, next } = await begin();
+  stopsAt("sessions.create");
+  store.createRoom("旅行", ["main", "digest"]);
+  const { store: heir, asked } = await next();
+  expect(heir.snapshot().bots.filter(({ name }) => name === "旅行")).toMatchObject([
+    { members: ["main", "digest"] },
+  ]);
+  expect(asked("sessions.create").map(({ agentId }) => agentId)).toEqual(["main", "digest"]);
+});
