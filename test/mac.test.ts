@@ -1,4 +1,5 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, onTestFinished, test } from "vitest";
+import { startServer } from "../dev/server/server.ts";
 import { channels } from "../src/shared/channels.ts";
 import { closeMacs, openMac } from "./mac.ts";
 
@@ -91,6 +92,16 @@ test("a second copy of the application hands on the link for which the system ha
   const mac = openMac(setup, { HALVEX_OTHER_COPY: "1" });
   expect(await mac.hear("claims", 2)).toMatchObject({ args: [setup] });
   await mac.hear("quit");
+});
+
+test("a link that joins nothing is told of, also where the practice gateway is joined in its place", async () => {
+  const server = await startServer();
+  onTestFinished(() => server.stop());
+  const mac = openMac("halvexbot://setup?code=nonsense", { HALVEX_JOIN: server.switches.code() });
+  expect(await mac.hear("question")).toMatchObject({
+    message: expect.stringMatching(/^没连上：/),
+    seen: true,
+  });
 });
 
 test("an application that can store nothing says so, and does not go on without a window", async () => {

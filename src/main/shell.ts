@@ -169,7 +169,8 @@ const links = new DeepLinks(
     accept: (text) => signIn.accept(text),
     hostOf: connection.hostOf,
     pair: joinGateway,
-    note: (reason) => link.note(reason),
+    // The sign-in screen would go at once.
+    note: (reason) => !practice.entered && link.note(reason),
     joined: () => link.joined,
   },
   createCalm(desktop, systemClock),

@@ -6,6 +6,8 @@ import type { Connection } from "./connection.ts";
  * else is, and anew when it has moved or no longer knows this computer, as after a fresh build.
  */
 export class Practice {
+  /** It was joined in this run, or soon will be. */
+  entered = false;
   #code: string | undefined;
   #join: (code: string) => void;
 
@@ -30,7 +32,9 @@ export class Practice {
   #enter(): boolean {
     const code = this.#code;
     this.#code = undefined;
-    if (code) this.#join(code);
-    return !!code;
+    if (!code) return false;
+    this.entered = true;
+    this.#join(code);
+    return true;
   }
 }
