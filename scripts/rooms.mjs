@@ -105,11 +105,9 @@ const ways = [
     says: "words a failure by itself: useActing of ui/kit/acting.ts does",
     left: [
       "src/renderer/ui/composer",
-      "src/renderer/ui/connect",
       "src/renderer/ui/dictation",
       "src/renderer/ui/kit",
       "src/renderer/ui/quick",
-      "src/renderer/ui/settings",
       "src/renderer/ui/watch",
     ],
   },
@@ -121,7 +119,7 @@ const ways = [
       (file) => `src/renderer/ui/${file}.ts`,
     ),
     says: "listens for the link by itself: useRemote of app/surroundings/remote.ts reads again",
-    left: ["src/renderer/ui/settings"],
+    left: [],
   },
   {
     by: /import [^;]*"[./]*app\/surroundings\/kept\.ts"/,

@@ -1,53 +1,51 @@
 import { useEffect, useRef, useState } from "react";
 import type { SignIn } from "../../../shared/records.ts";
-import { messageOf } from "../../../shared/scrub.ts";
+import { useActing } from "../kit/acting.ts";
 import { usePage } from "../kit/page.ts";
 import type { ConnectProps } from "./Connect.tsx";
+
+const isCancelled = (error: unknown) => error instanceof Error && error.message.includes("取消");
 
 /** The ways to a gateway: with a code, or by signing in. `idle` while the link isn't on its way there. */
 export function useJoining(idle: boolean, apple: ConnectProps["apple"]) {
   const { host } = usePage();
   const [asking, setAsking] = useState(false);
   const [opened, setOpened] = useState<SignIn>();
-  const [problem, setProblem] = useState("");
-  const [appleBusy, setAppleBusy] = useState(false);
+  const { busy, problem, act, tell } = useActing();
   /** The sign-in that was asked for last. */
   const asked = useRef(0);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that the link sets out
   useEffect(() => {
     if (idle) return;
     asked.current++;
     setOpened(undefined);
+    tell();
   }, [idle]);
 
-  const pair = (text: string) => {
-    setProblem("");
-    host.pair(text.trim()).catch((error) => setProblem(messageOf(error)));
-  };
+  const pair = (text: string) => void act("pair", () => host.pair(text.trim()));
 
-  const signIn = async (address?: string, via?: string) => {
+  const signIn = (address?: string, via?: string) => {
     const run = ++asked.current;
-    setProblem("");
-    try {
-      const started = await host.signIn(address, via);
-      if (run !== asked.current) return;
-      setOpened(started ?? undefined);
-      // Without an address nobody knows where to sign in.
-      setAsking(!started);
-    } catch (error) {
-      if (run === asked.current) setProblem(messageOf(error));
-    }
+    void act(
+      `sign in ${via}`,
+      () => host.signIn(address, via),
+      (started) => {
+        if (run !== asked.current) return;
+        setOpened(started ?? undefined);
+        // Without an address nobody knows where to sign in.
+        setAsking(!started);
+      },
+    );
   };
 
-  const withApple = async () => {
+  const withApple = () => {
     if (!apple) return signIn(undefined, "apple");
-    setProblem("");
-    setAppleBusy(true);
-    await apple().catch((error) => {
-      const told = messageOf(error);
-      if (!told.includes("取消")) setProblem(told);
-    });
-    setAppleBusy(false);
+    void act("apple", () =>
+      apple().catch((error) => {
+        if (!isCancelled(error)) throw error;
+      }),
+    );
   };
 
   const cancel = () => {
@@ -61,7 +59,7 @@ export function useJoining(idle: boolean, apple: ConnectProps["apple"]) {
     /** They sign in in their browser. */
     opened,
     problem,
-    appleBusy,
+    appleBusy: busy === "apple",
     pair,
     signIn,
     withApple,

@@ -1,8 +1,8 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { channelInfo, localTools, toolModeNames } from "../../../shared/local.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "../../../shared/records.ts";
 import { useOps } from "../../app/store/store.ts";
-import { gatewayBack } from "../../app/surroundings/gateway.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { useMember } from "../kit/page.ts";
 import { Group, LoadingGroup, Row } from "../kit/Settings.tsx";
@@ -17,35 +17,24 @@ import { Unreached } from "./Unreached.tsx";
 export function Permissions() {
   const { host, storage } = useOps();
   const guest = useMember();
-  const [settings, setSettings] = useState<LocalSettings>();
-  const [unsent, setUnsent] = useState(false);
-
-  useEffect(() => {
-    let open = true;
-    const settle = async () => {
-      const own = await host.local();
-      if (open) setSettings(own);
-      // A guest's rules are for this computer alone.
-      if (guest) return;
-      const rules = withOwn(await settleRules(host, storage, sharedRules(own.rules)), own.rules);
-      if (open) setUnsent(unsentRules(storage));
-      // What the person changed meanwhile is newer.
-      const now = await host.local();
-      if (!open || !sameRules(now.rules, own.rules) || sameRules(now.rules, rules)) return;
-      setSettings(await host.setLocal({ rules }));
-    };
-    const settled = () => void settle().catch(() => {});
-    settled();
-    const end = gatewayBack.subscribe(settled);
-    return () => {
-      open = false;
-      end();
-    };
-  }, [host, storage, guest]);
+  const { data: settings, update } = useRemote("this computer", () => host.local(), { persist: false });
+  /** Tells this computer and the gateway of each other's rules. A guest's are for this computer alone. */
+  const settle = async () => {
+    const own = await host.local();
+    const rules = withOwn(await settleRules(host, storage, sharedRules(own.rules)), own.rules);
+    const now = await host.local();
+    // What the person changed meanwhile is newer.
+    if (sameRules(now.rules, own.rules) && !sameRules(now.rules, rules))
+      update(await host.setLocal({ rules }));
+    return unsentRules(storage);
+  };
+  const { data: unsent, update: setUnsent } = useRemote(guest ? undefined : "shared rules", settle, {
+    persist: false,
+  });
 
   if (!settings) return <LoadingGroup rows={4} />;
 
-  const change = async (part: LocalChange) => setSettings(await host.setLocal(part));
+  const change = async (part: LocalChange) => update(await host.setLocal(part));
 
   async function share(own: Rules, edit: (rules: Rules) => Rules) {
     const held = withOwn(await sendRules(host, storage, sharedRules(own), edit), own);
@@ -60,7 +49,7 @@ export function Permissions() {
     const next = await host.setLocal({
       rules: { ask, allow, ...(here && { here: here.filter((rule) => ask.includes(rule)) }) },
     });
-    setSettings(next);
+    update(next);
     if (!guest) share(next.rules, changed).catch(() => {});
   }
   const { channels, review, rules, readApps, damaged } = settings;
@@ -123,7 +112,7 @@ export function Permissions() {
         rules={rules.allow}
         onChange={(edit) => changeRules("allow", edit)}
       />
-      {unsent && !guest && (
+      {unsent && (
         <p className={styles.said} role="status">
           改过的规则还没送到 Bot 那边，眼下只管这台电脑上的操作。
         </p>

@@ -1,13 +1,13 @@
-import { useCallback, useEffect, useMemo, useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
+import { useEffect, useMemo, useState } from "react";
 import { brandLook } from "../../app/model/looks.ts";
 import { useStore } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { Copy } from "../kit/Copy.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { shimmer } from "../kit/Skeleton.tsx";
-import { makeInvite, type PairingInvite } from "./invite.ts";
+import { makeInvite } from "./invite.ts";
 import styles from "./PhoneLink.module.css";
 import { matrix } from "./qr.ts";
 
@@ -16,25 +16,18 @@ const usualMinutes = 10;
 /** Lets the person's phone join the same gateway. */
 export function PhoneLink({ onClose }: { onClose(): void }) {
   const [origin, { host }] = useStore(({ link }) => link.origin);
-  const [invite, setInvite] = useState<PairingInvite>();
-  const [busy, setBusy] = useState(true);
-  const [problem, setProblem] = useState("");
+  // A code counts once: each opening gets its own.
+  const [opening] = useState(Date.now);
+  const {
+    data: invite,
+    error: problem,
+    loading: busy,
+    reload,
+  } = useRemote(`invite:${opening}`, () => makeInvite(host, origin), { persist: false });
   const [now, setNow] = useState(Date.now);
-
-  const make = useCallback(async () => {
-    setBusy(true);
-    setProblem("");
-    try {
-      setInvite(await makeInvite(host, origin));
-      setNow(Date.now());
-    } catch (error) {
-      setProblem(messageOf(error));
-    }
-    setBusy(false);
-  }, [host, origin]);
-  useEffect(() => void make(), [make]);
   useEffect(() => {
     if (!invite) return;
+    setNow(Date.now());
     const timer = setInterval(() => setNow(Date.now()), 1000);
     return () => clearInterval(timer);
   }, [invite]);
@@ -52,7 +45,7 @@ export function PhoneLink({ onClose }: { onClose(): void }) {
           {!busy && (problem || (invite && !live)) && (
             <div className={styles.over} role="alert">
               {problem || "二维码过期了"}
-              <Button size={28} onClick={() => void make()}>
+              <Button size={28} onClick={() => void reload()}>
                 {problem ? "重试" : "换一个"}
               </Button>
             </div>

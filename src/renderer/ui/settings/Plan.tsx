@@ -2,7 +2,7 @@ import type { AccountPlan } from "../../../shared/cloud/account.ts";
 import { dayText } from "../../../shared/times.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
-import { Owners } from "../kit/owners.tsx";
+import { useMember } from "../kit/page.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import { Meter } from "./Meter.tsx";
 import styles from "./Pages.module.css";
@@ -30,6 +30,7 @@ export function PlanGroup() {
       persist: false,
     },
   );
+  const guest = useMember();
   if (!account) return null;
   const { plan, credits, usage, percent, resetsAt, blocked, billingUrl, managed } = account;
   const owner = plan.id === "owner";
@@ -61,22 +62,20 @@ export function PlanGroup() {
           <span className={styles.value}>{Math.round(percent)}%</span>
         </Row>
       )}
-      {!owner && credits && (paid || credits.extra > 0) && (
-        <Owners>
-          {credits.extra > 0 ? (
-            <SwitchRow
-              title="加购积分"
-              label="周额度用完后用加购积分"
-              note={extraText(credits)}
-              value={credits.useExtra}
-              onChange={spend}
-            />
-          ) : (
-            <Row title="加购积分" note={extraText(credits)}>
-              {link("买积分")}
-            </Row>
-          )}
-        </Owners>
+      {!owner && credits && credits.extra > 0 && (
+        <SwitchRow
+          title="加购积分"
+          label="周额度用完后用加购积分"
+          note={extraText(credits)}
+          value={credits.useExtra}
+          disabled={guest}
+          onChange={spend}
+        />
+      )}
+      {!owner && credits && credits.extra === 0 && paid && (
+        <Row title="加购积分" note={extraText(credits)}>
+          {link("买积分")}
+        </Row>
       )}
       {local ? (
         <Row title="模型调用">

@@ -1,6 +1,7 @@
 import { Fragment, useDeferredValue, useMemo, useState } from "react";
 import type { VaultKind } from "../../../shared/records.ts";
 import { useOps } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { NewVaultEntry } from "../entry/NewVaultEntry.tsx";
 import { kindNames, matching, sourceOf, type VaultEntry, type VaultPlace } from "../entry/person-vault.ts";
 import { useActing } from "../kit/acting.ts";
@@ -14,7 +15,8 @@ import styles from "./Pages.module.css";
 import { Problem } from "./Problem.tsx";
 import { Editor } from "./VaultEditor.tsx";
 import { VaultRows } from "./VaultRows.tsx";
-import { useVaultEntries } from "./vault-entries.ts";
+
+const notOffered = "云端还不支持这个操作";
 
 const places = [
   { id: "cloud", label: "云端（Bot 的浏览器）" },
@@ -26,9 +28,9 @@ export function Vault() {
   const { host } = useOps();
   const [place, setPlace] = useState<VaultPlace>("cloud");
   const source = useMemo(() => sourceOf(place, host), [place, host]);
-  const { data: entries, error: unread, reload } = useVaultEntries(place, source);
+  const { data: entries, error, reload } = useRemote(`vault:${place}`, source.list, { persist: false });
   const { problem: undone, act } = useActing();
-  const problem = undone || unread;
+  const problem = undone || (error === notOffered ? "云端还不支持保险库，先在「电脑」页更新一次" : error);
   const [kind, setKind] = useState<VaultKind | "all">("all");
   const [words, setWords] = useState("");
   /** Null once an entry was left. */
