@@ -82,7 +82,7 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
     const feed = feeds.get(id);
     return (
       feed && {
-        ...withOutbox(parse(id, feed), work.outbox.of(id)),
+        ...withOutbox(parse(id, feed), work.outbox.inSight(id)),
         failure: isBusy(core, id) ? "keep" : failureOf(feed.messages),
       }
     );

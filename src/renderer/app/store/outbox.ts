@@ -7,6 +7,7 @@ import {
   type Raw,
   record,
   records,
+  string,
   texts,
   worded,
 } from "../../../shared/read.ts";
@@ -24,6 +25,10 @@ export const isOpen = ({ accepted, line }: OutboxItem): boolean => !accepted && 
 export interface Outbox {
   chats(): string[];
   of(chat: string): readonly OutboxItem[];
+  /** The same, behind what waits for the link in the other windows, which they will send. */
+  inSight(chat: string): readonly OutboxItem[];
+  /** Looks what waits there now, and answers in which chats that has changed. */
+  lookAround(): Promise<string[]>;
   set(chat: string, items: readonly OutboxItem[]): void;
   /** Whether the next window will find what is kept. */
   lasts(): Promise<boolean>;
@@ -75,6 +80,7 @@ export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surrou
     .catch(() => {});
   const chats = new Map<string, readonly OutboxItem[]>();
   let aside: readonly Aside[] = [];
+  let around: Chats = new Map();
   holdFor(locks, own);
 
   function keep(): void {
@@ -92,6 +98,34 @@ export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surrou
   return {
     chats: () => [...chats.keys()],
     of: (chat) => chats.get(chat) ?? [],
+    inSight: (chat) => [...(around.get(chat) ?? []), ...(chats.get(chat) ?? [])],
+
+    async lookAround() {
+      await running;
+      const before = around;
+      const noncesIn = (all: Chats, chat: string) => all.get(chat)?.map(({ nonce }) => nonce) ?? [];
+      const now = new Map<string, OutboxItem[]>();
+      for (const key of keysOf(storage)) {
+        if (!isOutbox(key) || key === own) continue;
+        const { [asideKey]: _, [runKey]: run, ...left } = record(readJson(storage, key));
+        if (run !== thisRun) continue;
+        for (const [chat, items] of Object.entries(left)) {
+          const known = noncesIn(before, chat);
+          // What goes out within a moment needs no place here before the transcript has it.
+          const waits = ({ nonce, line }: Raw) =>
+            record(record(line).send).state === "queued" || known.includes(string(nonce));
+          const waiting = records(items)
+            .filter(waits)
+            .flatMap((item) => itemOf(item, clock.now(), true));
+          if (waiting.length > 0) now.set(chat, [...(now.get(chat) ?? []), ...waiting.map(asElsewhere)]);
+        }
+      }
+      around = now;
+      return [...new Set([...before.keys(), ...now.keys()])].filter(
+        (chat) => noncesIn(before, chat).join() !== noncesIn(now, chat).join(),
+      );
+    },
+
     set,
     lasts: saved,
 
@@ -137,6 +171,12 @@ export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surrou
     },
   };
 }
+
+/** Only its own window can take back what waits there. */
+const asElsewhere = (item: OutboxItem): OutboxItem => ({
+  ...item,
+  line: { ...item.line, ...(item.line.send && { send: { ...item.line.send, state: "sending" } }) },
+});
 
 const chatsOf = (raw: Raw, now: number, runsOn = false): Map<string, OutboxItem[]> =>
   new Map(

@@ -518,6 +518,8 @@ test("what a window leaves unsent another one shows, and sends when told to", as
     ["二", "failed", "上次没发出去"],
   ]);
   expect(side.last(1)).toMatchObject([{ text: "旁边的", send: { state: "queued" } }]);
+  // It stands here, too, though only its own window sends it.
+  expect(heir.note("旁边的")).toMatchObject({ state: "sending", offlineAt: expect.any(Number) });
   expect(asked("chat.send")).toHaveLength(1);
 
   const [one, none, two] = heir.last(3);

@@ -294,6 +294,12 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     remove(id, ({ nonce }) => arrived.has(nonce));
     flush(id);
   }
+  // Whoever doesn't see here what they have written in another window writes it again.
+  const lookAround = async () => {
+    for (const chat of await outbox.lookAround()) store.show(chat);
+  };
+  void lookAround();
+  view.onStored((key) => isOutbox(key) && lookAround());
   // Only in the main window every chat can be seen.
   if (!store.quiet) {
     const inherit = () => outbox.inherit(showUnsent, () => store.tell("inherited", undefined));
