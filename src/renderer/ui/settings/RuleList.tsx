@@ -33,7 +33,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
     if (!rule) return;
     const keep = () => onChange((now) => [...now, rule].slice(0, most));
     void act(
-      "add",
+      `add ${rule}`,
       async () => {
         await keep();
         forget(text);
