@@ -101,15 +101,10 @@ const ways = [
   {
     by: /import [^;]*\bmessageOf\b[^;]*"[./]*(?:src\/)?shared\/scrub\.ts"/,
     of: /^(?:src\/renderer|phone)\/ui\//,
-    but: ["src/renderer/ui/kit/acting.ts"],
+    // These two are no components, and tell whoever shows them.
+    but: ["kit/acting", "dictation/dictating", "watch/session"].map((file) => `src/renderer/ui/${file}.ts`),
     says: "words a failure by itself: useActing of ui/kit/acting.ts does",
-    left: [
-      "src/renderer/ui/composer",
-      "src/renderer/ui/dictation",
-      "src/renderer/ui/kit",
-      "src/renderer/ui/quick",
-      "src/renderer/ui/watch",
-    ],
+    left: [],
   },
   {
     by: /import [^;]*\bgatewayBack\b/,

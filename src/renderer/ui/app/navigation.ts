@@ -63,18 +63,23 @@ export function useNavigation(joined: boolean) {
       else if (holds(to.id)) leadToChat(to.id);
     };
     setRouter(follow);
+    /** Where the person was before a Bot's chat stood there for its work on the screen. */
+    let before: string | undefined;
     const ends = [
       // The window is small while a Bot operates the screen: it shows that Bot's chat alone.
       store.host.onEvent(({ event, payload }) => {
         const { on, agentId } = record(payload);
-        if (event !== "host.compact" || on !== true) return;
-        unasked(() =>
-          leave(() => {
-            if (holds(agentId)) store.select(agentId);
-            setInList(false);
-            setPanel(undefined);
-          }),
-        );
+        if (event !== "host.compact") return;
+        const show = () => {
+          before = store.snapshot().selection;
+          if (holds(agentId)) store.select(agentId);
+          setInList(false);
+          setPanel(undefined);
+        };
+        const goBack = () => {
+          if (holds(before) && store.snapshot().selection === agentId) store.select(before);
+        };
+        unasked(() => (on === true ? leave(show) : goBack()));
       }),
       watchFirstRun(
         store,

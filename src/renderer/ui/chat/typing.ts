@@ -41,6 +41,8 @@ export function useTyping(view: View | undefined) {
       const inside = byMouse && here && getSelection()?.isCollapsed;
       // Whoever opens the chat that is open wants to write there, as in any other.
       if (inside || pressed.closest("[data-list] [aria-current]")) write();
+      // A press by the space bar comes behind its key.
+      else if (event.detail === 0) setTimeout(back);
     };
     const onKeyDown = (event: KeyboardEvent) => {
       if (writes(event)) return write();
@@ -51,13 +53,13 @@ export function useTyping(view: View | undefined) {
       view?.list?.turn(event.key === "PageDown");
     };
     // A key may close what had the focus.
-    const onKeyUp = () => {
+    const back = () => {
       if (document.activeElement === document.body && getSelection()?.isCollapsed) write();
     };
     const ending = new AbortController();
     window.addEventListener("click", onClick, { signal: ending.signal });
     window.addEventListener("keydown", onKeyDown, { signal: ending.signal });
-    window.addEventListener("keyup", onKeyUp, { signal: ending.signal });
+    window.addEventListener("keyup", back, { signal: ending.signal });
     return () => ending.abort();
   }, [view]);
   return screen;

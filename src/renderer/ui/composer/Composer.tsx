@@ -9,6 +9,7 @@ import type { EditorHandle } from "../editor/Editor.tsx";
 import { messageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
+import { useActing } from "../kit/acting.ts";
 import { mayTurnToDraft } from "../kit/writing.ts";
 import { useAttached } from "./attached.ts";
 import styles from "./Composer.module.css";
@@ -41,9 +42,14 @@ const noCommands: readonly SlashCommand[] = [];
 export const Composer = memo(function Composer(props: ComposerProps) {
   const { bot, busy, commands = noCommands, hidden = false } = props;
   const { id: chat, name, room = false } = bot;
-  const [problem, tell] = useState("");
+  const acting = useActing();
+  const { problem, note, beside, tell } = acting;
+  /** They have sent before a room had answered. */
+  const [early, setEarly] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: then it is so no more
+  useEffect(() => setEarly(false), [busy, chat]);
   const [waved, wave] = useState<readonly string[]>([]);
-  const { files, coming, add, capture, seed, remove, release } = useAttached(chat, tell);
+  const { files, coming, add, capture, seed, remove, release } = useAttached(chat, acting);
   const holds = files.length + coming > 0;
   const editor = useRef<EditorHandle>(null);
   const box = useRef<HTMLDivElement>(null);
@@ -62,7 +68,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const dictation = useSpeaking(chat, {
     hidden,
     onDone: () => mayTurnToDraft("same") && editor.current?.focus(),
-    tell,
+    begin: tell,
+    fail: (message) => void beside(() => Promise.reject(new Error(message))),
   });
   const choices = useChoices({ bot, commands, slash, editor });
 
@@ -77,9 +84,10 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const send = () => {
     dictation.settle();
     const draft = store.snapshot().drafts[chat] ?? "";
-    if ((!draft.trim() && !holds) || cutting || (room && busy)) return;
+    if ((!draft.trim() && !holds) || cutting) return;
+    if (room && busy) return setEarly(true);
     const mentions = choices.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
-    tell("");
+    tell();
     // The second of two quick presses is for the message, too.
     noteMove();
     const said = dictation.finish();
@@ -123,7 +131,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           onWave={() => wave([...waved, hint.key])}
         />
       )}
-      {cutting ? <Cutting /> : rewriting && <Rewriting chat={chat} onProblem={tell} />}
+      {cutting ? <Cutting /> : rewriting && <Rewriting chat={chat} acting={acting} />}
       <div
         className={styles.box}
         ref={box}
@@ -136,6 +144,11 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         {problem && (
           <p className={styles.problem} role="alert">
             {problem}
+          </p>
+        )}
+        {(early || note) && (
+          <p className={styles.problem} data-quiet role="status">
+            {early ? "大家还在回，等他们说完再发" : note}
           </p>
         )}
         <DictateBar dictation={dictation} />

@@ -1,7 +1,6 @@
-import { useState } from "react";
-import { messageOf } from "../../../shared/scrub.ts";
 import { newsSince } from "../../app/model/out-of-sight.ts";
 import { useStore } from "../../app/store/store.ts";
+import type { Acting } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./Notes.module.css";
@@ -15,17 +14,11 @@ export const Cutting = () => (
 );
 
 /** A message that was sent is being written anew. */
-export function Rewriting({ chat, onProblem }: { chat: string; onProblem(problem: string): void }) {
-  const [undoing, setUndoing] = useState(false);
+export function Rewriting({ chat, acting: { busy, act } }: { chat: string; acting: Acting }) {
   const [news, store] = useStore(({ rewriting, lines }) =>
     newsSince(lines[chat] ?? [], rewriting[chat] ?? {}),
   );
-  const undo = async () => {
-    setUndoing(true);
-    onProblem("");
-    await store.cancelRewrite(chat).catch((error) => onProblem(messageOf(error)));
-    setUndoing(false);
-  };
+  const undoing = busy === "undo";
   return (
     <div className={styles.rewriting}>
       <Icon name="pencil" size={14} />
@@ -33,7 +26,7 @@ export function Rewriting({ chat, onProblem }: { chat: string; onProblem(problem
         在改写这条消息，发出去就从这里接着聊；原来那一版会留着
         {news > 0 && `，后面新来的 ${news} 条也在那里`}。
       </span>
-      <Button size={28} disabled={undoing} onClick={undo}>
+      <Button size={28} disabled={undoing} onClick={() => void act("undo", () => store.cancelRewrite(chat))}>
         {undoing ? "正在换回…" : "不改了，换回原来的"}
       </Button>
     </div>

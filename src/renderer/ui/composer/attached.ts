@@ -1,10 +1,10 @@
-import { useMemo } from "react";
+import { useMemo, useRef } from "react";
 import type { Host } from "../../../shared/channels.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import { type Attachment, bigSize, captureHint, inlineSize } from "../../app/model/attachments.ts";
 import { useStore } from "../../app/store/store.ts";
 import { captureFile, prepare } from "../../app/surroundings/attach.ts";
 import { jpegWith } from "../../app/surroundings/pictures.ts";
+import type { Acting } from "../kit/acting.ts";
 
 const mebibyte = 1024 * 1024;
 const nothing: readonly Attachment[] = [];
@@ -21,8 +21,10 @@ interface Batch {
   ready: Promise<Attachment[]>;
 }
 
-/** The files that wait to go with a chat's next message; `tell` says why some were not taken, or takes it back. */
-export function useAttached(chat: string, tell: (problem: string) => void) {
+/** The files that wait to go with a chat's next message. */
+export function useAttached(chat: string, acting: Acting) {
+  const latest = useRef(acting);
+  latest.current = acting;
   const [attached, { attach, host }] = useStore((state) => state.attached[chat]);
   const acts = useMemo(() => {
     const encode = jpegWith(host);
@@ -30,33 +32,35 @@ export function useAttached(chat: string, tell: (problem: string) => void) {
     const reading = new Set<Batch>();
     /** Takes all of them, or none. */
     async function add(chat: string, chosen: readonly File[], origin: "file" | "paste"): Promise<void> {
-      tell("");
       attach(chat, ({ coming }) => ({ coming: coming + chosen.length }));
       const batch = { chat, ready: Promise.all(chosen.map((file) => prepare(file, origin, encode))) };
       reading.add(batch);
-      try {
-        const ready = await batch.ready;
-        if (reading.has(batch)) attach(chat, ({ files }) => ({ files: checked([...files, ...ready]) }));
-      } catch (error) {
-        if (reading.has(batch)) tell(messageOf(error));
-      }
-      if (reading.delete(batch)) attach(chat, ({ coming }) => ({ coming: coming - chosen.length }));
+      await latest.current.beside(async () => {
+        try {
+          const ready = await batch.ready;
+          if (reading.has(batch)) attach(chat, ({ files }) => ({ files: checked([...files, ...ready]) }));
+        } catch (error) {
+          // With the message that has taken it along it comes back.
+          if (reading.has(batch)) throw error;
+        } finally {
+          if (reading.delete(batch)) attach(chat, ({ coming }) => ({ coming: coming - chosen.length }));
+        }
+      });
     }
     return {
       add,
       /** Lets the person mark a part of the screen; false when they did not. */
       async capture(chat: string, host: Pick<Host, "captureScreen">): Promise<boolean> {
-        tell("");
-        try {
+        let added = false;
+        const take = async () => {
           const shot = await host.captureScreen();
-          if (!shot) return false;
+          if (!shot) return;
           await add(chat, [captureFile(shot)], "file");
-          if (!shot.allowed) tell(captureHint);
-          return true;
-        } catch (error) {
-          tell(messageOf(error));
-          return false;
-        }
+          added = true;
+          if (!shot.allowed) throw new Error(captureHint);
+        };
+        await latest.current.beside(take);
+        return added;
       },
       /** What another screen hands over is not measured again. */
       seed: (chat: string, seeds: readonly Attachment[]) =>
@@ -74,6 +78,6 @@ export function useAttached(chat: string, tell: (problem: string) => void) {
         ]);
       },
     };
-  }, [attach, host, tell]);
+  }, [attach, host]);
   return { files: attached?.files ?? nothing, coming: attached?.coming ?? 0, ...acts };
 }

@@ -6,24 +6,25 @@ export interface SpeakingOptions {
   /** The composer is out of sight. */
   hidden: boolean;
   onDone(): void;
-  /** Says what went wrong, or takes it back. */
-  tell(problem: string): void;
+  begin(): void;
+  /** Says what went wrong. */
+  fail(problem: string): void;
 }
 
 /** Lets what the person says flow into a chat's draft; going to another chat ends it. */
-export function useSpeaking(chat: string, { hidden, onDone, tell }: SpeakingOptions): Dictation {
+export function useSpeaking(chat: string, { hidden, onDone, begin, fail }: SpeakingOptions): Dictation {
   const store = useOps();
   /** The last words may come when the person has gone on. */
   const target = useRef(chat);
   const dictation = useDictation(store.host, {
     begin() {
       target.current = chat;
-      tell("");
+      begin();
     },
     base: () => store.snapshot().drafts[target.current] ?? "",
     write: (text) => store.draft(target.current, text),
     done: onDone,
-    fail: tell,
+    fail,
   });
   const { stop } = dictation;
   useEffect(() => {

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef
 import { useOps } from "../../app/store/store.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Avatar } from "../kit/Avatar.tsx";
+import { useActing } from "../kit/acting.ts";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { composing } from "../kit/keyboard.ts";
@@ -27,14 +28,15 @@ export function QuickChat() {
   const { bots, bot, defaultId, pick, keep } = usePicked(written.trim() !== "");
   const several = bots.length > 1;
 
-  const [problem, setProblem] = useState("");
+  const acting = useActing();
+  const { problem, note, tell } = acting;
   const [choosing, setChoosing] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
-  const question = useQuestion({ bot, onReturn: pick, tell: setProblem });
+  const question = useQuestion({ bot, onReturn: pick, acting });
   const { text, setText, files, coming, add, sent, unsent, setUnsent, begin } = question;
   const card = useHeight((height) => host.quickSize(height + margin));
 
-  const dictation = useSpeaking(field, text, setText, setProblem);
+  const dictation = useSpeaking(field, text, setText, acting);
 
   useLayoutEffect(() => {
     document.documentElement.dataset.quick = "1";
@@ -47,11 +49,11 @@ export function QuickChat() {
     () =>
       host.onQuickShown(() => {
         begin();
-        setProblem("");
+        tell();
         setChoosing(false);
         requestAnimationFrame(() => field.current?.focus());
       }),
-    [host, begin],
+    [host, begin, tell],
   );
 
   const choose = (id: string) => {
@@ -65,7 +67,7 @@ export function QuickChat() {
     choose(bots.at((bots.indexOf(bot) + by) % bots.length)!.id);
   };
 
-  const { capture, onPaste, onDrop } = intake(host, add, setProblem);
+  const { capture, onPaste, onDrop } = intake(host, add, acting);
 
   const nothing = !bot || !(text.trim() || files.length > 0 || coming);
   const send = (open: boolean) => {
@@ -152,7 +154,7 @@ export function QuickChat() {
       <DictateBar dictation={dictation} />
       {files.length > 0 && <Chips files={files} onRemove={question.remove} />}
       {choosing && several && <Choices bots={bots} current={bot} defaultId={defaultId} onChoose={choose} />}
-      <Foot problem={problem || unsent} bot={bot} several={several} />
+      <Foot problem={problem || unsent || note} bot={bot} several={several} />
     </main>
   );
 }

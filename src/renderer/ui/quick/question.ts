@@ -1,12 +1,12 @@
 import { useCallback, useRef, useState } from "react";
 import { wait } from "../../../shared/clock.ts";
 import { string } from "../../../shared/read.ts";
-import { messageOf } from "../../../shared/scrub.ts";
 import type { Attachment } from "../../app/model/attachments.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { unsent as unsentBefore } from "../../app/model/lines.ts";
 import type { Store } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
+import type { Acting } from "../kit/acting.ts";
 import { useWords } from "../kit/words.ts";
 import { useFiles } from "./attached.ts";
 import { useReturned } from "./returned.ts";
@@ -17,7 +17,7 @@ interface Asking {
   bot?: Bot;
   /** A message came back that was meant for this Bot. */
   onReturn(id: string): void;
-  tell(problem: string): void;
+  acting: Acting;
 }
 
 /** What the person writes into the panel. */
@@ -30,7 +30,7 @@ export interface Sent {
 }
 
 /** What the person asks: its text and files, their way out, and back where they can't go. */
-export function useQuestion({ bot, onReturn, tell }: Asking) {
+export function useQuestion({ bot, onReturn, acting: { beside, tell } }: Asking) {
   const store = useOps();
   const { host } = store;
   const [text, setText] = useQuestionText();
@@ -47,7 +47,7 @@ export function useQuestion({ bot, onReturn, tell }: Asking) {
     setSent(undefined);
   }, []);
 
-  const comeBack = (words: string, attachments: readonly Attachment[], why: string) => {
+  const comeBack = (words: string, attachments: readonly Attachment[], why = "") => {
     begin();
     setText((typed) => [words, typed].filter(Boolean).join("\n"));
     putBack(attachments);
@@ -70,17 +70,16 @@ export function useQuestion({ bot, onReturn, tell }: Asking) {
     const held = files;
     const read = release();
     setText("");
-    tell("");
+    tell();
     setUnsent("");
-    if (open) host.quickOpen(bot.id).catch((error) => tell(`没开成：${messageOf(error)}`));
+    if (open) void beside(() => host.quickOpen(bot.id), undefined, "没开成");
     else setSent({ bot });
-    let attachments: readonly Attachment[];
-    let words: string;
-    try {
-      [words = typed, attachments] = await Promise.all([said, read]);
-    } catch (error) {
-      return comeBack(typed, held, messageOf(error));
-    }
+    const whole = await Promise.all([said, read]).catch((error) => {
+      comeBack(typed, held);
+      void beside(() => Promise.reject(error));
+    });
+    if (!whole) return;
+    const [words = typed, attachments] = whole;
     const sending = store.send(bot.id, words, { attachments: [...attachments] });
     const line = store.snapshot().lines[bot.id]?.at(-1)?.id;
     await sending;

@@ -2,20 +2,21 @@ import { type RefObject, useEffect } from "react";
 import { flushSync } from "react-dom";
 import { useOps } from "../../app/store/store.ts";
 import { type Dictation, useDictation } from "../dictation/Dictation.tsx";
+import type { Acting } from "../kit/acting.ts";
 
 /** The person speaks in place of typing, until they leave the panel. */
 export function useSpeaking(
   field: RefObject<HTMLTextAreaElement | null>,
   text: string,
   setText: (text: string) => void,
-  tell: (problem: string) => void,
+  { beside, tell }: Acting,
 ): Dictation {
   const dictation = useDictation(useOps().host, {
-    begin: () => tell(""),
+    begin: tell,
     base: () => field.current?.value ?? text,
     write: (next) => keepCaret(field.current, () => flushSync(() => setText(next))),
     done: () => field.current?.focus(),
-    fail: tell,
+    fail: (message) => void beside(() => Promise.reject(new Error(message))),
   });
   const { stop, asking } = dictation;
   useEffect(() => {
