@@ -285,6 +285,8 @@ export interface MeetingState {
   error?: string;
   /** Nothing more will be heard or written down; `error` tells why it is still shown. */
   over?: boolean;
+  /** The record is saved, and nobody has got it yet. */
+  kept?: boolean;
 }
 
 export interface MeetingRecord {

@@ -190,7 +190,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     }
     recording.record = record;
     if (claimed || !heard) release(recording);
-    else change(recording, { ...silent, status: "recording", error: recording.why });
+    else change(recording, { ...silent, kept: true, status: "recording", error: recording.why });
     return record;
   }
 
@@ -340,6 +340,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     const state: MeetingState = {
       ...{ id, title, ...(bot && { bot }), startedAt, lines, warnings: [], levels: { me: 0, them: 0 } },
       ...silent,
+      kept: true,
       status: "recording",
       error: `录到 ${lastHeard(endedAt, clock.now())} 就断了`,
     };

@@ -3,7 +3,7 @@ import { meetingClock, speakerOf } from "../../../shared/meeting.ts";
 import type { MeetingState } from "../../../shared/records.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
-import { Button } from "../kit/Button.tsx";
+import { Button, IconButton } from "../kit/Button.tsx";
 import { handOff } from "./handoff.ts";
 import styles from "./MeetingBar.module.css";
 import { useMeeting } from "./useMeeting.ts";
@@ -36,6 +36,7 @@ export function MeetingBar({ bot, onOpen }: MeetingBarProps) {
           meeting={meeting}
           bot={bot}
           ending={busy !== ""}
+          onLeave={() => void act("leave", store.host.meetingStop, undefined, "没收起来")}
           onStop={(owner) =>
             void act(
               "stop",
@@ -54,10 +55,12 @@ interface BarProps {
   meeting: MeetingState;
   bot: string;
   ending: boolean;
+  /** The record stays among the others, and no Bot gets it now. */
+  onLeave(): void;
   onStop(owner?: string): void;
 }
 
-function Bar({ meeting, bot, ending, onStop }: BarProps) {
+function Bar({ meeting, bot, ending, onLeave, onStop }: BarProps) {
   const [owner] = useStore(({ bots, defaultId }) => {
     const here = bots.find(({ id }) => id === bot);
     const fallback = here?.room ? defaultId : bot;
@@ -96,6 +99,7 @@ function Bar({ meeting, bot, ending, onStop }: BarProps) {
         >
           {owner ? `结束，交给 ${owner.name}` : "结束"}
         </Button>
+        {meeting.kept && <IconButton name="close" size={28} label="先不交，记录留着" onClick={onLeave} />}
       </div>
       {warnings.length > 0 && <p className={styles.warning}>{warnings.at(-1)}</p>}
       {error && (
