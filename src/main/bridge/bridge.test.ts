@@ -295,6 +295,14 @@ test("what the person switches off is over, whether it waits for consent or for 
   expect([await asked[1], ran]).toEqual([expect.objectContaining({ ok: true }), ["calendar.add"]]);
 });
 
+test("what was to run unasked is judged anew when the person has changed their mind before its turn", async () => {
+  const { invoke, change, ran } = open({ local: { ...shell, execution: "always" } });
+  const calls = ["ls", "pwd"].map((command) => invoke("shell.run", { command }));
+  change({ execution: "ask" });
+  for (const call of calls) expect(await call).toMatchObject({ message: expect.stringContaining("重试") });
+  expect(ran).toEqual([]);
+});
+
 test("a question ends with its time, and a consent that comes too late runs nothing", async () => {
   const { bridge, clock, cards, invoke, ran } = open();
   for (const [timeoutMs, lasts] of [

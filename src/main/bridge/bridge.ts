@@ -153,17 +153,19 @@ export class Bridge {
     this.#tools.executors.shell.endCommands();
   }
 
-  /** Time has passed since the call was judged, and the person may have switched it off. */
-  #checkStill(call: Call & Timed): void {
+  /** Time has passed since the call was judged, and the person may have switched it off, or want to be asked. */
+  #checkStill(call: Call & Timed, unasked = false): void {
     const { settings, clock } = this.#tools;
     checkTime(call, clock);
+    const local = settings.readLocal();
     const { command } = call.request;
-    const refusal = refusalOf(settings.readLocal(), {
-      command,
-      category: call.info.category,
-      title: call.title,
-    });
+    const refusal = refusalOf(local, { command, category: call.info.category, title: call.title });
     if (refusal) throw refusal;
+    if (unasked && JSON.stringify(local) !== JSON.stringify(call.local))
+      throw new Failure(
+        "UNAVAILABLE",
+        "用户刚刚改了这台电脑上的权限，所以没有执行。\n下一步：重试——按新的权限再调一次",
+      );
   }
 
   /** What macOS does not let the screen helper do, of what the command needs. */
@@ -235,7 +237,7 @@ export class Bridge {
       return this.#runAsked(call, ask, lacking, true);
     }
     return this.#inTurn(call, () => {
-      this.#checkStill(call);
+      this.#checkStill(call, true);
       if (plan.lease) this.#screen.requireLease(request.sessionKey);
       if (!plan.quiet) this.#note(call, plan.lease ? "lease" : "auto");
       return this.#run(call);
@@ -391,12 +393,13 @@ export class Bridge {
     const { executors, clock } = this.#tools;
     const { commands } = executors;
     const { command, params, sessionKey = "" } = call.request;
-    const checkStill = () => this.#checkStill(call);
+    const unasked = decision === undefined;
+    const checkStill = () => this.#checkStill(call, unasked && !gated.has(command));
     if (command === "vault.use") return useVault(this.#tools, params, decision ?? {}, checkStill);
     if (command.startsWith("screen.")) return this.#screen.run(command, params, sessionKey, checkStill);
     const run = Object.hasOwn(commands, command) ? commands[command] : undefined;
     if (!run) throw new Failure("UNKNOWN_TOOL", command);
-    return run(params, sessionKey, decision === undefined, {
+    return run(params, sessionKey, unasked, {
       ms: timeLeft(call.endsAt, clock) - 500,
       checkStill,
     });

@@ -18,6 +18,8 @@ const runners = new Set(
 
 /** What takes away or runs something, though the same program mostly doesn't. */
 const harsher = [
+  /^\S+( \S+)? (publish|unpublish|push|deploy|exec|x|delete|destroy|prune)\b/,
+  /^git .*(--output|--exec|--ext-diff|-pack|ext::)/s,
   /^find .* -(delete|exec|ok|f)/s,
   /^git (-C \S+ )*(--|-c|clean|config|filter|reflog|reset|restore|rm|stash|update-ref|branch -D|checkout (-f|--|\.))/,
   /^make .*(-f|--file|--makefile|--eval|SHELL=)/s,
@@ -30,7 +32,7 @@ const harsher = [
  */
 export function programOf(command: string): string {
   const line = command.trim();
-  const [program = ""] = line.split(/\s/);
+  const [program = ""] = line.split(/[ \t]/);
   const plain = /^\w[\w.+-]*$/.test(program) && !/[;&|<>$`(){}\\\n\r]/.test(line);
   return plain &&
     !runners.has(program.replace(/[\d.]+$/, "")) &&

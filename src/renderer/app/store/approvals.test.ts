@@ -83,6 +83,7 @@ test.each([
   ["make", "make; x", false],
   ["make", "./make", false],
   ["git add a", "git reset --hard", false],
+  ["npm test", "npm publish", false],
   ["bash a.sh", "bash b.sh", false],
   ["python3 a.py", "python3 b.py", false],
   ["ls | wc", "ls | sh", false],
