@@ -152,7 +152,7 @@ function application(number: number) {
     layout,
     tools,
     did,
-    async start() {
+    async start(ask = async () => true) {
       const host = new LocalGateway({
         ...{ layout, tools, clock, bundles: [practice], source: "", platform: "darwin", uid: 7 },
         proxyFor: async () => "DIRECT",
@@ -168,6 +168,7 @@ function application(number: number) {
         announce: ({ place, running, step, error }) => did.push(error ?? step ?? `${place} ${running}`),
         detachDevice: async () => void did.push("detached"),
         openFolder: (path) => did.push(path),
+        ask,
       });
       return { ...connection, host, places };
     },
@@ -311,6 +312,35 @@ test.concurrent.each<[string, (server: GatewayServer) => string, { place: Place;
   },
   60_000,
 );
+
+test("people whose accounts are alike in name are asked which Bots are theirs, and find them", async () => {
+  const { layout, start } = application(++macs);
+  const cloud = await startServer();
+  let answers: boolean[] = [];
+  const { link, vault, places } = await start(async () => answers.shift() ?? expect.fail("asked once more"));
+  const signIn = async (...answered: boolean[]) => {
+    answers = answered;
+    vault.write((keys) => ({ ...keys, cloud: cloud.url }));
+    await places.pairThenSettle(accountAlone(cloud));
+    await until(() => expect(link.state).toMatchObject({ phase: "ready", place: "local" }));
+    expect(answers).toEqual([]);
+    return ["ann", "bob"].filter((diary) => existsSync(join(layout.state, diary)));
+  };
+  const signOut = () => places.handlers.unpair();
+
+  expect(await signIn()).toEqual([]);
+  writeFileSync(join(layout.state, "ann"), "");
+  await signOut();
+  expect(await signIn(false)).toEqual([]);
+  writeFileSync(join(layout.state, "bob"), "");
+  await signOut();
+  // Bob's were used last.
+  expect(await signIn(false, true)).toEqual(["ann"]);
+  await signOut();
+  expect(await signIn(false, true)).toEqual(["bob"]);
+  await signOut();
+  await cloud.stop();
+}, 60_000);
 
 test("the next start works after a kill before any step of a refresh, without the cloud too", async () => {
   let next = 0;

@@ -160,6 +160,10 @@ const places = new Places({
   announce: (status) => broadcast(desktop, "placeChanged", status),
   detachDevice: device.detach,
   openFolder: (path) => desktop.openFolder(path),
+  async ask(question) {
+    const window = await main.present();
+    return desktop.ask({ ...question, ...(window && { window }) });
+  },
 });
 const practice = new Practice(setupCode, joinGateway);
 const links = new DeepLinks(

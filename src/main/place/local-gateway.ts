@@ -18,7 +18,7 @@ import { shorten } from "./log.ts";
 import { freeShift, isTaken } from "./ports.ts";
 import { assemble, copyFolder, findBundle } from "./program.ts";
 import { agentDescription, exported, movedTo, runnerScript } from "./texts.ts";
-import { claim, handOver, isOthers } from "./whose.ts";
+import { claim, handOver, isOthers, namesakes } from "./whose.ts";
 
 export interface LocalGatewaySetting {
   layout: HostLayout;
@@ -248,6 +248,11 @@ export class LocalGateway implements ReachableGateway {
   /** Keeps for this account what is here since a version that didn't ask whose it is. */
   claim(account: string): void {
     claim(this.#layout, account);
+  }
+
+  /** Whose Bots have lived here, of those accounts that can't be told apart by their name. */
+  namesakes(name: string): ReturnType<typeof namesakes> {
+    return namesakes(this.#layout, name);
   }
 
   /** Works for this account from now on; another one's chats and files are kept for when that comes back. */

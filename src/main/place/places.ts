@@ -2,6 +2,8 @@ import type { Handlers } from "../../shared/channels.ts";
 import { record } from "../../shared/read.ts";
 import type { HostAction, Place, PlaceStatus } from "../../shared/records.ts";
 import { unwrap } from "../../shared/setup.ts";
+import { dayText } from "../../shared/times.ts";
+import type { Question } from "../desktop/desktop.ts";
 import { accountOf, isOwn, living } from "../link/connection-keys.ts";
 import type { SealedKeyStore } from "../link/key-store.ts";
 import type { Link } from "../link/link.ts";
@@ -19,6 +21,8 @@ export interface PlacesSetting {
   detachDevice(): Promise<void>;
   /** Opens a folder in the file manager. */
   openFolder(path: string): void;
+  /** Asks the person; who isn't asked agrees. */
+  ask?(question: Omit<Question, "window">): Promise<boolean>;
 }
 
 function readCredential(answer: unknown): Credential {
@@ -76,6 +80,7 @@ export class Places {
     // Whoever quits while the Bots are being installed finds them at the next start.
     if (home) this.#keep(home);
     await this.#leaveHost();
+    if (home === "local" && fresh) await this.#recognise();
     if (home === "local") await this.#install();
     else if (home && (fresh || link.state.place !== home)) await link.start();
     else if (!home && fresh)
@@ -96,6 +101,32 @@ export class Places {
 
   #keep(place: Place): void {
     this.#setting.vault.write((keys) => living(place, keys));
+  }
+
+  /**
+   * Accounts without a computer in the cloud are alike in their names: only the person can say whether the Bots that
+   * lived here before are theirs. Until then nobody's are opened, also after a quit.
+   */
+  async #recognise(): Promise<void> {
+    const { host, link, vault, ask = async () => true } = this.#setting;
+    const { session } = link;
+    const name = accountOf(vault.read()) ?? "";
+    const known = host.namesakes(name);
+    if (known.length === 0) return;
+    const be = (account: string) => vault.write((keys) => living("local", { ...keys, account }));
+    let number = 2;
+    while (known.some(({ account }) => account === `${name}#${number}`)) number++;
+    be(`${name}#${number}`);
+    for (const { account, usedAt } of known) {
+      const mine = await ask({
+        message: `这台 Mac 上还有 ${dayText(usedAt)}用过的 Bot 和对话，是你的吗？`,
+        detail: "是你的就接着用。不是的话从头开始，它们原样留着，等主人回来。",
+        accept: "接着用",
+        decline: "不是我的",
+      });
+      if (link.session !== session) return;
+      if (mine) return void be(account);
+    }
   }
 
   /** Goes by the word of the cloud service. Until there is one, the Bots of the joined gateway are the right ones. */

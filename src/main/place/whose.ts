@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, renameSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { writeStored } from "../disk.ts";
 import type { HostLayout } from "./layout.ts";
@@ -16,6 +16,32 @@ export function claim(layout: HostLayout, account: string): void {
 
 export const isOthers = (layout: HostLayout, account: string): boolean =>
   (ownerOf(layout) ?? account) !== account;
+
+/**
+ * The accounts with this name whose chats are here, the one that was used last first. Several may share it, and then a
+ * number follows.
+ */
+export function namesakes(layout: HostLayout, name: string): { account: string; usedAt: number }[] {
+  const { state, others } = layout;
+  claim(layout, name);
+  const here = new Map(
+    (existsSync(others) ? readdirSync(others) : []).map((one) => [
+      decodeURIComponent(one),
+      join(others, one),
+    ]),
+  );
+  const owner = ownerOf(layout);
+  if (owner !== undefined) here.set(owner, state);
+  return [...here]
+    .filter(([account, folder]) => account.split("#")[0] === name && readdirSync(folder).length > 0)
+    .map(([account, folder]) => ({ account, usedAt: usedAt(folder) }))
+    .sort((one, other) => other.usedAt - one.usedAt);
+}
+
+const usedAt = (folder: string): number =>
+  Math.max(
+    ...[folder, ...readdirSync(folder).map((name) => join(folder, name))].map((one) => statSync(one).mtimeMs),
+  );
 
 /**
  * Lets the gateway on this computer work for an account. What it did for another one is laid aside until that comes

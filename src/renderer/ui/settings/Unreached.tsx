@@ -1,3 +1,4 @@
+import { isOwner } from "../../../shared/link.ts";
 import { useStore } from "../../app/store/store.ts";
 import styles from "./Pages.module.css";
 
@@ -5,7 +6,7 @@ import styles from "./Pages.module.css";
 export function Unreached() {
   const [lost] = useStore(
     ({ node, link }) =>
-      (node === "failed" || node === "connecting") && link.phase === "ready" && link.access !== "limited",
+      (node === "failed" || node === "connecting") && link.phase === "ready" && isOwner(link),
   );
   return (
     lost && (
