@@ -43,6 +43,27 @@ test("what was written for one gateway's Bots waits for that gateway", async () 
   expect(faults.main).toContain("「单子.txt」没能留下来");
 });
 
+test("what was sent after all stands in no composer, though another gateway came between", async () => {
+  const { open, pass } = simulate();
+  const [here, elsewhere] = [await open(), await open()];
+  await pass(2000);
+  here.store.draft("digest", "晚点再说");
+  await pass(7000);
+  expect(elsewhere.store.snapshot().drafts.digest).toBe("晚点再说");
+  await here.setLink({ phase: "offline" });
+  here.store.draft("digest", "");
+  await here.store.send("digest", "晚点再说");
+  await here.setLink({ phase: "connecting", pairing: true });
+  await here.setLink({ phase: "ready" });
+  await pass(3000);
+  const unsent = here.store.snapshot().lines.digest!.findLast(({ role }) => role === "user")!;
+  await here.store.resend("digest", unsent.id);
+  await pass(15_000);
+  const { drafts, lines } = elsewhere.store.snapshot();
+  expect(lines.digest).toContainEqual(expect.objectContaining({ role: "user", text: "晚点再说" }));
+  expect(drafts.digest).toBe("");
+});
+
 test("whoever comes back from a gateway that they could not join is in the chat that they had left", async () => {
   const { open, pass } = simulate();
   const { store, setLink } = await open();

@@ -62,6 +62,8 @@ export function createSync(store: Core & Sync): Sync {
   const begun = new Map(Object.entries(loadDrafts(storage)).map(([chat, { begun }]) => [chat, begun]));
   /** Chats whose kept draft is another window's, with other words than the composer here. */
   const apart = new Set<string>();
+  /** By chat: this device's own draft as the gateway has it. */
+  const held = new Map<string, string>();
   /** Drafts that are about to be sent. */
   const resting = new Map<string, () => void>();
   /** Drafts that storage is about to get. */
@@ -240,6 +242,7 @@ export function createSync(store: Core & Sync): Sync {
   store.on("written", ({ chat }) => leftUnread.delete(chat));
   store.on("shown", ({ chat }) => {
     carryMarks(chat);
+    tellSent(chat);
     findSeen(chat);
     store.applySeen(chat);
     const { lines, seen, selection } = store.snapshot();
@@ -247,6 +250,20 @@ export function createSync(store: Core & Sync): Sync {
     const read = store.shows && selection === chat && view.focused() && !leftUnread.has(chat);
     if (!known || read) store.markSeen(chat);
   });
+
+  /**
+   * What this device's composer held, as the gateway has it, went out while another gateway was joined: then nobody told
+   * that the composer is empty.
+   */
+  function tellSent(chat: string): void {
+    const text = held.get(chat);
+    const { lines, drafts } = store.snapshot();
+    if (text === undefined) return;
+    if (drafts[chat] || untold.get(chat)?.has("draft") || isRewritten(chat)) return void held.delete(chat);
+    if (!lines[chat]?.some((line) => line.role === "user" && line.text === text)) return;
+    held.delete(chat);
+    store.queueDraft(chat);
+  }
 
   /** A message that came back unsent outlives what is written to that chat on another device. */
   function withReturned(chat: string, text: string): string {
@@ -264,6 +281,9 @@ export function createSync(store: Core & Sync): Sync {
       const { hiddenLines, pinned, drafts, replying } = store.snapshot();
       const hiddenNow = merged(hidden, hiddenLines[chat], (line) => own?.has(`hide ${line}`) ?? false);
       const pinsNow = inOrder(merged(pins, pinned[chat], ({ id }) => own?.has(`pin ${id}`) ?? false));
+      if (draft?.device === device && draft.text) held.set(chat, draft.text.trim());
+      else held.delete(chat);
+      tellSent(chat);
       const told = draft && takes(chat, draft) ? draft : undefined;
       const taken = !told || isRewritten(chat) ? undefined : { ...told, text: withReturned(chat, told.text) };
       if (told && !taken) store.tell("drafted", { chat, text: told.text, reply: told.reply });
@@ -440,6 +460,7 @@ export function createSync(store: Core & Sync): Sync {
       for (const table of [
         untold,
         marks,
+        held,
         seenAt,
         resting,
         unkept,
