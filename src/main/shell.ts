@@ -112,8 +112,13 @@ const dictation = createDictation({
 
 const main = new MainWindow(desktop, systemClock);
 desktop.on("opened", (window) => {
-  for (const end of ["closed", "loaded"] as const)
-    for (const part of [dictation, watch]) window.on(end, () => part.leave(window));
+  /** The first page of a window takes no other one's place. */
+  let pages = 0;
+  const leave = () => {
+    for (const part of [dictation, watch]) part.leave(window);
+  };
+  window.on("loaded", () => pages++ > 0 && leave());
+  window.on("closed", leave);
 });
 /** The window that the person is in: dialogs belong to it. */
 const current = () => desktop.windows.find((window) => window.focused) ?? main.window;
