@@ -18,7 +18,7 @@ import type { Core } from "./core.ts";
 import { linkBack, wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import { endWarning, post, warnIfFleeting } from "./post.ts";
-import { keepUnsent, loadUnsent } from "./saved.ts";
+import { keepUnsent } from "./saved.ts";
 import type { ThreadInfo } from "./state.ts";
 import { createThreadLines, titleOf } from "./thread-lines.ts";
 
@@ -70,6 +70,10 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const idle = (key: string) => !store.snapshot().live[key];
   const own = createThreadLines(store, (key) => !idle(key) && !ended.has(key));
   const { linesOf, setLines, changeLine } = own;
+
+  /** Something that was said there did not get through, and won't by itself. */
+  const hasFailed = (key: string): boolean =>
+    linesOf(key).some((line) => isUnsent(line) && line.send.state === "failed");
 
   /** Changes a listed thread; what is undefined goes. */
   function change(key: string, news: Partial<ThreadInfo>): void {
@@ -167,7 +171,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         ...(from !== undefined && { from }),
         ...(room && { room: roomId(room.gid) }),
         ...(closed && { closed }),
-        ...(loadUnsent(store.storage, key).length > 0 && { unsent: true }),
+        ...(hasFailed(key) && { unsent: true }),
       },
     ];
   }
@@ -235,7 +239,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       warnIfFleeting(store, key, waits);
       store.soonThreads();
     }
-    change(key, { unsent: linesOf(key).some(isUnsent) || undefined });
+    change(key, { unsent: hasFailed(key) || undefined });
   }
 
   /** Whoever goes on in a closed thread wants it among the others. */
@@ -370,7 +374,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
 
     discardInThread(key, line) {
       own.dropLine(key, line);
-      change(key, { unsent: linesOf(key).some(isUnsent) || undefined });
+      change(key, { unsent: hasFailed(key) || undefined });
     },
 
     async replyInThread(bot, source, typed, { id = store.uuid(), signal } = {}) {

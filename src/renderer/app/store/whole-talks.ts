@@ -57,7 +57,9 @@ export function createWholeTalks(store: Core): WholeTalks {
         bot,
         name: bots.find(({ id }) => id === bot)?.name,
         lines: undeleted(parseHistory(bot, pages.flat(), false, now), hiddenLines[bot]),
-        threads: Object.values(threads).filter((thread) => thread.bot === bot),
+        threads: Object.values(threads).filter(
+          (thread) => thread.bot === bot && !thread.room && !thread.closed,
+        ),
         partial,
         now,
       });

@@ -27,10 +27,10 @@ export function newsSince(lines: readonly ChatLine[], { since }: Asked) {
   let news: ChatLine | undefined;
   for (let at = lines.length - 1; at >= 0 && keyOfLine(lines[at]!) !== since; at--) {
     const line = lines[at]!;
-    if (line.role === "user") return { news, stuck: !news && isUnsent(line) ? line : undefined };
+    if (line.role === "user") return { news, asked: true, stuck: !news && isUnsent(line) ? line : undefined };
     if (!news && wordsOf(line)) news = line;
   }
-  return { news };
+  return { news, asked: false };
 }
 
 export interface AnswerProps {
@@ -51,7 +51,7 @@ export function useAnswer({ bot, asked, thread, onOpen }: AnswerProps) {
     failure: state.failures[thread ?? bot.id],
   }));
   if (!asked) return undefined;
-  const { news, stuck } = newsSince(lines, asked);
+  const { news, stuck, asked: waiting } = newsSince(lines, asked);
   const waits = stuck && (stuck.send?.state !== "sending" || stuck.send.offlineAt !== undefined);
   const words = waits
     ? stuck.text
@@ -61,7 +61,7 @@ export function useAnswer({ bot, asked, thread, onOpen }: AnswerProps) {
         ? news.role === "bot" && said(news.text)
           ? said(news.text)
           : wordsOf(news)
-        : failure && classifyFault(failure.raw, failure.reason).text;
+        : waiting && failure && classifyFault(failure.raw, failure.reason).text;
   if (!words) return undefined;
   return (
     <Answer

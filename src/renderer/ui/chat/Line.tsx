@@ -66,7 +66,7 @@ function Body({ row }: { row: Row }) {
             ) : (
               <BotMessage line={line} running={running} />
             ),
-          task: (line) => <ThreadCard line={line} bot={chat} />,
+          task: (line) => <ThreadCard line={line} bot={bot} />,
           send: (text) => view.send(text, line),
           quote: (text) => store.reply(chat, { id: `${line.id}:${text}`, text }),
           write: view.addToDraft,

@@ -60,7 +60,7 @@ function placeOf(key: string, threads: Readonly<Record<string, ThreadInfo>>) {
   if (rest.startsWith("group-")) return { chat: roomId(rest.slice("group-".length)), from, room: true };
   if (rest === "main") return { chat: from, from };
   return /^(?:dashboard|subagent):/.test(rest) && Object.hasOwn(threads, key)
-    ? { chat: from, from, thread: key }
+    ? { chat: threads[key]!.room ?? from, from, thread: key }
     : undefined;
 }
 

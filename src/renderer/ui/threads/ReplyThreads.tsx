@@ -39,7 +39,9 @@ export function ReplyThreads({ bot, line, side }: ReplyThreadsProps) {
           ) : status === "running" ? (
             <span className={styles.busy}>· 在回</span>
           ) : (
-            news[key] !== undefined && <span className={styles.news}>· 有新回复</span>
+            news[key] !== undefined && (
+              <span className={styles.news}>{status === "failed" ? "· 没做完" : "· 有新回复"}</span>
+            )
           )}
         </button>
       ))}
