@@ -1,4 +1,6 @@
 import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -140,6 +142,36 @@ test("credentials that ran out are renewed once for all who need them", async ()
   await phase("offline");
   expect(link.state.reason).toBe("这台设备被移出了，需要重新连接");
   await expect(link.request("/session/bots")).rejects.toThrow("这台设备已经被移除了");
+});
+
+test("a computer that rests is left alone, until somebody else has woken it", async () => {
+  await serve();
+  const { link, phase } = await connect(200);
+  await link.pair(server.switches.code());
+  await phase("ready");
+  server.switches.sleep();
+  await phase("resting");
+  await link.look();
+  expect(link.state.phase).toBe("resting");
+  await link.request("/session/warm", { method: "POST" });
+  await phase("ready");
+});
+
+test("a device whose login has run out is told so, and not that the network is to blame", async () => {
+  await serve();
+  const gone = createServer((_, answer) => void answer.writeHead(410).end());
+  gone.on("upgrade", (_, socket) => socket.end("HTTP/1.1 401 Unauthorized\r\n\r\n"));
+  await new Promise<void>((done) => gone.listen(0, "127.0.0.1", done));
+  const { port } = gone.address() as AddressInfo;
+  const { link, vault, phase } = await connect(50);
+  const descriptor = { baseUrl: `http://127.0.0.1:${port}`, headers: { ticket: "old" }, receivedAt: 1 };
+  vault.write(() => ({ gateway: `ws://127.0.0.1:${port}`, descriptor }));
+  link.restore();
+  await link.start();
+  await phase("offline");
+  expect(link.state.reason).toBe("这台设备需要重新登录");
+  await link.unpair();
+  gone.close();
 });
 
 test("the renewal of a session that was replaced leaves the new one alone", async () => {

@@ -15,13 +15,12 @@ export function useJoining(idle: boolean, apple: ConnectProps["apple"]) {
   /** The sign-in that was asked for last. */
   const asked = useRef(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that the link sets out
   useEffect(() => {
     if (idle) return;
     asked.current++;
     setOpened(undefined);
     tell();
-  }, [idle]);
+  }, [idle, tell]);
 
   const pair = (text: string) => void act("pair", () => host.pair(text.trim()));
 

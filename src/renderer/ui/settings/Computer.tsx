@@ -37,10 +37,9 @@ export function Computer() {
   const phone = usePhone();
 
   // What was said of a computer that starts anew is over once it is back.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that the link comes
   useEffect(() => {
     if (ready) tell();
-  }, [ready]);
+  }, [ready, tell]);
 
   const answer = (name: string, work: () => Promise<unknown>, done?: string) =>
     void act(name, work, () => {
