@@ -97,8 +97,12 @@ const table = {
     category: "calendar",
     write: true,
     title: ({ title }) => `在日历里新建「${string(title)}」`,
-    detail: ({ startISO, isAllDay, location, calendarTitle }) =>
-      joined(timeIn(startISO, isAllDay === true || undefined), string(location), string(calendarTitle)),
+    detail: ({ startISO, endISO, isAllDay, location, calendarTitle }) => {
+      const [start, end] = [startISO, endISO].map((time) => timeIn(time, isAllDay === true || undefined));
+      // What ends on the same day needs no second one.
+      const days = end && end.split(" ")[0] !== start?.split(" ")[0] ? `${start} 到 ${end}` : start;
+      return joined(days ?? "", string(location), string(calendarTitle));
+    },
   },
   "reminders.list": { category: "reminders", title: () => "看你的提醒事项" },
   "reminders.add": {

@@ -222,7 +222,8 @@ export interface Approval {
   app?: string;
   system?: Permission[];
   systemOnly?: true;
-  access?: { apps: { id: string; name: string }[]; reason?: string; history: boolean };
+  /** An `unknown` application is one that the Bot alone calls so. */
+  access?: { apps: { id: string; name: string; unknown?: true }[]; reason?: string; history: boolean };
   expiresAt: number;
   /** Nobody waits for an answer any more; it stands there for the sake of what the person typed into it. */
   lapsed?: true;

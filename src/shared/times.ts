@@ -14,11 +14,14 @@ const isDay = (text: string): boolean => /^\d{4}-\d\d-\d\d$/.test(text);
 /** The time that an ISO text names; a day without one begins where the person is. */
 export const timeOf = (text: string): number => new Date(isDay(text) ? `${text}T00:00` : text).getTime();
 
+const aYear = 366 * 24 * 3_600_000;
+
 /** That time for people, and the day alone where it means no more; nothing where it names none. */
 export function timeWords(text: string, wholeDay = isDay(text)): string {
   const time = timeOf(text);
   if (Number.isNaN(time)) return "";
-  return wholeDay ? dayText(time) : when(time);
+  const year = Math.abs(time - Date.now()) > aYear ? `${new Date(time).getFullYear()}年` : "";
+  return year + (wholeDay ? dayText(time) : when(time));
 }
 
 /** A day and minute in local time, as in 3月5日 09:07. */

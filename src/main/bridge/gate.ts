@@ -1,5 +1,5 @@
 import { botOf, Failure, type InvokeRequest, type ScreenHelper } from "../../shared/calls.ts";
-import { list, type Raw, records, string } from "../../shared/read.ts";
+import { cut, list, type Raw, records, string } from "../../shared/read.ts";
 import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "../../shared/records.ts";
 import { oneLine } from "../../shared/visible.ts";
 import type { Timed } from "./cards.ts";
@@ -53,7 +53,7 @@ const mostApps = 20;
 
 const names = (apps: readonly App[]) => apps.map(({ name }) => name);
 
-const distinct = (apps: readonly App[]): App[] => {
+const distinct = <T extends App>(apps: readonly T[]): T[] => {
   const ids = apps.map(({ id }) => id.toLowerCase());
   return apps.filter((_, at) => ids.indexOf(ids[at]!) === at);
 };
@@ -67,11 +67,17 @@ function alwaysOpen({ readApps }: LocalSettings, { id }: App): boolean {
   return wanted !== "" && readApps.some(fits);
 }
 
+interface Found extends App {
+  /** No Bot may use it. */
+  closed: boolean;
+  /** No application that runs has this name. */
+  unknown?: true;
+}
+
+const longestName = 60;
+
 /** The applications that names or identifiers stand for, as the screen helper knows them. */
-export async function appEntries(
-  helper: ScreenHelper,
-  wanted: readonly string[],
-): Promise<(App & { closed: boolean })[]> {
+export async function appEntries(helper: ScreenHelper, wanted: readonly string[]): Promise<Found[]> {
   if (wanted.length === 0) return [];
   const answer = await helper.screenCall("screen.apps", {}, 8000).catch((): Raw => ({}));
   const apps = records(answer.apps).map(({ bundleId, name, offLimits }) => ({
@@ -85,8 +91,13 @@ export async function appEntries(
       apps.find(({ id }) => id.toLowerCase() === key) ??
       apps.find(({ name }) => name.toLowerCase() === key) ??
       apps.find(({ id }) => id.toLowerCase().endsWith(`.${key}`));
-    const entry = { id: match?.id || app, name: oneLine(match?.name || app) };
-    return { ...entry, closed: match?.closed || isOurs(entry) };
+    const name = oneLine(match?.name || (app.length > longestName ? `${cut(app, longestName)}…` : app));
+    const entry = { id: match?.id || app, name };
+    return {
+      ...entry,
+      closed: match?.closed || isOurs(entry),
+      ...(!match && apps.length > 0 && { unknown: true }),
+    };
   });
 }
 
@@ -123,7 +134,7 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
     const found = await appEntries(helper, wanted.apps);
     const barred = found.filter(({ closed }) => closed);
     if (barred.length > 0) throw offLimits(distinct(barred));
-    const apps = distinct(found).map(({ id, name }) => ({ id, name }));
+    const apps = distinct(found).map(({ closed: _, ...app }) => app);
     const history = command === "screen.history";
     const closed = apps.filter((app) => !grants.renew(bot, app, history) && !alwaysOpen(local, app));
     if (wanted.front) closed.push(frontmost);

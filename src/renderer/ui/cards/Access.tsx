@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { nameIn } from "../../../shared/visible.ts";
+import { nameIn, quotable } from "../../../shared/visible.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { Button } from "../kit/Button.tsx";
 import { systemKeys } from "../kit/keyboard.ts";
@@ -76,8 +76,8 @@ export function AccessCard({
         {access.apps.map((app) => (
           <li key={app.id}>
             <AppGlyph app={app} />
-            <b>{app.name}</b>
-            <span>看和操作</span>
+            <b>{app.unknown ? `「${quotable(app.name)}」` : app.name}</b>
+            <span>{app.unknown ? "没在运行，名字是 Bot 写的" : "看和操作"}</span>
           </li>
         ))}
       </ul>
