@@ -118,6 +118,7 @@ desktop.on("opened", (window) => {
     for (const part of [dictation, watch]) part.leave(window);
   };
   window.on("loaded", () => pages++ > 0 && leave());
+  window.on("focus", () => void link.look());
   window.on("closed", leave);
 });
 /** The window that the person is in: dialogs belong to it. */
