@@ -27,8 +27,26 @@ const Stretch = memo(function Stretch({ text, references }: { text: string; refe
 
 function draw(pieces: readonly Inline[]): ReactNode {
   const [first] = pieces;
-  return pieces.length === 1 && typeof first === "string" ? first : pieces.map(drawPiece);
+  if (pieces.length === 1 && typeof first === "string") return first;
+  return pieces.map((piece, at) => {
+    if (typeof piece === "string")
+      return isButton(pieces[at - 1]) ? piece.slice(signOf(piece).length) : piece;
+    if (!isButton(piece)) return drawPiece(piece, at);
+    return (
+      <span key={at} className={styles.tight}>
+        {drawPiece(piece, at)}
+        {signOf(pieces[at + 1])}
+      </span>
+    );
+  });
 }
+
+/** Browsers may begin a new line behind a button, whatever sign follows. */
+const isButton = (piece?: Inline): boolean =>
+  typeof piece === "object" && piece.kind === "link" && /^halvexbot:/i.test(piece.href);
+
+const signOf = (piece?: Inline): string =>
+  typeof piece === "string" ? (/^[，。、；：！？）》」』”’…,.!?;:)]+/.exec(piece)?.[0] ?? "") : "";
 
 function drawPiece(piece: Inline, key: number): ReactNode {
   if (typeof piece === "string") return piece;
