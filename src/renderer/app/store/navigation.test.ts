@@ -51,7 +51,7 @@ test("a line far back is paged to", async () => {
   delete fresh.answers["chat.history"];
   const found = fresh.store.seek("main", "main-1");
   await pass(2000);
-  expect(await found).toBe(true);
+  expect(await found).toBe("main-1");
   expect(await store.seek("main", "nowhere")).toBe(false);
 });
 

@@ -1,13 +1,13 @@
 import { wait } from "../../../shared/clock.ts";
 import type { ChatLine } from "../model/lines.ts";
-import type { Arranging, History, Navigation, Sync, Threads, Typing } from "./concerns.ts";
+import type { Arranging, History, Navigation, Rooms, Sync, Threads, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 
 const loading = { every: 150, times: 40 };
 const mostStrides = 10;
 
 export function createNavigation(
-  store: Core & Arranging & Typing & Sync & History & Threads & Navigation,
+  store: Core & Arranging & Typing & Sync & History & Rooms & Threads & Navigation,
 ): Navigation {
   const { clock } = store;
 
@@ -36,6 +36,14 @@ export function createNavigation(
     if (untouched && chat !== selection && bots.some(({ id }) => id === chat)) store.select(chat);
   });
 
+  /** A person's message stands once in a room: which member's copy gave it its id is known once they are read. */
+  const idsOf = (chat: string, line: string): string[] => [
+    line,
+    ...(store.room(chat)?.members ?? [])
+      .filter((member) => line.startsWith(`${member}-`))
+      .map((member) => store.roomLine(chat, member, line.slice(member.length + 1))),
+  ];
+
   return {
     busy: (id) => isBusy(store, id),
 
@@ -60,8 +68,11 @@ export function createNavigation(
       for (let time = 0; time < loading.times && !store.snapshot().loaded[chat]; time++) {
         await wait(clock, loading.every);
       }
-      const find = (lines: readonly ChatLine[]) => lines.find(({ id }) => id === line);
-      return (await store.findEarlier(chat, find, { strides: mostStrides, signal })) !== undefined;
+      const find = (lines: readonly ChatLine[]) => {
+        const ids = idsOf(chat, line);
+        return lines.find(({ id }) => ids.includes(id))?.id;
+      };
+      return (await store.findEarlier(chat, find, { strides: mostStrides, signal })) ?? false;
     },
 
     reveal(chat, line, thread) {

@@ -27,8 +27,8 @@ export interface Navigation {
   /** True while a reply is in progress in that chat. */
   busy(id: string): boolean;
   select(id: string): void;
-  /** Pages back until the line is there, or the search is called off; true when it is there. */
-  seek(chat: string, line: string, signal?: AbortSignal): Promise<boolean>;
+  /** Pages back until the line is there, or the search is called off; answers its id, under which it then stands. */
+  seek(chat: string, line: string, signal?: AbortSignal): Promise<string | false>;
   reveal(chat: string, line: string, thread?: string): void;
   endReveal(at: number): void;
   forward(target: string, blocks: { from: string; text: string }[]): void;

@@ -418,6 +418,48 @@ test("rooms are made, named, staffed and taken away on every member's session", 
   expect(store.room(id)).toBeUndefined();
 });
 
+test("a room is read on to its beginning, and nothing comes amid what is read", async () => {
+  const said = (member: string, count: number, answersTo: (number: number) => boolean) =>
+    Array.from({ length: count }, (_, number) => {
+      const timestamp = 1_000_000 * (number + 1);
+      const nonce = `00000000-0000-4000-8000-${String(number).padStart(12, "0")}-${member}`;
+      const asked = { role: "user", content: `第 ${number} 问`, timestamp, idempotencyKey: nonce };
+      const answer = { role: "assistant", content: `${member} 答 ${number}`, timestamp: timestamp + 5000 };
+      return [asked, ...(answersTo(number) ? [answer] : [])];
+    })
+      .flat()
+      .map((message, place) => ({ ...message, __vezuzido: { id: `${member}${place}` } }));
+  const all = new Map([
+    [seat("main"), said("main", 300, () => true)],
+    [seat("analyst"), said("analyst", 300, (number) => number % 10 === 0)],
+    [seat("digest"), []],
+  ]);
+  const history: Answer = ({ sessionKey, limit, cursor }) => {
+    const messages = all.get(String(sessionKey)) ?? [];
+    const end = Number(cursor ?? messages.length);
+    const from = Math.max(0, end - Number(limit ?? messages.length));
+    return { messages: messages.slice(from, end), ...(from > 0 && { olderCursor: `${from}` }) };
+  };
+  const { store, state, texts } = await begin({ answers: { "chat.history": history } });
+  const first = () => texts()[0];
+  const inOrder = () => {
+    const times = state().lines[room]!.map(({ at = 0 }) => at);
+    return times.every((at, place) => place === 0 || at >= times[place - 1]!);
+  };
+  store.select(room);
+  await store.loadRoom(room);
+  // Of the busier member less is known: what the other one said before that waits.
+  expect(first()).toBe("第 240 问");
+  const shown = texts();
+  expect(await store.loadEarlier(room)).toBeGreaterThan(0);
+  expect(texts().slice(-shown.length)).toEqual(shown);
+  expect(inOrder()).toBe(true);
+  const asked = all.get(seat("analyst"))!.findIndex(({ content }) => content === "第 3 问");
+  expect(await store.seek(room, store.roomLine(room, "analyst", `analyst${asked}`))).toBeTruthy();
+  while (store.hasEarlier(room)) await store.loadEarlier(room);
+  expect([first(), texts().length, inOrder()]).toEqual(["第 0 问", 300 + 300 + 30, true]);
+});
+
 test("another Mac sees at once that a room is asked, renamed, or that another Bot comes first", async () => {
   const { open, pass, store } = await begin();
   const other = await open();

@@ -21,7 +21,7 @@ const pageSize = 120;
 const enough = 3;
 const mostPages = 20;
 /** Of each member, in messages. */
-const longestFeed = 1000;
+const longestFeed = 3000;
 
 export function createRooms(store: Core & Typing & Sync & History & Rooms): Rooms {
   const { clock, work } = store;

@@ -25,10 +25,10 @@ async function show(view: View, line: string, how?: ShowOptions): Promise<void> 
   view.list?.show(line, how);
 }
 
-/** Leads to a line; nothing when the person did not wait for it. */
-async function seek(view: View, line: string): Promise<boolean | undefined> {
+/** The id under which a line stands here, false where it can't be reached; nothing when the person did not wait. */
+async function seek(view: View, line: string): Promise<string | false | undefined> {
   const { chat, store } = view;
-  if (linesOf(view).some(({ id }) => id === line)) return true;
+  if (linesOf(view).some(({ id }) => id === line)) return line;
   return travel(view, "那条消息", (signal) => store.seek(chat, line, signal));
 }
 
@@ -36,15 +36,11 @@ const tooEarly = "这条消息太早了，没翻到。";
 const deleted = "这条消息已经删除了。";
 
 /** Shows a line that was sought, or says why it can't be seen. */
-async function arrive(
-  view: View,
-  line: string,
-  found: boolean | undefined,
-  how?: ShowOptions,
-): Promise<void> {
-  if (found === false) view.set({ problem: tooEarly });
+async function arrive(view: View, line: string | false | undefined, how?: ShowOptions): Promise<void> {
+  if (line === false) view.set({ problem: tooEarly });
+  else if (!line) return;
   else if (view.store.snapshot().hiddenLines[view.chat]?.includes(line)) view.set({ problem: deleted });
-  else if (found) await show(view, line, how);
+  else await show(view, line, how);
 }
 
 /** Closes whatever stands before the conversation. */
@@ -65,7 +61,7 @@ export async function reveal(view: View, { line, at }: NonNullable<StoreState["r
   const found = await seek(view, line);
   if (store.snapshot().reveal?.at !== at) return;
   store.endReveal(at);
-  await arrive(view, line, found);
+  await arrive(view, found);
 }
 
 /** Leads to a pinned message: after a rewrite it may stand in another version of the chat, however recent it is. */
@@ -92,7 +88,7 @@ export async function jumpToPin(view: View, { id, at = 0 }: Pin): Promise<void> 
 }
 
 export async function jumpTo(view: View, line: string): Promise<void> {
-  await arrive(view, line, await seek(view, line), { smooth: true, back: true });
+  await arrive(view, await seek(view, line), { smooth: true, back: true });
 }
 
 /** Leads to the first message of a day, given as 2026-03-09, or else to the next one. */
@@ -141,7 +137,7 @@ export async function showQuoted(
   const pageBack = async (signal: AbortSignal) =>
     (await store.findEarlier(chat, find, { strides: strides.message, signal })) ?? null;
   const line = find(linesOf(view)) ?? (await travel(view, "原消息", pageBack));
-  if (line) await arrive(view, line.id, true, { smooth: true, back: true });
+  if (line) await arrive(view, line.id, { smooth: true, back: true });
   else if (line === null) view.set({ problem: "原消息太早了，没翻到。" });
 }
 

@@ -186,7 +186,7 @@ export function hitItems(
     const chat = roster.get(id);
     const speaker = roster.get(from) ?? chat;
     if (!chat || !speaker) return [];
-    const shown = chat.room ? store.roomLine(id, from, line) : line;
+    const shown = chat.room && !thread ? store.roomLine(id, from, line) : line;
     if (!thread && hiddenLines[id]?.includes(shown)) return [];
     const user = role === "user";
     const title = thread && threads[thread]?.title;
