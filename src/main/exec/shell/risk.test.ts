@@ -44,6 +44,8 @@ beforeAll(() => {
     [".config/gh/hosts.yml", "oauth_token: gho_1"],
     [".config/app/settings.json", '{ "apiKey": "sk-123456" }'],
     [".config/editor/theme.json", '{ "token": "#fff" }'],
+    ["Library/Preferences/app.plist", "<key>authToken</key>\n\t<string>a1b2c3d4</string>"],
+    ["Library/Preferences/box.plist", "bplist00\u0001authToken\u0002a1b2c3d4"],
     ["server/tls.key", "-----BEGIN EC PRIVATE KEY-----"],
     ["slides/talk.key", "PK"],
   ] as const) {
@@ -291,6 +293,8 @@ test.each<[string, string?]>([
   ["cat ~/.config/gh/hosts.yml"],
   ["cat ~/.config/app/settings.json"],
   ["grep -r oauth ~/.config/gh"],
+  ["cat ~/Library/Preferences/app.plist"],
+  ["cat ~/Library/Preferences/box.plist"],
   ["cat ~/.zsh_sessions/*.history"],
   ["cat tls.key", "server"],
   ["file -bfx", "phone"],

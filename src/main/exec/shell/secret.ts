@@ -66,7 +66,9 @@ const keyOfGit = /:\/\/(?!git@)[^\s/@]+@|(?:header|pass|password|token|secret)[ 
 const keyOfProgram = new RegExp(
   [
     "-----BEGIN|AGE-SECRET|\\beyJ[\\w-]{10,}\\.eyJ|\\b(?:sk|hf|gh[oprsu]|glpat|xox[abprs])[-_][\\w-]{16}",
-    "(?:token|secret|passwd|password|api[-_]?key|private[-_]?key)[\"']?[ \\t]*[:=][ \\t]*[\"']?[^\\s\"'{}[\\]$<,;]{6}",
+    "(?:token|secret|passwd|password|api[-_]?key|private[-_]?key)[\"']?[ \\t]*(?:[:=]|>|</key>\\s*<string>)[ \\t]*[\"']?[^\\s\"'{}[\\]$<,;]{6}",
+    // In a database or a list of the system's own the names stand apart from what they name.
+    "^(?:bplist|SQLite)[^]*(?:token|secret|passw|api[-_]?key)",
   ].join("|"),
   "i",
 );
