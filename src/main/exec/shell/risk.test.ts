@@ -48,6 +48,8 @@ beforeAll(() => {
     ["Library/Preferences/box.plist", "bplist00\u0001authToken\u0002a1b2c3d4"],
     ["server/tls.key", "-----BEGIN EC PRIVATE KEY-----"],
     ["slides/talk.key", "PK"],
+    ["slides/.history/a.md", "what an editor has kept"],
+    [".history", "mysql -pabc"],
   ] as const) {
     mkdirSync(dirname(join(home, file)), { recursive: true });
     writeFileSync(join(home, file), text);
@@ -296,6 +298,7 @@ test.each<[string, string?]>([
   ["cat ~/Library/Preferences/app.plist"],
   ["cat ~/Library/Preferences/box.plist"],
   ["cat ~/.zsh_sessions/*.history"],
+  ["cat ~/.history"],
   ["cat tls.key", "server"],
   ["file -bfx", "phone"],
   // a folder's name that is what is searched for, and not where

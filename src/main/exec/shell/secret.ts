@@ -19,7 +19,7 @@ const secretName = new RegExp(
   [
     "\\.(ssh|aws|azure|gnupg|netrc|npmrc|pypirc|kube|docker|pgpass|my(login)?\\.cnf|s3cfg|vault-token|kdbx|pfx|ovpn)",
     "keychains|id_(rsa|dsa|ecdsa|ed25519)|cookies|credentials|login data|logins\\.json|key[34]\\.db",
-    "_history|\\.(z?history|histfile)|(zsh|bash)_sessions",
+    "_history|[^\\s/]\\.history|\\.(zhistory|histfile)|(zsh|bash)_sessions",
     "gateway\\.token|gh/hosts\\.yml|rclone\\.conf|/\\.vol/|/environ(?![\\w.])",
     "\\.m2/settings|\\.gradle/gradle\\.prop|(?<![^\\s/])age/keys\\.txt|\\.config/hub(?![\\w.-])|github-copilot|\\.vnc/passwd",
     // What browsers, and applications that are made like one, know of whoever is signed in.
@@ -87,7 +87,7 @@ async function hasKeyWithin(path: string, { home }: Surroundings, disk: Disk): P
   if (gitSettings.test(path)) return keyOfGit.test(String(await disk.content(path)));
   if (/\.key$/i.test(path) && (await disk.beginning(path)).startsWith("-----BEGIN")) return true;
   if (!isSetting(path, await disk.real(home))) return false;
-  return /(?:token|secret|key)s?$/i.test(path) || keyOfProgram.test(String(await disk.content(path)));
+  return /(?:token|secret|key|history)s?$/i.test(path) || keyOfProgram.test(String(await disk.content(path)));
 }
 
 /** A Mac's disk shows its folders in a second place, too: the data folder goes by its name as well. */
