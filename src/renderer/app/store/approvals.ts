@@ -45,7 +45,7 @@ export function createApprovals(store: Core & Approvals): Approvals {
 
   /** What an earlier answer came to says nothing of this card. */
   function untell(card: Approval): void {
-    const told = store.snapshot().faults?.[store.ownerOf(card.sessionKey) ?? ""] ?? "";
+    const told = store.snapshot().faults[store.ownerOf(card.sessionKey) ?? ""] ?? "";
     if (told === unheard || told.startsWith(unsaved)) tell(card, "");
   }
 
@@ -53,12 +53,7 @@ export function createApprovals(store: Core & Approvals): Approvals {
     store.patch(({ approvals }) => ({ approvals: approvals.filter(({ id }) => id !== card.id) }));
 
   function show(card: Approval): void {
-    const owner = store.ownerOf(card.sessionKey);
-    store.patch(({ approvals, faults }) => ({
-      approvals: [...approvals.filter(({ id }) => id !== card.id), card],
-      // That was about an earlier card.
-      ...(owner !== undefined && faults[owner] === unheard && { faults: { ...faults, [owner]: "" } }),
-    }));
+    store.patch(({ approvals }) => ({ approvals: [...approvals.filter(({ id }) => id !== card.id), card] }));
     // The list of chats and the Dock hear when it no longer waits.
     clock.after(card.expiresAt - clock.now(), () => {
       if (store.snapshot().approvals.includes(card))
