@@ -32,8 +32,8 @@ export interface SendExtra {
   quote?: Quote;
   mentions?: readonly { id: string; name: string }[];
   attachments?: readonly Attachment[];
-  /** The text answers a card. */
-  card?: boolean;
+  /** The line whose question or card the text answers. */
+  answers?: string;
 }
 
 /** A message as it leaves the composer. */
@@ -194,7 +194,8 @@ export function createComposers(core: Core & Chats & Others) {
 
     /** Shows a message from the moment it is sent, and keeps it until it has arrived. */
     depart(chat: string, text: string, extra: SendExtra, members: string[] = []): Departure {
-      const { quote, attachments = [], card } = extra;
+      const { quote, attachments = [] } = extra;
+      const card = extra.answers !== undefined;
       const files = attachments.map(({ id }) => id);
       const before = doubts.get(chat);
       doubts.delete(chat);

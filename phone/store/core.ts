@@ -52,12 +52,14 @@ export async function patiently<T>(core: Core, ask: () => Promise<T | undefined>
 /** There was no link from the beginning: the gateway can't have the message. */
 export class NotSent extends Error {}
 
-/** While the link is away, whatever asks the gateway first asks for the link. */
-async function reach(core: Core): Promise<void> {
+/** While the link is away, whatever asks the gateway first asks for the link; `back` looks what has happened meanwhile. */
+async function reach(core: Core, back?: () => Promise<void>): Promise<void> {
   const { gateway } = core.work;
-  if (!isLinked(core)) await core.host.reconnect();
+  const away = !isLinked(core);
+  if (away) await core.host.reconnect();
   if (core.work.gateway !== gateway) throw new Error("已经换了云电脑，没有发出去");
   if (!isLinked(core)) throw new Error("还没连上云电脑");
+  if (away) await back?.();
 }
 
 export const isBusy = (core: Core, chat: string): boolean => core.snapshot().live[keyOf(chat)] !== undefined;
@@ -87,8 +89,8 @@ export interface Letter {
 }
 
 /** Waits for the link before anything is sent. */
-export const setOut = (core: Core): Promise<void> =>
-  reach(core).catch((error: unknown) => {
+export const setOut = (core: Core, back?: () => Promise<void>): Promise<void> =>
+  reach(core, back).catch((error: unknown) => {
     throw new NotSent(messageOf(error));
   });
 
@@ -98,6 +100,7 @@ export async function post(
   chat: string,
   letter: Letter,
   files: readonly Attachment[] = [],
+  back?: () => Promise<void>,
 ): Promise<void> {
   const attachments = files.map(({ type, mimeType, name, content, origin, size }) => ({
     type,
@@ -108,11 +111,11 @@ export async function post(
     sizeBytes: size,
   }));
   const send = () => core.host.call("chat.send", { ...letter, ...(files.length > 0 && { attachments }) });
-  await setOut(core);
+  await setOut(core, back);
   const answer = await send().catch(async (error: unknown) => {
     if (isLinked(core)) throw error;
     // Nobody knows whether it has arrived; under the same key it arrives only once.
-    await reach(core);
+    await reach(core, back);
     return send();
   });
   const runId = string(record(answer).runId) || letter.idempotencyKey;

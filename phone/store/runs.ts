@@ -8,6 +8,7 @@ import { follow } from "../model/turn.ts";
 import type { Chats } from "./chats.ts";
 import { type Core, fault, freshTurn, isBusy, setTurn } from "./core.ts";
 import type { Listing } from "./listing.ts";
+import { returnedIn } from "./state.ts";
 
 /** So often the gateway is asked about replies whose end may have got lost. */
 const checkMs = 60_000;
@@ -44,7 +45,8 @@ export function createRuns(core: Core & Chats & Listing) {
     else if (now && now.startedAt === turn?.startedAt)
       // Its words would be nowhere: it goes once the chat can be read.
       setTurn(core, chat, read ? undefined : { ...now, runId: now.runId || ended || key });
-    fault(core, chat, problem);
+    // Why words stand in the composer again is told as long as they do.
+    if (problem || !returnedIn(snapshot(), chat)) fault(core, chat, problem);
     core.show(chat);
     // The last words of an old transcript are no news.
     if (read || problem) announce(chat, problem);

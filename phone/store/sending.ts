@@ -4,6 +4,7 @@ import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { sendable } from "../../src/renderer/app/model/text.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
+import { type Chats, isCopy } from "./chats.ts";
 import type { Composers, SendExtra } from "./composers.ts";
 import { type Core, fault, post, setOut } from "./core.ts";
 import type { RoomSending } from "./room-sending.ts";
@@ -12,8 +13,16 @@ import type { Runs } from "./runs.ts";
 const paragraphs = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join("\n");
 
 /** The road of the person's words to a Bot. */
-export function createSending(core: Core & Runs & Composers & RoomSending) {
+export function createSending(core: Core & Chats & Runs & Composers & RoomSending) {
   const former = formerNames(core);
+
+  /** The first words of the person since that question are not these: the Bot goes by those. */
+  function isAnswered(bot: string, question: string, nonce: string): boolean {
+    const lines = core.snapshot().lines[bot] ?? [];
+    const asked = lines.findIndex((line) => line.id === question);
+    const first = asked < 0 ? undefined : lines.slice(asked).find((line) => line.role === "user");
+    return first !== undefined && !isCopy(first, nonce);
+  }
 
   async function sendBot(bot: string, text: string, extra: SendExtra): Promise<boolean> {
     const { attachments = [] } = extra;
@@ -24,9 +33,14 @@ export function createSending(core: Core & Runs & Composers & RoomSending) {
     const { gateway } = core.work;
     let departure = core.depart(bot, text, extra);
     const end = core.begin(bot);
+    const back = async () => {
+      const { answers } = extra;
+      if (answers && (await core.load(bot)) && isAnswered(bot, answers, departure.line.nonce))
+        throw new Error("这个问题已经在别处答过了");
+    };
     try {
       if (departure.before) {
-        await setOut(core);
+        await setOut(core, back);
         departure = await core.withoutSaid(bot, departure);
         if (core.work.gateway !== gateway) return false;
       }
@@ -42,6 +56,7 @@ export function createSending(core: Core & Runs & Composers & RoomSending) {
         bot,
         sent,
         attachments.filter(({ id }) => letter.files.includes(id)),
+        back,
       );
       if (core.work.gateway === gateway) core.arrive(bot);
       return true;

@@ -50,6 +50,12 @@ export interface State {
   watching?: { id: string; teach: boolean };
 }
 
+/** What came back into the composer unsent, as long as the draft begins with it. */
+export function returnedIn({ returned, drafts }: State, chat: string): string {
+  const text = returned[chat] ?? "";
+  return `${drafts[chat] ?? ""}\n\n`.startsWith(`${text}\n\n`) ? text : "";
+}
+
 /** The tables by chat id or session key. */
 export const tables = [
   "lines",

@@ -85,7 +85,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
     () => ({
       chat,
       room: bot.room === true,
-      send: (text: string) => store.send(chat, text, { card: true }),
+      send: (text: string, asked = "") => store.send(chat, text, { answers: asked }),
       openBot: (id: string) => store.select(id),
       openMenu: (at: Point, line: ChatLine) => setOver({ kind: "line", at, line }),
     }),

@@ -3,18 +3,18 @@ import type { Listing } from "../../../src/renderer/app/model/listings.ts";
 import { HotelPage } from "../../../src/renderer/ui/cards/listing/HotelPage.tsx";
 import { Sheet, SheetFrame } from "../../../src/renderer/ui/kit/Sheet.tsx";
 import styles from "./Hotels.module.css";
-import { Resting, useChatActs } from "./view.ts";
+import { Resting } from "./view.ts";
 
 export interface HotelsProps {
   listing: Listing;
   /** The hotel to begin with; -1 for all. */
   first: number;
+  onSend(text: string): void;
   onClose(): void;
 }
 
 /** The hotels of a listing card, over the chat. */
-export function Hotels({ listing, first, onClose }: HotelsProps) {
-  const { send } = useChatActs();
+export function Hotels({ listing, first, onSend, onClose }: HotelsProps) {
   const live = use(Resting);
   const [{ index, from }, go] = useState<{ index: number; from?: number }>({ index: first });
   const sheet = useRef<HTMLDivElement>(null);
@@ -35,7 +35,7 @@ export function Hotels({ listing, first, onClose }: HotelsProps) {
           onSend={(text) => {
             // The answer comes in the chat below.
             onClose();
-            void send(text);
+            onSend(text);
           }}
         />
       </SheetFrame>

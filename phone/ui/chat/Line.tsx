@@ -59,6 +59,7 @@ function Body({ row: { line, answer, last } }: { row: Row }) {
   const [entry, openEntry] = useState<number>();
   const speaker = speakerOf(line);
   const bot = room ? (speaker ?? "") : chat;
+  const reply = (text: string) => send(text, line.id);
   const current = line.role !== "notice" && (line.role !== "ask" || last === true);
   return (
     <Spoken speaker={speaker}>
@@ -72,7 +73,7 @@ function Body({ row: { line, answer, last } }: { row: Row }) {
           told: true,
           message: (line) =>
             line.role === "user" ? <UserMessage line={line} /> : <BotMessage line={line} />,
-          send,
+          send: reply,
           quote: (text) => store.reply(chat, { ...line, text }),
           openEntry,
           openBot,
@@ -80,7 +81,12 @@ function Body({ row: { line, answer, last } }: { row: Row }) {
         }}
       />
       {entry !== undefined && line.role === "card" && line.card.kind === "listing" && (
-        <Hotels listing={line.card.listing} first={entry} onClose={() => openEntry(undefined)} />
+        <Hotels
+          listing={line.card.listing}
+          first={entry}
+          onSend={reply}
+          onClose={() => openEntry(undefined)}
+        />
       )}
     </Spoken>
   );

@@ -6,8 +6,8 @@ import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 export interface ChatActions {
   chat: string;
   room: boolean;
-  /** Whether it was sent. */
-  send(text: string): Promise<boolean>;
+  /** Answers the question or card of that line; tells whether it was sent. */
+  send(text: string, asked?: string): Promise<boolean>;
   openBot(id: string): void;
   /** Opens the menu of a message. */
   openMenu(at: Point, line: ChatLine): void;

@@ -1,16 +1,10 @@
 import { stillOpen } from "../../../src/renderer/app/model/approvals.ts";
 import { type Telling, tellingOf } from "../../../src/renderer/app/model/telling.ts";
-import type { State } from "../../store/state.ts";
+import { returnedIn, type State } from "../../store/state.ts";
 import type { Store } from "../../store/store.ts";
 
 /** The phone keeps none of these. */
 const unknown = { failures: {}, settled: {}, visits: {}, threadNews: {} };
-
-/** What came back into the composer unsent, as long as the draft begins with it. */
-function returnedIn({ returned, drafts }: State, chat: string): string {
-  const text = returned[chat] ?? "";
-  return `${drafts[chat] ?? ""}\n\n`.startsWith(`${text}\n\n`) ? text : "";
-}
 
 /** What a chat has to tell in the list; nothing while the person looks at it. */
 export function tellingIn(state: State, { ownerOf }: Pick<Store, "ownerOf">, chat: string): Telling {

@@ -297,22 +297,41 @@ test.each([
   expect((await arrived("明天请假")).includes("明天请假")).toBe(!left);
 });
 
-test("an answer that waited for the link doesn't follow one that was given elsewhere, unless the person wants it", async () => {
-  const { store, world, asked, note, last, setLink, pass } = await begin();
-  const question = store.snapshot().lines.main!.at(-1)!.id;
-  await setLink({ phase: "offline" });
-  store.send("main", "稍等");
-  store.send("main", "周三", { answers: question });
-  const elsewhere = { sessionKey: "agent:main:main", message: "周五", idempotencyKey: "x" };
-  await world.request("chat.send", elsewhere);
-  await pass(60_000);
-  await setLink({ phase: "ready" });
-  await pass(60_000);
-  expect(note("周三")).toMatchObject({ state: "failed", error: "这个问题已经在别处答过了" });
-  expect(asked("chat.send").map(({ message }) => message)).toEqual(["稍等"]);
-  await store.resend("main", last(1)[0]!.id);
-  expect(asked("chat.send")).toHaveLength(2);
-});
+test.each([
+  ["waited for the link", false],
+  ["was lost with the link", true],
+])(
+  "an answer that %s doesn't follow one that was given elsewhere, unless the person wants it",
+  async (_, lost) => {
+    const { store, world, answers, asked, note, last, setLink, pass } = await begin();
+    const question = store.snapshot().lines.main!.at(-1)!.id;
+    if (lost)
+      answers["chat.send"] = async ({ message }, real) => {
+        if (message === "稍等") return real();
+        await setLink({ phase: "offline" });
+        throw new Error("连接断了，没有等到回答");
+      };
+    else await setLink({ phase: "offline" });
+    store.send("main", "稍等");
+    store.send("main", "周三", { answers: question });
+    await pass(5000);
+    delete answers["chat.send"];
+    const elsewhere = { sessionKey: "agent:main:main", message: "周五", idempotencyKey: "x" };
+    await world.request("chat.send", elsewhere);
+    await pass(60_000);
+    const before = asked("chat.send").length;
+    await setLink({ phase: "ready" });
+    await pass(60_000);
+    expect(note("周三")).toMatchObject({ state: "failed", error: "这个问题已经在别处答过了" });
+    expect(
+      asked("chat.send")
+        .slice(before)
+        .map(({ message }) => message),
+    ).toEqual(lost ? [] : ["稍等"]);
+    await store.resend("main", last(1)[0]!.id);
+    expect(asked("chat.send").at(-1)).toMatchObject({ message: "周三" });
+  },
+);
 
 test("a message that the gateway took and lost is not delivered, and can be sent again", async () => {
   const { store, answers, asked, note, last, setLink, pass } = await begin();

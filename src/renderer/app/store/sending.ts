@@ -222,10 +222,11 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     const endTurn = store.begin(keyOf(id), { stage: "queued", stageAt: clock.now() });
     signal.addEventListener("abort", endTurn);
     try {
-      if (answers && written && !handed.has(nonce)) {
+      if (answers && written) {
         await store.pull(id);
         signal.throwIfAborted();
-        if (isAnswered(id, answers)) {
+        // It may have been on its way as the link broke, and have arrived first.
+        if (!find(id, nonce)?.accepted && isAnswered(id, answers)) {
           endTurn();
           return giveUp(id, nonce, answered);
         }
