@@ -64,11 +64,19 @@ test("no card comes up under a Bot's clicks, and no click is made while one wait
   const windows = [{ push: (_: string, card: Approval) => shown.push(card.id) }];
   const desktop = { windows, on: () => {}, notify: () => true } as unknown as Desktop;
   const board = new Board(desktop, { window: null } as MainWindow, clock);
-  await board.handOver(async () => {
-    for (const id of ["a", "b"]) board.announce(card(id));
-    board.drop("a");
-    expect(shown).toEqual([]);
-  });
+  let ended = false;
+  await board.handOver(
+    async () => {
+      for (const id of ["a", "b"]) board.announce(card(id));
+      board.drop("a");
+      expect(shown).toEqual([]);
+      clock.pass(10_000);
+      expect(ended).toBe(true);
+    },
+    () => {
+      ended = true;
+    },
+  );
   expect(shown).toEqual(["b"]);
   await expect(board.handOver(async () => {})).rejects.toMatchObject({ code: "BUSY" });
   clock.pass(60_000);

@@ -18,6 +18,9 @@ const mostNotices = 3;
 
 const longestNotice = 300;
 
+/** So long a question waits for a Bot's clicks and keys to end. */
+const patience = 10_000;
+
 interface Words {
   title: string;
   body: string;
@@ -38,6 +41,8 @@ export class Board {
   /** So many times a Bot's clicks and keys are under way, and what came up meanwhile. */
   #hands = 0;
   readonly #later = new Map<string, () => void>();
+  /** Takes mouse and keyboard back from the Bot that has them. */
+  #takeBack = () => {};
   #trail: TrailEntry[] = [];
   #node: NodeStatus = "off";
 
@@ -61,6 +66,7 @@ export class Board {
   raise(card: Approval, notice: Words, call = () => {}): void {
     if (this.#hands > 0) {
       this.#later.set(card.id, () => this.raise(card, notice, call));
+      this.#clock.after(patience, () => this.#later.has(card.id) && this.#takeBack());
       return;
     }
     this.#cards.set(card.id, card);
@@ -79,7 +85,7 @@ export class Board {
   }
 
   /** Lets a Bot at mouse and keyboard while there is no card that these could answer; none comes up before it is done. */
-  async handOver<T>(work: () => Promise<T>): Promise<T> {
+  async handOver<T>(work: () => Promise<T>, takeBack = () => {}): Promise<T> {
     const now = this.#clock.now();
     if ([...this.#cards.values()].some(({ expiresAt }) => expiresAt > now))
       throw new Failure(
@@ -87,6 +93,7 @@ export class Board {
         "有一项在等用户批准，等有了答复再操作屏幕\n下一步：重试——过一会儿再做这一步，先 observe 看看现在的样子",
       );
     this.#hands += 1;
+    this.#takeBack = takeBack;
     try {
       return await work();
     } finally {

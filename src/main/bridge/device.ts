@@ -102,7 +102,7 @@ export function createDevice(setting: DeviceSetting): Device {
         mirrors.settle(id, decision);
         if (bridge.pendingIds.length === 0) modes.rest();
       },
-      handOver: (work) => board.handOver(work),
+      handOver: (work, takeBack) => board.handOver(work, takeBack),
       using: (on, agentId) => void modes.compact(on, agentId),
       async name(agentId) {
         const { agents } = record(await call("agents.list"));

@@ -7,7 +7,7 @@ export interface ScreenHooks {
   /** A Bot began or ended to hold the screen. */
   using(on: boolean, agentId: string): void;
   /** Runs a Bot's clicks and keys while nothing waits that these could answer. */
-  handOver<T>(work: () => Promise<T>): Promise<T>;
+  handOver<T>(work: () => Promise<T>, takeBack: () => void): Promise<T>;
   /** What a Bot is called. */
   name(agentId: string): Promise<string>;
 }
@@ -90,7 +90,10 @@ export class ScreenRunner {
         return this.#control(params, agentId);
       case "screen.input": {
         const lease = this.requireLease(sessionKey).id;
-        return this.#hooks.handOver(() => this.#ask(command, { ...params, lease }, 60_000));
+        return this.#hooks.handOver(
+          () => this.#ask(command, { ...params, lease }, 60_000),
+          () => this.leave(),
+        );
       }
       case "screen.settings":
         return this.#openSettings(params);
