@@ -41,6 +41,8 @@ export interface Credential {
   credential: string;
   /** The relay's address, which ends in "/relay". */
   relay: string;
+  /** Whose Bots it is for; those of others that lived here are laid aside. */
+  account?: string | undefined;
 }
 
 const limits = { control: 8_000, ready: 2_000 };
@@ -255,9 +257,8 @@ export class LocalGateway implements ReachableGateway {
     return namesakes(this.#layout, name);
   }
 
-  /** Works for this account from now on; another one's chats and files are kept for when that comes back. */
-  async workFor(account: string): Promise<void> {
-    if (this.#setting.platform !== "darwin") return;
+  /** Another account's chats and files are kept for when that comes back. */
+  async #workFor(account: string): Promise<void> {
     if (isOthers(this.#layout, account)) await this.#agent.stop();
     handOver(this.#layout, account);
   }
@@ -290,6 +291,7 @@ export class LocalGateway implements ReachableGateway {
 
     progress("向云端领本机凭据");
     const issued = await credential();
+    if (issued.account !== undefined) await this.#workFor(issued.account);
     writeStored(layout.credential, issued.credential);
     const origin = issued.relay.replace(/\/relay\/?$/, "");
     const proxy = await systemProxy(proxyFor, origin);

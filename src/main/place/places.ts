@@ -211,12 +211,12 @@ export class Places {
     try {
       if (place === "local") {
         const { installed } = host;
-        const account = accountOf(vault.read());
-        if (account !== undefined) await host.workFor(account);
         await host.install(
           async () => {
             still();
-            return readCredential(await link.request("/session/host", { method: "POST" }));
+            const issued = readCredential(await link.request("/session/host", { method: "POST" }));
+            still();
+            return { ...issued, account: accountOf(vault.read()) };
           },
           (step) => this.#tell({ place: link.place, installed, running: false, awake: host.awake, step }),
         );

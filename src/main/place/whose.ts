@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { writeStored } from "../disk.ts";
 import type { HostLayout } from "./layout.ts";
@@ -50,6 +50,7 @@ const usedAt = (folder: string): number =>
 export function handOver(layout: HostLayout, account: string): void {
   const { state, others } = layout;
   const aside = (one: string) => join(others, encodeURIComponent(one));
+  if (existsSync(state) && readdirSync(state).length === 0) rmdirSync(state);
   const before = ownerOf(layout) ?? account;
   if (before !== account) {
     mkdirSync(others, { recursive: true, mode: 0o700 });
