@@ -112,8 +112,10 @@ export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surrou
         for (const [chat, items] of Object.entries(left)) {
           const known = noncesIn(before, chat);
           // What goes out within a moment needs no place here before the transcript has it.
-          const waits = ({ nonce, line }: Raw) =>
-            record(record(line).send).state === "queued" || known.includes(string(nonce));
+          const waits = ({ nonce, line }: Raw) => {
+            const { state } = record(record(line).send);
+            return state === "queued" || (state === "sending" && known.includes(string(nonce)));
+          };
           const waiting = records(items)
             .filter(waits)
             .flatMap((item) => itemOf(item, clock.now(), true));

@@ -141,7 +141,7 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
 
   store.on("shown", ({ chat }) => {
     const mark = markOf(chat);
-    if (mark?.id === undefined || store.message(chat, mark.id) !== undefined) return;
+    if (mark?.id === undefined || own.has(chat) || store.message(chat, mark.id) !== undefined) return;
     const above = store.snapshot().lines[chat]?.some(({ id }) => id === mark.above);
     if (!above && store.hasEarlier(chat)) return;
     setMark(chat);
