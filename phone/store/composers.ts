@@ -10,7 +10,7 @@ import { wait } from "../../src/shared/clock.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { type Chats, isCopy } from "./chats.ts";
 import { type Core, fault, NotSent } from "./core.ts";
-import type { Others } from "./others.ts";
+import type { Listing } from "./listing.ts";
 import {
   type Aside,
   asides,
@@ -19,6 +19,7 @@ import {
   dropLetter,
   keepAside,
   keepDrafts,
+  keepFarewell,
   keepLetter,
   keepReturned,
   letters,
@@ -45,11 +46,13 @@ export interface Departure {
 }
 
 /** What stands in the composers, and what has left them and may not have arrived. */
-export function createComposers(core: Core & Chats & Others) {
+export function createComposers(core: Core & Chats & Listing) {
   const { clock, storage, files: waiting, uuid, snapshot, patch } = core;
   /** Chat id to the message that stands in the composer again, though the gateway may have it. */
   const doubts = new Map<string, Unsent & { problem: string }>();
   const hearers: ((chat: string, letter: Unsent) => void)[] = [];
+  /** The names of Bots that were deleted, by id. */
+  const gone = new Map<string, string>();
 
   const filesOf = (ids: readonly string[]): Attachment[] => ids.flatMap((id) => waiting.held.get(id) ?? []);
 
@@ -156,9 +159,13 @@ export function createComposers(core: Core & Chats & Others) {
     }
   }
 
-  for (const [chat, letter] of letters(storage)) recover(chat, letter);
-  // Another Bot may come to bear its id.
-  core.onDeleted((bot) => {
+  /** Another Bot may come to bear its id. What was written to it on this device the person keeps in sight. */
+  function bury(bot: string, open = false): void {
+    const words = snapshot().drafts[bot]?.trim();
+    if ((words || open) && !core.work.removed.has(bot)) {
+      const told = `「${gone.get(bot)}」在别处删掉了。${words ? `刚才写的：${words}` : ""}`;
+      bid([snapshot().farewell, told].filter(Boolean).join("\n"));
+    }
     doubts.delete(bot);
     dropLetter(storage, bot);
     patch(({ drafts, replying, files }) => ({
@@ -168,6 +175,18 @@ export function createComposers(core: Core & Chats & Others) {
     }));
     mark(bot);
     keep();
+  }
+
+  function bid(farewell: string): void {
+    keepFarewell(storage, farewell);
+    patch({ farewell });
+  }
+
+  for (const [chat, letter] of letters(storage)) recover(chat, letter);
+  core.onDeleted((bot) => {
+    gone.set(bot.id, bot.name);
+    const { selection, covered } = snapshot();
+    bury(bot.id, selection === bot.id && !covered);
   });
   core.subscribe(resolve);
   core.subscribe(welcome);
@@ -199,6 +218,7 @@ export function createComposers(core: Core & Chats & Others) {
       const files = attachments.map(({ id }) => id);
       const before = doubts.get(chat);
       doubts.delete(chat);
+      gone.delete(chat);
       const again =
         before?.text === text && equal(before.quote, quote) && equal(before.files, files)
           ? before
@@ -252,6 +272,9 @@ export function createComposers(core: Core & Chats & Others) {
 
     arrive,
 
+    /** The person has read what they had written to Bots that are gone. */
+    endFarewell: (): void => bid(""),
+
     /** It did not get through, as far as is known. */
     comeBack(chat: string, { letter, before }: Pick<Departure, "letter" | "before">, error: unknown): void {
       const problem = reasonOf(messageOf(error));
@@ -265,6 +288,7 @@ export function createComposers(core: Core & Chats & Others) {
       if (open) doubt(chat, open, problem);
       else dropLetter(storage, chat);
       resolve();
+      if (gone.has(chat)) bury(chat);
     },
 
     /** Hears of messages that were in the composer again and had arrived after all. */

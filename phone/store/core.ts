@@ -31,8 +31,12 @@ export interface Core extends Surroundings, PageRecord<State> {
   readonly rooms: Map<string, Room>;
   /** Run id to session key, for events that name only a run. */
   readonly runs: Map<string, string>;
-  /** Another one for each gateway: what was begun with the one before must not go on with the next. */
-  readonly work: { gateway: symbol };
+  readonly work: {
+    /** Another one for each gateway: what was begun with the one before must not go on with the next. */
+    gateway: symbol;
+    /** Bots that the person deletes on this device: nobody has to tell them. */
+    readonly removed: Set<string>;
+  };
 }
 
 export const isLinked = ({ snapshot }: Core): boolean => snapshot().link.phase === "ready";

@@ -2,6 +2,7 @@ import { ask } from "../../src/renderer/app/chats/ask.ts";
 import { botOf, roomBot } from "../../src/renderer/app/chats/entries.ts";
 import { askPrimary } from "../../src/renderer/app/chats/primary.ts";
 import { allSessions } from "../../src/renderer/app/chats/sessions.ts";
+import type { Bot } from "../../src/renderer/app/model/bots.ts";
 import { roomsFrom } from "../../src/renderer/app/model/rooms.ts";
 import { equal, sameList } from "../../src/renderer/app/model/same.ts";
 import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
@@ -22,6 +23,12 @@ const troubled = 5000;
 export function createListing(core: Core & Marks & Chats) {
   const { rooms, snapshot, patch } = core;
   let latest: symbol | undefined;
+  const hearers: ((bot: Bot) => void)[] = [];
+  /** While there is no link nobody tells what is deleted. */
+  let deaf = true;
+  core.subscribe(() => {
+    deaf ||= !isLinked(core);
+  });
 
   /** The chats that were read since the link is there: of those the gateway tells what is new. */
   let read = { link: snapshot().link, chats: new Set<string>() };
@@ -40,6 +47,11 @@ export function createListing(core: Core & Marks & Chats) {
         if (await core.load(id)) chats.add(id);
     };
     await Promise.all(Array.from({ length: atOnce }, work));
+  }
+
+  function tellDeleted(id: string): void {
+    const bot = snapshot().bots.find((one) => one.id === id);
+    if (bot) for (const tell of hearers) tell(bot);
   }
 
   const refresh: () => Promise<void> = singleFlight(async () => {
@@ -69,6 +81,10 @@ export function createListing(core: Core & Marks & Chats) {
       read.chats.delete(bot.id);
       return bot;
     });
+    // Only the first listing after that tells of it: another one may have begun before a new Bot was made.
+    if (deaf && found.some(({ id }) => before.some((bot) => bot.id === id)))
+      for (const { id, room } of before) if (!room && !found.some((bot) => bot.id === id)) tellDeleted(id);
+    deaf = !isLinked(core);
     const open = [selection, primary].find((id) => bots.some((bot) => bot.id === id)) ?? bots[0]?.id;
     patch({ bots: sameList(before, bots), defaultId: primary, listed: true, selection: open });
     void loadAll();
@@ -76,6 +92,10 @@ export function createListing(core: Core & Marks & Chats) {
 
   return {
     refresh: (): Promise<void> => refresh(),
+    tellDeleted,
+
+    /** Hears which Bots were deleted, on whichever device. */
+    onDeleted: (listener: (bot: Bot) => void) => void hearers.push(listener),
 
     select(id: string): void {
       const { hidden = [] } = snapshot().prefs;

@@ -36,7 +36,11 @@ export function createMore(core: Core & Listing) {
       await core.refresh();
     },
     async remove(agentId: string): Promise<void> {
-      await host.call("agents.delete", { agentId, deleteFiles: true });
+      core.work.removed.add(agentId);
+      await host.call("agents.delete", { agentId, deleteFiles: true }).catch((error: unknown) => {
+        core.work.removed.delete(agentId);
+        throw error;
+      });
       await core.refresh();
     },
     async saveAbout(bot: string, about: string): Promise<void> {

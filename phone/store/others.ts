@@ -36,7 +36,6 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
   const { clock, storage, view, snapshot, patch } = core;
   let revision = -1;
   let relisting: (() => void) | undefined;
-  const hearers: ((bot: string) => void)[] = [];
 
   const look = singleFlight(async () => {
     if (!isOwner(snapshot().link)) return; // what the gateway keeps about the chats is its owner's
@@ -94,9 +93,6 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
       lookNow();
     },
 
-    /** Hears which Bots the gateway says were deleted. */
-    onDeleted: (listener: (bot: string) => void) => void hearers.push(listener),
-
     hear(event: GatewayEvent["event"], payload: unknown): void {
       if (event === "agent.identity.changed") relist();
       if (event !== "sessions.changed") return;
@@ -106,7 +102,7 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
       const own = named === keyOf(bot);
       const listed = snapshot().bots.some(({ id }) => id === bot);
       const made = changes.has(reason);
-      if (reason === "delete" && own) for (const tell of hearers) tell(bot);
+      if (reason === "delete" && own) core.tellDeleted(bot);
       if (!listed || (made && (own || parseRoomKey(named)))) relist();
       else if (own && !isBusy(core, bot) && (phase === "message" || reason === "reset" || reason === "new"))
         void core.load(bot);

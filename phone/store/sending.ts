@@ -28,8 +28,11 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
     const { attachments = [] } = extra;
     // The draft may call them by the name that they had when it was begun.
     const mentions = [...(extra.mentions ?? []), ...former()];
-    const named = mentionFinder(mentions)(text).filter((part) => typeof part !== "string");
-    const others = mentions.filter((one) => one.id !== bot && named.includes(one));
+    const named = mentionFinder(mentions)(text).flatMap((part) =>
+      typeof part === "string" ? [] : part.name,
+    );
+    // Two Bots may have the same name.
+    const others = mentions.filter(({ id, name }) => id !== bot && named.includes(name));
     const { gateway } = core.work;
     let departure = core.depart(bot, text, extra);
     const end = core.begin(bot);

@@ -387,17 +387,45 @@ test("what the person does on their Mac shows on the phone within seconds", asyn
   expect(texts(store, "autumn")).toEqual(["我来了"]);
 });
 
-test("what was written to a Bot that is deleted waits for no other of its name", async () => {
-  const { open, pass, world } = phones();
+test.each([
+  ["draft", false],
+  ["draft", true],
+  ["message", true],
+])(
+  "a %s to a Bot that is deleted elsewhere waits for no other of its name (offline: %s)",
+  async (kind, offline) => {
+    const { open, pass, world } = phones();
+    const { store, storage, answers, setLink } = await open();
+    await pass(3000);
+    const [{ name } = { name: "" }] = store.snapshot().bots.filter(({ id }) => id === "digest");
+    if (offline) await setLink({ phase: "offline" });
+    answers.reconnect = () => new Promise(() => {});
+    if (kind === "message") {
+      answers.reconnect = () => Promise.reject(new Error("连不上"));
+      void store.send("digest", "只给你的话");
+    } else {
+      store.draft("digest", "只给你的话");
+      store.attach("digest", () => [photo]);
+    }
+    await world.request("agents.delete", { agentId: "digest", deleteFiles: true });
+    await pass(3000);
+    if (offline) await setLink({ phase: "ready" });
+    await pass(3000);
+    const { drafts, files } = store.snapshot();
+    expect([drafts.digest, files.digest ?? []]).toEqual(["", []]);
+    const next = (await open({ storage })).store;
+    expect(next.snapshot().drafts.digest ?? "").toBe("");
+    expect(next.snapshot().farewell).toBe(`「${name}」在别处删掉了。刚才写的：只给你的话`);
+  },
+);
+
+test("of a Bot that the person deletes here nothing is told", async () => {
+  const { open, pass } = phones();
   const { store } = await open();
   await pass(3000);
-  store.draft("digest", "只给你的话");
-  store.attach("digest", () => [photo]);
-  await world.request("agents.delete", { agentId: "digest", deleteFiles: true });
-  await pass(3000);
-  const { drafts, files } = store.snapshot();
-  expect([drafts.digest, files.digest]).toEqual(["", []]);
-  expect((await open()).store.snapshot().drafts.digest ?? "").toBe("");
+  store.draft("digest", "不要了");
+  await Promise.all([store.remove("digest"), pass(5000)]);
+  expect([store.snapshot().drafts.digest, store.snapshot().farewell]).toEqual(["", ""]);
 });
 
 test("what was read on one device is read on the others", async () => {

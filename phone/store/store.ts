@@ -25,7 +25,7 @@ import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
 import { type State, tables, unheard } from "./state.ts";
 import { createTelling } from "./telling.ts";
-import { loadReturned } from "./unsent.ts";
+import { loadFarewell, loadReturned } from "./unsent.ts";
 import { noFiles } from "./waiting-files.ts";
 
 const keepAfter = 1000;
@@ -54,6 +54,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     covered: true,
     drafts: Object.fromEntries(written.map(([chat, { text }]) => [chat, text])),
     returned: loadReturned(storage),
+    farewell: loadFarewell(storage),
     replying: Object.fromEntries(written.map(([chat, { reply }]) => [chat, reply])),
     files: {},
     deleted: loadDeleted(storage),
@@ -68,7 +69,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     ...createRecord(first, tables),
     rooms: new Map(last?.rooms.map((room) => [room.gid, room])),
     runs: new Map(),
-    work: { gateway: Symbol() },
+    work: { gateway: Symbol(), removed: new Set() },
   };
   // Each is built on those before it.
   const marks = Object.assign(core, createMarks(core));

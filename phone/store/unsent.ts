@@ -64,6 +64,13 @@ export const keepReturned = (storage: PageStorage, chat: string, text: string): 
 export const loadReturned = (storage: PageStorage): Record<string, string> =>
   namedTexts(Object.fromEntries(entriesUnder(storage, returnedKey)));
 
+const farewellKey = "halvex.farewell";
+
+export const keepFarewell = (storage: PageStorage, text: string): unknown =>
+  text ? write(storage, farewellKey, text) : storage.removeItem(farewellKey);
+
+export const loadFarewell = (storage: PageStorage): string => storage.getItem(farewellKey) ?? "";
+
 const filesKey = "halvex.attached.";
 
 /** Chat id to the ids of the files that waited in its composer. */

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
+import { WordButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { type MenuItem, type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
 import type { ChromeHost } from "../../native.ts";
@@ -25,10 +26,11 @@ const lowestRow = 56;
 
 /** The list of chats. */
 export function Sidebar({ onPanel, onOpen }: SidebarProps) {
-  const [now, store] = useStore(({ bots, prefs, listed, link }) => ({
+  const [now, store] = useStore(({ bots, prefs, listed, link, farewell }) => ({
     bots,
     prefs,
     listed,
+    farewell,
     ready: link.phase === "ready",
     member: link.access === "limited",
   }));
@@ -72,6 +74,12 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
       {narrow ? !native && <NarrowTop {...bars} /> : <WideTop {...bars} compact={prefs.compact} />}
       <DraggingOf value={dragging}>
         <div className={styles.list}>
+          {now.farewell && (
+            <div className={styles.farewell} role="alert">
+              <p>{now.farewell}</p>
+              <WordButton onClick={store.endFarewell}>知道了</WordButton>
+            </div>
+          )}
           {pins.length > 0 ? (
             <div className={styles.pins} {...dragging.onto("pins", { zone: "pins" })}>
               {byId(pins, bots).map((bot) => (
