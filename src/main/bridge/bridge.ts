@@ -244,17 +244,17 @@ export class Bridge {
     });
   }
 
-  /** What a command reaches is looked up on the disk: a Bot that calls hundreds keeps no other waiting for that. */
   #judged(call: Call & Timed): Promise<Plan> {
     const { executors, hooks, clock } = this.#tools;
-    const judge = () => {
-      checkTime(call, clock);
-      return planOf(call, executors.shell, (body) =>
-        Promise.race([hooks.review(body), wait(clock, reviewMs).then(() => null)]),
-      );
-    };
-    const { command, sessionKey } = call.request;
-    return command === "shell.run" ? this.#judging.take(botOf(sessionKey), async () => judge()) : judge();
+    // What a command reaches is looked up on the disk: a Bot that calls hundreds keeps no other waiting for that.
+    const shellRisk = (command: string, folder: string) =>
+      this.#judging.take(botOf(call.request.sessionKey), async () => {
+        checkTime(call, clock);
+        return executors.shell.shellRisk(command, folder);
+      });
+    return planOf(call, { shellRisk }, (body) =>
+      Promise.race([hooks.review(body), wait(clock, reviewMs).then(() => null)]),
+    );
   }
 
   /** The parameters as everything after sees them: what is asked about is what will run. */

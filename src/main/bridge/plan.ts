@@ -52,7 +52,11 @@ export function isQuiet(call: Call, isSoAlready = false): boolean {
 export const endsOthersMeeting = mustAsk({ pause: "这段会议记录不是这个 Bot 开始的，停掉之前要你点一下" });
 
 /** What the person's settings make of a call that is not quiet. */
-export async function planOf(call: Call, shell: ShellRules, review: Review): Promise<Plan> {
+export async function planOf(
+  call: Call,
+  shell: Pick<ShellRules, "shellRisk">,
+  review: Review,
+): Promise<Plan> {
   const { request, info, title, local } = call;
   const { command, params } = request;
   const mode = modeOf(local, command);
