@@ -93,32 +93,25 @@ function allowed(room, target) {
   return there.at !== "src/renderer/app/store" || room.at === "src/renderer" || front.test(target);
 }
 
-/**
- * What screens do by one piece alone, and no longer by hand. `left` names the folders that have yet to move; it may only
- * become shorter.
- */
+/** What screens do by one piece alone, and no longer by hand. */
+const onScreen = /^(?:src\/renderer|phone)\/ui\//;
 const ways = [
   {
     by: /import [^;]*\bmessageOf\b[^;]*"[./]*(?:src\/)?shared\/scrub\.ts"/,
-    of: /^(?:src\/renderer|phone)\/ui\//,
     // These two are no components, and tell whoever shows them.
     but: ["kit/acting", "dictation/dictating", "watch/session"].map((file) => `src/renderer/ui/${file}.ts`),
     says: "words a failure by itself: useActing of ui/kit/acting.ts does",
-    left: [],
   },
   {
     by: /import [^;]*\bgatewayBack\b/,
-    of: /^(?:src\/renderer|phone)\/ui\//,
     // The bytes of files have caches of their own.
     but: ["kit/acting", "message/media", "message/inbound", "preview/useFile", "viewer/useAddresses"].map(
       (file) => `src/renderer/ui/${file}.ts`,
     ),
     says: "listens for the link by itself: useRemote of app/surroundings/remote.ts reads again",
-    left: [],
   },
   {
     by: /import [^;]*"[./]*app\/surroundings\/kept\.ts"/,
-    of: /^(?:src\/renderer|phone)\/ui\//,
     // Which mails were sent is a mark, not words.
     but: [
       "src/renderer/ui/app/start.tsx",
@@ -129,14 +122,12 @@ const ways = [
       "phone/ui/chat/rows.ts",
     ],
     says: "keeps words by itself: useWords of ui/kit/words.ts does",
-    left: [],
   },
 ];
 
 function* byHand(file, text) {
-  for (const { by, of, but, says, left } of ways)
-    if (of.test(file) && !but.includes(file) && !left.some((folder) => within(folder, file)) && by.test(text))
-      yield `${file} ${says}`;
+  if (!onScreen.test(file)) return;
+  for (const { by, but, says } of ways) if (!but.includes(file) && by.test(text)) yield `${file} ${says}`;
 }
 
 const imports = /(?:\bfrom|\bimport|\bimport\()\s*"([^"]+)"/g;
