@@ -179,8 +179,7 @@ const links = new DeepLinks(
     accept: (text) => signIn.accept(text),
     hostOf: connection.hostOf,
     pair: joinGateway,
-    // The sign-in screen would go at once.
-    note: (reason) => !practice.entered && link.note(reason),
+    note: (reason) => !practice.joining && link.note(reason),
     joined: () => link.joined,
   },
   createCalm(desktop, systemClock),

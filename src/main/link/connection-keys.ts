@@ -153,7 +153,9 @@ export class JoiningKeys implements KeyStore {
     this.#store.write((before) => {
       const { tokens, ...kept } = keptAfterLeaving(before);
       const account = accountOf(keys);
-      const place = account !== undefined && isOwn(keys) ? kept.homes?.[account] : undefined;
+      // Earlier versions didn't say whose Bots live there; the next who signs in is most likely who was there.
+      const unnamed = before.account === undefined && before.place === "local" ? "local" : undefined;
+      const place = account !== undefined && isOwn(keys) ? (kept.homes?.[account] ?? unnamed) : undefined;
       return present({ ...kept, ...keys, account, place, tokens: { ...tokens, ...keys.tokens } });
     });
     this.#keys = null;

@@ -6,8 +6,8 @@ import type { Connection } from "./connection.ts";
  * else is, and anew when it has moved or no longer knows this computer, as after a fresh build.
  */
 export class Practice {
-  /** It was joined in this run, or soon will be. */
-  entered = false;
+  /** It is on its way: the sign-in screen, if it shows, goes at once. */
+  joining = false;
   #code: string | undefined;
   #join: (code: string) => void;
 
@@ -26,14 +26,16 @@ export class Practice {
 
   hear({ phase }: LinkState): void {
     if (phase === "offline") this.#enter();
-    if (phase === "ready") this.#code = undefined;
+    if (phase !== "ready") return;
+    this.#code = undefined;
+    this.joining = false;
   }
 
   #enter(): boolean {
     const code = this.#code;
     this.#code = undefined;
     if (!code) return false;
-    this.entered = true;
+    this.joining = true;
     this.#join(code);
     return true;
   }
