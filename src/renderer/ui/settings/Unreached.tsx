@@ -10,7 +10,7 @@ export function Unreached() {
   );
   return (
     lost && (
-      <p className={styles.said} role="status">
+      <p className={styles.unreached} role="status">
         Bot 现在用不了这台 Mac，正在重连
       </p>
     )
