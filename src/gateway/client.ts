@@ -89,6 +89,8 @@ interface Connection {
 
 /** One connection to a gateway, kept up until it is stopped. */
 export class GatewayClient {
+  /** By how much this device's clock is ahead of the gateway's, in ms. */
+  ahead = 0;
   #options: GatewayClientOptions;
   readonly #platform: GatewayPlatform;
   #running = false;
@@ -231,6 +233,8 @@ export class GatewayClient {
   async #answerChallenge(connection: Connection, payload: unknown): Promise<void> {
     const challenge = readChallenge(payload);
     if (!challenge) return this.#lose(connection, 1008, "connect challenge missing nonce");
+    const { timestamp } = challenge;
+    this.ahead = timestamp === undefined ? 0 : this.#platform.clock.now() - timestamp;
     connection.unwatch();
     connection.unwatch = this.#platform.clock.after(limits.greeting, () =>
       this.#lose(connection, 4000, "connect timeout"),

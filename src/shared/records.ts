@@ -17,6 +17,8 @@ export interface LinkState {
   place?: Place;
   /** Where the cloud service that stands before the gateway takes requests. */
   origin?: string;
+  /** By how much this computer's clock is ahead of the gateway's, in ms, where that can be seen. */
+  ahead?: number;
   /** "limited" for a member of somebody else's cloud computer. */
   access?: string;
   capabilities?: unknown;

@@ -51,6 +51,10 @@ export class Failover {
     return addresses[this.#index % addresses.length] ?? "";
   }
 
+  get ahead(): number {
+    return this.#client?.ahead ?? 0;
+  }
+
   async request(method: string, params?: unknown, options?: RequestOptions): Promise<unknown> {
     if (!this.#client) throw new Error("还没连上网关");
     return this.#client.request(method, params, options);

@@ -51,6 +51,8 @@ interface ConnectSetting {
   caps?: string[];
 }
 
+/** Clocks that differ by less are the same to a person, in ms. */
+const onTime = 5000;
 const limits = { call: 90_000, side: 30_000, status: 10_000, file: 120_000 };
 /** After this a gateway that could not be reached is tried again. */
 const restMs = 30_000;
@@ -73,7 +75,7 @@ export class Link {
   readonly #through: ReturnType<typeof seeingThrough>;
   #state: LinkState = { phase: "connecting" };
   #session: Session | undefined;
-  #client: Pick<GatewayClient, "request" | "stopAndWait"> | null = null;
+  #client: Pick<GatewayClient, "request" | "stopAndWait" | "ahead"> | null = null;
   /** The address of the cloud gateway that answers now, or is tried. */
   #endpoint: () => string | undefined = () => undefined;
   #side: SideConnection | null = null;
@@ -500,9 +502,11 @@ export class Link {
   #set(change: Pick<LinkState, "phase" | "reason" | "locked" | "waking" | "pairing">): void {
     const { place } = this;
     const { access, capabilities, cloud } = this.#session?.descriptor ?? {};
+    const ahead = change.phase === "ready" ? (this.#client?.ahead ?? 0) : 0;
     this.#state = {
       ...change,
       place,
+      ...(Math.abs(ahead) > onTime && { ahead }),
       ...(place === "cloud" && this.#session && { origin: this.#session.origin }),
       ...(place === "cloud" && access !== undefined && { access }),
       ...(capabilities !== undefined && { capabilities }),

@@ -151,6 +151,13 @@ test.each([
   expect([live(), store.snapshot().failures.main?.raw]).toEqual([undefined, raw]);
 });
 
+test("a run that goes on began when it did, also by a clock that is ahead of the gateway's", async () => {
+  const { store, live, clock, setLink } = await begin();
+  await setLink({ ahead: 600_000 });
+  store.resume("main", { runId: "r", startedAt: clock.now() - 602_000, text: "" });
+  expect(live()?.startedAt).toBe(clock.now() - 2000);
+});
+
 test("a face that changes by time alone is seen anew", async () => {
   const { store, live, put, pass } = await begin();
   put({ stage: "queued" });

@@ -1,5 +1,5 @@
 import { wait } from "../../../shared/clock.ts";
-import { type Raw, record } from "../../../shared/read.ts";
+import { type Raw, record, records } from "../../../shared/read.ts";
 import { allSessions } from "../chats/sessions.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
@@ -158,7 +158,8 @@ export function createRuns(store: Core & History & Runs): Runs {
 
     resume(id, raw) {
       const key = keyOf(id);
-      const turn = resumed(key, liveOf(key), raw, clock.now());
+      const { ahead = 0 } = store.snapshot().link;
+      const turn = resumed(key, liveOf(key), ahead ? later(raw, ahead) : raw, clock.now());
       if (turn) put(key, turn);
     },
 
@@ -230,6 +231,17 @@ export function createRuns(store: Core & History & Runs): Runs {
     },
 
     turn: (key) => liveOf(key) ?? newTurn(key, clock.now()),
+  };
+}
+
+/** A run as this computer's clock has it. */
+function later(run: unknown, ahead: number): Raw {
+  const { startedAt, events, ...more } = record(run);
+  const moved = (time: unknown) => (typeof time === "number" ? time + ahead : time);
+  return {
+    ...more,
+    startedAt: moved(startedAt),
+    events: records(events).map((event) => ({ ...event, ts: moved(event.ts) })),
   };
 }
 
