@@ -74,6 +74,7 @@ export class Places {
     const possible = this.#possible;
     const { joined, reason } = await link.pair(code);
     if (!joined) return reason;
+    const { session } = link;
     const { setup, grant } = unwrap(code);
     const fresh = !setup && grant !== undefined;
     const home = homeOf(this.#facts({ fresh, possible }));
@@ -81,6 +82,7 @@ export class Places {
     if (home) this.#keep(home);
     await this.#leaveHost();
     if (home === "local" && fresh) await this.#recognise();
+    if (link.session !== session) return undefined; // they have gone elsewhere meanwhile
     if (home === "local") await this.#install();
     else if (home && (fresh || link.state.place !== home)) await link.start();
     else if (!home && fresh)
