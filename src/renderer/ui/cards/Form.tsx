@@ -24,6 +24,8 @@ export interface FormCardProps {
   answered: boolean;
   /** The Bot that gets what is filled in. */
   bot: string;
+  /** All members of a room read what is said there. */
+  room?: boolean;
   /** It may still be answered. */
   open: boolean;
   /** Some places tell whether it got through. */
@@ -45,7 +47,7 @@ const readValues = (raw: unknown): FormValues => {
 };
 
 /** A form that a Bot wrote; what the person fills in goes to it as one message. */
-export function FormCard({ form, answered, bot, open, onSubmit }: FormCardProps) {
+export function FormCard({ form, answered, bot, room = false, open, onSubmit }: FormCardProps) {
   const name = useBot(bot)?.name ?? "Bot";
   const [values, setValues] = useWords("form", nothing, readValues);
   useFormer(form, setValues, readValues);
@@ -88,7 +90,9 @@ export function FormCard({ form, answered, bot, open, onSubmit }: FormCardProps)
               {form.submit}
             </Button>
             {/* All other words here are the Bot's. */}
-            <small className={styles.goes}>会作为消息发给 {name}</small>
+            <small className={styles.goes}>
+              {room ? "会作为消息发到群里，群里的 Bot 都能看到" : `会作为消息发给 ${name}`}
+            </small>
           </>
         ) : (
           <Note tone="quiet">{sent ? "已提交" : answered ? "已经回过了" : "已经过去了"}</Note>

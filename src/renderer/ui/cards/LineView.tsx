@@ -1,5 +1,6 @@
 import type { ComponentType, ReactNode } from "react";
 import type { BotLine, ChatLine, ThreadLine, UserLine } from "../../app/model/lines.ts";
+import { isRoom } from "../../app/model/rooms.ts";
 import { WordButton } from "../kit/Button.tsx";
 import { usePage } from "../kit/page.ts";
 import { CardView } from "./CardView.tsx";
@@ -38,8 +39,15 @@ const views: { [R in ChatLine["role"]]: ComponentType<ViewProps<R>> } = {
   ask: ({ line, place: { answer, live, send, write } }) => (
     <AskCard ask={line.ask} answer={answer} open={live} onAnswer={send} onWrite={write} />
   ),
-  form: ({ line: { form, answered }, place: { bot, answer, live, send } }) => (
-    <FormCard form={form} answered={answered || answer !== undefined} bot={bot} open={live} onSubmit={send} />
+  form: ({ line: { form, answered }, place: { chat, bot, answer, live, send } }) => (
+    <FormCard
+      form={form}
+      answered={answered || answer !== undefined}
+      bot={bot}
+      room={isRoom(chat)}
+      open={live}
+      onSubmit={send}
+    />
   ),
   turn: ({ line, place: { quote = () => {}, send } }) => (
     <TurnCard note={line.note} onQuote={quote} onSend={send} />

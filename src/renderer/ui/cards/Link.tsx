@@ -1,7 +1,8 @@
 import type { Card } from "../../app/model/cards.ts";
 import { outside } from "../kit/outside.ts";
-import { strayHost } from "../message/markdown/links.ts";
+import { hostOf, strayHost } from "../message/markdown/links.ts";
 import styles from "./Link.module.css";
+import { joined } from "./parts/card-texts.ts";
 import { Frame } from "./parts/Frame.tsx";
 
 const textIn = (card: object, ...names: string[]): string => {
@@ -16,7 +17,10 @@ const textIn = (card: object, ...names: string[]): string => {
 export function LinkCard({ card }: { card: Card }) {
   const url = textIn(card, "url");
   const named = textIn(card, "site");
-  const site = strayHost(url, `${named} ${textIn(card, "title", "name")}`) || named;
+  const host = hostOf(url);
+  const site =
+    strayHost(url, `${named} ${textIn(card, "title", "name")}`) ||
+    (named.includes(host) ? named : joined(named, host));
   const title = textIn(card, "title", "name") || site || url || "卡片";
   const note = textIn(card, "note", "summary", "reason");
   return (

@@ -43,6 +43,8 @@ test("only what a reading tool is given may stay folded", () => {
     "getIssue",
     "Search",
   ]);
+  // Whoever runs the server has named its tools.
+  expect(changes(card({ plugin: { server: "mcp-weather", tool: "get_forecast" } }))).toBe(true);
 });
 
 test("a tool's card leads to the rights of its app, where one is known", () => {

@@ -1,4 +1,5 @@
 import { jsonRecord } from "../../../shared/read.ts";
+import { oneLine, quotable, visible } from "../../../shared/visible.ts";
 import { describeSchedule } from "../../app/model/routines.ts";
 import type { Blueprint } from "../../app/store/ops.ts";
 import { Exact } from "../cards/parts/Exact.tsx";
@@ -16,10 +17,10 @@ export const Routines = ({ routines, names }: RoutinesProps) => (
     {routines.map(({ name, message, schedule, enabled }, index) => (
       <li key={names[index]}>
         <p>
-          <b>{name}</b> {describeSchedule(jsonRecord(schedule))}
+          <b>「{quotable(oneLine(name))}」</b> {describeSchedule(jsonRecord(schedule))}
           {!enabled && "（先停着）"}
         </p>
-        <Exact card={names[index]!} text={message} />
+        <Exact card={names[index]!} text={visible(message)} />
       </li>
     ))}
   </ul>

@@ -123,7 +123,8 @@ export function LinkCard({ href, fallback }: LinkCardProps) {
     };
   }, [host, href, personal]);
 
-  const address = preview?.url ?? href;
+  // A page may send whoever looks for this card on to another site, and not the person.
+  const address = preview && hostOf(preview.url) === hostOf(href) ? preview.url : href;
   return (
     <a className={styles.card} href={href} target="_blank" rel="noreferrer">
       {preview?.image && (
