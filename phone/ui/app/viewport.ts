@@ -5,6 +5,9 @@ const strip = 80;
 /** The phone lies on its side when so much of the right edge can't be used. */
 const sideInset = 44;
 
+/** On a phone on its side the keyboard leaves less than that. */
+const slit = 240;
+
 const root = document.documentElement;
 
 /** As wide as what can't be used at the right edge. */
@@ -52,6 +55,7 @@ export function watchViewport(): void {
     const covered = Math.max(0, Math.round(innerHeight - view.height - view.offsetTop));
     const keyboard = covered > strip ? covered : 0;
     root.style.setProperty("--keyboard", `${keyboard}px`);
+    root.toggleAttribute("data-slit", view.height < slit);
     if (keyboard > 0 && scrollY > 0) scrollTo(0, 0);
     // Once everything on the page has taken its new size.
     if (keyboard > before) requestAnimationFrame(() => requestAnimationFrame(showField));
