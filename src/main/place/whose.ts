@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, statSync } from "node:fs";
+import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync } from "node:fs";
 import { join } from "node:path";
 import { writeStored } from "../disk.ts";
 import type { HostLayout } from "./layout.ts";
@@ -40,7 +40,9 @@ export function namesakes(layout: HostLayout, name: string): { account: string; 
 
 const usedAt = (folder: string): number =>
   Math.max(
-    ...[folder, ...readdirSync(folder).map((name) => join(folder, name))].map((one) => statSync(one).mtimeMs),
+    ...[folder, ...readdirSync(folder).map((name) => join(folder, name))].map(
+      (one) => lstatSync(one).mtimeMs,
+    ),
   );
 
 /**
