@@ -8,6 +8,7 @@ import { Button } from "../kit/Button.tsx";
 import { useChosen } from "../kit/chosen.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
+import styles from "./Detail.module.css";
 
 export const MODES = ["always", "review", "ask", "never"] as const satisfies ToolMode[];
 
@@ -75,6 +76,7 @@ function Rights({ servers, onTools }: ToolRightsProps) {
           <Button
             size={28}
             tone="bare"
+            className={styles.row}
             aria-label={`按工具单独设${own > 0 ? ` ${own} 个` : ""}`}
             onClick={onTools}
           >

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { VaultKind } from "../../../shared/records.ts";
 import { Button, type ButtonProps } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import { kindIcons, kindNames } from "./person-vault.ts";
 
@@ -24,6 +25,7 @@ export function NewVaultEntry({ kinds, onChoose, ...look }: NewVaultEntryProps) 
         }}
       >
         新项目
+        {look.icon === undefined && <Icon name="down" size={12} />}
       </Button>
       {menu && (
         <PopMenu

@@ -12,15 +12,15 @@ export interface ConfirmProps {
   title?: string;
   /** The description. */
   children?: ReactNode;
-  /** The text of the button that confirms. */
-  action: string;
+  /** The text of the button that confirms; without it there is only the way back. */
+  action?: string;
   danger?: boolean;
   /** It may have come while the person writes: their next key must not agree to anything. */
   unasked?: boolean;
   /** While the work runs, only cancelling is possible. */
   busy?: boolean;
   /** Closes nothing: stop drawing the dialog when the work is done. */
-  onConfirm(): void;
+  onConfirm?(): void;
   /** The way back and Escape; not given while there is none. */
   onCancel?(): void;
   /** The text of the way back. */
@@ -48,7 +48,7 @@ export function Confirm(props: ConfirmProps) {
           <AlertDialog.Popup
             className={styles.dialog}
             aria-modal
-            initialFocus={danger || unasked || busy ? cancel : confirm}
+            initialFocus={danger || unasked || busy || !action ? cancel : confirm}
             finalFocus={false}
             aria-label={title === undefined ? action : undefined}
           >
@@ -65,9 +65,11 @@ export function Confirm(props: ConfirmProps) {
               <Button ref={cancel} disabled={!onCancel} onClick={onCancel}>
                 {back}
               </Button>
-              <Button ref={confirm} tone={danger ? "danger" : "main"} disabled={busy} onClick={onConfirm}>
-                {action}
-              </Button>
+              {action && (
+                <Button ref={confirm} tone={danger ? "danger" : "main"} disabled={busy} onClick={onConfirm}>
+                  {action}
+                </Button>
+              )}
             </div>
           </AlertDialog.Popup>
         </AlertDialog.Viewport>

@@ -20,7 +20,7 @@ const frames = (["a", "b"] as const).map((legs) => (
 /** Something is under way: the brand figure walks from left to right. */
 export function Walker({ size = 20, label = "在忙" }: WalkerProps) {
   return (
-    <span className={styles.strip} role="status" aria-label={label} style={{ width: 3 * size, height: size }}>
+    <span className={styles.strip} role="status" aria-label={label} style={{ height: size }}>
       <svg className={styles.body} width={size} height={size} viewBox={grid} aria-hidden="true">
         {frames}
       </svg>

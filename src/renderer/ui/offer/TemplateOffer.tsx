@@ -40,7 +40,7 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   );
   if (!template) {
     return (
-      <Confirm title="打开模板" action="关闭" unasked onConfirm={onClose} onCancel={onClose}>
+      <Confirm title="打开模板" back="关闭" onCancel={onClose}>
         {wrong || "正在取模板…"}
       </Confirm>
     );

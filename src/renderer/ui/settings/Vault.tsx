@@ -74,20 +74,21 @@ export function Vault() {
           chosen={kind}
           onChoose={setKind}
         />
-        <Field
-          value={words}
-          placeholder="搜索保险库"
-          aria-label="搜索保险库"
-          onChange={({ target }) => setWords(target.value)}
-        />
-        <Owned>
-          <NewVaultEntry
-            icon="down"
-            kinds={source.kinds}
-            autoFocus={editing === null}
-            onChoose={(kind) => setEditing({ kind })}
+        <div className={styles.find}>
+          <Field
+            value={words}
+            placeholder="搜索保险库"
+            aria-label="搜索保险库"
+            onChange={({ target }) => setWords(target.value)}
           />
-        </Owned>
+          <Owned>
+            <NewVaultEntry
+              kinds={source.kinds}
+              autoFocus={editing === null}
+              onChoose={(kind) => setEditing({ kind })}
+            />
+          </Owned>
+        </div>
       </div>
       {!entries && !problem && <LoadingGroup rows={3} />}
       {(entries || problem) && shown.length === 0 && (
