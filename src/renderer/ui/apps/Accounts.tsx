@@ -105,6 +105,7 @@ export function Accounts(props: AccountsProps) {
             <IconButton
               name="more"
               label="更多"
+              aria-description={whoOf(account)}
               autoFocus={named === id}
               disabled={working !== ""}
               aria-haspopup="menu"

@@ -42,6 +42,7 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
       <Button
         size={28}
         tone="main"
+        aria-description={titleOf(item)}
         disabled={busy || blocked(item) !== undefined}
         onClick={() => void settle(item, true)}
       >
@@ -50,7 +51,12 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
     );
   const decline = (item: PendingChange) =>
     !member && (
-      <Button size={28} disabled={busy} onClick={() => void settle(item, false)}>
+      <Button
+        size={28}
+        aria-description={titleOf(item)}
+        disabled={busy}
+        onClick={() => void settle(item, false)}
+      >
         不要
       </Button>
     );

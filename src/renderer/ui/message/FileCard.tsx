@@ -71,6 +71,7 @@ export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
           type="button"
           className={styles.save}
           title="存下来"
+          aria-description={name}
           data-busy={state === "saving" || undefined}
           onClick={save}
         >

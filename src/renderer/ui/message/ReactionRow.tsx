@@ -58,6 +58,7 @@ export function ReactionRow({ groups, side, reactKey, landed = never, onToggle }
             if (target === currentTarget) settle(emoji);
           },
         };
+        const deed = mine ? "点一下去掉" : "点一下也点一个";
         const key = `${emoji} ${phase === "exit" ? "exit" : turn}`;
         const content = (
           <>
@@ -67,7 +68,7 @@ export function ReactionRow({ groups, side, reactKey, landed = never, onToggle }
         );
         if (!onToggle || (side === "user" && !mine)) {
           return (
-            <span key={key} {...shared} role="img" title={label}>
+            <span key={key} {...shared} role="img" aria-label={undefined} title={label}>
               {content}
             </span>
           );
@@ -78,7 +79,8 @@ export function ReactionRow({ groups, side, reactKey, landed = never, onToggle }
             {...shared}
             type="button"
             aria-pressed={mine}
-            title={`${label} · ${mine ? "点一下去掉" : "点一下也点一个"}`}
+            aria-description={deed}
+            title={`${label} · ${deed}`}
             disabled={phase === "exit"}
             onClick={() => onToggle(emoji)}
           >

@@ -71,7 +71,13 @@ export function About() {
       <Group title="条款">
         {legal.map(([slug, title]) => (
           <Row key={slug} title={title}>
-            <a className={styles.link} href={`${productSite}/legal/${slug}`} target="_blank" rel="noreferrer">
+            <a
+              className={styles.link}
+              aria-description={title}
+              href={`${productSite}/legal/${slug}`}
+              target="_blank"
+              rel="noreferrer"
+            >
               查看
             </a>
           </Row>

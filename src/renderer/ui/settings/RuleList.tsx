@@ -77,6 +77,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
           <Button
             key="add"
             size={28}
+            aria-description={title}
             // The field that just closed had the focus.
             autoFocus={writing === false}
             disabled={rules.length >= most}
