@@ -71,13 +71,14 @@ export function useNavigation(joined: boolean) {
         const { on, agentId } = record(payload);
         if (event !== "host.compact") return;
         const show = () => {
-          before = store.snapshot().selection;
+          before ??= store.snapshot().selection;
           if (holds(agentId)) store.select(agentId);
           setInList(false);
           setPanel(undefined);
         };
         const goBack = () => {
           if (holds(before) && store.snapshot().selection === agentId) store.select(before);
+          before = undefined;
         };
         unasked(() => (on === true ? leave(show) : goBack()));
       }),
