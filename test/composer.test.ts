@@ -194,6 +194,11 @@ test("pasted text is plain, pasted files go along, and long drafts are edited wh
   await expect.poll(() => page.getByRole("button", { name: "去掉 cat.png" }).count()).toBe(1);
   expect(await draft()).toBe("一\n\n二");
 
+  // Nothing of what a web page lays on the clipboard is folded or out of sight.
+  await keys("Control+a");
+  await paste({ "text/plain": "> 一\n\n二\u{e0061}", "application/x-halvex-draft": "> 三\n\n二" });
+  expect([await draft(), await shown()]).toEqual(["> 一\n\n二", "> 一\n\n二"]);
+
   await keys("Control+a");
   const lines = Array.from({ length: 1000 }, (_, index) => `L${index}`);
   await paste({ "text/plain": lines.join("\n") });

@@ -25,6 +25,13 @@ test("a cut leaves no half character", () => {
   expect(text("咖啡\ud83d")).toBe("咖啡\ufffd");
 });
 
+test("words that only programs see are left out, and flags and the shapes of letters stay", () => {
+  const england = "🏴\u{e0067}\u{e0062}\u{e0065}\u{e006e}\u{e0067}\u{e007f}";
+  expect(text(`好\u{e0068}\u{e0069} ${england}\u{e0068} 葛\u{e0100}a\u{e0120}`)).toBe(
+    `好 ${england} 葛\u{e0100}a`,
+  );
+});
+
 test.each([
   ["https://a.example/x", true, true],
   ["  http://a.example ", true, false],

@@ -11,6 +11,7 @@ import {
   string,
   text,
   upTo,
+  withoutHidden,
   worded,
 } from "../../../shared/read.ts";
 import { endsCode, fenceOf } from "./code.ts";
@@ -51,7 +52,7 @@ const tag = (value: unknown): string | undefined => isTag.exec(worded(value))?.[
 const short =
   (length: number) =>
   (value: unknown): string =>
-    cut(string(value), length);
+    cut(withoutHidden(string(value)), length);
 
 const texts =
   (most: number, length: number) =>
@@ -59,7 +60,7 @@ const texts =
     list(value)
       .filter((entry) => typeof entry === "string")
       .slice(0, most)
-      .map((entry) => cut(entry, length));
+      .map(short(length));
 
 const readItem = shape({
   tag,
@@ -192,7 +193,7 @@ function fieldOf(raw: Raw, index: number): FormField | undefined {
   const kind = typeof raw.type === "string" ? raw.type : "text";
   const options = list(raw.options)
     .filter((option) => typeof option === "string" || typeof option === "number")
-    .map((option) => cut(String(option), 60));
+    .map((option) => short(60)(String(option)));
   const picked = kind === "choice" || kind === "multi";
   if (label === "" || !kinds.includes(kind)) return undefined;
   if (picked && (options.length === 0 || options.length > 12)) return undefined;

@@ -1,4 +1,7 @@
+import { withoutHidden } from "../../../shared/read.ts";
 import { type MentionTarget, quoteBlock } from "../../app/model/draft.ts";
+import { hash } from "../../app/model/looks.ts";
+import { thisPage, write } from "../../app/surroundings/surroundings.ts";
 import { composing } from "../kit/keyboard.ts";
 import { createHistory, type Kind } from "./history.ts";
 import {
@@ -43,7 +46,7 @@ export interface Field {
 }
 
 const written = (text: string): Pieces[] =>
-  text
+  withoutHidden(text)
     .replace(/\r\n?/g, "\n")
     .replaceAll("\u00a0", " ")
     .replaceAll("\u200b", "")
@@ -56,8 +59,10 @@ function renew(draft: string, before: string, now: string): string | undefined {
   return before && at >= 0 ? draft.slice(0, at) + now + draft.slice(at + before.length) : undefined;
 }
 
-/** Beside the plain text that leaves a draft: where it is put into one, its names and quotes are shown again. */
-const draftType = "application/x-halvex-draft";
+const copiedKey = "halvex.copied-draft";
+
+/** Tells what left a draft here from what a web page lays on the clipboard, however much it looks like a quote. */
+const signOf = (draft: string): string => `${hash(draft)}-${draft.length}`;
 
 /**
  * Makes an element the field of a draft until `signal` ends it. Every edit goes through the rows and only its rows
@@ -126,9 +131,10 @@ export function createField(
 
   /** Puts what is pasted or dropped between two places. */
   function put(from: Caret, to: Caret, data: DataTransfer): void {
-    const draft = data.getData(draftType);
-    const text = data.getData("text/plain");
-    if (draft || text) edit(from, to, draft ? linesOf(rowsOf(draft, targets)) : written(text), "whole");
+    const text = data.getData("text/plain").replace(/\r\n?/g, "\n");
+    // Of a quote one sees only the beginning.
+    const own = thisPage.storage.getItem(copiedKey) === signOf(text);
+    if (text) edit(from, to, own ? linesOf(rowsOf(text, targets)) : written(text), "whole");
   }
 
   /** Answers whether anything is selected that can be taken along. */
@@ -136,7 +142,8 @@ export function createField(
     const [from, to] = selection();
     if (sameCaret(from, to)) return false;
     const draft = draftOf(between(surface.rows, from, to));
-    for (const type of ["text/plain", draftType]) data.setData(type, draft);
+    data.setData("text/plain", draft);
+    write(thisPage.storage, copiedKey, signOf(draft));
     return true;
   }
 
