@@ -50,6 +50,8 @@ export function createMarks(core: Core) {
   /** By chat: up to which time the person has read it on another device, and what that is yet to hear of this one. */
   const elsewhere = gatewayTable<number>();
   const untold = gatewayTable<number>();
+  /** Chats that nobody has opened here: they count as seen. */
+  const assumed = gatewayTable<true>();
 
   async function tellSeen(): Promise<void> {
     if (!isLinked(core) || !isOwner(core.snapshot().link)) return;
@@ -106,15 +108,19 @@ export function createMarks(core: Core) {
     },
 
     markSeen(chat: string): void {
-      const { seen, lines } = core.snapshot();
+      const { seen, lines, selection, covered } = core.snapshot();
       const before = seen[chat];
       const last = lines[chat]?.at(-1);
-      if (!last || last.id === before) return;
+      if (!last || (last.id === before && !assumed.has(chat))) return;
       setSeen(chat, last.id);
       // The person's own lines may bear this device's time.
       const at = lines[chat]?.findLast((line) => line.role !== "user" && line.at)?.at;
-      // What was there before this phone came is no news to the others, and a room's marks stay on each device.
-      if (before === undefined || at === undefined || isRoom(chat)) return;
+      // What was there before this phone came is no news to the others.
+      const old = before === undefined && (selection !== chat || covered);
+      if (old) assumed.set(chat, true);
+      else assumed.delete(chat);
+      // A room's marks stay on each device.
+      if (old || at === undefined || isRoom(chat)) return;
       untold.set(chat, at);
       void tellSeen();
     },

@@ -449,6 +449,15 @@ test("what was read on one device is read on the others", async () => {
   both[0]!.store.cover(false);
   await pass(6000);
   expect(news()).toEqual([0, 0]);
+  // The greeting of a new Bot, too.
+  const told = () => both[0]!.asked("halvex.chat.patch").filter(({ chat }) => chat === "autumn");
+  await world.request("agents.create", { name: "小秋", avatar: "", agentId: "autumn" });
+  await world.request("chat.inject", { sessionKey: "agent:autumn:main", message: "我来了" });
+  await pass(6000);
+  expect(told()).toEqual([]);
+  both[0]!.store.select("autumn");
+  await pass(1000);
+  expect(told()).toMatchObject([{ seen: { at: expect.any(Number) } }]);
 });
 
 test("what comes while the list covers the open chat is new", async () => {
