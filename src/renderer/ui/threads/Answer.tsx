@@ -13,6 +13,8 @@ export interface AnswerHandle {
   quote(text: string): void;
   /** Adds to what the person is writing. */
   write(text: string): void;
+  /** What had the focus has gone with the person's answer to it. */
+  goOn(): void;
 }
 
 export interface AnswerProps {
@@ -37,6 +39,10 @@ export function Answer({ ref, threadKey, reply, onSend }: AnswerProps) {
         setQuote(words);
         field.current?.focus();
       },
+      goOn: () =>
+        setTimeout(
+          () => document.activeElement === document.body && field.current?.focus({ preventScroll: true }),
+        ),
       write(words) {
         write((before) => [before.trimEnd(), words].filter(Boolean).join("\n\n"));
         field.current?.focus();

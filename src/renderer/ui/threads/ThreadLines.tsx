@@ -101,7 +101,10 @@ const Line = memo(function Line({ row, gap, threadKey, bot, answer, onEntry }: L
                 <Said threadKey={threadKey} line={line} />
               ),
             task: (line) => <ThreadCard line={line} bot={bot} />,
-            send: (text) => void store.sendThread(threadKey, text),
+            send(text) {
+              void store.sendThread(threadKey, text);
+              answer.current?.goOn();
+            },
             quote: (text) => answer.current?.quote(text),
             write: (text) => answer.current?.write(text),
             openEntry: (index) =>
