@@ -101,6 +101,32 @@ test("links, keys and a window of its own show what they name", async () => {
   await own.getByText("现在没有登录").waitFor();
 });
 
+test("a link from outside takes no letter, and its question no Enter, from whoever writes", async () => {
+  const shell = joined();
+  const page = await shell.page();
+  await entry(page, "小满").waitFor();
+  const draft = (name: string) => page.getByRole("textbox", { name: `给 ${name} 发消息` });
+  const { openLink } = await shell.look();
+  await draft("知夏").click();
+  await page.keyboard.type("only ");
+  void openLink("halvexbot://bot?id=digest");
+  await page.keyboard.type("for you", { delay: 100 });
+  await draft("小满").waitFor();
+  await page.keyboard.type(" of all");
+  expect((await draft("小满").innerText()).trim()).toBe("");
+  await entry(page, "知夏").click();
+  expect(await draft("知夏").innerText()).toBe("only for you");
+
+  const bots = () => page.evaluate(async () => (await halvex.call("agents.list")) as { agents: unknown[] });
+  const { length } = (await bots()).agents;
+  void openLink("halvexbot://template?id=demo12345678");
+  const install = page.getByRole("button", { name: "装上" });
+  await install.waitFor();
+  await page.keyboard.press("Enter");
+  await install.waitFor({ state: "detached" });
+  expect((await bots()).agents).toHaveLength(length);
+});
+
 test("who travels finds the times and the time zone of the place where they are", async () => {
   const page = await joined().page();
   const browser = await page.context().newCDPSession(page);
