@@ -1,7 +1,14 @@
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
-import { gidOf, isRoom, outOfBrackets, type Room, roomKey } from "../../src/renderer/app/model/rooms.ts";
+import {
+  gidOf,
+  isRoom,
+  outOfBrackets,
+  type Room,
+  roomKey,
+  speakerIn,
+} from "../../src/renderer/app/model/rooms.ts";
 import { quoteOf } from "../../src/renderer/app/model/text.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { envelope } from "../model/messages.ts";
@@ -48,7 +55,7 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     return since.flatMap((line: ChatLine) => {
       if (line.role === "user") return line.text === asked ? [] : [{ who: "用户", text: line.text }];
       if (line.role !== "bot") return [];
-      return [{ who: names()[line.speaker ?? ""] ?? "某个 Bot", text: outOfBrackets(line.text) }];
+      return [{ who: speakerIn(names()[line.speaker ?? ""]), text: outOfBrackets(line.text) }];
     });
   }
 

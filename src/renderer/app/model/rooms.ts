@@ -1,4 +1,4 @@
-import { cut, isRecord, jsonRecord, moment, record, texts } from "../../../shared/read.ts";
+import { cut, isRecord, jsonRecord, moment, record, texts, withoutHidden } from "../../../shared/read.ts";
 import { roomMark } from "../../../shared/rooms.ts";
 import { nameIn } from "../../../shared/visible.ts";
 import type { ChatLine, UserLine } from "./lines.ts";
@@ -216,8 +216,13 @@ const rule =
   "group on a schedule, create the scheduled task with sessionTarget set to session: plus the group session " +
   `above, so the result lands in the group. If this message does not need a reply from you, answer only ${pass}.]`;
 
-/** What a Bot said, for another one to read: in square brackets stands only what it is told by others. */
-export const outOfBrackets = (text: string): string => text.replaceAll("[", "［").replaceAll("]", "］");
+/** What a Bot said, for another one to read: in square brackets stands only what it is told by others, and nothing unseen. */
+export const outOfBrackets = (text: string): string =>
+  withoutHidden(text).replaceAll("[", "［").replaceAll("]", "］");
+
+/** Who said it, for another Bot to read: none passes for the person by its name. */
+export const speakerIn = (name = "某个 Bot"): string =>
+  /^[^\p{L}\p{N}]*(用户|user)[^\p{L}\p{N}]*$/iu.test(name) ? "某个 Bot" : outOfBrackets(name);
 
 /** What one member of a room gets to read: the message, and lines that say how to answer in a group. */
 export function envelope({ text, room, me, names, context, address, from }: EnvelopeInput): string {

@@ -6,7 +6,15 @@ import type { Attachment } from "../model/attachments.ts";
 import { mentionFinder } from "../model/draft.ts";
 import { failureOf } from "../model/history.ts";
 import type { BotLine, ChatLine, Mention } from "../model/lines.ts";
-import { type EnvelopeInput, envelope, gidOf, outOfBrackets, type Room, roomKey } from "../model/rooms.ts";
+import {
+  type EnvelopeInput,
+  envelope,
+  gidOf,
+  outOfBrackets,
+  type Room,
+  roomKey,
+  speakerIn,
+} from "../model/rooms.ts";
 import { mentionsNote } from "../model/text.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
@@ -128,7 +136,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     const own = all.findLastIndex((one) => one.role === "bot" && one.speaker === member);
     return all.slice(own + 1).flatMap((one) => {
       if (one.role === "bot")
-        return { who: names[one.speaker ?? ""] ?? "某个 Bot", text: outOfBrackets(one.text) };
+        return { who: speakerIn(names[one.speaker ?? ""]), text: outOfBrackets(one.text) };
       if (one.role !== "user" || one.id === item.line.id || one.text === round.text) return [];
       return { who: "用户", text: one.text };
     });
