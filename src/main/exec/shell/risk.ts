@@ -125,9 +125,12 @@ const dangerous: readonly [RegExp, string][] = [
   [/\bsudo\b/, "要管理员权限"],
   [/\bgit\s+push\b/, "会把代码推到别处"],
   [/(^|\s)>[^&]/, "会覆盖写文件"],
-  [/\b(brew|npm|pnpm|yarn|pip3?)\s+(install|uninstall|remove|add)\b/, "会装卸软件"],
+  [/\b(brew|npm|pnpm|yarn|pip3?)\s+(install|i|uninstall|remove|add|dlx)\b/, "会装卸软件"],
   // It looks on from the first of them alone, however many a line repeats.
-  [/^(?=(.*?\b(?:curl|wget)\b))\1.*\s(-d|--data|-F|--upload-file|-T)(?!\w)/s, "会往外发数据"],
+  [
+    /^(?=(.*?\b(?:curl|wget)\b))\1.*\s(-[fgikLNsSv]*[dFT]|--(data|form|json|upload-file|(post|body)-(data|file)))(?!\w)/s,
+    "会往外发数据",
+  ],
   [/\b(shutdown|reboot|kill|killall|launchctl)\b/, "会动系统或别的程序"],
 ];
 

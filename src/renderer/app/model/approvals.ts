@@ -10,19 +10,29 @@ export const grantKind = ({ exec, category, app, command }: Approval): string =>
 
 /** They run whatever their parameters say, or reach other computers. */
 const runners = new Set(
-  `awk bash bun bunx builtin caffeinate command csh dash defaults deno docker doas env eval exec fish ksh launchctl lua nc
-  nice node nohup npx open osascript perl php python ruby sed sh ssh source sudo swift tcsh time uvx xargs zsh`.split(
+  `at aws awk az bash bun bunx builtin caffeinate command crontab csh dash defaults deno docker doas ed emacs env eval exec
+  expect fish gcloud gtimeout ksh launchctl lua nc nice node nohup npx open osascript parallel perl php python ruby scp
+  screen script security sed sftp sh ssh source sudo swift tcsh time timeout tmux uvx vi vim watch xargs xcrun zsh`.split(
     /\s+/,
   ),
 );
 
 /** What takes away or runs something, though the same program mostly doesn't. */
 const harsher = [
-  /^\S+( \S+)? (publish|unpublish|push|deploy|exec|x|delete|destroy|prune)\b/,
+  /^\S+( \S+)? (publish|unpublish|push|deploy|exec|x|apply|delete|destroy|prune)\b/,
+  /^(npm|pnpm|yarn) (i|in|ins\w*|isntall|ci|create|init|innit|dlx|link|ln|up|update|upgrade|config|set)\b/,
+  /^(cargo|gem|go|pipx|uv) (tool )?(install|get|run)\b/,
+  /^gh (alias|api|auth|extension|gist|gpg-key|repo|secret|ssh-key|variable)\b/,
+  // What it fetches it may put anywhere, and what begins by itself later is asked by nobody.
+  /^(curl|wget)\b.*(\s-\w*[oOKPX]|--(output|remote-name|config|directory|request))/s,
+  /library\/launch/i,
   /^git .*(--output|--exec|--ext-diff|-pack|ext::)/s,
   /^find .* -(delete|exec|ok|f)/s,
   /^git (-C \S+ )*(--|-c|clean|config|filter|reflog|reset|restore|rm|stash|update-ref|branch -D|checkout (-f|--|\.))/,
+  /^git (-C \S+ )*(bisect|daemon|difftool|hook|instaweb|mergetool|send-email|submodule foreach|checkout [^\s-]\S* [^-])/,
+  /^git .*( -\w*[xO]|--(open|remote|template|force|discard))|^git (-C \S+ )*(clone\b.* -[uc]|(checkout|switch)\b.* -\w*f)/s,
   /^make .*(-f|--file|--makefile|--eval|SHELL=)/s,
+  /^rsync .*\w:/s,
   /^(rsync|tar) .*(-I|-e|--rsh|--delete|--to-command|--use-compress|action)/s,
 ];
 
