@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { channelInfo, localTools, toolModeNames } from "../../../shared/local.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "../../../shared/records.ts";
 import { useOps } from "../../app/store/store.ts";
@@ -32,6 +32,9 @@ export function Permissions() {
     persist: false,
   });
 
+  /** One change of the rules after another. */
+  const last = useRef(Promise.resolve());
+
   if (!settings) return <LoadingGroup rows={4} />;
 
   const change = async (part: LocalChange) => update(await host.setLocal(part));
@@ -43,15 +46,20 @@ export function Permissions() {
     if (sameRules(now.rules, own) && !sameRules(now.rules, held)) await change({ rules: held });
   }
 
-  async function changeRules(list: "ask" | "allow", edit: EditRules) {
+  async function changeNext(list: "ask" | "allow", edit: EditRules) {
     const changed = (rules: Rules): Rules => ({ ...rules, [list]: edit(rules[list]) });
-    const { ask, allow, here } = changed(rules);
+    const { ask, allow, here } = changed((await host.local()).rules);
     const next = await host.setLocal({
       rules: { ask, allow, ...(here && { here: here.filter((rule) => ask.includes(rule)) }) },
     });
     update(next);
     if (!guest) share(next.rules, changed).catch(() => {});
   }
+  const changeRules = (list: "ask" | "allow", edit: EditRules) => {
+    const change = () => changeNext(list, edit);
+    last.current = last.current.then(change, change);
+    return last.current;
+  };
   const { channels, review, rules, readApps, damaged } = settings;
   const lost = damaged && !Object.values(channels).includes(true);
 

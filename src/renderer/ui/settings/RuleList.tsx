@@ -27,22 +27,25 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
   const [text, setText, forget] = useWords(id, "", string);
   /** Undefined until the person has begun or ended here. */
   const [writing, setWriting] = useState<boolean>();
-  const { busy, problem, act } = useActing();
+  const { problem, beside } = useActing();
   const add = () => {
     const rule = text.trim();
     if (!rule) return;
-    const keep = () => onChange((now) => [...now, rule].slice(0, most));
-    void act(
-      `add ${rule}`,
-      async () => {
-        await keep();
-        forget(text);
-      },
-      () => setWriting(false),
-    );
+    forget();
+    setWriting(false);
+    const keep = async () => {
+      try {
+        await onChange((now) => [...now, rule].slice(0, most));
+      } catch (error) {
+        setText((now) => now || rule);
+        setWriting(true);
+        throw error;
+      }
+    };
+    void beside(keep, undefined, `没加上「${rule}」`);
   };
   const remove = (rule: string) =>
-    act(rule, () => onChange((now) => now.filter((one) => one !== rule)), undefined, "没移除");
+    beside(() => onChange((now) => now.filter((one) => one !== rule)), undefined, "没移除");
   const hint = rules.length === 0 ? "还没有" : rules.length >= most && `最多 ${most} 条，先移除几条再加`;
   return (
     <Group title={title} id={id} note={problem ? <Problem>{problem}</Problem> : note}>
@@ -68,7 +71,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
             />
           }
         >
-          <Button size={28} disabled={!text.trim() || busy !== ""} onClick={add}>
+          <Button size={28} disabled={!text.trim()} onClick={add}>
             加上
           </Button>
         </Row>
