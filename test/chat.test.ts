@@ -536,6 +536,13 @@ test("Tab leads from above and from below to the messages in view", async () => 
   }
 });
 
+test("Tab leads from the last control on to the first", async () => {
+  await page.getByRole("button", { name: "听写" }).focus();
+  // The browser itself comes in between.
+  for (let press = 0; press < 2; press++) await page.keyboard.press("Tab");
+  expect(await page.locator("header :focus").count()).toBe(1);
+});
+
 test("keys that are held lead past no message, and turn as many pages as they say", async () => {
   await page.evaluate(() => {
     chat.store.patch(({ lines }) => ({ lines: { ...lines, a: [...chat.talk(400, 600), ...lines.a!] } }));

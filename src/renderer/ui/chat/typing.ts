@@ -56,10 +56,14 @@ export function useTyping(view: View | undefined) {
     const back = () => {
       if (document.activeElement === document.body && getSelection()?.isCollapsed) write();
     };
+    // Tab leads past the last control, and on to the first.
+    const onKeyUp = ({ key }: KeyboardEvent) => {
+      if (key !== "Tab" && key !== "Shift") back();
+    };
     const ending = new AbortController();
     window.addEventListener("click", onClick, { signal: ending.signal });
     window.addEventListener("keydown", onKeyDown, { signal: ending.signal });
-    window.addEventListener("keyup", back, { signal: ending.signal });
+    window.addEventListener("keyup", onKeyUp, { signal: ending.signal });
     return () => ending.abort();
   }, [view]);
   return screen;
