@@ -29,7 +29,7 @@ export function DictateButton({ dictation: { on, press, toggle }, className }: D
     <button
       type="button"
       className={classes(styles.button, className)}
-      aria-label={on ? "结束听写" : "听写"}
+      aria-label={on ? undefined : "听写"}
       title={on ? "结束听写" : "点一下开始听写，或者按住说话"}
       data-on={on || undefined}
       onPointerDown={({ button }) => button === 0 && press.down()}
