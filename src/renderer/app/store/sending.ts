@@ -1,3 +1,4 @@
+import { wait } from "../../../shared/clock.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { mentionFinder } from "../model/draft.ts";
 import { type Mention, type SendState, unsent } from "../model/lines.ts";
@@ -20,6 +21,8 @@ const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 const shownAfter = 3000;
 
 const stopped = "停下了，没有发出去";
+/** So long at most a device lets others go first with their answer. */
+const apart = 1500;
 const answered = "这个问题已经在别处答过了";
 const forgotten = "Bot 那边出了故障，这条没留下来";
 
@@ -223,6 +226,8 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     signal.addEventListener("abort", endTurn);
     try {
       if (answers && written) {
+        // Two devices may be back at the same moment.
+        await wait(clock, store.random() * apart);
         await store.pull(id);
         signal.throwIfAborted();
         // It may have been on its way as the link broke, and have arrived first.
