@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import { pagesOf, restingPlace } from "./pages.ts";
 
@@ -455,6 +455,31 @@ test("who asks to use an app is named, also by a card that stands in another Bot
   await page.evaluate(() => (document.activeElement as HTMLElement).blur());
   await page.keyboard.press("Escape");
   await expect.poll(() => page.evaluate(() => chat.store.snapshot().approvals.length)).toBe(1);
+
+  // Of several the keys are for the first. Where that is out of sight, they bring it back before they allow anything.
+  await page.evaluate(() =>
+    chat.store.patch(({ approvals: [card] }) => ({
+      approvals: ["a", "b", "c", "d"].map((id) => ({ ...card!, id })),
+    })),
+  );
+  const first = page.locator("[data-access]").first();
+  const inView = (card: Locator) => card.evaluate((card) => card.getBoundingClientRect().top > 0);
+  const allow = first.getByRole("button", { name: "允许" }).and(page.locator(":not([aria-disabled])"));
+  await allow.waitFor();
+  await expect.poll(() => inView(first)).toBe(false);
+  await page.keyboard.press("Control+Enter");
+  await expect.poll(() => inView(first)).toBe(true);
+  const waiting = () =>
+    page.evaluate(() =>
+      chat.store
+        .snapshot()
+        .approvals.map(({ id }) => id)
+        .join(""),
+    );
+  expect(await waiting()).toBe("abcd");
+  await allow.waitFor();
+  await page.keyboard.press("Control+Enter");
+  await expect.poll(waiting).toBe("bcd");
 });
 
 test("what a Bot does is told calmly", async () => {

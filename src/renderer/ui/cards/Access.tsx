@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { nameIn, quotable } from "../../../shared/visible.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { Button } from "../kit/Button.tsx";
@@ -8,6 +8,7 @@ import styles from "./Approval.module.css";
 import type { ApprovalCardProps, Timing } from "./Approval.tsx";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
+import { noteMove } from "./settled.ts";
 
 type Access = NonNullable<ApprovalCardProps["approval"]["access"]>;
 
@@ -15,6 +16,18 @@ type Access = NonNullable<ApprovalCardProps["approval"]["access"]>;
 const writing = (target: EventTarget | null): target is HTMLElement =>
   target instanceof HTMLElement &&
   target.matches("input,textarea,select,[contenteditable]:not([contenteditable=false],[data-empty])");
+
+/** Of several cards the keys are for the first. */
+const isFirst = (card: Element | null): boolean => document.querySelector("[data-access]") === card;
+
+/** Brings a card before the person's eyes, and tells whether it was out of them. */
+function bring(card: Element): boolean {
+  const { top } = card.getBoundingClientRect();
+  card.scrollIntoView({ block: "nearest", behavior: "instant" });
+  const moved = Math.abs(card.getBoundingClientRect().top - top) > 1;
+  if (moved) noteMove();
+  return moved;
+}
 
 /** Asks whether a Bot may read and operate some apps. */
 export function AccessCard({
@@ -41,22 +54,26 @@ export function AccessCard({
   const act = useRef({ can, seen, onDecide });
   act.current = { can, seen, onDecide };
 
+  const [keys, setKeys] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever a card comes or goes, another may be the first
+  useLayoutEffect(() => setKeys(isFirst(card.current)), [settled]);
+
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      const first = document.querySelector("[data-access]") === card.current;
       // What lies over the chat takes the keys, also where the card stands above it.
       const over = "[role=dialog],[role=alertdialog],[role=menu]";
-      if (!first || document.querySelector(over) || card.current?.closest("[data-waiting]")) return;
+      if (!isFirst(card.current) || document.querySelector(over) || card.current?.closest("[data-waiting]"))
+        return;
       if (event.defaultPrevented || event.repeat || event.isComposing) return;
       const { can, seen, onDecide } = act.current;
       const allows = event.key === "Enter" && (event.metaKey || event.ctrlKey);
       // What is written stays, and goes where these keys send it.
       if (writing(event.target) && (!allows || event.target.closest("[data-mod-sends]"))) return;
-      if (event.key === "Escape" && seen) onDecide({ decision: "deny" });
-      else if (allows && can) onDecide({ decision: "once" });
-      else return;
+      if (allows ? !can : event.key !== "Escape" || !seen) return;
       event.preventDefault();
       event.stopPropagation();
+      // Whoever presses means what they see.
+      if (!bring(card.current!)) onDecide({ decision: allows ? "once" : "deny" });
     };
     addEventListener("keydown", press, true);
     return () => removeEventListener("keydown", press, true);
@@ -98,7 +115,7 @@ export function AccessCard({
       <footer className={styles.actions}>
         <span className={styles.left} />
         <Button size={28} early={!seen} onClick={() => onDecide({ decision: "deny" })}>
-          拒绝 <kbd>Esc</kbd>
+          拒绝 {keys && <kbd>Esc</kbd>}
         </Button>
         <Button
           size={28}
@@ -107,8 +124,13 @@ export function AccessCard({
           early={!settled}
           onClick={() => onDecide({ decision: "once" })}
         >
-          {left > 0 ? "允许" : "已经过期了"} <kbd>{systemKeys("⌘")}</kbd>
-          <kbd>↵</kbd>
+          {left > 0 ? "允许" : "已经过期了"}{" "}
+          {keys && (
+            <>
+              <kbd>{systemKeys("⌘")}</kbd>
+              <kbd>↵</kbd>
+            </>
+          )}
         </Button>
       </footer>
     </Frame>
