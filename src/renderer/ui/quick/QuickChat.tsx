@@ -131,14 +131,11 @@ export function QuickChat() {
           onKeyDown={onKeyDown}
           onPaste={onPaste}
         />
-        <button
-          type="button"
-          className={styles.tool}
-          aria-label="框选屏幕上的一块"
-          title="框选屏幕上的一块，截图放进来"
-          onClick={capture}
-        >
-          <Icon name="capture" />
+        <button type="button" className={styles.tool} aria-label="框选屏幕上的一块" onClick={capture}>
+          {/* On the button itself it would be read out after its name. */}
+          <span title="框选屏幕上的一块，截图放进来">
+            <Icon name="capture" />
+          </span>
         </button>
         <DictateButton dictation={dictation} className={styles.tool} />
         <button
