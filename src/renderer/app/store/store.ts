@@ -1,8 +1,7 @@
 import { useCallback } from "react";
-import { string, texts } from "../../../shared/read.ts";
-import { createMembership, type Membership } from "../chats/membership.ts";
+import { createMembership } from "../chats/membership.ts";
 import { readSnapshot } from "../chats/snapshot.ts";
-import { isRoom, newGid } from "../model/rooms.ts";
+import { isRoom } from "../model/rooms.ts";
 import { isThreadKey } from "../model/session-keys.ts";
 import { kept } from "../surroundings/kept.ts";
 import { useTaken } from "../surroundings/record.ts";
@@ -17,6 +16,7 @@ import { createCreation } from "./creation.ts";
 import { createEvents } from "./events.ts";
 import { firstState } from "./first-state.ts";
 import { createHistory } from "./history.ts";
+import { lasting, roomsGoOn } from "./lasting-rooms.ts";
 import { createArranging } from "./layout.ts";
 import { createLeaving } from "./leaving.ts";
 import { createListing } from "./listing.ts";
@@ -35,7 +35,7 @@ import { createStopping } from "./stopping.ts";
 import { createSync } from "./sync.ts";
 import { createThreads } from "./threads.ts";
 import { createTyping } from "./typing.ts";
-import { takeUp, undertake } from "./undertakings.ts";
+import { takeUp } from "./undertakings.ts";
 import { createVersions } from "./versions.ts";
 import { createWholeTalks } from "./whole-talks.ts";
 
@@ -56,6 +56,7 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
   );
   for (const room of last?.rooms ?? []) core.work.rooms.set(room.gid, room);
   const store = core as Whole;
+  const members = createMembership(store);
   // Each is built on those before it.
   const concerns: Omit<Whole, keyof Core> = {
     ...createSync(store),
@@ -81,7 +82,7 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
     ...createListing(store),
     ...createNavigation(store),
     ...createComputer(store),
-    ...lasting(store, createMembership(store)),
+    ...lasting(store, members),
     ...createCreation(store),
     ...createEvents(store),
   };
@@ -90,19 +91,11 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
   if (!store.quiet)
     takeUp(store, {
       bot: (about, note) => goOnMaking(store, about, note),
-      room: ({ name, members, gid }) => store.createRoom(string(name), texts(members), string(gid)),
+      ...roomsGoOn(store, members),
     });
   start(store, last?.place);
   return store;
 }
-
-/** A room gets all of its members also where its window ends meanwhile. */
-const lasting = (store: Core, membership: Membership): Membership => ({
-  ...membership,
-  createRoom(name, members, gid = newGid(store.clock.now(), store.random)) {
-    return undertake(store, "room", { name, members, gid }, () => membership.createRoom(name, members, gid));
-  },
-});
 
 let page: Store | undefined;
 

@@ -83,3 +83,20 @@ test("a room gets all of its members, though its window ended with the first", a
   ]);
   expect(asked("sessions.create").map(({ agentId }) => agentId)).toEqual(["main", "digest"]);
 });
+
+test.each([
+  ["sessions.patch", "renameRoom", "开店", { name: "开店" }],
+  ["sessions.delete", "setRoomMembers", ["main", "analyst"], { members: ["main", "analyst"] }],
+] as const)(
+  "a room is the same for all of its members, though its window ended at %s",
+  async (method, act, to, room) => {
+    const { store, stopsAt, next } = await begin();
+    stopsAt(method);
+    (store[act] as (id: string, to: unknown) => void)("room:gweekly", to);
+    const { store: heir, ask } = await next();
+    expect(heir.room("room:gweekly")).toMatchObject(room);
+    const { sessions } = await ask("sessions.list", { search: "halvex-group", limit: 500 });
+    const labels = records(sessions).filter(({ key }) => String(key).endsWith("group-gweekly"));
+    expect(new Set(labels.map(({ label }) => label)).size).toBe(1);
+  },
+);

@@ -17,7 +17,7 @@ const freshFor = 600_000;
 /** Tells what the next window has to know to go on from here. */
 export type Note = (more: Raw) => void;
 
-type GoOn = (about: Raw, note: Note) => Promise<unknown>;
+export type GoOn = (about: Raw, note: Note) => Promise<unknown>;
 
 function notes({ clock, storage }: Core, key: string, kind: string, about: Raw): Note {
   let all = about;
