@@ -17,6 +17,8 @@ export interface ConfirmProps {
   danger?: boolean;
   /** It may have come while the person writes: their next key must not agree to anything. */
   unasked?: boolean;
+  /** It has not been there for long enough to be meant. */
+  early?: boolean;
   /** While the work runs, only cancelling is possible. */
   busy?: boolean;
   /** Closes nothing: stop drawing the dialog when the work is done. */
@@ -30,7 +32,8 @@ export interface ConfirmProps {
 const fade = leaving(150);
 
 export function Confirm(props: ConfirmProps) {
-  const { face, title, children, action, danger, unasked, busy, onConfirm, onCancel, back = "取消" } = props;
+  const { face, title, children, action, danger, unasked, early, busy, onConfirm, onCancel } = props;
+  const { back = "取消" } = props;
   const takes = useLayer("question");
   useFocusBack();
   const cancel = useRef<HTMLButtonElement>(null);
@@ -66,7 +69,13 @@ export function Confirm(props: ConfirmProps) {
                 {back}
               </Button>
               {action && (
-                <Button ref={confirm} tone={danger ? "danger" : "main"} disabled={busy} onClick={onConfirm}>
+                <Button
+                  ref={confirm}
+                  tone={danger ? "danger" : "main"}
+                  disabled={busy}
+                  early={early}
+                  onClick={onConfirm}
+                >
                   {action}
                 </Button>
               )}

@@ -2,6 +2,7 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import type { Blueprint } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
+import { useSettled } from "../cards/settled.ts";
 import { noteUnread, unfold } from "../cards/unread.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
@@ -32,6 +33,8 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   });
   if (data && !template) setTemplate(data);
   const { busy, problem, act } = useActing();
+  // A link may have put it in the place of another one.
+  const settled = useSettled(template);
 
   const wrong = (error || problem) && (
     <p className={styles.problem} role="alert">
@@ -63,6 +66,7 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
       title={`装上模板「${template.name}」？`}
       action="装上"
       unasked
+      early={!settled}
       busy={busy !== ""}
       onConfirm={agree}
       onCancel={onClose}
