@@ -396,11 +396,17 @@ test("no press allows what has just come, or moved to where the press was meant 
 
   // Of a flood nobody allows more than is there to be seen.
   const crowd = Array.from({ length: 25 }, (_, at) => `ls ${at}`);
-  await ask(...crowd);
+  await ask(...crowd.slice(1));
+  const first = page.getByText("ls 1", { exact: true });
+  await first.scrollIntoViewIfNeeded();
+  const { y: height } = await restingPlace(first);
+  // Whoever looks at one of them is not led away by the next.
+  await ask(...crowd.slice(1), crowd[0]!);
   await page.getByText("还有 5 项").waitFor();
+  expect((await restingPlace(first)).y).toBe(height);
   await settled(button("全部允许一次（20 项）"));
   await button("全部允许一次（20 项）").click();
-  expect(await waiting()).toEqual(crowd.slice(20));
+  expect(await waiting()).toEqual([...crowd.slice(21), crowd[0]]);
   await ask();
 
   // A second press for what stood there before meets a mail that could go out, or a skill to take in.

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { isOwner } from "../../../shared/link.ts";
 import type { Approval } from "../../../shared/records.ts";
@@ -50,6 +50,12 @@ function useDrawn(approvals: readonly Approval[]) {
   return { open, drawn: approvals.filter((card) => first.has(card)) };
 }
 
+function inSight(cards: HTMLElement): boolean {
+  const list = cards.closest("[role=log]")?.getBoundingClientRect();
+  const { top, bottom } = cards.getBoundingClientRect();
+  return list !== undefined && top < list.bottom && bottom > list.top;
+}
+
 /** What the chat needs from the person, below all that was said. */
 export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
   const view = useView();
@@ -59,14 +65,18 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
     name: rosterOf(bots).get(chat)?.name ?? "Bot",
     busy: live[keyOf(chat)] !== undefined,
   }));
-  useEffect(() => {
-    if (approvals.every(({ id }) => shown.has(id))) return;
-    for (const { id } of approvals) shown.add(id);
-    view.list?.follow();
-  }, [approvals, view]);
   const place = useCardsPlace();
   const cards = useCards();
   const { open, drawn } = useDrawn(approvals);
+  const waits = useRef(open);
+  waits.current = open;
+  useEffect(() => {
+    if (approvals.every(({ id }) => shown.has(id))) return;
+    // Whoever is about to answer one card is not led away from it to the next.
+    const answering = waits.current.some(({ id }) => shown.has(id)) && inSight(cards);
+    for (const { id } of approvals) shown.add(id);
+    if (!answering) view.list?.follow();
+  }, [approvals, cards, view]);
   return (
     <>
       <div ref={place} />
