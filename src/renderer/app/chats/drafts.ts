@@ -22,9 +22,14 @@ const readDraft = shape({
   t: amount,
   /** The same in all windows that go on with these words. */
   begun: written,
+  /** The draft that stood there before and is done with. */
+  after: written,
 });
 
-export type SavedDraft = Pick<ReturnType<typeof readDraft>, "text" | "reply" | "t"> & { begun?: string };
+export type SavedDraft = Pick<ReturnType<typeof readDraft>, "text" | "reply" | "t"> & {
+  begun?: string;
+  after?: string;
+};
 
 /** The chat whose draft that key holds. */
 export const draftChat = (key: string): string | undefined =>

@@ -218,6 +218,18 @@ test("who goes on in another window leaves nothing behind in the first", async (
   expect(one.store.snapshot().drafts[chat]).toBe("");
 });
 
+test("who sends a draft from another window and writes on at once leaves nothing behind in the first", async () => {
+  const { one, open, pass } = await begin();
+  const popOut = await open({ storage: one.storage, quiet: true });
+  one.store.draft(chat, "第一句");
+  await pass(1000);
+  popOut.store.draft(chat, "");
+  popOut.store.draft(chat, "第二句");
+  popOut.store.keepDraft(chat);
+  await pass(1000);
+  expect(one.store.snapshot().drafts[chat]).toBe("第二句");
+});
+
 test("what was changed without a connection is told once there is one", async () => {
   const { one, other, pass } = await begin();
   const line = lastOf(one.store);

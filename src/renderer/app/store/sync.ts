@@ -60,6 +60,8 @@ export function createSync(store: Core & Sync): Sync {
   );
   /** By chat: which draft it is, however it is changed, and in whichever window. */
   const begun = new Map(Object.entries(loadDrafts(storage)).map(([chat, { begun }]) => [chat, begun]));
+  /** By chat: the draft that ended here last. Who writes on at once leaves other windows no moment to hear of its end. */
+  const ended = new Map<string, string>();
   /** Chats whose kept draft is another window's, with other words than the composer here. */
   const apart = new Set<string>();
   /** By chat: this device's own draft as the gateway has it. */
@@ -110,8 +112,8 @@ export function createSync(store: Core & Sync): Sync {
     return { text: drafts[chat] ?? "", ...(reply && { reply }) };
   }
 
-  // Also as the page goes.
-  view.onVisibility(() => [...unkept.keys()].forEach(store.keepDraft));
+  // Also as the page goes, or the person to another window: there they may send it at once.
+  view.onLeave(() => [...unkept.keys()].forEach(store.keepDraft));
 
   /** The composer holds an older message, which is the draft of no other device. */
   const isRewritten = (chat: string): boolean => store.snapshot().rewriting[chat] !== undefined;
@@ -130,10 +132,11 @@ export function createSync(store: Core & Sync): Sync {
     const chat = draftChat(key);
     if (chat === undefined) return;
     const kept = loadDraft(storage, chat);
-    const { text, reply, t, begun: same } = kept ?? { text: "", t: clock.now() };
+    const { text, reply, t, begun: same, after } = kept ?? { text: "", t: clock.now() };
     const own = store.snapshot().drafts[chat] ?? "";
+    const here = begun.get(chat);
     if (!kept && apart.delete(chat) && own !== "") return store.queueDraft(chat);
-    const mine = kept && same !== begun.get(chat) && !text.includes(own);
+    const mine = kept && same !== here && !(here && after === here) && !text.includes(own);
     // The person may go on in the other window at once: it has all that storage was given here.
     if (mine || unkept.has(chat)) {
       if (kept && text !== own) apart.add(chat);
@@ -361,9 +364,13 @@ export function createSync(store: Core & Sync): Sync {
       const draft = draftOf(chat);
       // What another window's composer still holds is not taken away by emptying this one.
       if (draft.text.trim() !== "" || draft.reply) apart.delete(chat);
-      if (draft.text === "") begun.delete(chat);
-      else if (!begun.get(chat)) begun.set(chat, store.uuid());
-      if (!apart.has(chat)) keepDraft(storage, chat, { ...draft, t: clock.now(), begun: begun.get(chat) });
+      const here = begun.get(chat);
+      if (draft.text === "") {
+        if (here) ended.set(chat, here);
+        begun.delete(chat);
+      } else if (!here) begun.set(chat, store.uuid());
+      const which = { begun: begun.get(chat), after: ended.get(chat) };
+      if (!apart.has(chat)) keepDraft(storage, chat, { ...draft, t: clock.now(), ...which });
       keepUntold(chat, "draft");
     },
 
@@ -466,6 +473,7 @@ export function createSync(store: Core & Sync): Sync {
         unkept,
         draftAt,
         begun,
+        ended,
         leftUnread,
         assumed,
         apart,

@@ -161,6 +161,7 @@ export function simulate<S = ReturnType<typeof createStore>>({
         visible: () => seat.visible,
         onFocus: (listener) => gotFocus.push(listener),
         onVisibility() {},
+        onLeave() {},
         onStored: (listener) => gotStored.push(listener),
         mayNotify: () => "granted",
         askToNotify() {},

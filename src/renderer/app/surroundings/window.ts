@@ -8,6 +8,8 @@ export interface PageWindow {
   onFocus(listener: () => void): void;
   /** Hears each time the page is shown or hidden. */
   onVisibility(listener: () => void): void;
+  /** Hears each time the person turns to another window, and as the page is hidden or goes. */
+  onLeave(listener: () => void): void;
   /** Hears which kept key another window of this device has changed. */
   onStored(listener: (key: string) => void): void;
   /** Whether the person lets the application show desktop notices; "denied" where there are none. */
@@ -22,6 +24,10 @@ export const thisWindow: PageWindow = {
   visible: () => document.visibilityState === "visible",
   onFocus: (listener) => addEventListener("focus", listener),
   onVisibility: (listener) => document.addEventListener("visibilitychange", listener),
+  onLeave(listener) {
+    addEventListener("blur", listener);
+    thisWindow.onVisibility(listener);
+  },
   onStored: kept.onChange,
   mayNotify: () => (typeof Notification === "undefined" ? "denied" : Notification.permission),
   askToNotify() {

@@ -16,7 +16,7 @@ let table: ReturnType<typeof createTyped> | undefined;
 function typed() {
   if (table) return table;
   const made = createTyped({ ...thisPage, storage: kept });
-  thisWindow.onVisibility(made.keep);
+  thisWindow.onLeave(made.keep);
   // Another window of this device may show the same place.
   thisWindow.onStored((key) => whenWritten(() => made.adopt(key)));
   ofGateway(made.leave);
