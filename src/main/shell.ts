@@ -103,11 +103,15 @@ told.on("state", ({ phase }) => {
   // Whoever has signed out neither sees that it still records nor could end it.
   if (phase === "unpaired") meetings.stopMeeting().catch(() => {});
 });
+const { calm, stir } = createCalm(desktop, systemClock);
 const dictation = createDictation({
   platform,
   clock: systemClock,
   ...programs.dictation,
-  send: (event) => broadcast(desktop, "dictation", event),
+  send(event) {
+    if (event.type === "partial") stir();
+    broadcast(desktop, "dictation", event);
+  },
 });
 
 const main = new MainWindow(desktop, systemClock);
@@ -182,7 +186,7 @@ const links = new DeepLinks(
     note: (reason) => !practice.joining && link.note(reason),
     joined: () => link.joined,
   },
-  createCalm(desktop, systemClock),
+  calm,
 );
 const hop = hopper(desktop, systemClock);
 

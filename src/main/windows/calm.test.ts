@@ -4,11 +4,11 @@ import type { Desktop } from "../desktop/desktop.ts";
 import { Listeners } from "../desktop/listeners.ts";
 import { createCalm } from "./calm.ts";
 
-test("what nobody asked for waits until no key was pressed in any window for a second", () => {
+test("what nobody asked for waits until nobody has typed or spoken in any window for a second", () => {
   const clock = heldClock(0);
   const windows = [new Listeners<{ key: [] }>(), new Listeners<{ key: [] }>()];
   const desktop = { on: (_: string, opened: (window: unknown) => void) => windows.forEach(opened) };
-  const calm = createCalm(desktop as unknown as Pick<Desktop, "on">, clock);
+  const { calm, stir } = createCalm(desktop as unknown as Pick<Desktop, "on">, clock);
   const did: string[] = [];
   calm(() => did.push("at once"));
   windows[0]!.tell("key");
@@ -16,6 +16,8 @@ test("what nobody asked for waits until no key was pressed in any window for a s
   clock.pass(900);
   windows[1]!.tell("key");
   calm(() => did.push("second"));
+  clock.pass(900);
+  stir();
   clock.pass(900);
   expect(did).toEqual(["at once"]);
   clock.pass(200);
