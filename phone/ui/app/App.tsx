@@ -5,7 +5,7 @@ import { type Code, useCode } from "../../../src/renderer/ui/kit/code.ts";
 import { closeTop, useLies } from "../../../src/renderer/ui/kit/layers.ts";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
-import { isJoined } from "../../../src/shared/link.ts";
+import { isJoined, isOwner } from "../../../src/shared/link.ts";
 import { useStore } from "../../store/store.ts";
 import type { ChatProps } from "../chat/Chat.tsx";
 import { Connect } from "../connect/Connect.tsx";
@@ -40,7 +40,7 @@ export function App() {
     return {
       phase: link.phase,
       pairing: link.pairing === true,
-      member: link.access === "limited",
+      member: !isOwner(link),
       theme: prefs.theme,
       compact: prefs.compact,
       open,

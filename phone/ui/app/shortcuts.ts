@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { isOwner } from "../../../src/shared/link.ts";
 import type { Store } from "../../store/store.ts";
 import type { Panel } from "./panel.ts";
 
@@ -17,8 +18,7 @@ export function useKeys(
       if (key === ",") setPanel(() => ({ kind: "settings" }));
       else if (key === "k") setPanel((open) => (open?.kind === "palette" ? undefined : { kind: "palette" }));
       else if (key === "\\") store.setPrefs({ compact: !prefs.compact });
-      else if (key === "n" && link.phase === "ready" && link.access !== "limited")
-        setPanel(() => ({ kind: "new" }));
+      else if (key === "n" && link.phase === "ready" && isOwner(link)) setPanel(() => ({ kind: "new" }));
       else return;
       event.preventDefault();
     };

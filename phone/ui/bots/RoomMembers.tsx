@@ -2,6 +2,7 @@ import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
+import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useStore } from "../../store/store.ts";
 import { LinkRow } from "../kit/LinkRow.tsx";
@@ -15,11 +16,8 @@ interface RoomMembersProps {
 
 /** Who is in a room, and who could be. */
 export function RoomMembers({ room, busy, onChange }: RoomMembersProps) {
-  const [{ bots, defaultId, member }] = useStore((state) => ({
-    bots: state.bots,
-    defaultId: state.defaultId,
-    member: state.link.access === "limited",
-  }));
+  const [{ bots, defaultId }] = useStore(({ bots, defaultId }) => ({ bots, defaultId }));
+  const member = useMember();
   const members = (room.members ?? []).flatMap((one) => bots.find((other) => other.id === one) ?? []);
   const others = bots.filter((one) => !one.room && !members.includes(one));
   return (

@@ -4,6 +4,7 @@ import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { leave } from "../../../src/renderer/ui/kit/layers.ts";
+import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useStore } from "../../store/store.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
@@ -20,10 +21,8 @@ const titles = { home: undefined, edit: "编辑群聊", members: "成员" } as c
 export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
   const { id, name } = bot;
   const count = bot.members?.length ?? 0;
-  const [{ member, notify }, store] = useStore((state) => ({
-    member: state.link.access === "limited",
-    notify: state.prefs.notify,
-  }));
+  const [notify, store] = useStore(({ prefs }) => prefs.notify);
+  const member = useMember();
   const [page, setPage] = useState<keyof typeof titles>("home");
   const [typed, setTyped] = useState(name);
   const { busy, problem, act } = useActing();

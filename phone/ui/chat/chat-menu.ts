@@ -1,5 +1,6 @@
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import type { MenuRow } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { useStore } from "../../store/store.ts";
 import { useChrome } from "../app/chrome.ts";
 
@@ -12,10 +13,8 @@ export interface ChatDeeds {
 
 /** What can be done with the open chat, also by the buttons that the application draws around the page. */
 export function useChatMenu(bot: Bot, { profile, rename, find, remove }: ChatDeeds): MenuRow[][] {
-  const [{ member, primary }] = useStore(({ link, defaultId }) => ({
-    member: link.access === "limited",
-    primary: defaultId === bot.id,
-  }));
+  const [primary] = useStore(({ defaultId }) => defaultId === bot.id);
+  const member = useMember();
   const deeds: Record<string, MenuRow & { wanted: boolean }> = {
     info: { icon: "info", label: bot.room ? "群资料" : "查看资料", run: () => profile(), wanted: true },
     rename: { icon: "rename", label: "重命名", run: rename, wanted: !member },

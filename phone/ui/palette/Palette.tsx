@@ -1,6 +1,7 @@
 import { useId, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
+import { isOwner } from "../../../src/shared/link.ts";
 import { useStore } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { Face } from "../kit/Face.tsx";
@@ -23,7 +24,7 @@ export function Palette({ onPanel, onChat, onClose }: PaletteProps) {
     defaultId,
     prefs,
     ready: link.phase === "ready",
-    member: link.access === "limited",
+    member: !isOwner(link),
   }));
   const [typed, setTyped] = useState("");
   const [picked, pick] = useState(0);

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { readMachines, renameMachine } from "../../../src/renderer/ui/entry/backups.ts";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useStore } from "../../store/store.ts";
 import { Problem } from "../kit/Problem.tsx";
@@ -18,10 +19,8 @@ export type Run = (name: string, work: () => Promise<unknown>, told?: string) =>
 
 /** The devices, the computer that the Bots live on, and the way out. */
 export function Computer() {
-  const [{ ready, member }, { host }] = useStore(({ link }) => ({
-    ready: link.phase === "ready",
-    member: link.access === "limited",
-  }));
+  const [ready, { host }] = useStore(({ link }) => link.phase === "ready");
+  const member = useMember();
   const machines = useCloudList("/session/machines", readMachines);
   const [asking, setAsking] = useState<Asking>();
   const { busy, problem, note, act, tell } = useActing();

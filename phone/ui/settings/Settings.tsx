@@ -5,7 +5,7 @@ import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { initials } from "../../../src/renderer/ui/kit/initials.ts";
 import { useGroupInView } from "../../../src/renderer/ui/kit/into-view.ts";
-import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
+import { useMember, usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import type { LinkState } from "../../../src/shared/records.ts";
 import { useStore } from "../../store/store.ts";
@@ -71,11 +71,8 @@ const stateOf = ({ phase, reason }: LinkState): string => {
 };
 
 function Home({ onOpen, onPanel }: { onOpen(section: string): void; onPanel: OnPanel }) {
-  const [{ prefs, link, member }, store] = useStore(({ prefs, link }) => ({
-    prefs,
-    link,
-    member: link.access === "limited",
-  }));
+  const [{ prefs, link }, store] = useStore(({ prefs, link }) => ({ prefs, link }));
+  const member = useMember();
   const { cloud } = useCloudComputer(store.host);
   const phone = usePhone();
   const { data: info } = useRemote("info", () => store.host.info());

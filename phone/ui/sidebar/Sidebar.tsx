@@ -4,6 +4,7 @@ import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { WordButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { type MenuItem, type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
+import { isOwner } from "../../../src/shared/link.ts";
 import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
 import { usePainted } from "../app/after-paint.ts";
@@ -32,7 +33,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
     listed,
     farewell,
     ready: link.phase === "ready",
-    member: link.access === "limited",
+    member: !isOwner(link),
   }));
   const { bots, prefs } = now;
   const [menu, setMenu] = useState<{ at: Point; items: readonly MenuItem[]; above: boolean }>();

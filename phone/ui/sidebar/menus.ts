@@ -1,6 +1,7 @@
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import type { MenuItem, Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { isOwner } from "../../../src/shared/link.ts";
 import type { Store } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
 
@@ -17,7 +18,7 @@ export interface ListActs {
 export function chatMenu(store: Store, bot: Bot, { onPanel, rename, remove }: ListActs): MenuItem[] {
   const { id, room } = bot;
   const { lines, link, bots, defaultId } = store.snapshot();
-  const member = link.access === "limited";
+  const member = !isOwner(link);
   const primary = id === defaultId;
   const pinned = store.pinned().includes(id);
   const group = store.groupOf(id);
