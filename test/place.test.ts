@@ -104,6 +104,19 @@ test("a gateway is installed and refreshed, and a new one that doesn't run gives
   await until(async () => expect(await answer()).toBe("2/2"));
 });
 
+test("a disk without room for the gateway is told, and gets back what was taken of it", async () => {
+  const { layout, tools } = mac(11);
+  const cp = join(folder, "full-cp");
+  const script = '#!/bin/sh\nmkdir -p "$3" && echo "cp: $3: No space left on device" >&2\nexit 1\n';
+  writeFileSync(cp, script, { mode: 0o755 });
+  const host = new LocalGateway({
+    ...{ layout, tools: { ...tools, cp }, clock: hurried(50), bundles: [older], source: "" },
+    ...{ platform: "darwin", uid: 7, proxyFor: async () => "DIRECT" },
+  });
+  await expect(host.install(expect.fail, () => {})).rejects.toThrow("磁盘满了，腾出一些空间再试一次");
+  expect(existsSync(join(layout.folder, "making"))).toBe(false);
+});
+
 test("without a bundle the program comes from its folder and its packages from the registry", async () => {
   const { layout, tools } = mac(10);
   const runtimes = join(layout.home, ".nvm/versions/node");
@@ -303,7 +316,10 @@ test.concurrent.each<[string, (server: GatewayServer) => string, { place: Place;
     await second.places.pairThenSettle(other.switches.code({ kind: "plain" }));
     await until(() => expect(second.link.state).toMatchObject({ phase: "ready", origin: other.url }));
     second.vault.write((keys) => ({ ...keys, cloud: cloud.url }));
-    await second.places.pairThenSettle(codeOf(cloud));
+    const code = codeOf(cloud);
+    await second.places.pairThenSettle(code);
+    await there(second);
+    expect(await second.places.pairThenSettle(code)).toBeUndefined(); // its link was pressed once more
     await there(second);
     expect(existsSync(diary)).toBe(home === "local");
     clearInterval(letIn);

@@ -43,6 +43,9 @@ function writeWhole(path: string, content: string | Uint8Array, mode: number): v
   renameSync(beside, path);
 }
 
+/** Whether there was no room for it on the disk; the system's tools say so in their own words. */
+export const isFull = (error: unknown): boolean => /ENOSPC|No space left/i.test((error as Error).message);
+
 /** Writes a file whole or not at all, for its owner's eyes alone. */
 export function writeStored(path: string, content: string | Uint8Array, mode = 0o600): void {
   try {

@@ -62,6 +62,7 @@ export function exchange(folder: string) {
     },
     /** Puts the old parts back; false when there are none, or nothing new took their place. */
     revert(): boolean {
+      clear(making);
       if (!committed || !is(before, "run.sh")) return false;
       clear(join(folder, "bundle.stamp"));
       for (const part of parts) if (is(before, part)) move(part, before, folder);

@@ -6,7 +6,7 @@ import { type Clock, wait } from "../../shared/clock.ts";
 import { cloudService } from "../../shared/defaults.ts";
 import { isTooDeep } from "../../shared/read.ts";
 import type { Place, PlaceStatus, SessionInit } from "../../shared/records.ts";
-import { writeStored } from "../disk.ts";
+import { isFull, writeStored } from "../disk.ts";
 import type { ReachableGateway } from "../link/local-answers.ts";
 import { type Dial, dialer, systemProxy, targetOf } from "../net/dial.ts";
 import { type Answer, createHttp } from "../net/http.ts";
@@ -266,17 +266,17 @@ export class LocalGateway implements ReachableGateway {
   /** Installs or refreshes the gateway and waits until it runs. When that fails, the one before runs on. */
   async install(credential: () => Promise<Credential>, progress: (step: string) => void): Promise<void> {
     if (this.#setting.platform !== "darwin") throw new Error("只有在 Mac 上，Bot 才能住在这台电脑里");
-    progress("准备目录");
-    const { folder, state, log, app } = this.#layout;
-    for (const one of [folder, state, dirname(log)]) mkdirSync(one, { recursive: true, mode: 0o700 });
-    this.#exchange.settle();
-    mkdirSync(app, { recursive: true, mode: 0o700 });
     this.#installing = true;
     try {
+      progress("准备目录");
+      const { folder, state, log, app } = this.#layout;
+      for (const one of [folder, state, dirname(log)]) mkdirSync(one, { recursive: true, mode: 0o700 });
+      this.#exchange.settle();
+      mkdirSync(app, { recursive: true, mode: 0o700 });
       await this.#refresh(credential, progress);
     } catch (error) {
       await this.#restore();
-      throw error;
+      throw isFull(error) ? new Error("磁盘满了，腾出一些空间再试一次", { cause: error }) : error;
     } finally {
       this.#installing = false;
     }

@@ -37,6 +37,8 @@ export class Places {
   readonly #setting: PlacesSetting;
   #move: Promise<PlaceStatus> | null = null;
   #step: string | undefined;
+  /** The code that leads, or has led, to the gateway that is there. */
+  #used: { code: string; outcome: Promise<string | undefined> } | null = null;
 
   constructor(setting: PlacesSetting) {
     this.#setting = setting;
@@ -55,6 +57,7 @@ export class Places {
       return status;
     },
     unpair: async () => {
+      this.#used = null;
       if (await this.#setting.link.unpair())
         this.#leaveHost().catch((error) => console.error("[host] not stopped:", messageOf(error)));
     },
@@ -68,12 +71,28 @@ export class Places {
     return this.#move;
   }
 
-  /** Joins a gateway with a code and goes where its Bots live; answers why what was joined before still is. */
-  async pairThenSettle(code: string): Promise<string | undefined> {
+  /**
+   * Joins a gateway with a code and goes where its Bots live; answers why what was joined before still is. A code is good
+   * for one time: whoever presses its link once more comes to the same gateway.
+   */
+  pairThenSettle(code: string): Promise<string | undefined> {
+    if (this.#used?.code === code && this.#setting.link.state.phase !== "unpaired") return this.#used.outcome;
+    const forget = () => {
+      if (this.#used === used) this.#used = null;
+    };
+    const used = { code, outcome: this.#joinThenSettle(code, forget) };
+    this.#used = used;
+    return used.outcome;
+  }
+
+  async #joinThenSettle(code: string, unused: () => void): Promise<string | undefined> {
     const { link } = this.#setting;
     const possible = this.#possible;
     const { joined, reason } = await link.pair(code);
-    if (!joined) return reason;
+    if (!joined) {
+      unused();
+      return reason;
+    }
     const { session } = link;
     const { setup, grant } = unwrap(code);
     const fresh = !setup && grant !== undefined;

@@ -77,6 +77,14 @@ test.each([
   expect(did).toEqual(expected);
 });
 
+test("a sign-in that the browser hands over once more is the same one", async () => {
+  const { did, links } = stand(false, true);
+  const link = "halvexbot://in?code=good&challenge=mine";
+  await links.deliver(link);
+  await links.deliver(link);
+  expect(did).toEqual(["pair good", "pair good"]);
+});
+
 test("whoever has joined a gateway hears in a dialog why another one was not", async () => {
   const { did, links } = stand(true, true);
   await links.joinByCode("no sense");

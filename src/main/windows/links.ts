@@ -47,6 +47,8 @@ export class DeepLinks {
   ready = false;
   #waiting: string | undefined;
   #asking = false;
+  /** The sign-in that came home last: the browser's page hands it over at each press of its button. */
+  #home: { link: string; code: string } | undefined;
 
   constructor(desktop: Desktop, main: MainWindow, joining: Joining, calm: Calm = (work) => work()) {
     this.#desktop = desktop;
@@ -106,8 +108,12 @@ export class DeepLinks {
   ): Promise<void> {
     const { accept, hostOf, pair } = this.#joining;
     try {
+      if (text === this.#home?.link) return pair(this.#home.code);
       const { code, matched } = accept(text);
-      if (matched) return pair(code);
+      if (matched) {
+        this.#home = { link: text, code };
+        return pair(code);
+      }
       const { setup, grant } = unwrap(code);
       const said = detail(!setup && grant !== undefined);
       if (said === null) throw new Error(foreignSignIn);
