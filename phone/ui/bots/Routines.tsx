@@ -2,6 +2,7 @@ import type { Routine } from "../../../src/renderer/app/model/routines.ts";
 import { switchRoutine, useRoutines } from "../../../src/renderer/app/routines.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { useChosen } from "../../../src/renderer/ui/kit/chosen.ts";
+import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useOps } from "../../store/store.ts";
 import styles from "./Profile.module.css";
@@ -9,11 +10,12 @@ import styles from "./Profile.module.css";
 /** What a Bot does by itself. */
 export function Routines({ bot: id, onTalk }: { bot: string; onTalk(): void }) {
   const store = useOps();
+  const member = useMember();
   const { routines, error, reload } = useRoutines(store.host, id);
   return (
     <div className={styles.groups}>
       {routines?.length ? (
-        <Group>
+        <Group owners>
           {routines.map((routine) => (
             <RoutineRow key={routine.id} routine={routine} onChanged={reload} />
           ))}
@@ -23,16 +25,18 @@ export function Routines({ bot: id, onTalk }: { bot: string; onTalk(): void }) {
           {routines ? "还没有定时任务。" : error ? `没读到定时任务：${error}` : "正在读取…"}
         </p>
       )}
-      <Button
-        size={36}
-        onClick={() => {
-          const before = store.snapshot().drafts[id]?.trim();
-          store.draft(id, [before, "每个工作日早上 9 点，"].filter(Boolean).join("\n\n"));
-          onTalk();
-        }}
-      >
-        新建一个定时任务
-      </Button>
+      {!member && (
+        <Button
+          size={36}
+          onClick={() => {
+            const before = store.snapshot().drafts[id]?.trim();
+            store.draft(id, [before, "每个工作日早上 9 点，"].filter(Boolean).join("\n\n"));
+            onTalk();
+          }}
+        >
+          新建一个定时任务
+        </Button>
+      )}
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { ownersOnly } from "../../../shared/scrub.ts";
 import type { Blueprint } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -7,6 +8,7 @@ import { noteUnread, unfold } from "../cards/unread.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { Confirm } from "../kit/Confirm.tsx";
+import { useMember } from "../kit/page.ts";
 import { useSize } from "../kit/size.ts";
 import { brings } from "./brings.ts";
 import { Routines } from "./Routines.tsx";
@@ -33,6 +35,7 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   });
   if (data && !template) setTemplate(data);
   const { busy, problem, act } = useActing();
+  const guest = useMember();
   // A link may have put it in the place of another one.
   const settled = useSettled(template);
 
@@ -63,8 +66,9 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   return (
     <Confirm
       face={<Avatar look={template.look} size={44} />}
-      title={`装上模板「${template.name}」？`}
-      action="装上"
+      title={guest ? `模板「${template.name}」` : `装上模板「${template.name}」？`}
+      action={guest ? undefined : "装上"}
+      back={guest ? "关闭" : undefined}
       unasked
       early={!settled}
       busy={busy !== ""}
@@ -76,7 +80,7 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
           {template.about && <p className={styles.about}>{template.about}</p>}
           {parts && <p>带着：{parts}</p>}
           {template.routines.length > 0 && <Routines routines={template.routines} names={texts} />}
-          <p>会新建一个你自己的 Bot，不带作者的对话、记忆和连接的应用。</p>
+          <p>{guest ? `${ownersOnly}。` : "会新建一个你自己的 Bot，不带作者的对话、记忆和连接的应用。"}</p>
         </Whole>
       )}
     </Confirm>
