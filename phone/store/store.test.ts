@@ -419,6 +419,20 @@ test.each([
   },
 );
 
+test("a new Bot greets the person though the page ended over its making", async () => {
+  const { open, pass } = phones();
+  const first = await open();
+  await pass(3000);
+  first.answers["sessions.create"] = () => new Promise(() => {});
+  void first.store.create("小秋", { shape: "drop", color: "coral" });
+  await pass(3000);
+  first.close();
+  const { store } = await open({ storage: first.storage });
+  await pass(6000);
+  const [made] = store.snapshot().bots.filter(({ name }) => name === "小秋");
+  expect(texts(store, made!.id)).toEqual([expect.stringContaining("小秋")]);
+});
+
 test("of a Bot that the person deletes here nothing is told", async () => {
   const { open, pass } = phones();
   const { store } = await open();

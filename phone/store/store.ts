@@ -119,7 +119,10 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     if (link.phase === "unpaired" || (arrived && pairing)) leave();
     if (!arrived) return;
     gatewayBack.tell();
-    void store.refresh().then(store.goOn);
+    void store.refresh().then(() => {
+      store.goOn();
+      void store.greetLate();
+    });
     store.catchUp();
     store.follow();
   }
