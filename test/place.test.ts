@@ -329,6 +329,30 @@ test.concurrent.each<[string, (server: GatewayServer) => string, { place: Place;
   60_000,
 );
 
+test("whoever has no Bots yet comes back to the sign-in screen when the next sign-in fails or is given up", async () => {
+  const { start } = application(++macs);
+  const cloud = await startServer();
+  const { link, vault, places } = await start();
+  vault.write((keys) => ({ ...keys, cloud: cloud.url }));
+  cloud.switches.trouble({ at: "/session/host", refuse: "今天不行", times: 1 });
+  await places.pairThenSettle(accountAlone(cloud));
+  expect(link.state).toMatchObject({ phase: "unpaired", reason: "没能在这台 Mac 上装好 Bot：今天不行" });
+  expect(await places.pairThenSettle("x")).toBeUndefined();
+  expect(link.state).toMatchObject({ phase: "unpaired", reason: "连接码不对，请回到连接页重新点一次" });
+  const joining = places.pairThenSettle(cloud.switches.code({ kind: "slow" }));
+  await until(() => expect(link.state.phase).toBe("approval"));
+  await places.handlers.unpair();
+  await joining;
+  expect(link.state.phase).toBe("unpaired");
+
+  const next = await start();
+  next.link.restore();
+  await Promise.all([next.places.settle({}), next.link.start()]);
+  await until(() => expect(next.link.state).toMatchObject({ phase: "ready", place: "local" }));
+  await next.places.handlers.unpair();
+  await cloud.stop();
+}, 60_000);
+
 test("people whose accounts are alike in name are asked which Bots are theirs, and find them", async () => {
   const { layout, start } = application(++macs);
   const cloud = await startServer();

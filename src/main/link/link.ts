@@ -85,6 +85,8 @@ export class Link {
   #leave = () => {};
   /** The gateway greeted, but has let nobody in since. */
   #inVain = false;
+  /** People saw the sign-in screen when they began to join: there are no Bots to go back to. */
+  #outside = false;
   /** When the cloud computer went to sleep. */
   #restedAt = 0;
 
@@ -250,6 +252,7 @@ export class Link {
 
   /** Joins a gateway with a code, unless that fails or something newer takes its place. */
   async pair(code: string): Promise<Joined> {
+    if (!this.#state.pairing) this.#outside = this.#state.phase === "unpaired";
     const current = await this.#begin();
     if (!current()) return { joined: false };
     try {
@@ -257,7 +260,7 @@ export class Link {
     } catch (error) {
       if (!current()) return { joined: false };
       const reason = plain(error);
-      if (this.joined) {
+      if (this.joined && !this.#outside) {
         this.#rest(reason);
         return { joined: false, reason };
       }
@@ -299,21 +302,24 @@ export class Link {
 
   /** Forgets the gateway. False when only the joining of another one was given up. */
   async unpair(): Promise<boolean> {
-    if (this.#state.pairing && this.joined) {
+    const joining = this.#state.pairing === true && this.joined;
+    if (joining && !this.#outside) {
       await this.start();
       return false;
     }
     this.#run += 1;
     const dropped = this.#drop();
-    this.#session?.end();
-    this.#session = undefined;
     try {
-      this.#tools.vault.forget(keptAfterLeaving);
+      if (!joining) {
+        this.#session?.end();
+        this.#session = undefined;
+        this.#tools.vault.forget(keptAfterLeaving);
+      }
     } finally {
       this.#set({ phase: "unpaired" });
     }
     await dropped;
-    return true;
+    return !joining;
   }
 
   /** Asks the gateway; where the link breaks before the answer comes, again once it is back. */
