@@ -165,9 +165,9 @@ function application(number: number) {
     layout,
     tools,
     did,
-    async start(ask = async () => true) {
+    async start(ask = async () => true, bundles = [practice]) {
       const host = new LocalGateway({
-        ...{ layout, tools, clock, bundles: [practice], source: "", platform: "darwin", uid: 7 },
+        ...{ layout, tools, clock, bundles, source: "", platform: "darwin", uid: 7 },
         proxyFor: async () => "DIRECT",
       });
       const connection = openConnection(
@@ -352,6 +352,22 @@ test("whoever has no Bots yet comes back to the sign-in screen when the next sig
   await next.places.handlers.unpair();
   await cloud.stop();
 }, 60_000);
+
+test("a computer that can't hold the Bots of a new account asks for another sign-in at the next start, too", async () => {
+  const { start } = application(++macs);
+  const cloud = await startServer();
+  const { link, vault, places } = await start(undefined, []);
+  vault.write((keys) => ({ ...keys, cloud: cloud.url }));
+  await places.pairThenSettle(accountAlone(cloud));
+  expect(link.state).toMatchObject({
+    phase: "unpaired",
+    reason: expect.stringContaining("还没有电脑在跑 Bot"),
+  });
+  const next = await start(undefined, []);
+  next.link.restore();
+  expect(next.link.state.phase).toBe("unpaired");
+  await cloud.stop();
+});
 
 test("people whose accounts are alike in name are asked which Bots are theirs, and find them", async () => {
   const { layout, start } = application(++macs);

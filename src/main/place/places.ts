@@ -104,9 +104,10 @@ export class Places {
     if (link.session !== session) return undefined; // they have gone elsewhere meanwhile
     if (home === "local") await this.#install();
     else if (home && (fresh || link.state.place !== home)) await link.start();
-    else if (!home && fresh)
+    else if (!home && fresh) {
+      await link.unpair(); // the next start would look for Bots where there are none
       link.fail("这个账号还没有电脑在跑 Bot。在 Mac 上装好 Halvex Bot、用同一个账号登录，再回来。");
-    else if (!home) await this.#askHome(possible);
+    } else if (!home) await this.#askHome(possible);
     return undefined;
   }
 
