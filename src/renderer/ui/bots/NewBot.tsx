@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { type Color, colorNames, pickable, type Shape } from "../../app/model/looks.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
@@ -8,6 +8,7 @@ import { Field } from "../kit/Field.tsx";
 import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { useWords } from "../kit/words.ts";
 import { LookPicker } from "./LookPicker.tsx";
+import { leadTo } from "./lead.ts";
 import styles from "./Making.module.css";
 import { PickRole } from "./PickRole.tsx";
 import { type Role, roleBlueprint } from "./roles.ts";
@@ -24,6 +25,7 @@ export function NewBot({ onClose }: { onClose(): void }) {
   const [shape, setShape] = useState<Shape>(() => pick(pickable));
   const [color, setColor] = useState<Color>(() => pick(colorNames));
   const { busy, problem, note, act, tell } = useActing();
+  const field = useRef<HTMLInputElement>(null);
 
   const choose = (next?: Role) => {
     setRole(next);
@@ -46,8 +48,8 @@ export function NewBot({ onClose }: { onClose(): void }) {
   };
   const create = () =>
     act("create", make, ({ id, lacking }) => {
-      forget(name);
-      store.select(id);
+      forget();
+      leadTo(store, id, name, field.current?.value);
       if (lacking) tell(lacking);
       else onClose();
     });
@@ -82,9 +84,10 @@ export function NewBot({ onClose }: { onClose(): void }) {
               )}
               <Avatar look={{ shape, color }} size={80} />
               <Field
+                ref={field}
                 autoFocus
                 aria-label="名字"
-                maxLength={24}
+                maxLength={busy ? undefined : 24}
                 value={name}
                 placeholder="给你的 Bot 起个名字"
                 onChange={({ target }) => setName(target.value)}

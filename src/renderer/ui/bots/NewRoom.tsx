@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { useMemo, useRef, useState } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
@@ -8,6 +8,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { Stack } from "../kit/Stack.tsx";
 import { useWords } from "../kit/words.ts";
+import { leadTo } from "./lead.ts";
 import styles from "./Making.module.css";
 
 export interface NewRoomProps {
@@ -27,6 +28,7 @@ export function NewRoom({ first, onClose }: NewRoomProps) {
   );
   const [name, setName, forget] = useWords("new room", "");
   const { busy, problem, act } = useActing();
+  const field = useRef<HTMLInputElement>(null);
   const chosen = candidates.filter(({ id }) => members.includes(id));
   const usual = chosen.map((bot) => bot.name).join("、");
 
@@ -37,8 +39,8 @@ export function NewRoom({ first, onClose }: NewRoomProps) {
     );
   const create = () =>
     act("create", make, (id) => {
-      forget(name);
-      store.select(id);
+      forget();
+      leadTo(store, id, name, field.current?.value);
       onClose();
     });
   const toggle = (id: string) =>
@@ -61,9 +63,10 @@ export function NewRoom({ first, onClose }: NewRoomProps) {
           <div className={styles.view}>
             <Stack looks={chosen.map(({ look }) => look)} size={88} />
             <Field
+              ref={field}
               autoFocus
               aria-label="群的名字"
-              maxLength={40}
+              maxLength={busy ? undefined : 40}
               value={name}
               placeholder={usual || "给群起个名字"}
               onChange={({ target }) => setName(target.value)}
