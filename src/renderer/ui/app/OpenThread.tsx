@@ -8,4 +8,5 @@ export const openThread = ({ selection, thread, threadAt }: StoreState): string 
 export const ThreadPane = opened(
   async () => (await import("../threads/ThreadPane.tsx")).ThreadPane,
   "beside",
+  true,
 );

@@ -11,15 +11,20 @@ for (const movement of ["pointermove", "keydown"]) {
   globalThis.addEventListener?.(movement, bring, { once: true, capture: true, passive: true });
 }
 
+/** The code is there before its view is first drawn, which then stands there at once. */
+export function soon<P>(code: Code<P>): void {
+  coming.push(async () => {
+    code.ready ??= await code.load().catch(() => undefined);
+  });
+}
+
 /**
  * A small part that a page can begin without, such as a menu. Its code comes before it is first drawn, or then; where
  * it does not, nothing shows, and the next drawing tries again.
  */
 export function needed<P extends object>(load: Code<P>["load"]): ComponentType<P> {
   const code: Code<P> = { load };
-  coming.push(async () => {
-    code.ready ??= await load().catch(() => undefined);
-  });
+  soon(code);
   return (props) => {
     const { View } = useCode(code);
     return View && <View {...props} />;

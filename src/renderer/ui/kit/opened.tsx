@@ -3,6 +3,7 @@ import { Button } from "./Button.tsx";
 import { Caught } from "./Caught.tsx";
 import { type Code, useCode } from "./code.ts";
 import { Empty } from "./Empty.tsx";
+import { soon } from "./needed.tsx";
 import { usePage } from "./page.ts";
 import { Sheet, SheetFrame } from "./Sheet.tsx";
 import { Walker } from "./Walker.tsx";
@@ -23,10 +24,16 @@ interface Screen<P> extends Code<P> {
 
 /**
  * A screen whose code comes when it is first opened: `opened(async () => (await import("./Big.tsx")).Big)`. While it
- * comes, and when it does not, the person sees so, and can try again.
+ * comes, and when it does not, the person sees so, and can try again. Where they may be writing as it opens, it has to
+ * be `ready` before: until its field is there, their letters would fall beside it.
  */
-export function opened<P extends object>(load: Screen<P>["load"], stand: Stand = "over"): ComponentType<P> {
+export function opened<P extends object>(
+  load: Screen<P>["load"],
+  stand: Stand = "over",
+  ready = false,
+): ComponentType<P> {
   const screen: Screen<P> = { load, stand };
+  if (ready) soon(screen);
   return (props) => <Opened screen={screen} props={props} />;
 }
 

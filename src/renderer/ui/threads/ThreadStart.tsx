@@ -36,8 +36,6 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
   };
   const start = () => text.trim() !== "" && void act("open", open, goOnThere, "没开成");
   useEffect(() => () => opening.off.abort(), [opening]);
-  // Whoever writes on while the thread opens finds its field there at once.
-  useEffect(() => void import("./ThreadPane.tsx").catch(() => {}), []);
   return (
     <Sheet label="在线程里回复" onClose={onClose}>
       <SheetFrame width={480} className={styles.sheet} {...hear}>
