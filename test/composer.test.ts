@@ -269,6 +269,20 @@ test("a part of the screen goes along, and what the system kept back is said", a
   ]);
 });
 
+test("who comes back from a field elsewhere writes on where they were", async () => {
+  await type("明天见");
+  await keys("ArrowLeft");
+  await page.evaluate(() => {
+    const draft = document.activeElement as HTMLElement;
+    const search = document.body.appendChild(document.createElement("input"));
+    search.focus();
+    search.remove();
+    draft.focus();
+  });
+  await type("再");
+  expect(await draft()).toBe("明天再见");
+});
+
 test("a command is run and a hint taken; what was waved away stays away", async () => {
   await type("/ex");
   await expect.poll(() => page.getByRole("option").allTextContents()).toEqual(["导出聊天记录/export"]);

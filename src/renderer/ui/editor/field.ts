@@ -82,6 +82,8 @@ export function createField(
   let composed: { row: Row; from: Caret } | undefined;
   /** A draft from elsewhere that waits until it is done. */
   let waiting: string | undefined;
+  /** The selection as the focus went: a field elsewhere takes the page's only one along. */
+  let left: [Caret, Caret] | undefined;
   /** The rest of a line that was deleted by Ctrl K, for Ctrl Y. */
   let killed = "";
   /** The last query that was told; null before the first. */
@@ -114,8 +116,13 @@ export function createField(
     return /(?<![\w.%+-])@([^\s@]{0,24})$/.exec(typed)?.[1];
   }
 
-  function go(change: Change): void {
+  function apply(change: Change): void {
     surface.apply(change);
+    if (left) left = [change.caret, change.caret];
+  }
+
+  function go(change: Change): void {
+    apply(change);
     surface.select(change.caret);
     report();
   }
@@ -278,7 +285,7 @@ export function createField(
     const stays = to !== undefined && !sameCaret(to, endOf(surface.rows)) && beginsSame(after, to);
     const change = { at: 0, before: surface.rows, after, caret: stays ? to : endOf(after) };
     if (to) history.add(change, to, "outside");
-    surface.apply(change);
+    apply(change);
     draft = next;
     root.toggleAttribute("data-empty", draft === "");
     if (document.activeElement === root) surface.select(change.caret, stays ? from : undefined);
@@ -303,6 +310,11 @@ export function createField(
   on("keydown", onKeyDown);
   on("keyup", ({ key }) => /^(?:Arrow|Home$|End$)/.test(key) && ask(query()));
   on("mouseup", () => ask(query()));
+  on("blur", () => {
+    left = surface.selected();
+  });
+  // The browser would go on before the first letter. A press chooses its own place after this.
+  on("focus", () => left && surface.select(left[1], left[0]));
   on("copy", onCopy);
   on("cut", onCopy);
   on("paste", onPaste);
