@@ -16,13 +16,15 @@ interface InletRowProps {
   status?: InletStatus;
   /** Whether it is there has been read. */
   known: boolean;
+  /** It is being read. */
+  waits: boolean;
   onChanged(): Promise<unknown>;
   onAdd(): void;
   onLeave(): void;
 }
 
 /** A chat service, and whether the Bot can be reached there. */
-export function InletRow({ bot, kind, status, known, onChanged, onAdd, onLeave }: InletRowProps) {
+export function InletRow({ bot, kind, status, known, waits, onChanged, onAdd, onLeave }: InletRowProps) {
   const store = useOps();
   const member = useMember();
   const save = async (on: boolean) => {
@@ -43,7 +45,7 @@ export function InletRow({ bot, kind, status, known, onChanged, onAdd, onLeave }
               {status ? describe(kind, status) : `接上后${kind.reach}`}
             </span>
           ) : (
-            <SkeletonBar width="70%" />
+            waits && <SkeletonBar width="70%" />
           )}
         </span>
         {status && <Switch label={kind.name} checked={shown} disabled={member} onChange={choose} />}

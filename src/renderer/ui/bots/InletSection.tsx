@@ -57,6 +57,7 @@ export function InletSection({ bot }: { bot: InletBot }) {
           kind={kind}
           status={data?.status[kind.id]}
           known={data !== undefined}
+          waits={!error}
           onChanged={reload}
           onAdd={() => setAdding(kind)}
           onLeave={() => setLeaving(kind)}
