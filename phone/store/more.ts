@@ -8,6 +8,7 @@ import { profileIn, writeAbout } from "../../src/renderer/app/model/profile.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { amount, needing, shape, string, texts } from "../../src/shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../src/shared/records.ts";
+import type { Chats } from "./chats.ts";
 import type { Core } from "./core.ts";
 import type { Listing } from "./listing.ts";
 
@@ -18,7 +19,7 @@ const greetsFor = 600_000;
 const readMaking = needing(shape({ name: string, known: texts, at: amount }), "name");
 
 /** The Bots themselves, their computer on the screen, and what they ask. */
-export function createMore(core: Core & Listing) {
+export function createMore(core: Core & Chats & Listing) {
   const { host, storage, clock, snapshot, patch } = core;
   /** A Bot over whose making the page before this one ended. */
   let begun = readMaking(readJson(storage, makingKey));
@@ -41,7 +42,9 @@ export function createMore(core: Core & Listing) {
       if (!begun || !snapshot().listed) return;
       begun = undefined;
       storage.removeItem(makingKey);
-      if (bot && clock.now() - at < greetsFor) await greet(core, bot.id, bot.name, true).catch(() => {});
+      if (!bot || clock.now() - at >= greetsFor) return;
+      await greet(core, bot.id, bot.name, true).catch(() => {});
+      await core.load(bot.id);
     },
     async update(agentId: string, { name, look }: { name?: string; look?: Look }): Promise<void> {
       const before = snapshot().bots.find(({ id }) => id === agentId);
