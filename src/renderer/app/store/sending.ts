@@ -145,8 +145,11 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     if (items.length === 0) return;
     const lines = store.snapshot().lines[chat] ?? [];
     const arrived = arrivedIn(lines, items);
+    // Of what was written before the chat was read, only a whole transcript can tell that it is missing.
     const stands = (id?: string) =>
-      id === undefined || lines.some((line) => line.id === id || ("nonce" in line && line.nonce === id));
+      id === undefined
+        ? !store.hasEarlier(chat)
+        : lines.some((line) => line.id === id || ("nonce" in line && line.nonce === id));
     const lost = items.filter(
       ({ nonce, accepted = 0, after }) =>
         !arrived.has(nonce) && asked - accepted >= shownAfter && stands(after),
