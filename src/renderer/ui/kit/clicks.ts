@@ -1,3 +1,5 @@
+import { hasJustCome } from "./writing.ts";
+
 const controls = "button, a, input, label, [role=switch], [role=option], [role^=menuitem], [role=tab]";
 
 interface Met {
@@ -31,7 +33,8 @@ const [soon, near] = [400, 20];
 
 /**
  * Many people double-click where one click is enough, or hold a key for long. What the first press brought must not take
- * the second: the ground beside a new dialog, its button that confirms, or what came in the button's place.
+ * the second: the ground beside a new dialog, its button that confirms, or what came in the button's place. Nor is a press
+ * meant for this window that a page in a browser has just put under it.
  */
 export function installClicks(): void {
   let last: Met | undefined;
@@ -57,7 +60,7 @@ export function installClicks(): void {
     "mousedown",
     (event) => {
       const met = metBy(event);
-      meant = !again(event) || same(met, last);
+      meant = !hasJustCome() && (!again(event) || same(met, last));
       last = met;
       before = event;
       if (!meant) swallow(event);
@@ -73,7 +76,8 @@ export function installClicks(): void {
     (event) => {
       if (event.key !== "Enter" && event.key !== " ") return;
       const met = metBy(event);
-      if (!event.repeat) begun = met;
+      if (hasJustCome() && (event.metaKey || event.ctrlKey)) swallow(event);
+      else if (!event.repeat) begun = met;
       else if (!same(met, begun)) swallow(event);
     },
     true,

@@ -82,15 +82,27 @@ export function whenPaused(work: () => void): void {
   else whenWritten(work);
 }
 
+let broughtAt = Number.NEGATIVE_INFINITY;
+const note = () => {
+  broughtAt = performance.now();
+};
+
+/** Something that nobody here asked for came so lately that a press may be meant for what was there before. */
+export const hasJustCome = (): boolean => performance.now() - broughtAt < 400;
+
 /**
  * Brings what nobody here asked for: a link that a page in a browser opened, another window's size. It waits until they
  * pause in writing, and then no field takes the focus by itself until they press something.
  */
-export const unasked = (work: () => void): void =>
+export function unasked(work: () => void): void {
+  // The window has come forward already.
+  note();
   whenPaused(() => {
     keepFromDraft();
     work();
+    note();
   });
+}
 
 /** A card has taken what was written in it: what comes next is for the draft. */
 export function goOnInDraft(): void {
