@@ -31,7 +31,8 @@ export function useTyping(view: View | undefined) {
       const field = screen.current?.querySelector<HTMLElement>("[role=textbox]");
       if (!field || covered(field)) return;
       field.focus({ preventScroll: true });
-      getSelection()?.modify("move", "forward", "documentboundary");
+      // Nobody remembers that they had chosen something there: it must not be written over.
+      getSelection()?.collapseToEnd();
     };
     const onClick = (event: MouseEvent) => {
       const pressed = event.target as Element;

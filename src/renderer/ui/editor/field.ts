@@ -314,7 +314,10 @@ export function createField(
     left = surface.selected();
   });
   // The browser would go on before the first letter. A press chooses its own place after this.
-  on("focus", () => left && surface.select(left[1], left[0]));
+  on("focus", () => {
+    const [from, to] = left ?? [endOf(surface.rows), endOf(surface.rows)];
+    if (draft !== undefined) surface.select(to, from);
+  });
   on("copy", onCopy);
   on("cut", onCopy);
   on("paste", onPaste);
