@@ -353,6 +353,21 @@ test("whoever has no Bots yet comes back to the sign-in screen when the next sig
   await cloud.stop();
 }, 60_000);
 
+test("whoever signs out while their Bots are being started leaves none at work", async () => {
+  const { start, layout, tools, did } = application(++macs);
+  const cloud = await startServer();
+  const { vault, places } = await start(undefined, [bundle("mute", "setInterval(() => {}, 1000);")]);
+  vault.write((keys) => ({ ...keys, cloud: cloud.url }));
+  const joining = places.pairThenSettle(accountAlone(cloud));
+  await until(() => expect(did.at(-1)).toMatch("等网关准备好"));
+  await places.handlers.unpair();
+  const agent = () => spawnSync(tools.launchctl, ["print", `gui/7/${layout.label}`]).status;
+  await until(() => expect([agent(), existsSync(layout.plist)]).toEqual([113, false]), 3000);
+  await joining;
+  expect(did.at(-1)).toBe("这个账号已经不在用了");
+  await cloud.stop();
+});
+
 test("a computer that can't hold the Bots of a new account asks for another sign-in at the next start, too", async () => {
   const { start } = application(++macs);
   const cloud = await startServer();

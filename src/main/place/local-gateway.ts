@@ -369,6 +369,7 @@ export class LocalGateway implements ReachableGateway {
     const { clock, layout } = this.#setting;
     for (let left = tries; left > 0; left--) {
       if (await this.running()) return;
+      if (!this.installed) break; // its person has left meanwhile
       await wait(clock, 2000);
     }
     throw new Error(`${failure}，日志在 ${layout.log.replace(layout.home, "~")}`);

@@ -174,10 +174,14 @@ export class Places {
     });
   }
 
-  /** The gateway on this computer worked for the account that was there before. */
+  /** The gateway on this computer worked for the account that was there before, whose person may quit at once. */
   async #leaveHost(): Promise<void> {
-    await this.#move?.catch(() => {});
-    await this.#setting.host.leave();
+    const { host } = this.#setting;
+    const move = this.#move;
+    await host.leave();
+    if (!move) return;
+    await move.catch(() => {});
+    await host.leave();
   }
 
   /** At start: moves where the environment says, goes on with what a quit cut short, or refreshes what runs here. */
@@ -233,16 +237,17 @@ export class Places {
     try {
       if (place === "local") {
         const { installed } = host;
-        await host.install(
-          async () => {
-            still();
-            const issued = readCredential(await link.request("/session/host", { method: "POST" }));
-            still();
-            return { ...issued, account: accountOf(vault.read()) };
-          },
-          (step) => this.#tell({ place: link.place, installed, running: false, awake: host.awake, step }),
-        );
-        still();
+        await host
+          .install(
+            async () => {
+              still();
+              const issued = readCredential(await link.request("/session/host", { method: "POST" }));
+              still();
+              return { ...issued, account: accountOf(vault.read()) };
+            },
+            (step) => this.#tell({ place: link.place, installed, running: false, awake: host.awake, step }),
+          )
+          .finally(still);
         this.#keep("local"); // before the cloud service says that they are on some computer
         await cloud("local").catch(() => {});
       } else {
