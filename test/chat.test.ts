@@ -184,9 +184,15 @@ test("the list follows its end, and tells what came while the reader was away", 
   for (let notch = 0; notch < 5; notch++) await page.mouse.wheel(0, -60);
   await page.waitForTimeout(100);
   const top = () => page.locator(list).evaluate((element) => element.scrollTop);
-  const reading = await top();
+  // What is drawn above in advance may be higher or lower than it was taken for; the reader sees nothing of that.
+  const seen = () =>
+    page
+      .locator(`${list} [data-line]`)
+      .last()
+      .evaluate((line) => line.getBoundingClientRect().top);
+  const reading = await seen();
   await page.waitForTimeout(500);
-  expect(await top()).toBe(reading);
+  expect(Math.abs((await seen()) - reading)).toBeLessThanOrEqual(1);
   await toEnd().click();
   await expect.poll(atEnd).toBe(true);
   await page.evaluate(() => chat.store.patch({ live: {} }));
