@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { memoryStorage } from "../surroundings/surroundings.ts";
+import { createTyped } from "../surroundings/typed.ts";
 import { simulate } from "./testing.ts";
 
 const file = {
@@ -75,6 +76,21 @@ test("whoever comes back from a gateway that they could not join is in the chat 
   await setLink({ phase: "ready" });
   await pass(3000);
   expect(store.snapshot()).toMatchObject({ selection: "digest", drafts: { digest: "写到一半" } });
+});
+
+test("whoever writes in a thread learns it, too, when its Bot is deleted elsewhere", async () => {
+  const { clock, open, pass, world } = simulate();
+  const { store, storage } = await open();
+  await pass(2000);
+  store.select("digest");
+  const thread = await store.replyInThread("digest", { id: "1", text: "早报" }, "几点");
+  const typed = createTyped({ storage, clock });
+  typed.put(`${thread} answer`, "还有一件事", true);
+  typed.keep();
+  await world.request("agents.delete", { agentId: "digest" });
+  await pass(10_000);
+  const { selection = "", faults } = store.snapshot();
+  expect(faults[selection]).toBe("「小满」在别处删掉了。刚才写的：还有一件事");
 });
 
 test.each(["ready", "offline"] as const)(

@@ -10,6 +10,7 @@ import { isRoom, roomsFrom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { idOf, keyOf } from "../model/session-keys.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
+import { begunIn } from "../surroundings/typed.ts";
 import type { History, Leaving, Listing, Rooms, Sending, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { StoreState } from "./state.ts";
@@ -165,7 +166,9 @@ export function createListing(
   function farewell({ id, name }: Bot, open: boolean): string[] {
     if (store.quiet || !work.deleted.has(id) || work.removed.has(id)) return [];
     const waiting = work.outbox.of(id).flatMap(({ accepted, line }) => (accepted ? [] : line.text));
-    const words = [...waiting, store.snapshot().drafts[id] ?? ""].filter((text) => text.trim() !== "");
+    const { drafts, thread, threadAt } = store.snapshot();
+    const answer = thread !== undefined && threadAt === id ? begunIn(store.storage, thread) : "";
+    const words = [...waiting, drafts[id] ?? "", answer].filter((text) => text.trim() !== "");
     if (words.length === 0 && !open) return [];
     return [`「${name}」在别处删掉了。${words.length > 0 ? `刚才写的：${words.join("\n")}` : ""}`];
   }

@@ -9,6 +9,10 @@ const keptAfter = 300;
 /** So many places wait for the rest of their words; the oldest go first. */
 const most = 300;
 
+/** What was begun in the field of a thread. */
+export const begunIn = (storage: Surroundings["storage"], thread: string): string =>
+  string(record(readJson(storage, `${prefix}${thread} answer`)).words);
+
 /**
  * What the person types all over a page, by place: whose it is, a space, and its own name. What belongs to a message or a
  * thread waits for the gateway that has it, whatever else is left; a place that is nobody's goes with the gateway.
