@@ -90,3 +90,14 @@ test("a refusal is told in the gateway's words, and not tried again", async () =
   await expect(changeConfig(one.tools, "通用设置", { mcp: null })).rejects.toThrow("missing scope");
   expect(one.written).toHaveLength(1);
 });
+
+test("a change that waits for the gateway's return undoes no later one", async () => {
+  let lost = 1;
+  const one = gateway(async (write) => (lost-- > 0 ? one.restart() : write()));
+  const zone = (userTimezone: string) =>
+    changeConfig(one.tools, "时区", { agents: { defaults: { userTimezone } } });
+  const [first, second] = [zone("Asia/Tokyo"), zone("Europe/Paris")];
+  await one.settle(Promise.all([first, second]));
+  const { config } = await readConfig(one.tools.host);
+  expect(config.agents).toMatchObject({ defaults: { userTimezone: "Europe/Paris" } });
+});

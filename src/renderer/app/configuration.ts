@@ -34,16 +34,30 @@ export async function readConfig({ call }: Pick<Host, "call">): Promise<{ hash: 
   return { hash: string(hash), config: isRecord(sourceConfig) ? record(sourceConfig) : record(config) };
 }
 
-/**
- * Changes the configuration; fails with the gateway's words. The note says in its history what was changed. A
- * change that depends on what stands there is a function, and is asked again when that has changed.
- */
-export async function changeConfig(
+type Changing = [
   tools: Tools,
   note: string,
   change: ConfigChange | ((config: Config) => ConfigChange),
   replacePaths?: readonly string[],
-): Promise<void> {
+];
+
+/** What the page wrote last to each gateway, or still does. */
+const latest = new WeakMap<object, Promise<void>>();
+
+/**
+ * Changes the configuration; fails with the gateway's words. The note says in its history what was changed. A
+ * change that depends on what stands there is a function, and is asked again when that has changed. One follows the
+ * other: a change that waits for the gateway's return must not undo a later one.
+ */
+export function changeConfig(...changing: Changing): Promise<void> {
+  const [{ host }] = changing;
+  const go = () => write(...changing);
+  const written = (latest.get(host) ?? Promise.resolve()).then(go, go);
+  latest.set(host, written);
+  return written;
+}
+
+async function write(...[tools, note, change, replacePaths]: Changing): Promise<void> {
   const { host } = tools;
   let { hash, config } = await readConfig(host);
   for (let left = tries; ; left--) {

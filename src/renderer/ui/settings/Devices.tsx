@@ -66,7 +66,11 @@ function Device({ machine, owner, onRename, onRemove }: DeviceProps) {
   const rename = () => {
     const wanted = name.trim();
     if (!wanted || wanted === label) return end();
-    void act(`rename ${wanted}`, () => onRename(wanted), end, "没改成");
+    const work = async () => {
+      await onRename(wanted);
+      forget(name);
+    };
+    void act(`rename ${wanted}`, work, () => setRenaming(false), "没改成");
   };
   return (
     <Row
