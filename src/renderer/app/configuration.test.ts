@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { wait } from "../../shared/clock.ts";
 import type { CallGateway, Params } from "../../shared/methods.ts";
 import { heldClock } from "../demo/world/held-clock.ts";
 import { createWorld } from "../demo/world/world.ts";
@@ -96,8 +97,10 @@ test("a change that waits for the gateway's return undoes no later one", async (
   const one = gateway(async (write) => (lost-- > 0 ? one.restart() : write()));
   const zone = (userTimezone: string) =>
     changeConfig(one.tools, "时区", { agents: { defaults: { userTimezone } } });
-  const [first, second] = [zone("Asia/Tokyo"), zone("Europe/Paris")];
-  await one.settle(Promise.all([first, second]));
+  const first = zone("Asia/Tokyo");
+  // The gateway is back, and the first change is yet to notice.
+  await one.settle(wait(one.tools.clock, 20_200));
+  await one.settle(Promise.all([first, zone("Europe/Paris")]));
   const { config } = await readConfig(one.tools.host);
   expect(config.agents).toMatchObject({ defaults: { userTimezone: "Europe/Paris" } });
 });
