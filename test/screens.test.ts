@@ -201,6 +201,19 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await page.keyboard.press("Escape");
   await press(page.getByRole("alertdialog"), "关掉");
 
+  // Whoever writes on while it is being saved saves the rest next.
+  await panel.getByRole("button", { name: /^order-report/ }).click();
+  await press(known, "编辑");
+  await known.getByLabel(/^什么时候用/).fill("要退款时用");
+  gateway.switches.trouble({ at: "halvex.skills.save", delay: 500, times: 1 });
+  await press(known, "保存");
+  await known.getByLabel(/^它照着做/).fill("先看订单号。");
+  await press(known, "保存");
+  await known.waitFor({ state: "detached" });
+  await panel.getByRole("button", { name: /^order-report 要退款时用/ }).click();
+  await known.getByText("先看订单号。").waitFor();
+  await page.keyboard.press("Escape");
+
   await panel.getByRole("tab", { name: "记忆" }).click();
   const memory = panel.getByText("回复先说结论，再说原因。");
   await memory.waitFor();

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useFormer } from "../cards/former.ts";
@@ -13,6 +13,7 @@ import { draftFrom, type SkillDraft, SkillFields } from "./SkillFields.tsx";
 import styles from "./SkillSheet.module.css";
 import { joinSkill, NAME, splitSkill, template } from "./skill-file.ts";
 import { archiveSkill, saveSkill } from "./skill-saving.ts";
+import { readSkill } from "./skills.ts";
 
 interface SkillSheetProps {
   /** The Bot. */
@@ -30,9 +31,10 @@ const origins: Record<SkillKind, string> = {
 };
 
 /** Shows a skill, and lets the person write it. */
-export function SkillSheet({ id, opened, onClose, onSaved }: SkillSheetProps) {
+export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetProps) {
   const { host } = useOps();
   const member = useMember();
+  const [opened, setOpened] = useState(first);
   const parts = splitSkill(opened?.content ?? "");
   const before: SkillDraft = {
     name: opened?.name ?? "",
@@ -40,12 +42,10 @@ export function SkillSheet({ id, opened, onClose, onSaved }: SkillSheetProps) {
     body: opened ? parts.body : template,
   };
   // Longer work than anybody does twice: it outlives the window, though not its being closed.
-  const place = { bot: id, skill: opened?.name, hash: opened?.hash };
-  const [draft, setDraft, forget] = useWords(
-    `skill ${id} ${opened?.name} ${opened?.hash}`,
-    before,
-    draftFrom,
-  );
+  const place = { bot: id, skill: first?.name, hash: first?.hash };
+  const [draft, setDraft, forget] = useWords(`skill ${id} ${first?.name} ${first?.hash}`, before, draftFrom);
+  const latest = useRef(draft);
+  latest.current = draft;
   useFormer(place, setDraft, draftFrom);
   useEffect(() => forget, [forget]);
   const { name, description, body } = draft;
@@ -56,7 +56,17 @@ export function SkillSheet({ id, opened, onClose, onSaved }: SkillSheetProps) {
 
   const save = () => {
     const content = joinSkill(name, parts.meta, description.trim(), body);
-    return act("save", () => saveSkill(host, id, name, content, opened?.hash).then(onSaved), onClose);
+    const keep = async () => {
+      await saveSkill(host, id, name, content, opened?.hash);
+      onSaved();
+      return latest.current === draft ? undefined : readSkill(host, id, { name, kind: "learned" });
+    };
+    return act("save", keep, (saved) => {
+      if (!saved) return onClose();
+      // Whoever has written on meanwhile goes on from what is saved now.
+      setOpened(saved);
+      setDraft((now) => ({ ...now, name }));
+    });
   };
   const archive = async () => {
     await act("archive", () => archiveSkill(host, id, name).then(onSaved), onClose);

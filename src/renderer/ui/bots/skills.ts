@@ -45,7 +45,11 @@ export function collect(status: unknown, workshop: unknown): SkillItem[] {
 }
 
 /** A skill's file. Older gateways show only those that a Bot has learnt, and nobody can change them there. */
-export async function readSkill(host: Host, agentId: string, { name, kind }: SkillItem): Promise<SkillFile> {
+export async function readSkill(
+  host: Host,
+  agentId: string,
+  { name, kind }: Pick<SkillItem, "name" | "kind">,
+): Promise<SkillFile> {
   try {
     return readSkillFile(await host.call("halvex.skills.read", { agentId, name }));
   } catch (error) {
