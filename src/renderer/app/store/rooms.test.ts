@@ -301,6 +301,27 @@ test("a reply that ends while the link is down keeps nobody from writing", async
   expect(store.busy(room)).toBe(false);
 });
 
+test("a member whose reply ends while the others are still being read is not at work", async () => {
+  const { store, push, pass, answers } = await begin();
+  let ended = false;
+  answers["chat.history"] = async ({ sessionKey }, real) => {
+    const answer = (await real()) as object;
+    if (sessionKey === seat("main")) return { ...answer, sessionInfo: { hasActiveRun: !ended } };
+    if (sessionKey === seat("digest") && !ended) {
+      for (let turn = 0; turn < 9; turn++) await real(); // the other pages are there by then
+      ended = true;
+      push("event", {
+        event: "chat",
+        payload: { sessionKey: seat("main"), agentId: "main", state: "final" },
+      });
+    }
+    return answer;
+  };
+  void store.loadRoom(room);
+  await pass(1000);
+  expect([ended, store.busy(room)]).toEqual([true, false]);
+});
+
 test("a member whose answer was lost gets the message once", async () => {
   const { store, state, pass, texts, asked, answers } = await begin();
   answers["chat.send"] = async (_, real) => {

@@ -40,7 +40,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
   };
 
   /** Reads the latest of a member's transcript, back to what is known or to something to read. */
-  async function bring(chat: string, sessionKey: string): Promise<{ active: boolean } | undefined> {
+  async function bring(chat: string, sessionKey: string): Promise<{ active(): boolean } | undefined> {
     const page = async (more = {}) =>
       record(await askHistory(store, sessionKey, { limit: pageSize, ...more }));
     const endings = work.endings.get(sessionKey);
@@ -60,7 +60,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
     if (held && meets()) feed = renewed(held, { olderCursor: feed.earlier }, feed.messages) ?? feed;
     feeds.set(sessionKey, store.snapshot().selection === chat ? feed : trimmed(feed, longestFeed));
     // A reply that has ended meanwhile is no longer at work.
-    const active =
+    const active = () =>
       record(newest.sessionInfo).hasActiveRun === true && work.endings.get(sessionKey) === endings;
     return { active };
   }
@@ -131,7 +131,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
     if (!store.room(chat)) return true;
     if (!read.some(({ news }) => news)) return false;
     show(chat);
-    for (const { member, news } of read) if (news?.active) store.follow(chat, member);
+    for (const { member, news } of read) if (news?.active()) store.follow(chat, member);
     const whole = read.every(({ news }) => news);
     store.settleRoom(chat, whole);
     return whole;
