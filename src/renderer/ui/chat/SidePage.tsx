@@ -54,6 +54,7 @@ export function SidePage({ bot, page, line, listing, busy }: SidePageProps) {
           listing={listing}
           index={index}
           live={!busy && !unsent}
+          stuck={unsent && waits.send?.state !== "sending"}
           onBack={back}
           onPick={(next) => view.set({ page: { line: page.line, index: next, from: index } })}
           onSend={(text) => {

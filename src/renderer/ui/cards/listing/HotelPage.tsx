@@ -15,16 +15,22 @@ export interface HotelPageProps {
   index: number;
   /** No reply is in progress. */
   live: boolean;
+  /** What was asked here last doesn't get to the Bot. */
+  stuck?: boolean;
   onBack(): void;
   onPick(index: number): void;
   onSend(text: string): void;
 }
 
 /** A hotel of a listing card, or all of them, in place of the chat's list. */
-export function HotelPage({ listing, index, live, onBack, onPick, onSend }: HotelPageProps) {
+export function HotelPage({ listing, index, live, stuck, onBack, onPick, onSend }: HotelPageProps) {
   // For as long as the page is open: the Bot looks up the prices of all.
   const [asked, setAsked] = useState(false);
   const [booked, setBooked] = useState<number>();
+  if (stuck && (asked || booked !== undefined)) {
+    setAsked(false);
+    setBooked(undefined);
+  }
   const hotel = listing.items[index];
   if (!hotel) return <AllHotels listing={listing} onBack={onBack} onPick={onPick} />;
 
