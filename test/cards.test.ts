@@ -333,3 +333,26 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
   await goOn();
   expect([errors, shell.output]).toEqual([[], ""]);
 }, 240_000);
+
+test("a draft whose message did not get to the Bot is not told as sent", async () => {
+  const draft = { kind: "draft", text: "周三见", to: "a@b.cn", subject: "时间", send: "gmail" };
+  gateway = await startServer({
+    answer: () => (reply) => {
+      reply.write(...shown("mail", draft));
+      reply.end(0);
+    },
+  });
+  const page = await startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } }).page();
+  await page.getByRole("textbox").last().click();
+  await page.keyboard.type("草稿");
+  await page.keyboard.press("Enter");
+  const card = page.getByRole("article", { name: "草稿" });
+  const send = card.getByRole("button", { name: "发送" });
+  await send.waitFor();
+  gateway.switches.trouble({ at: "chat.send", refuse: "forbidden" });
+  await send.click({ delay: 500 });
+  await page.getByRole("button", { name: "删除", exact: true }).click();
+  gateway.switches.calm();
+  await send.click({ delay: 500 });
+  await card.getByText("已交给 Bot 发送").waitFor();
+});

@@ -40,6 +40,8 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
     await host.call("halvex.draft.approve", { to, subject, text }).catch(() => {});
     write(kept, draftKey(card), "1");
     send(draftMessage(sender, to, subject, text));
+    // The message itself tells from now on whether it got there.
+    if (told) setHanded(false);
   }
 
   return (
