@@ -111,8 +111,18 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
 
 /** The cards above what lies over the list: nobody would look for them underneath. */
 export function WaitingAbove() {
-  const { chat } = useView();
-  return useApprovals(chat).length > 0 ? <Above /> : null;
+  const { chat, room, solo } = useView();
+  const cards = useApprovals(chat).length > 0;
+  // Beside a room's own window there is no list of chats to tell of its members.
+  if (room && solo)
+    return (
+      <div className={styles.above} data-waiting>
+        <p className={styles.members}>
+          <Members />
+        </p>
+      </div>
+    );
+  return cards ? <Above /> : null;
 }
 
 const Above = () => (
