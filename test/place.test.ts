@@ -257,6 +257,27 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   await cloud.stop();
 });
 
+test("a move that a quit cuts short goes on at the next start", async () => {
+  const cloud = await startServer();
+  const { did, start } = application(12);
+  const first = await start();
+  cloud.switches.trouble({ at: "/session/place", answer: { place: "cloud", online: true } });
+  await first.places.pairThenSettle(cloud.switches.code());
+  await until(() => expect(first.link.state).toMatchObject({ phase: "ready", place: "cloud" }));
+  cloud.switches.calm();
+  cloud.switches.trouble({ at: "/session/host", delay: 60_000, times: 1 });
+  Promise.resolve(first.places.handlers.usePlace("local")).catch(() => {});
+  await until(() => expect(did.at(-1)).toBe("向云端领本机凭据"));
+
+  const second = await start();
+  second.link.restore();
+  await Promise.all([second.places.settle({}), second.link.start()]);
+  await until(() => expect(second.link.state).toMatchObject({ phase: "ready", place: "local" }));
+  expect(second.vault.read().moving).toBeUndefined();
+  await second.places.handlers.unpair();
+  await cloud.stop();
+});
+
 let macs = 20;
 
 /** A code that opens an account and names no gateway, as a sign-in in the browser may bring it. */

@@ -20,6 +20,8 @@ export interface Keys extends Identities {
   tokens?: Record<string, DeviceAuthToken>;
   /** Where the gateway runs; cloud until that is decided. */
   place?: Place;
+  /** Where the person wants their Bots, as long as they are on their way there. */
+  moving?: Place;
   /** The account that came with the joined gateway, or that gateway's own name. */
   account?: string;
   /** Where the Bots of each account live that this computer has had to do with, also when it was left. */
@@ -78,6 +80,7 @@ export function readKeys(value: unknown): Keys | null {
     local,
     tokens,
     place: readPlace(value.place),
+    moving: readPlace(value.moving),
     account: typeof value.account === "string" ? value.account : undefined,
     homes: readHomes(value.homes),
     gateway: address(value.gateway, /^wss?:/i),

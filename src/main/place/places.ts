@@ -46,7 +46,7 @@ export class Places {
 
   readonly handlers: Pick<Handlers, "place" | "usePlace" | "hostAction" | "unpair"> = {
     place: async () => ({ ...(await this.#status()), ...(this.#step !== undefined && { step: this.#step }) }),
-    usePlace: (place) => this.movePlace(place),
+    usePlace: (place) => this.#bring(place),
     hostAction: async (action) => {
       let status: PlaceStatus;
       try {
@@ -62,6 +62,24 @@ export class Places {
         this.#leaveHost().catch((error) => console.error("[host] not stopped:", messageOf(error)));
     },
   };
+
+  /** The next start goes on with a move that a quit cuts short: the cloud service may know of it already. */
+  async #bring(place: Place): Promise<PlaceStatus> {
+    this.#want(place);
+    try {
+      return await this.movePlace(place);
+    } finally {
+      this.#want(undefined);
+    }
+  }
+
+  #want(place: Place | undefined): void {
+    this.#setting.vault.write((keys) => {
+      if (keys.moving === place) return keys;
+      const { moving, ...others } = keys;
+      return place ? { ...others, moving: place } : others;
+    });
+  }
 
   /** One move at a time: who asks for another meanwhile gets this one's outcome. */
   movePlace(place: Place): Promise<PlaceStatus> {
@@ -188,7 +206,7 @@ export class Places {
   async settle(environment = process.env): Promise<void> {
     const { host, link, vault } = this.#setting;
     host.shortenLog();
-    const { place } = vault.read();
+    const { place, moving } = vault.read();
     if (place) this.#keep(place); // earlier versions didn't say whose Bots live there
     const { account } = vault.read();
     if (account !== undefined && isOwn(vault.read())) host.claim(account);
@@ -197,6 +215,11 @@ export class Places {
       await (this.#nothingIn(forced) ? this.#choose(forced) : this.movePlace(forced)).then(
         (status) => console.log("[place]", JSON.stringify(status)),
         (error) => console.error("[place] failed", messageOf(error)),
+      );
+    else if (moving)
+      await this.movePlace(moving).then(
+        () => this.#want(undefined),
+        (error) => console.error("[place] not moved:", messageOf(error)),
       );
     else if (place === "local" && (await host.outdated())) await this.#install();
     else if (!place && link.session) await this.#askHome();
