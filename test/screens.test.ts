@@ -8,6 +8,7 @@ import { standIns } from "../dev/tools/tools.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { restingPlace } from "./pages.ts";
 import { startShell, stopShells } from "./shell.ts";
+import { until } from "./until.ts";
 
 declare const halvex: Host;
 
@@ -106,7 +107,13 @@ test("a person connects an app and a server of their own, though the gateway sta
     () => openLink("halvexbot://apps?id=connected"),
   ]) {
     await leave();
-    await press(page.getByRole("alertdialog"), "取消");
+    const question = page.getByRole("alertdialog");
+    await question.waitFor();
+    // Just after a link has brought the window forward no press counts.
+    await until(async () => {
+      if (await question.isVisible()) await press(question, "取消");
+      expect(await question.count()).toBe(0);
+    });
   }
   await press(apps, "连接");
   await apps.getByRole("combobox", { name: "查看和搜索" }).waitFor();
