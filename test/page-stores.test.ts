@@ -54,7 +54,7 @@ test("screens with one key share its data, its loads and its changes", async () 
 
 test("a picture is made smaller, kept with its message, and shown blurred after a restart", async () => {
   const sent = await page.evaluate(async () => {
-    const file = await stores.prepare(await stores.picture(4000, 1000), "paste");
+    const file = await stores.prepare(await stores.picture(4000, 1600), "paste");
     await stores.remember("1", { bot: "a", text: "看看", at: Date.now() }, [file]);
     const address = `data:image/jpeg;base64,${file.content}`;
     stores.keepThumb("p1", await stores.loaded(address));
@@ -64,7 +64,7 @@ test("a picture is made smaller, kept with its message, and shown blurred after 
   expect(sent).toMatchObject({
     name: "a.jpg",
     mimeType: "image/jpeg",
-    size: [2560, 640],
+    size: [2560, 1024],
     right: [255, 255, 255],
   });
   expect(sent.left[0]).toBeGreaterThan(240);
@@ -92,7 +92,7 @@ test("a picture is made smaller, kept with its message, and shown blurred after 
     (await stores.colors(stores.thumbOf("p1")!)).size,
     stores.thumbOf("p2"),
   ]);
-  expect(thumbs).toEqual([[16, 4], undefined]);
+  expect(thumbs).toEqual([[16, 6], undefined]);
 });
 
 test("a cue plays for its chat and its time", async () => {
