@@ -223,6 +223,7 @@ function botLine(id: string, text: string, assets: Asset[], origin: Origin): Bot
 /** The Bot's emoji for the person's message, over which it could lay words. */
 function emojiIn(text: string): string {
   const reaction = reactionIn(text);
+  if (reaction === "") return "";
   const emoji =
     /\p{Extended_Pictographic}|\p{RI}/u.test(reaction) && !/[\p{L}\p{N}\p{P}\p{Z}]/u.test(reaction);
   return emoji ? cut(reaction, 8) : "";

@@ -103,7 +103,10 @@ const forPeople = (text: string): string =>
 export const cleanBot = (text: string): string => folded(forPeople(text)).trim();
 
 /** The same as a person reads it: its code keeps all of its lines. */
-export const writtenBy = (text: string): string => foldedBesideCode(forPeople(text)).text.trim();
+export function writtenBy(text: string): string {
+  const read = forPeople(text);
+  return (read.includes("\n\n\n") ? foldedBesideCode(read).text : read).trim();
+}
 
 const reactionMark = /\[\[react:[^[\]]+\]\]/g;
 const media = /media:/i;
