@@ -3,6 +3,7 @@ import { isIdle } from "../../src/renderer/app/chats/transcript-pages.ts";
 import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import { failureOf } from "../../src/renderer/app/model/history.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
+import { isKickoff } from "../../src/renderer/app/model/message-reading.ts";
 import { profileIn } from "../../src/renderer/app/model/profile.ts";
 import {
   askedAtOnce,
@@ -171,6 +172,8 @@ export function createChats(core: Core & Marks) {
     show,
     hasEarlier,
     hasBegun,
+    /** A first-run guide has ended there, on whichever device. */
+    isWoken: (bot: string): boolean => transcripts.messages(keyOf(bot)).some(isKickoff),
 
     /** Brings what was said before the first line; false when nothing has come. */
     loadEarlier(chat: string): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { formerNames } from "../../src/renderer/app/chats/former-names.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
@@ -26,6 +27,7 @@ const everyone = "@所有人";
 /** The road of the person's words through a room: its members are asked one after the other. */
 export function createRoomSending(core: Core & Chats & Runs & Composers) {
   const { host, clock, storage, snapshot, view } = core;
+  const former = formerNames(core);
   /** Rooms whose person wants no more answers. */
   const halted = new Set<string>();
   /** Room chat id to the member who answers now. */
@@ -39,10 +41,12 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     return Object.setPrototypeOf(all, null);
   };
 
-  /** Whom a message is for, in the room's order. */
+  /** Whom a message is for, in the room's order: all that bear a name that it calls, now or before. */
   function addressed({ members }: Room, text: string): string[] {
-    const found = mentionFinder(members.map((id) => ({ id, name: names()[id] ?? id })))(text);
-    const named = members.filter((id) => found.some((part) => typeof part !== "string" && part.id === id));
+    const now = names();
+    const targets = [...Object.entries(now).map(([id, name]) => ({ id, name })), ...former()];
+    const called = mentionFinder(targets)(text).map((part) => typeof part !== "string" && now[part.id]);
+    const named = members.filter((id) => called.includes(now[id] ?? id));
     return text.includes(everyone) || named.length === 0 ? members : named;
   }
 
@@ -149,6 +153,7 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
 
   return {
     names,
+    formerNames: former,
     room: (chat: string) => core.rooms.get(gidOf(chat)),
     goOn,
 

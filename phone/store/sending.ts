@@ -1,4 +1,3 @@
-import { formerNames } from "../../src/renderer/app/chats/former-names.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
@@ -14,8 +13,6 @@ const paragraphs = (...parts: (string | false | undefined)[]): string => parts.f
 
 /** The road of the person's words to a Bot. */
 export function createSending(core: Core & Chats & Runs & Composers & RoomSending) {
-  const former = formerNames(core);
-
   /** The first words of the person since that question are not these: the Bot goes by those. */
   function isAnswered(bot: string, question: string, nonce: string): boolean {
     const lines = core.snapshot().lines[bot] ?? [];
@@ -27,7 +24,7 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
   async function sendBot(bot: string, text: string, extra: SendExtra): Promise<boolean> {
     const { attachments = [] } = extra;
     // The draft may call them by the name that they had when it was begun.
-    const mentions = [...(extra.mentions ?? []), ...former()];
+    const mentions = [...(extra.mentions ?? []), ...core.formerNames()];
     const named = mentionFinder(mentions)(text).flatMap((part) =>
       typeof part === "string" ? [] : part.name,
     );

@@ -517,10 +517,14 @@ test("those who are named in a room answer one after the other, knowing what was
   await store.stop(room);
   await pass(60_000);
   await again;
-  expect(
-    phone
-      .asked("chat.send")
-      .slice(2)
-      .map(({ agentId }) => agentId),
-  ).toEqual([first]);
+
+  // A name that two of them bear calls both, and so does the one that a Bot had before.
+  void store.update(second, { name: names[first] });
+  await pass(3000);
+  void store.send(room, `@${names[first]} 在吗`);
+  await pass(60_000);
+  void store.send(room, `@${names[second]} 在吗`);
+  await pass(60_000);
+  const asked = phone.asked("chat.send").map(({ agentId }) => agentId);
+  expect(asked.slice(2)).toEqual([first, first, second, first, second]);
 });

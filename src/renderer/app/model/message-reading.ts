@@ -135,6 +135,9 @@ function platformReading(message: Raw, id: string): MessageReading | undefined {
 }
 
 const forBot = /^\s*\[halvex-(?:kickoff|event)\]/;
+
+/** The end of a first-run guide, whereupon the Bot speaks first. */
+export const isKickoff = (message: unknown): boolean => /^\s*\[halvex-kickoff\]/.test(textOf(message));
 const handedOver = /^\[group-handoff: [^\]]*\]$/m;
 const reactionRecord = /^\[reaction: (\S+) id=([^\s\]]+)/m;
 

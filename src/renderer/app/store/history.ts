@@ -14,7 +14,7 @@ import {
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
-import { ownId } from "../model/message-reading.ts";
+import { isKickoff, ownId } from "../model/message-reading.ts";
 import { inSight } from "../model/out-of-sight.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
@@ -265,6 +265,8 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
       feeds.delete(id);
       transcripts.delete(id);
     },
+
+    isWoken: (id) => feeds.get(id)?.messages.some(isKickoff) ?? false,
 
     message: (id, line) => feeds.get(id)?.messages.find((message) => ownId(message) === line),
 

@@ -16,6 +16,7 @@ interface Talking {
   subscribe(listener: () => void): () => void;
   load(chat: string): Promise<unknown>;
   hasEarlier(chat: string): boolean;
+  isWoken(chat: string): boolean;
 }
 
 export const primaryOf = ({ defaultId, bots }: Pick<Chats, "defaultId" | "bots">): string | undefined =>
@@ -54,7 +55,8 @@ export function watchFirstRun(
     if (fresh === last) return;
     last = fresh;
     if (fresh === undefined || (!guided && busy())) return;
-    if (fresh) {
+    // Whoever has gone through it on another device may not have answered the Bot yet.
+    if (fresh && !store.isWoken(primaryOf(state)!)) {
       guided = true;
       return open();
     }
