@@ -1,4 +1,4 @@
-import { foldedBesideCode, hasBlock, withoutMarks, writtenBy } from "./text.ts";
+import { foldedBesideCode, hasBlock, readBesideCode, withoutMarks, writtenBy } from "./text.ts";
 
 /** A Bot's message as it grows, and what a person reads of it. */
 export interface Streamed {
@@ -34,7 +34,7 @@ export function grow(raw: string, before?: Streamed): Streamed {
   const words = withoutMarks(rest).trimEnd();
   return {
     raw,
-    text: words === "" ? settled.text.trimEnd() : joined(settled, words).text,
+    text: words === "" ? settled.text.trimEnd() : joined(settled, foldedBesideCode(words, settled.fence)),
     continued,
     settled: rest.length > 2 * portion ? settle(settled, rest) : settled,
   };
@@ -48,15 +48,15 @@ const goesOn = (raw: string, { raw: before, settled: { length } }: Streamed): bo
 function settle(settled: Settled, rest: string): Settled {
   const lines = rest.slice(0, rest.lastIndexOf("\n", rest.length - portion) + 1);
   if (lines.lastIndexOf("[[react:") > lines.lastIndexOf("]")) return settled;
-  return { length: settled.length + lines.length, ...joined(settled, withoutMarks(lines)) };
+  const { text, fence } = readBesideCode(withoutMarks(lines), settled.fence);
+  return { length: settled.length + lines.length, text: joined(settled, text), fence };
 }
 
-function joined({ text: start, fence: before }: Settled, more: string): Omit<Settled, "length"> {
-  const { text: next, fence } = foldedBesideCode(more, before);
-  if (before) return { text: start + next, fence };
-  if (start === "") return { text: next.trimStart(), fence };
+function joined({ text: start, fence }: Settled, next: string): string {
+  if (fence) return start + next;
+  if (start === "") return next.trimStart();
   const breaks = /\n*$/.exec(start.slice(-2))![0].length + /^\n*/.exec(next)![0].length;
-  return { text: start + next.slice(Math.max(0, breaks - 2)), fence };
+  return start + next.slice(Math.max(0, breaks - 2));
 }
 
 const stub = /(?:\[(?:\[(?:[a-z]*|(?:react|time):[^\]\n]*)\]?)?|```h[a-z-]*)$/;

@@ -103,10 +103,7 @@ const forPeople = (text: string): string =>
 export const cleanBot = (text: string): string => folded(forPeople(text)).trim();
 
 /** The same as a person reads it: its code keeps all of its lines. */
-export function writtenBy(text: string): string {
-  const read = forPeople(text);
-  return (read.includes("\n\n\n") ? foldedBesideCode(read).text : read).trim();
-}
+export const writtenBy = (text: string): string => foldedBesideCode(forPeople(text)).trim();
 
 const reactionMark = /\[\[react:[^[\]]+\]\]/g;
 const media = /media:/i;
@@ -122,8 +119,12 @@ export function withoutMarks(text: string): string {
 
 const folded = (text: string): string => text.replace(/\n{3,}/g, "\n\n");
 
-/** Makes one of several blank lines, but for those of code. `fence` is what code began with that is open at an end. */
-export function foldedBesideCode(text: string, fence?: string): { text: string; fence?: string } {
+/** Makes one of several blank lines, but for those of code. `fence` is what the code began with in which it starts. */
+export const foldedBesideCode = (text: string, fence?: string): string =>
+  text.includes("\n\n\n") ? readBesideCode(text, fence).text : text;
+
+/** The same, and what the code began with in which the text ends. */
+export function readBesideCode(text: string, fence?: string): { text: string; fence?: string } {
   if (!fence && !/```|~~~/.test(text)) return { text: folded(text) };
   let read = "";
   let from = 0;

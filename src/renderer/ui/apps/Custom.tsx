@@ -8,10 +8,10 @@ import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { firstField } from "../kit/into-view.ts";
 import { useMember } from "../kit/page.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import { useWords } from "../kit/words.ts";
+import { take } from "../kit/writing.ts";
 import styles from "./Detail.module.css";
 import { Head } from "./Head.tsx";
 import { Said } from "./notes.tsx";
@@ -98,7 +98,7 @@ export function Custom({ signIns, onBack, onDone }: CustomProps) {
           <Group>
             <Row title="名字">
               <Field
-                ref={firstField}
+                ref={take}
                 className={styles.entry}
                 aria-label="名字"
                 value={name}

@@ -13,10 +13,10 @@ import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
-import { firstField } from "../kit/into-view.ts";
 import { useMember } from "../kit/page.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import { useWords } from "../kit/words.ts";
+import { take } from "../kit/writing.ts";
 import { Accounts } from "./Accounts.tsx";
 import { connectByToken } from "./connect.ts";
 import styles from "./Detail.module.css";
@@ -123,7 +123,7 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
             {entry.fields.map(({ key, label, secret }, index) => (
               <Row key={key} title={label}>
                 <Field
-                  ref={index === 0 ? firstField : undefined}
+                  ref={index === 0 ? take : undefined}
                   className={styles.entry}
                   aria-label={label}
                   type={secret ? "password" : "text"}

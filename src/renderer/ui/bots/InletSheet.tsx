@@ -2,10 +2,10 @@ import { useStore } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
-import { firstField } from "../kit/into-view.ts";
 import { open } from "../kit/outside.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { useWords } from "../kit/words.ts";
+import { take } from "../kit/writing.ts";
 import styles from "./InletSheet.module.css";
 import { connectInlet, type InletBot, type InletKind, slackCreateUrl } from "./inlets.ts";
 
@@ -71,7 +71,7 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
             <label key={key}>
               <b>{label}</b>
               <Field
-                ref={index === 0 ? firstField : undefined}
+                ref={index === 0 ? take : undefined}
                 type="password"
                 autoComplete="new-password"
                 value={values[key] ?? ""}

@@ -1,8 +1,4 @@
 import { type RefObject, useEffect } from "react";
-import { take } from "./writing.ts";
-
-/** The `ref` of the first field of a form. */
-export const firstField = take;
 
 /** The `ref` of what is to be seen as soon as it stands there. */
 export const intoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: "nearest" });
