@@ -1,7 +1,7 @@
 import { ask } from "../../src/renderer/app/chats/ask.ts";
 import { botOf, roomBot } from "../../src/renderer/app/chats/entries.ts";
 import { askPrimary } from "../../src/renderer/app/chats/primary.ts";
-import { allSessions } from "../../src/renderer/app/chats/sessions.ts";
+import { allRoomSeats } from "../../src/renderer/app/chats/sessions.ts";
 import type { Bot } from "../../src/renderer/app/model/bots.ts";
 import { roomsFrom } from "../../src/renderer/app/model/rooms.ts";
 import { equal, sameList } from "../../src/renderer/app/model/same.ts";
@@ -58,7 +58,7 @@ export function createListing(core: Core & Marks & Chats) {
     const patient = Promise.race([askPrimary(core.host), wait(core.clock, headStart)]);
     const [answer, seats] = await Promise.all([
       patiently(core, () => ask(core, "agents.list")),
-      allSessions(core, { search: "halvex-group" }),
+      allRoomSeats(core),
     ]);
     const { agents, defaultId } = record(answer);
     if (!Array.isArray(agents)) {

@@ -1,22 +1,29 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
 import { cut } from "../../../shared/read.ts";
-import { newGid, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
+import { newGid, parseRoomKey, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
+import { allRoomSeats } from "./sessions.ts";
 
 const longestName = 40;
 const fewest = 2;
+const nameless = "群聊";
 
 const nameOf = (name: string): string => cut(name.trim(), longestName);
 
 /** Making rooms and changing them: `membership.ts`. */
 export interface Membership {
-  /** Under the same `gid` a second try goes on with the first. */
+  /** `gid`: what is to tell the new room from others. */
   createRoom(name: string, members: string[], gid?: string): Promise<string>;
   renameRoom(id: string, name: string): Promise<void>;
   /** A function is given the members at its turn: one change follows the other. */
   setRoomMembers(id: string, members: string[] | ((now: readonly string[]) => string[])): Promise<void>;
   removeRoom(id: string): Promise<void>;
+}
+
+export interface Seating extends Membership {
+  /** Makes the room so for every member, however far an earlier change came. */
+  arrange(room: Room): Promise<void>;
 }
 
 /** Whatever page has rooms brings these. */
@@ -29,7 +36,7 @@ interface Surroundings {
   pull(chat: string): Promise<unknown>;
 }
 
-export function createMembership(store: Surroundings): Membership {
+export function createMembership(store: Surroundings): Seating {
   const { host, clock } = store;
 
   async function seat(room: Room, members: readonly string[]): Promise<void> {
@@ -55,6 +62,28 @@ export function createMembership(store: Surroundings): Membership {
       }),
     );
 
+  /** Who has a seat keeps it: to make it anew would empty it. */
+  async function arrange({ name, ...rest }: Room): Promise<void> {
+    const room = { ...rest, name: nameOf(name) || nameless };
+    const seats = await allRoomSeats(store);
+    if (!seats) throw new Error("没读到群里有谁，再试一次");
+    const seated = seats.flatMap(({ key }) => {
+      const { member, gid } = parseRoomKey(String(key)) ?? {};
+      return member !== undefined && gid === room.gid ? member : [];
+    });
+    await seat(
+      room,
+      room.members.filter((member) => !seated.includes(member)),
+    );
+    for (const member of seated)
+      if (!room.members.includes(member)) await unseat(room, member, false).catch(() => {});
+    await relabel(
+      room,
+      room.members.filter((member) => seated.includes(member)),
+    );
+    await store.refresh();
+  }
+
   let last: Promise<void> = Promise.resolve();
   /** Each change is written into every member's session: two at a time would undo one another. */
   function inTurn(change: () => Promise<void>): Promise<void> {
@@ -67,12 +96,15 @@ export function createMembership(store: Surroundings): Membership {
   let halfMade: Room | undefined;
 
   return {
+    arrange: (room) => inTurn(() => arrange(room)),
+
     async createRoom(name, members, given) {
-      const wanted = { name: nameOf(name) || "群聊", members };
-      const gid = halfMade && equal(halfMade, { ...wanted, gid: halfMade.gid }) ? halfMade.gid : given;
-      const room = { ...wanted, gid: gid ?? newGid(clock.now(), store.random) };
+      const wanted = { name: nameOf(name) || nameless, members };
+      const begun = halfMade && equal(halfMade, { ...wanted, gid: halfMade.gid }) ? halfMade : undefined;
+      const room = begun ?? { ...wanted, gid: given ?? newGid(clock.now(), store.random) };
       halfMade = room;
-      await seat(room, members);
+      if (begun) await arrange(room);
+      else await seat(room, members);
       halfMade = undefined;
       await store.refresh();
       return roomId(room.gid);

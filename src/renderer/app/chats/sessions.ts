@@ -25,3 +25,7 @@ export async function allSessions(
     if (!sessions || sessions.length < limit || limit > lastLimit) return sessions;
   }
 }
+
+/** The sessions in which rooms have their members. */
+export const allRoomSeats = (from: { host: Pick<Host, "call"> }): Promise<Raw[] | undefined> =>
+  allSessions(from, { search: "halvex-group" });

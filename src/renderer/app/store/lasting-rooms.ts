@@ -1,6 +1,6 @@
-import { string, texts, written } from "../../../shared/read.ts";
-import type { Membership } from "../chats/membership.ts";
-import { gidOf, newGid } from "../model/rooms.ts";
+import { string, texts } from "../../../shared/read.ts";
+import type { Membership, Seating } from "../chats/membership.ts";
+import { newGid } from "../model/rooms.ts";
 import type { Listing, Rooms } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { type GoOn, undertake } from "./undertakings.ts";
@@ -9,7 +9,6 @@ import { type GoOn, undertake } from "./undertakings.ts";
 
 /** Makes and changes rooms so that the next window knows what is left to do. */
 export const lasting = (store: Core, rooms: Membership): Membership => ({
-  ...rooms,
   createRoom(name, members, gid = newGid(store.clock.now(), store.random)) {
     return undertake(store, "room", { name, members, gid }, () => rooms.createRoom(name, members, gid));
   },
@@ -22,19 +21,22 @@ export const lasting = (store: Core, rooms: Membership): Membership => ({
         return members;
       }),
     ),
+  removeRoom: (id) => undertake(store, "no room", { id }, () => rooms.removeRoom(id)),
 });
 
 /** Ends what another window has begun. */
-export const roomsGoOn = (store: Core & Listing & Rooms, rooms: Membership): Record<string, GoOn> => ({
-  room: ({ name, members, gid }) => rooms.createRoom(string(name), texts(members), string(gid)),
+export const roomsGoOn = (store: Core & Listing & Rooms, rooms: Seating): Record<string, GoOn> => ({
+  room: ({ name, members, gid }) =>
+    rooms.arrange({ name: string(name), members: texts(members), gid: string(gid) }),
   async seats({ id, name, members }) {
-    const chat = string(id);
     await store.refresh();
-    if (written(name)) await rooms.renameRoom(chat, string(name));
-    const room = store.room(chat);
+    const room = store.room(string(id));
     if (!room) return;
-    const seated = members === undefined ? room.members : texts(members);
-    await rooms.createRoom(room.name, seated, gidOf(chat));
-    await rooms.setRoomMembers(chat, seated);
+    const next = { name: string(name) || room.name, members: members ? texts(members) : room.members };
+    await rooms.arrange({ ...room, ...next });
+  },
+  async "no room"({ id }) {
+    await store.refresh();
+    await rooms.removeRoom(string(id));
   },
 });

@@ -4,7 +4,7 @@ import { type Raw, record, records, text } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import { botOf, roomBot } from "../chats/entries.ts";
 import { askPrimary } from "../chats/primary.ts";
-import { allSessions } from "../chats/sessions.ts";
+import { allRoomSeats } from "../chats/sessions.ts";
 import type { Bot } from "../model/bots.ts";
 import { isRoom, roomsFrom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
@@ -101,10 +101,7 @@ export function createListing(
 
     const asked = hearPrimary();
     const patient = Promise.race([asked, wait(clock, patience)]);
-    const [answer, seats] = await Promise.all([
-      ask(store, "agents.list"),
-      allSessions(store, { search: "halvex-group" }),
-    ]);
+    const [answer, seats] = await Promise.all([ask(store, "agents.list"), allRoomSeats(store)]);
     const { agents, defaultId } = record(answer);
     // Without a link the next one lists them.
     if (!Array.isArray(agents)) return ready() ? refreshAfter(troubled) : undefined;

@@ -81,7 +81,7 @@ test("a room gets all of its members, though its window ended with the first", a
   expect(heir.snapshot().bots.filter(({ name }) => name === "旅行")).toMatchObject([
     { members: ["main", "digest"] },
   ]);
-  expect(asked("sessions.create").map(({ agentId }) => agentId)).toEqual(["main", "digest"]);
+  expect(asked("sessions.create").map(({ agentId }) => agentId)).toEqual(["digest"]);
 });
 
 test.each([
@@ -91,6 +91,7 @@ test.each([
   "a room is the same for all of its members, though its window ended at %s",
   async (method, act, to, room) => {
     const { store, stopsAt, next } = await begin();
+    const said = store.snapshot().lines["room:gweekly"]!.filter(({ role }) => role === "user").length;
     stopsAt(method);
     (store[act] as (id: string, to: unknown) => void)("room:gweekly", to);
     const { store: heir, ask } = await next();
@@ -98,5 +99,22 @@ test.each([
     const { sessions } = await ask("sessions.list", { search: "halvex-group", limit: 500 });
     const labels = records(sessions).filter(({ key }) => String(key).endsWith("group-gweekly"));
     expect(new Set(labels.map(({ label }) => label)).size).toBe(1);
+    const lines = heir.snapshot().lines["room:gweekly"]!;
+    expect(said).toBeGreaterThan(0);
+    expect(lines.filter(({ role }) => role === "user")).toHaveLength(said);
   },
 );
+
+test("a room is removed for all of its members, though the application ended after the first", async () => {
+  const { store, answers, next } = await begin();
+  let first = true;
+  answers["sessions.delete"] = (_, real) => {
+    if (!first) return new Promise(() => {});
+    first = false;
+    return real();
+  };
+  store.removeRoom("room:gweekly");
+  const { ask } = await next();
+  const { sessions } = await ask("sessions.list", { search: "halvex-group", limit: 500 });
+  expect(records(sessions).filter(({ key }) => String(key).endsWith("group-gweekly"))).toEqual([]);
+});
