@@ -66,11 +66,20 @@ test("a person takes over a Bot's browser, signs in, and the Bot learns the step
   const picture = watch.getByRole("img", { name: "它的浏览器画面" });
   await watch.getByText("正在记步骤").waitFor();
   await picture.waitFor();
+  const field = watch.getByLabel("在页面上输入");
+  await field.fill("half a");
+  await (await shell.look()).openLink("halvexbot://bot?id=digest");
+  const question = page.getByRole("alertdialog", { name: "就这样关掉？" });
+  await question.waitFor();
+  await page.keyboard.press("Enter");
+  await question.waitFor({ state: "detached" });
+  await page.keyboard.type(" word");
+  expect(await field.inputValue()).toBe("half a word");
+  await field.fill("");
   // The mail field, in the middle of a picture of 1280 by 800.
   const { x, y, width, height } = await restingPlace(picture);
   const scale = Math.min(width / 1280, height / 800);
   await page.mouse.click(x + width / 2 + (200 - 640) * scale, y + height / 2 + (216 - 400) * scale);
-  const field = watch.getByLabel("在页面上输入");
   const drawn = () =>
     field.evaluate((input) => getComputedStyle(input).getPropertyValue("-webkit-text-security"));
   for (const [text, key, letters] of [

@@ -124,6 +124,8 @@ test("a link from outside takes no letter, and its question no Enter, from whoev
   await install.waitFor();
   await page.keyboard.press("Enter");
   await install.waitFor({ state: "detached" });
+  await page.keyboard.type(" now");
+  expect(await draft("知夏").innerText()).toBe("only for you now");
   expect((await bots()).agents).toHaveLength(length);
 });
 

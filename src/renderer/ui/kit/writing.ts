@@ -71,6 +71,13 @@ export const keepFromDraft = (): void => {
   meant = "card";
 };
 
+/** Who answers a question that nobody here asked for goes on where they were. */
+function noteAnswer(target: EventTarget | null): void {
+  if (!uncalled || !(target instanceof Element) || !target.closest("[role=alertdialog]")) return;
+  uncalled = false;
+  meant = "draft";
+}
+
 /** Whoever writes pauses for less than this. */
 const pause = 1000;
 let lastKey = Number.NEGATIVE_INFINITY;
@@ -135,6 +142,7 @@ listen("click", () => {
   uncalled = false;
 });
 listen("pointerdown", ({ target }) => {
+  noteAnswer(target);
   uncalled = false;
   midWord = false;
   unseen = holdsUnseen(target);
@@ -146,6 +154,7 @@ listen("pointerdown", ({ target }) => {
 });
 listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
   lastKey = performance.now();
+  if (/^(?:Enter|Escape| )$/.test(key)) noteAnswer(target);
   inField = target instanceof Element && target.matches(textFields);
   if (key === "Tab" || (key === "Enter" && holdsUnseen(target))) unseen = false;
   const commands = (ctrlKey || metaKey) && !/^[acvxyz]$/i.test(key);

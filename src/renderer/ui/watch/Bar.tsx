@@ -34,7 +34,7 @@ export function Bar({ session, ref }: BarProps) {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: does nothing by itself
-    <div className={styles.bar} onMouseDown={keepTyping}>
+    <div className={styles.bar} onMouseDown={keepTyping} data-unsaved={draft !== "" || undefined}>
       <Field
         ref={ref}
         autoFocus

@@ -52,7 +52,7 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose, answer }: 
       label={`${bot} 的电脑`}
       onClose={onClose}
       onEscape={stepBack}
-      asks={{ title: `还没教给 ${bot}，现在关掉？`, lost: "录下的步骤会丢掉。" }}
+      asks={lesson.unsent ? { title: `还没教给 ${bot}，现在关掉？`, lost: "录下的步骤会丢掉。" } : undefined}
     >
       <div
         className={styles.frame}
