@@ -100,6 +100,21 @@ test.each([
   ["python3 a.py", "python3 b.py", false],
   ["ls | wc", "ls | sh", false],
   ["A=1 make", "A=1 x", false],
+  ["make", "make -j8 deploy-site", false],
+  ["make", "make CC=./x", false],
+  ["npm test", "npm run test:unit -- src/a.test.ts", true],
+  ["npm test", "npm run reset-db", false],
+  ["gh pr list", "gh pr merge 1", false],
+  ["cp a b", "cp -r src 'my copy/src'", true],
+  ["cp a b", "cp a ~/Documents/a", false],
+  ["cp a b", "cp a src/../../a", false],
+  ["cp a b", "cp -r .* b", false],
+  ["cp a b", "cp -t/srv/www a", false],
+  ["mv ~/Downloads/a.pdf ~/Downloads/PDF/", "mv ~/Downloads/b.jpg ~/Downloads/Bilder/", true],
+  ["mv a.pdf ~/Documents/", "mv b.pdf ~/Documents/b.pdf", true],
+  ["mv a.pdf ~/Documents", "mv b.pdf ~/Desktop", false],
+  ["git add a", "git -C ~/other add a", false],
+  ["git add a", "git commit -m 'fix /cart'", true],
 ])("what is allowed for a turn with %j lets %j pass: %s", async (first, next, passes) => {
   const { store, shown } = open();
   const command = (id: string, code: string) => card(id, { command: "shell.run", exec: true, code });

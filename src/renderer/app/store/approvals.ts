@@ -3,9 +3,10 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { runTitle } from "../../../shared/trail.ts";
 import { ownerOf } from "../chats/entries.ts";
 import { dropTrails, trailAdded } from "../chats/trails.ts";
-import { grantKind, lateForm, programOf, stillOpen, turnable } from "../model/approvals.ts";
+import { lateForm, stillOpen, turnable } from "../model/approvals.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
+import { covers } from "../model/turn-scope.ts";
 import type { Approvals } from "./concerns.ts";
 import type { Core } from "./core.ts";
 
@@ -26,17 +27,18 @@ const outcomes: Partial<Record<Decision["decision"], TrailEntry["outcome"]>> = {
 
 export function createApprovals(store: Core & Approvals): Approvals {
   const { host, clock, storage } = store;
-  /** "<session key>|<kind>" to the start of the turn for which the person allowed that kind. */
-  const grants = new Map<string, number>();
+  /** What the person allowed for a turn, with the start of that turn. */
+  const grants = new Map<Approval, number>();
 
-  const grantOf = (card: Approval): string =>
-    [card.sessionKey, grantKind(card), ...(card.exec ? [programOf(card.code ?? card.id)] : [])].join("|");
   /** A member of a room works in the room's turn. */
   function turnStart({ sessionKey = "" }: Approval): number | undefined {
     const room = parseRoomKey(sessionKey);
     const { live } = store.snapshot();
     return live[room ? keyOf(roomId(room.gid)) : sessionKey]?.startedAt;
   }
+
+  /** The turn for which it was allowed still runs. */
+  const holds = (seen: Approval): boolean => grants.get(seen) === turnStart(seen);
 
   function tell({ sessionKey }: Approval, text: string): void {
     const owner = store.ownerOf(sessionKey);
@@ -94,11 +96,12 @@ export function createApprovals(store: Core & Approvals): Approvals {
       const start = decision.decision === "turn" ? turnStart(card) : undefined;
       const handed = answer(card, decision);
       if (start !== undefined) {
-        grants.set(grantOf(card), start);
+        for (const [old] of grants) if (!holds(old)) grants.delete(old);
+        grants.set(card, start);
         for (const other of store.snapshot().approvals) if (store.granted(other)) store.pass(other);
       }
       if (await handed) return;
-      if (start !== undefined) grants.delete(grantOf(card));
+      if (start !== undefined) grants.delete(card);
       const again = store.snapshot().approvals.some(({ id }) => id === card.id);
       if (!again && decision.decision !== "deny") tell(card, unheard);
     },
@@ -114,8 +117,7 @@ export function createApprovals(store: Core & Approvals): Approvals {
     },
 
     granted(card) {
-      const start = grants.get(grantOf(card));
-      return start !== undefined && turnable(card) && start === turnStart(card);
+      return turnable(card) && [...grants.keys()].some((seen) => holds(seen) && covers(seen, card));
     },
 
     trail(card, outcome) {

@@ -3,7 +3,7 @@ import { turnable } from "../../app/model/approvals.ts";
 import { Button } from "../kit/Button.tsx";
 import styles from "./Approval.module.css";
 import type { Timing } from "./Approval.tsx";
-import { lastingOf, leftText, wholeApp } from "./approvals.ts";
+import { lastingOf, leftText, turnHint, wholeApp } from "./approvals.ts";
 import type { LateLogin } from "./typed-login.ts";
 
 interface ApprovalAnswersProps extends Omit<Timing, "seen"> {
@@ -33,6 +33,7 @@ export function ApprovalAnswers(props: ApprovalAnswersProps) {
         <Button
           size={28}
           tone="bare"
+          disabled={lasting.decision === "always" && !open}
           early={!settled}
           title={
             lasting.decision === "always" && approval.plugin
@@ -49,7 +50,7 @@ export function ApprovalAnswers(props: ApprovalAnswersProps) {
           size={28}
           disabled={!open}
           early={!settled}
-          title="这一轮里同类操作不再问，这一轮结束就失效"
+          title={turnHint(approval)}
           onClick={() => onDecide({ decision: "turn" })}
         >
           这一轮都允许

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Approval } from "../../../shared/records.ts";
-import { changes, lastingOf, leftText, questionOf, rightsLink, wholeApp } from "./approvals.ts";
+import { changes, lastingOf, leftText, questionOf, rightsLink, turnHint, wholeApp } from "./approvals.ts";
 
 const card = (more: Partial<Approval>): Approval => ({
   id: "1",
@@ -62,3 +62,12 @@ test("words of a card", () => {
   expect(questionOf(card({}))).toBe("允许 Bot 新建日程吗？");
   expect(questionOf(card({ command: "shell.run" }))).toBe("允许 Bot 在这台电脑上运行命令吗？");
 });
+
+test.each([
+  [{ exec: true, code: "make test" }, "在这个文件夹用「make」做同类的事"],
+  [{ exec: true, code: "bash a.sh" }, "同一条命令"],
+  [{ command: "shell.run", code: "ls" }, "只读的命令"],
+  [{}, "同类操作"],
+])("a card of %j tells that a yes for the turn covers %s", (more, covered) =>
+  expect(turnHint(card(more))).toBe(`这一轮里${covered}不再问，这一轮结束就失效`),
+);

@@ -1,5 +1,7 @@
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
+import { quotable } from "../../../shared/visible.ts";
 import { turnable } from "../../app/model/approvals.ts";
+import { commandKind } from "../../app/model/turn-scope.ts";
 
 const heads: Record<string, string> = {
   shell: "电脑",
@@ -42,6 +44,19 @@ export const refuses = ({ decision }: Decision): boolean => decision === "deny" 
 /** One press allows the app for the rest of the turn. */
 export const wholeApp = (card: Approval): boolean =>
   card.category === "screen" && card.app !== undefined && card.sessionKey !== undefined && turnable(card);
+
+/** What else passes once the card is allowed for the rest of the turn. */
+export function turnHint({ command, exec, code = "" }: Approval): string {
+  const kind = commandKind(code);
+  const covered = !exec
+    ? command === "shell.run"
+      ? "只读的命令"
+      : "同类操作"
+    : kind === code.trim()
+      ? "同一条命令"
+      : `在这个文件夹用「${quotable(kind)}」做同类的事`;
+  return `这一轮里${covered}不再问，这一轮结束就失效`;
+}
 
 export function leftText(ms: number): string {
   if (ms <= 0) return "已经过期了";

@@ -1,0 +1,123 @@
+import type { Approval } from "../../../shared/records.ts";
+import { grantKind } from "./approvals.ts";
+
+// What a yes for the rest of a turn covers of what follows.
+
+/** They run whatever their parameters say, or reach other computers. */
+const runners = new Set(
+  `at aws awk az bash bun bunx builtin caffeinate command crontab csh dash defaults deno docker doas ed emacs env eval exec
+  expect fish gcloud gtimeout helm ksh kubectl launchctl lua mongosh mysql nc nice node nohup npx open osascript parallel perl php
+  psql python redis-cli ruby scp screen script security sed sftp sh source sqlite ssh sudo swift tcsh terraform time timeout
+  tmux uvx vi vim watch xargs xcrun zsh`.split(/\s+/),
+);
+
+/** What takes away or runs something, though the same program mostly doesn't. */
+const harsher = [
+  /^\S+( \S+)? (publish|unpublish|push|deploy|exec|x|apply|delete|destroy|prune)\b/,
+  /^(npm|pnpm|yarn) (i|in|ins\w*|isntall|ci|create|init|innit|dlx|link|ln|up|update|upgrade|config|set)\b/,
+  /^(cargo|gem|go|pipx|uv) (tool )?(install|get|run)\b/,
+  /^gh (alias|api|auth|extension|gist|gpg-key|repo|secret|ssh-key|variable)\b/,
+  // What it fetches it may put anywhere, and what begins by itself later is asked by nobody.
+  /^(curl|wget)\b.*(\s-\w*[oOKPX]|--(output|remote-name|config|directory|request))/s,
+  /library\/launch/i,
+  /^git .*(--output|--exec|--ext-diff|-pack|ext::)/s,
+  /^find .* -(delete|exec|ok|f)/s,
+  /^git (-C \S+ )*(--|-c|clean|config|filter|reflog|reset|restore|rm|stash|update-ref|branch -D|checkout (-f|--|\.))/,
+  /^git (-C \S+ )*(bisect|daemon|difftool|hook|instaweb|mergetool|send-email|submodule foreach|checkout [^\s-]\S* [^-])/,
+  /^git .*( -\w*[xO]|--(open|remote|template|force|discard))|^git (-C \S+ )*(clone\b.* -[uc]|(checkout|switch)\b.* -\w*f)/s,
+  /^make .*(-f|--file|--makefile|--eval|SHELL=)/s,
+  /^rsync .*\w:/s,
+  /^(rsync|tar) .*(-I|-e|--rsh|--delete|--to-command|--use-compress|action)/s,
+];
+
+/** All their words are files and folders. */
+const movers = new Set("chmod cp ditto gunzip gzip ln mkdir mv rmdir rsync tar touch unzip zip".split(" "));
+
+/** They do what a project says of each of their words. */
+const makers = new Set("cargo gmake gradle just make mvn ninja npm pnpm rake task yarn".split(" "));
+
+/** What people mean by these words changes nothing but what was built before. */
+const everyday =
+  /^(all|build|check|clean|compile|dev|diff|docs?|fmt|format|lint|list|log|ls|run|show|start|status|tests?|type-?check|types|view)([:_-](all|ci|dev|e2e|fix|fast|integration|types|unit|watch))?$/;
+
+const isWord = (word = ""): boolean => /^[a-z][\w:-]*$/i.test(word);
+
+/** What a command is asked to do beyond what everybody asks of its program each day. */
+function asked(program: string, words: readonly string[]): string[] {
+  if (program === "git" || movers.has(program)) return [];
+  const rest = words.findIndex((word) => !isWord(word));
+  const named = makers.has(program)
+    ? words.slice(0, words.includes("--") ? words.indexOf("--") : undefined)
+    : words.slice(0, rest < 0 ? undefined : rest);
+  return named.filter((word) => (isWord(word) && !everyday.test(word)) || /^\w+=(?!\d*$)/.test(word));
+}
+
+/** The words of a line without their quotes. */
+const wordsOf = (line: string): string[] =>
+  (line.match(/(?:"[^"]*"|'[^']*'|[^\s"'])+/g) ?? []).map((word) => word.replace(/["']/g, ""));
+
+/**
+ * The kind of a command: others of the same program that do the like. Several in one line, or one that runs other programs,
+ * stand for themselves alone, word for word.
+ */
+export function commandKind(command: string): string {
+  const line = command.trim();
+  const [program = "", ...words] = wordsOf(line);
+  const plain = /^\w[\w.+-]*(\s|$)/.test(line) && !/[;&|<>$`(){}\\\n\r]/.test(line);
+  return plain &&
+    !runners.has(program.replace(/[\d.]+$/, "")) &&
+    !harsher.some((pattern) => pattern.test(line))
+    ? [program, ...asked(program, words)].join(" ")
+    : line;
+}
+
+/** Too much lies in them: who has seen one thing there hasn't seen the others. */
+const wide = /^(\/(?!tmp$)[^/]*|\/(Users|home)\/[^/]+(\/(Library|\.[^/]*))?)$/;
+
+/** The folder of a command whose card doesn't name it. */
+const unnamed = "/home/?/?";
+
+function pathIn(folder: string, word: string): string {
+  const [home = "/home/?"] = /^\/(?:root|(?:Users|home)\/[^/]+)/.exec(folder) ?? [];
+  const steps: string[] = [];
+  // A pattern that begins with a dot may mean the folder above, too.
+  for (const step of (/^\//.test(word)
+    ? word
+    : word.replace(/^~|^/, (sign) => (sign ? home : `${folder}/`))
+  ).split("/"))
+    if (/^\.[.*?[]/.test(step)) steps.pop();
+    else if (step && step !== ".") steps.push(step);
+  return `/${steps.join("/")}`;
+}
+
+/** Where a command runs, and what it names that may lie elsewhere. */
+function reached({ code = "", detail = "" }: Approval): { folder: string; paths: string[] } {
+  const folder = pathIn("", detail.replace(/^在 /, "") || unnamed);
+  const [program = "", ...words] = wordsOf(code);
+  const places = words
+    .filter((word) => !/^\w+:\/\//.test(word))
+    .map((word) => word.replace(/^-\w*(?=[/~.])|^[^/~ ]*=/, ""))
+    .filter((word) => movers.has(program) || /^[/~]|(^|\/)\.[.*?[]/.test(word));
+  return { folder, paths: places.map((word) => pathIn(folder, word) + (word.endsWith("/") ? "/" : "")) };
+}
+
+/** The folder in which something was seen to be done; the thing itself where that would be too wide. */
+function placeOf(path: string): string {
+  const above = path.replace(/\/[^/]*$/, "") || "/";
+  return wide.test(above) ? path.replace(/(.)\/$/, "$1") : above;
+}
+
+const lies = (path: string, place: string): boolean =>
+  path === place || (!wide.test(place) && `${path}/`.startsWith(`${place}/`));
+
+/** Who allowed the one for this turn has seen enough to let the other pass. */
+export function covers(seen: Approval, next: Approval): boolean {
+  if (seen.sessionKey !== next.sessionKey || grantKind(seen) !== grantKind(next)) return false;
+  if (!seen.exec) return true;
+  if (commandKind(seen.code ?? seen.id) !== commandKind(next.code ?? next.id)) return false;
+  const [before, now] = [reached(seen), reached(next)];
+  const places = [before.folder, ...before.paths.map(placeOf)];
+  return (
+    lies(now.folder, before.folder) && now.paths.every((path) => places.some((place) => lies(path, place)))
+  );
+}
