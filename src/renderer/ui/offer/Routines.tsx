@@ -1,8 +1,7 @@
-import { jsonRecord } from "../../../shared/read.ts";
 import { oneLine, quotable, visible } from "../../../shared/visible.ts";
-import { describeSchedule } from "../../app/model/routines.ts";
 import type { Blueprint } from "../../app/store/ops.ts";
 import { Exact } from "../cards/parts/Exact.tsx";
+import { plainSchedule } from "./schedule.ts";
 import styles from "./TemplateOffer.module.css";
 
 interface RoutinesProps {
@@ -17,7 +16,7 @@ export const Routines = ({ routines, names }: RoutinesProps) => (
     {routines.map(({ name, message, schedule, enabled }, index) => (
       <li key={names[index]}>
         <p>
-          <b>「{quotable(oneLine(name))}」</b> {describeSchedule(jsonRecord(schedule))}
+          <b>「{quotable(oneLine(name))}」</b> {plainSchedule(schedule)}
           {!enabled && "（先停着）"}
         </p>
         <Exact card={names[index]!} text={visible(message)} />
