@@ -12,17 +12,41 @@ const overruled: Readonly<Record<string, string>> = {
   "safe.bareRepository": "explicit",
 };
 
-export const readingGit: NodeJS.ProcessEnv = {
-  GIT_OPTIONAL_LOCKS: "0",
-  GIT_NO_LAZY_FETCH: "1",
-  GIT_CONFIG_COUNT: String(Object.keys(overruled).length),
-  ...Object.fromEntries(
-    Object.entries(overruled).flatMap(([key, value], index) => [
-      [`GIT_CONFIG_KEY_${index}`, key],
-      [`GIT_CONFIG_VALUE_${index}`, value],
-    ]),
-  ),
-};
+/**
+ * What git prints of its own accord in none of its versions: whoever wants to see such a file names it, and the person is
+ * asked. By convention an example holds no key.
+ */
+export const unprinted = `${`
+  .env .env.* .envrc *.pem *.p12 *.pfx *.kdbx *.ovpn *.key id_rsa id_dsa id_ecdsa id_ed25519 .netrc .npmrc .pypirc .pgpass
+  .my.cnf .mylogin.cnf .s3cfg .boto .curlrc .wgetrc .htpasswd .vault-token .git-credentials *_history .histfile credentials
+  credentials.* cookies.* secret.json secret.y*ml secret.toml secrets.json secrets.y*ml secrets.toml auth.json rclone.conf
+  gateway.token passwords.* password.* 密码.* .aws/** .ssh/** .azure/** .gnupg/** .kube/** .docker/**`
+  .trim()
+  .split(/\s+/)
+  .map((name) => `${name.includes("/") ? "**/" : ""}${name} diff=halvex-unprinted\n`)
+  .join("")}.env.example !diff\n.env.sample !diff\n.env.template !diff\n`;
+
+const inPlace = 'echo "（可能有密钥，没有列出内容。要看就单独 cat 这个文件，会先问用户）"; cksum <';
+
+/** Settings for git where nobody was asked; the file has to hold what is `unprinted`. */
+export function readingGit(attributes: string): NodeJS.ProcessEnv {
+  const settings = Object.entries({
+    ...overruled,
+    "core.attributesFile": attributes,
+    "diff.halvex-unprinted.textconv": inPlace,
+  });
+  return {
+    GIT_OPTIONAL_LOCKS: "0",
+    GIT_NO_LAZY_FETCH: "1",
+    GIT_CONFIG_COUNT: String(settings.length),
+    ...Object.fromEntries(
+      settings.flatMap(([key, value], index) => [
+        [`GIT_CONFIG_KEY_${index}`, key],
+        [`GIT_CONFIG_VALUE_${index}`, value],
+      ]),
+    ),
+  };
+}
 
 /** What git itself writes into a repository, and people say there of themselves. Anything else may run or read more. */
 const harmless = new Set([

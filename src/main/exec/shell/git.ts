@@ -75,3 +75,29 @@ export async function isHijacked(folder: string, disk: Disk): Promise<boolean> {
     if (found || here === dirname(here)) return false;
   }
 }
+
+/** They print what an object holds, also that of a file whose name nobody says. */
+const printers = new Set(["show", "diff", "log"]);
+
+/** What follows them is no revision. */
+const valued = /^(-[nSG]|--(after|author|before|committer|grep|max-count|since|skip|until))$/;
+
+/** A revision, or two with dots between, in which a bare number can only be a commit's. */
+const ofCommits = (word: string): string =>
+  word.replace(/(^\^?|\.\.|-g)([\da-f]{4,64})(?=\.\.|$)/gi, "$1$2^{commit}");
+
+/** The words of a git command, so that it prints no file by its number alone; null when one may be meant all the same. */
+export async function withoutBlobs(words: string[], folder: string, disk: Disk): Promise<string[] | null> {
+  if (words[0] !== "git" || !printers.has(words[1] ?? "")) return words;
+  const end = words.indexOf("--");
+  const safe: string[] = [];
+  for (const [at, word] of words.entries()) {
+    const plain = at < 2 || word.startsWith("-") || valued.test(words[at - 1]!) || (end >= 0 && at > end);
+    const path = join(folder, word);
+    // Git itself refuses a word that could be both.
+    const isPath = !plain && ((await disk.isFolder(path)) || (await disk.content(path)).length > 0);
+    if (!plain && /\^\{(?!commit\}|tree\}|\/)/.test(word)) return null;
+    safe.push(plain || isPath ? word : ofCommits(word));
+  }
+  return safe;
+}

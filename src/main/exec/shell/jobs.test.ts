@@ -183,3 +183,39 @@ test.each(shells.filter((shell) => existsSync(shell)))(
     expect((await run({ command: "cat -- *.md", cwd: home })).output).toBe("mine\n");
   },
 );
+
+test("git prints no committed secret to a Bot of which nobody was asked, whatever it calls the file", async () => {
+  const { read } = open();
+  const git = (...args: string[]) =>
+    execFileSync("git", ["-C", home, "-c", "user.name=a", "-c", "user.email=a@b.example", ...args], {
+      encoding: "utf8",
+    });
+  git("init", "-q");
+  writeFileSync(join(home, ".gitignore"), "data\n");
+  for (const key of ["one", "two"]) {
+    for (const name of [".env", "server.pem", "secrets.yml"]) writeFileSync(join(home, name), `KEY=${key}`);
+    writeFileSync(join(home, "facade"), `plain ${key}`);
+    git("add", ".");
+    git("commit", "-qm", key);
+  }
+  const [blob, commit] = git("rev-parse", "HEAD:.env", "HEAD").trim().split("\n") as [string, string];
+  for (const command of [
+    "git log -p",
+    "git log -p -a --binary",
+    "git diff HEAD~1",
+    `git diff HEAD~1..${commit.slice(0, 8)}`,
+    `git show ${commit}`,
+    "git diff HEAD~1 facade",
+    "git log -p -n 1000 --since 2000",
+  ]) {
+    const output = await read(command);
+    expect([output.includes("KEY="), output.includes("+plain two")]).toEqual([false, true]);
+  }
+  for (const command of [
+    `git show ${blob}`,
+    `git show x-g${blob}`,
+    `git diff HEAD:facade..${blob}`,
+    `git diff ${blob} facade`,
+  ])
+    expect(await read(command)).not.toContain("KEY=");
+});

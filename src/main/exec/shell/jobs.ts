@@ -7,9 +7,10 @@ import { basename, join, resolve } from "node:path";
 import { botOf, type Executor, Failure, type Going, type ShellRules } from "../../../shared/calls.ts";
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
+import { writeStored } from "../../disk.ts";
 import { bounded } from "../bounded.ts";
 import { openLook } from "../look.ts";
-import { readingGit } from "./git-settings.ts";
+import { readingGit, unprinted } from "./git-settings.ts";
 import { membersOf } from "./group.ts";
 import { Output, type OutputPage } from "./output.ts";
 import { judge } from "./risk.ts";
@@ -132,6 +133,13 @@ export function createShell({
       throw new Failure("BUSY", "上一条命令还在跑，先 shell.wait 或 shell.cancel");
   }
 
+  /** What keeps git from printing secrets where nobody is asked. */
+  function gitUnasked(): NodeJS.ProcessEnv {
+    const path = join(data, "git-attributes");
+    if (!existsSync(path) || readFileSync(path, "utf8") !== unprinted) writeStored(path, unprinted);
+    return readingGit(path);
+  }
+
   const judgeIn = (folder: string, command: string) => judge(command, { folder, home, user, data }, look);
 
   /** What only reads, as it stands now: another command may have changed what it would find. */
@@ -217,7 +225,7 @@ export function createShell({
       env: {
         ...environment,
         ...letters(environment, platform),
-        ...(unasked && readingGit),
+        ...(plain?.includes("'git'") && gitUnasked()),
         HALVEX_COMMAND: unasked ? read + plain : command,
         HALVEX_CWD: folder,
         HALVEX_STATE: state,

@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import { type Disk, type Look, Unseen } from "../look.ts";
 import { type Command, commandsOf, lineOf } from "./command-line.ts";
-import { isHijacked } from "./git.ts";
+import { isHijacked, withoutBlobs } from "./git.ts";
 import { reachesFurther } from "./jq.ts";
 import { isPattern, resolved } from "./patterns.ts";
 import { holdSecrets, isSecret, namesSecret, pathOf, type Surroundings } from "./secret.ts";
@@ -34,7 +34,7 @@ const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
   uniq: (args) => args.slice(0, -1).some((arg) => !/^-[^-]/.test(arg)),
   git: ([command = "", ...args]) =>
     !gitReadOnly.has(command) ||
-    args.some((arg) => /^-c$|^--(out|ext|textc|show-si|no-i)|%G/.test(arg)) ||
+    args.some((arg) => /^-c$|^--(out|ext|textc|show-si|no-i|no-t|std)|%G/.test(arg)) ||
     (command === "branch" &&
       !args.every((arg) =>
         /^(-[arv]+|--(list|all|remotes|verbose|show-current|(sort|format)=.*))$/.test(arg),
@@ -189,7 +189,13 @@ export async function judge(command: string, from: Surroundings, look: Look): Pr
     for (const one of reached) if (await findsSecrets(one, around, disk)) return { reason: secrets };
     const asksGit = reached.some(({ words }) => words[0] === "git");
     if (asksGit && (await isHijacked(folder, disk))) return { reason: unlisted };
-    return { plain: lineOf(commands), folder };
+    const plain: Command[] = [];
+    for (const command of commands) {
+      const words = await withoutBlobs(command.words, folder, disk);
+      if (!words) return { reason: secrets };
+      plain.push({ ...command, words });
+    }
+    return { plain: lineOf(plain), folder };
   };
   return look(see).catch((error: Error) => ({
     reason: danger ?? (error instanceof Unseen ? error.message : unlisted),
