@@ -74,6 +74,13 @@ function open(around: Around = {}) {
     async call(_, params) {
       asked.push(params);
       if (trouble && params.path === "/act") return { body: { error: trouble } };
+      if (params.path === "/screenshot")
+        return {
+          annotations: [
+            { ref: "e2", role: "textbox", name: "登录密码" },
+            { ref: "e4", role: "searchbox", name: "搜索" },
+          ],
+        };
       return { tabs: [{ targetId: "t1", url: page }] };
     },
     executors: {
@@ -411,6 +418,20 @@ test.each<[what: string, around: Around, params: object, choice: string | undefi
     fill,
     undefined,
     { code: "ambiguous" },
+  ],
+  [
+    "a password where anybody reads it",
+    { entries: [login], page: shop },
+    { ...fill, refs: { username: "e1", password: "e4" } },
+    "a",
+    { code: "no_field" },
+  ],
+  [
+    "a password where nobody sees it",
+    { entries: [login], page: shop },
+    { ...fill, refs: { password: "e9" } },
+    "a",
+    { code: "no_field" },
   ],
   [
     "a page elsewhere",

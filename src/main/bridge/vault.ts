@@ -1,6 +1,7 @@
 import { Failure } from "../../shared/calls.ts";
 import { isRecord, list, type Raw, record, records, string, webAddress } from "../../shared/read.ts";
 import type { Decision, VaultItem, VaultKind } from "../../shared/records.ts";
+import { isSecretField } from "../../shared/secret-field.ts";
 import { host } from "../../shared/site.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 import { fieldsOf, type Secrets } from "../secrets/secrets.ts";
@@ -90,6 +91,19 @@ async function tabOf(tools: VaultTools, targetId: string): Promise<{ id: string;
   return { id: string(tab.targetId) || string(tab.id), url };
 }
 
+/** In any other field the Bot could read it, or send it to somebody. */
+async function checkPasswordField(tools: VaultTools, tab: string, ref: string): Promise<void> {
+  const body = { labels: true, type: "jpeg", targetId: tab };
+  const request = { method: "POST", path: "/screenshot", body, timeoutMs: 15_000 };
+  const parts = records(record(await askBrowser(tools, request)).annotations);
+  const field = parts.find((part) => part.ref === ref);
+  if (!field || !isSecretField({ role: string(field.role), name: string(field.name) }))
+    throw new Failure(
+      "no_field",
+      "refs.password 指的不是看得见的密码框，所以没有填。\n下一步：重新看一下页面，用密码框的 ref 再调；页面上认不出密码框，就请用户接管浏览器自己登录",
+    );
+}
+
 async function fill(tools: VaultTools, params: Raw, choice: string | undefined, checkTime: () => void) {
   const { secrets, desktop } = tools;
   const { kind, hint, target, targetId, refs } = params;
@@ -111,6 +125,9 @@ async function fill(tools: VaultTools, params: Raw, choice: string | undefined, 
   // A file, too, may have the site's name in its address.
   if (!allowed || !webAddress(tab.url, tab.url.length) || registrable(page) !== registrable(allowed))
     throw new Failure("mismatch", `当前页面是 ${page}，和保险库里的 ${allowed || "这一条"} 不是同一个网站`);
+
+  const password = entry.kind === "login" && string(record(refs).password);
+  if (password) await checkPasswordField(tools, tab.id, password);
 
   const opened = secrets.reveal(entry.id);
   if (!opened) throw noEntry("这一条不见了");

@@ -131,6 +131,8 @@ export interface BrowserReply {
   tabs?: readonly { targetId: string; url: string }[];
   /** /screenshot: what can be clicked, in the page's own pixels. */
   annotations?: readonly {
+    /** As the Bot names it. */
+    ref?: string;
     role: string;
     name: string;
     box: { x: number; y: number; width: number; height: number };

@@ -1,4 +1,5 @@
 import { amount, many, shape, string } from "../../../shared/read.ts";
+import { isField, isSecretField } from "../../../shared/secret-field.ts";
 import { oneLine } from "../../../shared/visible.ts";
 
 /** A part of the Bot's page that one can press or fill, in the page's own pixels. */
@@ -47,15 +48,6 @@ export function describe({ role, name }: Annotation): string | undefined {
   if (called) return `「${called}」${kind}`;
   return kind ? `一个${kind}` : undefined;
 }
-
-const secretNames =
-  /密[码碼]|口令|[验驗][证證][码碼]|校验码|动态码|安全码|卡[号號]|有效期|パスワード|暗証|비밀번호|password|passcode|passwd|passphrase|passwort|kennwort|contraseña|mot de passe|\bpin\b|\bcv[vc]2?\b|\botp\b|security code|verification code|one-time|card number/i;
-
-const isField = ({ role }: Annotation) => /^(?:textbox|searchbox|combobox)$/.test(role);
-
-/** A field whose name says that what goes into it is nobody else's business. */
-export const isSecretField = (element: Annotation): boolean =>
-  isField(element) && secretNames.test(element.name);
 
 /** A field whose name is known, and says nothing of the kind. */
 export const isOpenField = (element?: Annotation): boolean =>

@@ -4,18 +4,11 @@ import type { BrowserParams, BrowserReply } from "../../../shared/methods/settin
 import { type Fields, record } from "../../../shared/read.ts";
 import type { WatchEvent } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { isSecretField } from "../../../shared/secret-field.ts";
 import { oneLine } from "../../../shared/visible.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Size } from "../kit/size.ts";
-import {
-  type Annotation,
-  describe,
-  hit,
-  isOpenField,
-  isSecretField,
-  type PageKey,
-  readAnnotations,
-} from "./elements.ts";
+import { type Annotation, describe, hit, isOpenField, type PageKey, readAnnotations } from "./elements.ts";
 import { plainReason } from "./reasons.ts";
 import {
   type BrowserPage,
