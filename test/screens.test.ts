@@ -205,12 +205,17 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   const known = page.getByRole("dialog", { name: "技能 order-report" });
   await press(known, "编辑");
   await known.getByLabel(/^什么时候用/).fill("要看退货时用");
-  await page.evaluate(async () => {
-    const skill = { agentId: "main", name: "order-report" };
-    const file = (await halvex.call("halvex.skills.read", skill)) as { content: string; hash: string };
-    const content = file.content.replace("订单", "库存");
-    await halvex.call("halvex.skills.save", { ...skill, content, base: file.hash });
-  });
+  const changeElsewhere = (from: string, to: string) =>
+    page.evaluate(
+      async ([from, to]) => {
+        const skill = { agentId: "main", name: "order-report" };
+        const file = (await halvex.call("halvex.skills.read", skill)) as { content: string; hash: string };
+        const content = file.content.replace(from, to);
+        await halvex.call("halvex.skills.save", { ...skill, content, base: file.hash });
+      },
+      [from, to] as const,
+    );
+  await changeElsewhere("订单", "库存");
   await press(known, "保存");
   await known.getByText("刚刚在别处改过了").waitFor();
   expect(await known.getByLabel(/^什么时候用/).inputValue()).toBe("要看退货时用");
@@ -228,7 +233,20 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await known.waitFor({ state: "detached" });
   await panel.getByRole("button", { name: /^order-report 要退款时用/ }).click();
   await known.getByText("先看订单号。").waitFor();
+
+  // Whoever closes it meanwhile loses nothing, even if it is refused.
+  await press(known, "编辑");
+  await known.getByLabel(/^它照着做/).fill("先看金额。");
+  await changeElsewhere("退款", "换货");
+  gateway.switches.trouble({ at: "halvex.skills.save", delay: 1000, times: 1 });
+  await press(known, "保存");
   await page.keyboard.press("Escape");
+  await known.waitFor({ state: "detached" });
+  await page.getByText("技能「order-report」没存成，写的还留着").waitFor();
+  await panel.getByRole("button", { name: /^order-report/ }).click();
+  expect(await known.getByLabel(/^它照着做/).inputValue()).toBe("先看金额。");
+  await press(known, "保存");
+  await known.waitFor({ state: "detached" });
 
   await panel.getByRole("tab", { name: "记忆" }).click();
   const memory = panel.getByText("回复先说结论，再说原因。");

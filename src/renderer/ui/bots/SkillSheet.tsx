@@ -43,11 +43,28 @@ export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetPr
   };
   // Longer work than anybody does twice: it outlives the window, though not its being closed.
   const place = { bot: id, skill: first?.name, hash: first?.hash };
-  const [draft, setDraft, forget] = useWords(`skill ${id} ${first?.name} ${first?.hash}`, before, draftFrom);
+  const words = `skill ${id} ${first?.name}`;
+  /** What somebody had saved and closed, and what was then refused: the next look goes on with it. */
+  const [refused, refuse, accept] = useWords<SkillDraft | undefined>(
+    `refused ${words}`,
+    undefined,
+    draftFrom,
+  );
+  const [draft, setDraft, forget] = useWords(`${words} ${first?.hash}`, refused ?? before, draftFrom);
   const latest = useRef(draft);
   latest.current = draft;
   useFormer(place, setDraft, draftFrom);
-  useEffect(() => forget, [forget]);
+  /** What is being saved is not lost with the sheet. */
+  const onWay = useRef<SkillDraft>(undefined);
+  const closed = useRef(false);
+  useEffect(() => {
+    closed.current = false;
+    return () => {
+      closed.current = true;
+      forget();
+      accept();
+    };
+  }, [forget, accept]);
   const { name, description, body } = draft;
   const { busy, problem, act, tell } = useActing();
   const [leaving, setLeaving] = useState(false);
@@ -57,16 +74,25 @@ export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetPr
   const save = () => {
     const content = joinSkill(name, parts.meta, description.trim(), body);
     const keep = async () => {
-      await saveSkill(host, id, name, content, opened?.hash);
+      onWay.current = draft;
+      try {
+        await saveSkill(host, id, name, content, opened?.hash);
+      } catch (error) {
+        if (closed.current) refuse(draft);
+        throw error;
+      } finally {
+        onWay.current = undefined;
+      }
       onSaved();
       return latest.current === draft ? undefined : readSkill(host, id, { name, kind: "learned" });
     };
-    return act("save", keep, (saved) => {
+    const goOn = (saved?: SkillFile) => {
       if (!saved) return onClose();
       // Whoever has written on meanwhile goes on from what is saved now.
       setOpened(saved);
       setDraft((now) => ({ ...now, name }));
-    });
+    };
+    return act("save", keep, goOn, `技能「${name}」没存成，写的还留着`);
   };
   const archive = async () => {
     await act("archive", () => archiveSkill(host, id, name).then(onSaved), onClose);
@@ -83,7 +109,11 @@ export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetPr
 
   return (
     <Sheet label={opened ? `技能 ${title}` : title} onClose={onClose}>
-      <SheetFrame width={620} className={styles.sheet} data-unsaved={(editing && changed) || undefined}>
+      <SheetFrame
+        width={620}
+        className={styles.sheet}
+        data-unsaved={(editing && changed && draft !== onWay.current) || undefined}
+      >
         <header>
           <div>
             <h1>{title}</h1>
