@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { wait } from "../../shared/clock.ts";
 import type { CallGateway, Params } from "../../shared/methods.ts";
+import { unheard } from "../../shared/unheard.ts";
 import { heldClock } from "../demo/world/held-clock.ts";
 import { createWorld } from "../demo/world/world.ts";
 import { changeConfig, readConfig } from "./configuration.ts";
@@ -82,6 +83,16 @@ test.each([
   await one.settle(changeConfig(one.tools, "通用设置", change));
   expect(one.written).toHaveLength(writes);
   expect((await readConfig(one.tools.host)).config.agents).toMatchObject(change.agents);
+});
+
+test("a change of which the gateway has not heard as the link broke is asked for again", async () => {
+  let lost = 1;
+  const one = gateway(async (write) => {
+    if (lost-- > 0) throw new Error(`连接断了，${unheard}`);
+    return write();
+  });
+  await changeConfig(one.tools, "通用设置", { agents: { defaults: { userTimezone: "Asia/Tokyo" } } });
+  expect(one.written).toHaveLength(2);
 });
 
 test("a refusal is told in the gateway's words, and not tried again", async () => {

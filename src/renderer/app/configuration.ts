@@ -3,6 +3,7 @@ import { type Clock, wait } from "../../shared/clock.ts";
 import { merged } from "../../shared/merged.ts";
 import type { GatewayConfig } from "../../shared/methods/settings.ts";
 import { type Fields, isRecord, type Raw, record, string } from "../../shared/read.ts";
+import { wentUnheard } from "../../shared/unheard.ts";
 import { equal } from "./model/same.ts";
 
 // The gateway's configuration: read it, say what of it changes, and that is written, however often somebody else
@@ -72,7 +73,8 @@ async function write(...[tools, note, change, replacePaths]: Changing): Promise<
       return;
     } catch (error) {
       let now = await readConfig(host).catch(() => undefined);
-      const refused = now?.hash === hash;
+      // What the gateway never heard of is asked for again; only an answer is a refusal.
+      const refused = now?.hash === hash && !wentUnheard(error);
       if (refused || left === 1) throw error;
       // Writing may restart the gateway before it answers.
       if (!now && (await gatewayReturns(tools))) now = await readConfig(host).catch(() => undefined);
