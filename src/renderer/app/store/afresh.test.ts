@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { unread } from "../model/status.ts";
 import { runRoutine } from "../routines.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
 import { simulate } from "./testing.ts";
 
 const main = "agent:main:main";
@@ -51,3 +52,30 @@ test("whatever a Bot says after its conversation was cleared is unread", async (
   await pass(10_000);
   expect(unread(state().lines.digest, state().seen.digest)).toBe(1);
 });
+
+test.each([
+  ["before the gateway has heard of it", () => new Promise(() => {}), true],
+  [
+    "before the answer came",
+    async (_: unknown, real: () => Promise<unknown>) => {
+      await real();
+      return new Promise(() => {});
+    },
+    false,
+  ],
+])(
+  "a conversation whose window ends %s is emptied, or stands there with a word",
+  async (_, answer, stands) => {
+    const { open, pass } = simulate();
+    const storage = memoryStorage();
+    const window = await open({ storage, answers: { "sessions.reset": answer } });
+    await pass(2000);
+    void window.store.fresh("main", false);
+    await pass(1000);
+    window.close();
+    const { store } = await open({ storage });
+    await pass(5000);
+    expect(store.snapshot().lines.main!.length > 0).toBe(stands);
+    expect(store.snapshot().faults.main?.includes("还是原来的样子") ?? false).toBe(stands);
+  },
+);

@@ -1,15 +1,16 @@
 import { wait } from "../../../shared/clock.ts";
-import { list, type Raw, record } from "../../../shared/read.ts";
+import { list, type Raw, record, records, written } from "../../../shared/read.ts";
 import { messageKey } from "../chats/feed.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { handoverMessage } from "../model/notices.ts";
 import { keyOf } from "../model/session-keys.ts";
-import { entriesUnder, write } from "../surroundings/surroundings.ts";
+import { makeOnce } from "../see-through.ts";
+import { entriesUnder, readJson, write } from "../surroundings/surroundings.ts";
 import type { History, Sending, Typing, Versions } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { staying } from "./link-ready.ts";
+import { linkReady, staying } from "./link-ready.ts";
 import type { Afresh } from "./ops.ts";
-import { post } from "./post.ts";
+import { postThrough } from "./post.ts";
 
 const handover = { longest: 180_000, every: 2500 };
 
@@ -29,16 +30,40 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
   // The window that cleared a chat may have ended before that was done.
   if (!store.quiet)
     for (const [chat] of entriesUnder(storage, clearing))
-      locks.request(clearing + chat, async () => {
-        if (storage.getItem(clearing + chat) === null) return;
-        storage.removeItem(clearing + chat);
-        store.fault(chat, brokenOff);
-      });
+      locks
+        .request(clearing + chat, async () => {
+          if (storage.getItem(clearing + chat) === null) return;
+          const last = written(record(readJson(storage, clearing + chat)).last);
+          if (last !== undefined) await linkReady(store);
+          const emptied = last !== undefined && (await wasEmptied(chat, last));
+          storage.removeItem(clearing + chat);
+          if (!emptied) store.fault(chat, brokenOff);
+        })
+        .catch(() => {});
 
   /** What the person said last, wherever that was written. */
   function lastAsked(chat: string): string | undefined {
     const line = store.snapshot().lines[chat]?.findLast(({ role }) => role === "user");
     return line?.role === "user" ? (line.nonce ?? line.id) : undefined;
+  }
+
+  const newestKey = async (bot: string): Promise<string> => {
+    const newest = { sessionKey: keyOf(bot), agentId: bot, limit: 1 };
+    return messageKey(records(record(await host.call("chat.history", newest)).messages).at(-1));
+  };
+
+  /** The chat ended with that message before. */
+  const wasEmptied = async (bot: string, last: string): Promise<boolean> => (await newestKey(bot)) !== last;
+
+  async function empty(bot: string): Promise<void> {
+    const last = await newestKey(bot);
+    write(storage, clearing + bot, JSON.stringify({ last }));
+    const reset = { key: keyOf(bot), agentId: bot, reason: "new" } as const;
+    await makeOnce<unknown>(
+      store,
+      ({ call }) => call("sessions.reset", reset),
+      async () => (await wasEmptied(bot, last)) || undefined,
+    );
   }
 
   /** The Bot notes down what it still needs; whatever it was at before comes to its end first. */
@@ -49,7 +74,11 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
       return { last: record(answer.messages?.at(-1)), idle: isIdle(answer) };
     };
     const before = messageKey((await newest()).last);
-    await post(store, { ...session, message: handoverMessage, idempotencyKey: `carry-${store.uuid()}` });
+    await postThrough(store, {
+      ...session,
+      message: handoverMessage,
+      idempotencyKey: `carry-${store.uuid()}`,
+    });
     for (let left = handover.longest; left > 0; left -= handover.every) {
       await wait(clock, handover.every);
       const { last, idle } = await newest();
@@ -64,8 +93,7 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
     if (carry) await handOver(bot);
     check();
     if (lastAsked(bot) !== asked) throw new Error("刚才又说了新的话，对话没有清空");
-    storage.removeItem(clearing + bot);
-    await store.silently(bot, () => host.call("sessions.reset", { key, agentId: bot, reason: "new" }));
+    await store.silently(bot, () => empty(bot));
     store.dropAccepted(bot, clock.now());
     store.forget(bot);
     store.patch(({ lines, live, faults, failures, rewriting }) => {
