@@ -245,8 +245,13 @@ export async function applyBlueprint(
   );
   const message = skillMessage(skills);
   if (message) {
+    const letter = { sessionKey, agentId, message, idempotencyKey: uuid() };
+    const arrived = async () => {
+      const { messages } = record(await host.call("chat.history", { sessionKey, agentId, limit: 20 }));
+      return records(messages).some(({ role }) => role === "user") || undefined;
+    };
     await attempt("技能没发过去", () =>
-      host.call("chat.send", { sessionKey, agentId, message, idempotencyKey: uuid() }),
+      makeOnce<unknown>({ host }, ({ call }) => call("chat.send", letter), arrived),
     );
   }
   return problems;
