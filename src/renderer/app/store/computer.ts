@@ -4,7 +4,7 @@ import { keyOf } from "../model/session-keys.ts";
 import type { Computer, Listing, Runs } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { linkReady, wakeLink } from "./link-ready.ts";
-import { post } from "./post.ts";
+import { postThrough } from "./post.ts";
 
 export function createComputer(store: Core & Runs & Listing): Computer {
   const { host } = store;
@@ -31,7 +31,7 @@ export function createComputer(store: Core & Runs & Listing): Computer {
         await wakeLink(store);
         const message = kickoffMessage(facts);
         const letter = { sessionKey: key, agentId: id, message, idempotencyKey: store.uuid() };
-        store.claim(key, await post(store, letter));
+        store.claim(key, await postThrough(store, letter));
       } catch (error) {
         end();
         throw error;

@@ -58,6 +58,8 @@ export interface Work {
   /** "<member session key>|<transcript line id>" to the room line that shows it. */
   roomLines: Map<string, string>;
   outbox: Outbox;
+  /** Tells one run of the application from the next; nothing where that can't be told. */
+  run: Promise<string | undefined>;
   /** Chat id to when the person last typed there. */
   typedAt: Map<string, number>;
   /** Chat id to the messages that came back into its draft, as they stand at its beginning. */
@@ -121,6 +123,8 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     cache: options.storage,
     ...options,
   };
+  const told = async () => written(record(await surroundings.host.info()).run);
+  const run = told().catch(() => undefined);
   return {
     ...surroundings,
     ...createRecord(first, tables),
@@ -136,10 +140,8 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       waiting: new Map(),
       endings: new Map(),
       roomLines: new Map(),
-      outbox: createOutbox({
-        ...surroundings,
-        run: async () => written(record(await surroundings.host.info()).run),
-      }),
+      outbox: createOutbox({ ...surroundings, run: () => run }),
+      run,
       typedAt: new Map(),
       cameBack: new Map(),
       layoutRev: -1,

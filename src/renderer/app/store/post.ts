@@ -1,15 +1,21 @@
+import { wait } from "../../../shared/clock.ts";
 import { record } from "../../../shared/read.ts";
+import { brokeOff } from "../../../shared/unheard.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { quoteOf } from "../model/text.ts";
 import { remember } from "../surroundings/sent.ts";
 import type { Core } from "./core.ts";
+import { linkBack } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { uploadFile } from "./upload.ts";
 
 // What the roads of a message have in common: the one to a Bot and the one to a room.
 
 const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
+
+/** By then a window has heard that the link is gone. */
+const breakShows = 1000;
 
 const fault = (core: Core, chat: string, text: string): void =>
   core.patch(({ faults }) => ({ faults: { ...faults, [chat]: text } }));
@@ -122,6 +128,18 @@ export async function post(core: Core, { attachments = [], ...letter }: Letter):
   if (typeof runId !== "string") return undefined;
   core.work.runs.set(runId, letter.sessionKey);
   return runId;
+}
+
+/** The same for whoever doesn't try again: where the link breaks before the answer, it is handed over once more. */
+export async function postThrough(core: Core, letter: Letter): Promise<string | undefined> {
+  try {
+    return await post(core, letter);
+  } catch (error) {
+    if (!brokeOff(error)) throw error;
+    await wait(core.clock, breakShows);
+    await linkBack(core);
+    return post(core, letter);
+  }
 }
 
 /** The line that tells a Bot of an uploaded file. */

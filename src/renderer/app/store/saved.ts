@@ -83,12 +83,22 @@ export const untoldUnder = (chat: string, subject: string): string => `${untoldK
 export const loadUntold = (storage: Storage): { chat: string; raw: unknown }[] =>
   entriesUnder(storage, untoldKey).map(([key, raw]) => ({ chat: key.slice(0, key.indexOf("|")), raw }));
 
+/** The thread whose messages that key holds. */
+export const unsentThread = (key: string): string | undefined =>
+  key.startsWith(threadKey) ? key.slice(threadKey.length) : undefined;
+
 /** The messages of a thread that did not reach the gateway. */
 export const loadUnsent = (storage: Readable, thread: string): Raw[] =>
   records(readJson(storage, threadKey + thread));
 
-export function keepUnsent(storage: Writable, thread: string, lines: readonly ChatLine[]): void {
-  const left = lines.filter(isUnsent);
+/** `run`: that of the application in which they wait. */
+export function keepUnsent(
+  storage: Writable,
+  thread: string,
+  lines: readonly ChatLine[],
+  run?: string,
+): void {
+  const left = lines.filter(isUnsent).map((line) => ({ ...line, run }));
   if (left.length > 0) write(storage, threadKey + thread, JSON.stringify(left));
   else storage.removeItem(threadKey + thread);
 }

@@ -33,6 +33,7 @@ import { start } from "./start.ts";
 import type { StoreState } from "./state.ts";
 import { createStopping } from "./stopping.ts";
 import { createSync } from "./sync.ts";
+import { inheritThreads } from "./thread-heir.ts";
 import { createThreads } from "./threads.ts";
 import { createTyping } from "./typing.ts";
 import { takeUp } from "./undertakings.ts";
@@ -88,11 +89,13 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
   };
   Object.assign(store, concerns);
   announceReplies(store);
-  if (!store.quiet)
+  if (!store.quiet) {
     takeUp(store, {
       bot: (about, note) => goOnMaking(store, about, note),
       ...roomsGoOn(store, members),
     });
+    inheritThreads(store);
+  }
   start(store, last?.place);
   return store;
 }

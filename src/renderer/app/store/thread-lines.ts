@@ -1,4 +1,4 @@
-import { cut, worded } from "../../../shared/read.ts";
+import { cut, type Raw, record, worded } from "../../../shared/read.ts";
 import { type Feed, opened, preceded, renewed } from "../chats/feed.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
@@ -23,7 +23,16 @@ const flat = (words: string): string => words.replace(/\s+/g, " ").trim();
 export const titleOf = (message: string): string => cut(flat(message), 24);
 
 /** The id by which a reply thread's first message is known again: it is in the thread's key. */
-const openingOf = (key: string): string => key.slice(key.lastIndexOf(":") + 1);
+export const openingOf = (key: string): string => key.slice(key.lastIndexOf(":") + 1);
+
+export function unsentLine(raw: Raw, now: number): UserLine {
+  const nonce = worded(raw.id);
+  return { ...keptLine(nonce, raw, now), nonce };
+}
+
+/** A window of this run is about to send it, or the main one once that has ended. */
+export const goesOut = ({ run, send }: Raw, now?: string): boolean =>
+  run !== undefined && run === now && record(send).state !== "failed";
 
 /** What tells a line from others also in a copy, where ids may be places alone. */
 const markOf = (line: ChatLine): string => [line.role, line.at, "text" in line && line.text].join(" ");
@@ -85,12 +94,19 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
   /** Threads that began within what is known: what stands before that is the main chat. */
   const begun = new Set<string>();
 
-  /** What an earlier window could not send there is still to be sent. */
+  let run: string | undefined;
+  store.work.run.then((told) => {
+    run = told;
+  });
+
+  const keep = (key: string, lines: readonly ChatLine[]): void => keepUnsent(store.storage, key, lines, run);
+
+  /** What another window has not sent there is still to be sent. */
   const linesOf = (key: string): ChatLine[] =>
     store.snapshot().threadLines[key] ??
     loadUnsent(store.storage, key).map((raw) => {
-      const nonce = worded(raw.id);
-      return { ...keptLine(nonce, raw, clock.now()), nonce };
+      const line = unsentLine(raw, clock.now());
+      return goesOut(raw, run) ? { ...line, send: { state: "sending", since: clock.now() } } : line;
     });
 
   function setLines(key: string, lines: ChatLine[]): void {
@@ -98,7 +114,7 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
     const next = sameList(store.snapshot().threadLines[key] ?? [], lines);
     store.patch(({ threadLines }) => ({ threadLines: { ...threadLines, [key]: next } }));
     // Another window may have kept some there that this one doesn't know.
-    if ([...before, ...lines].some(isUnsent)) keepUnsent(store.storage, key, lines);
+    if ([...before, ...lines].some(isUnsent)) keep(key, lines);
   }
 
   /** The transcript may show the line by now. */
@@ -168,6 +184,7 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
   }
 
   return {
+    keep,
     linesOf,
     setLines,
     changeLine,

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { record, records } from "../../../shared/read.ts";
 import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import { type Answer, simulate } from "./testing.ts";
@@ -203,6 +204,36 @@ test.each<[ends: string, at: string, answer: Answer]>([
     expect(store.snapshot().threads[key]).toMatchObject({ closed: true, unsent: true });
   },
 );
+
+test("what waits for the link in a thread goes on waiting in the main window, as long as the application runs", async () => {
+  const { open, pass, world } = simulate();
+  const storage = memoryStorage();
+  const answers = (run: string) => ({ info: () => ({ run }) });
+  const main = await open({ storage, answers: answers("1") });
+  const own = await open({ storage, answers: answers("1"), quiet: true });
+  await pass(2000);
+  const key = (await own.store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢"))!;
+  await pass(60_000);
+  const unsent = ({ store }: typeof main) =>
+    (store.snapshot().threadLines[key] ?? []).filter(isUnsent).map(({ text, send }) => [text, send.state]);
+  for (const { setLink } of [own, main]) await setLink({ phase: "connecting" });
+  void own.store.sendThread(key, "还有保险");
+  await pass(2000);
+  own.close();
+  await pass(2000);
+  expect(unsent(main)).toEqual([["还有保险", "queued"]]);
+
+  main.close();
+  const next = await open({ storage, answers: answers("1"), link: { phase: "connecting" } });
+  await pass(2000);
+  await next.setLink({ phase: "ready" });
+  await pass(60_000);
+  await next.store.openThread(key);
+  expect(unsent(next)).toEqual([]);
+  const { messages } = record(await world.request("chat.history", { sessionKey: key }));
+  const asked = records(messages).filter(({ role }) => role === "user");
+  expect(asked.filter((one) => JSON.stringify(one).includes("还有保险"))).toHaveLength(1);
+});
 
 test("on a full disk a thread says that what has not arrived goes with its window", async () => {
   const { store, state, answers, pass } = await begin({ full: true });

@@ -17,9 +17,9 @@ import type { Runs, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { linkBack, wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
-import { endWarning, post, warnIfFleeting } from "./post.ts";
-import { keepUnsent } from "./saved.ts";
+import { endWarning, postThrough, warnIfFleeting } from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
+import { unsentLock } from "./thread-heir.ts";
 import { createThreadLines, titleOf } from "./thread-lines.ts";
 
 const relistRests = 1000;
@@ -201,7 +201,11 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     send: { state: "sending", since: clock.now() },
   });
 
-  async function say(key: string, typed: string, id: string): Promise<void> {
+  /** As long as this window is at it, no other takes it over. */
+  const say = (key: string, typed: string, id: string): Promise<unknown> =>
+    store.locks.request(unsentLock(id), () => deliver(key, typed, id));
+
+  async function deliver(key: string, typed: string, id: string): Promise<void> {
     const bot = idOf(key);
     const message = sendable(typed);
     if (!bot || !message) return;
@@ -228,7 +232,10 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       endTurn = store.begin(key);
       store.watchThread(key);
       reopen(key);
-      store.claim(key, await post(store, { sessionKey: key, agentId: bot, message, idempotencyKey: id }));
+      store.claim(
+        key,
+        await postThrough(store, { sessionKey: key, agentId: bot, message, idempotencyKey: id }),
+      );
       changeLine(key, line);
       if (!linesOf(key).some(isUnsent)) endWarning(store, key);
     } catch (error) {
@@ -366,7 +373,9 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       }
     },
 
-    sendThread: (key, typed) => say(key, typed, store.uuid()),
+    async sendThread(key, typed) {
+      await say(key, typed, store.uuid());
+    },
 
     async resendInThread(key, { id, quote, text }) {
       await say(key, quote === undefined ? text : `[回复：${quote}]\n${text}`, id);
@@ -393,36 +402,50 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
           category: replyMark + source.id,
           label,
         });
+      const open = async (): Promise<string | undefined> => {
+        const now = clock.now();
+        // The window may end before it hears that the thread is there.
+        own.keep(key, [sending(lineOf(first, id))]);
+        try {
+          await create(title);
+        } catch (error) {
+          // The answer to an earlier try may have got lost.
+          const sessions = await latestSessions(store, latest);
+          const there = sessions?.some((session) => session.key === key);
+          if (!there && !/label/i.test(messageOf(error))) {
+            if (sessions) own.keep(key, []);
+            throw error;
+          }
+          const seconds = String(new Date(now).getSeconds()).padStart(2, "0");
+          if (!there) await create(`${title} · ${clockText(now)}:${seconds}`);
+        }
+        if (signal?.aborted) {
+          own.keep(key, []);
+          await ask(store, "sessions.delete", { key, deleteTranscript: true });
+          return undefined;
+        }
+        // A listing that is under way does not know of it.
+        listing("");
+        const thread: ThreadInfo = { key, bot, title, status: "running", updatedAt: now, from: source.id };
+        store.patch(({ threads }) => ({
+          threads: { ...threads, [key]: thread },
+          thread: key,
+          threadAt: bot,
+        }));
+        return key;
+      };
       await wakeLink(store);
       if (signal?.aborted) return undefined;
-      const now = clock.now();
-      // The window may end before it hears that the thread is there.
-      keepUnsent(store.storage, key, [sending(lineOf(first, id))]);
-      try {
-        await create(title);
-      } catch (error) {
-        // The answer to an earlier try may have got lost.
-        const sessions = await latestSessions(store, latest);
-        const there = sessions?.some((session) => session.key === key);
-        if (!there && !/label/i.test(messageOf(error))) {
-          if (sessions) keepUnsent(store.storage, key, []);
-          throw error;
-        }
-        const seconds = String(new Date(now).getSeconds()).padStart(2, "0");
-        if (!there) await create(`${title} · ${clockText(now)}:${seconds}`);
-      }
-      if (signal?.aborted) {
-        keepUnsent(store.storage, key, []);
-        await ask(store, "sessions.delete", { key, deleteTranscript: true });
-        return undefined;
-      }
-      // A listing that is under way does not know of it.
-      listing("");
-      const thread: ThreadInfo = { key, bot, title, status: "running", updatedAt: now, from: source.id };
-      store.patch(({ threads }) => ({ threads: { ...threads, [key]: thread }, thread: key, threadAt: bot }));
-      // From here on the thread shows what comes of it.
-      say(key, first, id).then(store.soonThreads);
-      return key;
+      return new Promise((done, fail) => {
+        const openThenSay = async () => {
+          const opened = open();
+          opened.then(done, fail);
+          // From here on the thread shows what comes of it.
+          if (await opened) await deliver(key, first, id);
+          store.soonThreads();
+        };
+        store.locks.request(unsentLock(id), openThenSay).catch(() => {});
+      });
     },
 
     async stopThread(key) {
