@@ -91,7 +91,7 @@ test("a change of which the gateway has not heard as the link broke is asked for
     if (lost-- > 0) throw new Error(`连接断了，${unheard}`);
     return write();
   });
-  await changeConfig(one.tools, "通用设置", { agents: { defaults: { userTimezone: "Asia/Tokyo" } } });
+  await changeConfig(one.tools, "通用设置", { agents: { defaults: { userTimezone: "Europe/Paris" } } });
   expect(one.written).toHaveLength(2);
 });
 
