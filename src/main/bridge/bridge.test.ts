@@ -105,6 +105,7 @@ function open(around: Around = {}) {
       settled: () => {},
       using: () => {},
       handOver: (work) => work(),
+      inFront: () => false,
       name: async () => "",
       trail: (entry) => trail.push(entry),
       review: async () => {
@@ -497,10 +498,37 @@ test("a screen that is handed over only after its gateway was left is nobody's",
       return {};
     },
   } as Partial<ScreenHelper> as ScreenHelper;
-  const hooks: ScreenHooks = { using: () => {}, handOver: (work) => work(), name: async () => "" };
+  const hooks: ScreenHooks = {
+    using: () => {},
+    handOver: (work) => work(),
+    inFront: () => false,
+    name: async () => "",
+  };
   const runner = new ScreenRunner(helper, hooks, heldClock(0), () => "12345678");
   const run = (command: string, params = {}) => runner.run(command, params, "agent:main:main");
   await expect(run("screen.control", { action: "start" })).rejects.toMatchObject({ code: "LEASE_LOST" });
   await expect(run("screen.input")).rejects.toMatchObject({ code: "LEASE_REQUIRED" });
   expect(asked.at(-1)).toMatchObject({ action: "release", id: "lease-12345678" });
+});
+
+test("a Bot that holds the screen clicks where it wants, and types nothing into this application", async () => {
+  const helper = {
+    screenAvailable: () => true,
+    screenCall: async () => ({}),
+  } as Partial<ScreenHelper> as ScreenHelper;
+  let front = true;
+  const hooks: ScreenHooks = {
+    using: () => {},
+    handOver: (work) => work(),
+    inFront: () => front,
+    name: async () => "",
+  };
+  const runner = new ScreenRunner(helper, hooks, heldClock(0), () => "12345678");
+  const input = (action: string) => runner.run("screen.input", { action }, "agent:main:main");
+  await runner.run("screen.control", { action: "start" }, "agent:main:main");
+  for (const action of ["type", "key", ""])
+    await expect(input(action)).rejects.toMatchObject({ code: "OFF_LIMITS" });
+  await input("click");
+  front = false;
+  await input("type");
 });

@@ -102,7 +102,8 @@ export function createDevice(setting: DeviceSetting): Device {
         mirrors.settle(id, decision);
         if (bridge.pendingIds.length === 0) modes.rest();
       },
-      handOver: (work, takeBack) => board.handOver(work, takeBack),
+      handOver: (work, takeBack) => board.handOver(() => modes.letThrough(work), takeBack),
+      inFront: () => desktop.windows.some(({ focused }) => focused),
       using: (on, agentId) => void modes.compact(on, agentId),
       async name(agentId) {
         const { agents } = record(await call("agents.list"));

@@ -1,6 +1,6 @@
 import { botOf, Failure, ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
-import { numeric, type Raw } from "../../shared/read.ts";
+import { numeric, type Raw, string } from "../../shared/read.ts";
 import { Turns } from "../turns.ts";
 
 export interface ScreenHooks {
@@ -8,6 +8,8 @@ export interface ScreenHooks {
   using(on: boolean, agentId: string): void;
   /** Runs a Bot's clicks and keys while nothing waits that these could answer. */
   handOver<T>(work: () => Promise<T>, takeBack: () => void): Promise<T>;
+  /** What is typed now would go into a window of this application. */
+  inFront(): boolean;
   /** What a Bot is called. */
   name(agentId: string): Promise<string>;
 }
@@ -24,6 +26,9 @@ const tick = 700;
 const patience = 3_000;
 
 const acting = new Set(["screen.act", "screen.batch", "screen.input", "screen.history"]);
+
+/** Inputs that go where the pointer is; all others go wherever the focus is. */
+const aimed = new Set(["move", "click", "drag", "scroll", "wait"]);
 
 const aMinute = 60_000;
 
@@ -90,6 +95,11 @@ export class ScreenRunner {
         return this.#control(params, agentId);
       case "screen.input": {
         const lease = this.requireLease(sessionKey).id;
+        if (!aimed.has(string(params.action)) && this.#hooks.inFront())
+          throw new Failure(
+            "OFF_LIMITS",
+            "现在最前面的是 Halvex Bot 自己的窗口，不能替用户在那里打字，所以没有执行。\n下一步：先用 screen.input 点一下要打字的地方，再打字",
+          );
         return this.#hooks.handOver(
           () => this.#ask(command, { ...params, lease }, 60_000),
           () => this.leave(),

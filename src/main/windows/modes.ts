@@ -23,7 +23,7 @@ function inSight(bounds: Bounds, area: Bounds): Bounds {
 
 /** How the main window stays in sight while something waits for the person, or while a Bot holds the screen. */
 export class WindowModes {
-  readonly #desktop: Pick<Desktop, "workArea">;
+  readonly #desktop: Pick<Desktop, "workArea" | "windows">;
   readonly #main: Pick<MainWindow, "window">;
   readonly #mac: boolean;
   readonly #tell: (on: boolean, agentId: string) => void;
@@ -35,7 +35,7 @@ export class WindowModes {
   #changes: Promise<void> = Promise.resolve();
 
   constructor(
-    desktop: Pick<Desktop, "workArea">,
+    desktop: Pick<Desktop, "workArea" | "windows">,
     main: Pick<MainWindow, "window">,
     mac: boolean,
     /** Tells the pages that the panel came or went. */
@@ -65,6 +65,18 @@ export class WindowModes {
     const window = this.#floating;
     this.#floating = null;
     if (window && !window.closed && this.#before?.window !== window) window.float(false);
+  }
+
+  /** While a Bot is at mouse and keyboard, its clicks go through every window in which it could speak for the person. */
+  async letThrough<T>(work: () => Promise<T>): Promise<T> {
+    const isPanel = (window: Window) => this.#before?.window === window;
+    const others = this.#desktop.windows.filter((window) => !isPanel(window));
+    for (const window of others) window.passClicks(true);
+    try {
+      return await work();
+    } finally {
+      for (const window of others) if (!window.closed && !isPanel(window)) window.passClicks(false);
+    }
   }
 
   /** Makes the window a small panel while a Bot holds the screen, and puts it back. */
