@@ -12,15 +12,24 @@ export interface Rewriting {
   leaf?: string;
 }
 
-/** The lines but for the message that is being rewritten and what goes with it. */
-export function inSight(lines: ChatLine[], { id, last }: Rewriting): ChatLine[] {
-  if (id === undefined) return lines;
+/** From where to where the message that is being rewritten stands, with what goes with it. */
+function placeOf(lines: readonly ChatLine[], { id, last }: Rewriting): [from: number, to: number] {
+  if (id === undefined) return [0, 0];
   const first = lines.findIndex((line) => line.id === id);
   const end = lines.findLastIndex((line) => line.id === last);
-  if (first < 0 && end < 0) return lines;
-  const from = Math.max(first, 0);
-  return lines.toSpliced(from, (end < 0 ? lines.length : end + 1) - from);
+  if (first < 0 && end < 0) return [0, 0];
+  return [Math.max(first, 0), end < 0 ? lines.length : end + 1];
 }
+
+/** The lines but for the message that is being rewritten and what goes with it. */
+export function inSight(lines: ChatLine[], mark: Rewriting): ChatLine[] {
+  const [from, to] = placeOf(lines, mark);
+  return from < to ? lines.toSpliced(from, to - from) : lines;
+}
+
+/** Those others. */
+export const outOfSight = (lines: readonly ChatLine[], mark: Rewriting): ChatLine[] =>
+  lines.slice(...placeOf(lines, mark));
 
 /** How many messages have come since, which would be cut off with the others. */
 export function newsSince(lines: readonly ChatLine[], { id, above }: Rewriting): number {

@@ -15,7 +15,7 @@ import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
 import { isKickoff, ownId } from "../model/message-reading.ts";
-import { inSight } from "../model/out-of-sight.ts";
+import { inSight, outOfSight } from "../model/out-of-sight.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { keyOf } from "../model/session-keys.ts";
@@ -70,10 +70,14 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
   const page = (id: string, more: { limit?: number; cursor?: string }) =>
     askHistory(core, keyOf(id), { maxChars: longestMessage, ...more });
 
-  function parse(id: string, { messages }: Feed): ChatLine[] {
-    const read = readers.get(id) ?? historyOf(id);
-    readers.set(id, read);
-    const lines = read(messages, isBusy(core, id), clock.now());
+  function read(id: string, { messages }: Feed): ChatLine[] {
+    const reader = readers.get(id) ?? historyOf(id);
+    readers.set(id, reader);
+    return reader(messages, isBusy(core, id), clock.now());
+  }
+
+  function parse(id: string, feed: Feed): ChatLine[] {
+    const lines = read(id, feed);
     const mark = core.snapshot().rewriting[id];
     return mark ? inSight(lines, mark) : lines;
   }
@@ -267,6 +271,11 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
     },
 
     isWoken: (id) => feeds.get(id)?.messages.some(isKickoff) ?? false,
+
+    outOfSight(id) {
+      const [feed, mark] = [feeds.get(id), core.snapshot().rewriting[id]];
+      return feed && mark ? outOfSight(read(id, feed), mark) : [];
+    },
 
     message: (id, line) => feeds.get(id)?.messages.find((message) => ownId(message) === line),
 

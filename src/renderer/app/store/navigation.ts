@@ -70,7 +70,7 @@ export function createNavigation(
       }
       const find = (lines: readonly ChatLine[]) => {
         const ids = idsOf(chat, line);
-        return lines.find(({ id }) => ids.includes(id))?.id;
+        return [...lines, ...store.outOfSight(chat)].find(({ id }) => ids.includes(id))?.id;
       };
       return (await store.findEarlier(chat, find, { strides: mostStrides, signal })) ?? false;
     },

@@ -59,6 +59,8 @@ export interface History {
     limits: { strides: number; signal?: AbortSignal },
   ): Promise<T | undefined>;
   hasEarlier(id: string): boolean;
+  /** The lines that are out of sight as long as a message is being rewritten. */
+  outOfSight(id: string): readonly ChatLine[];
   /** A first-run guide has ended there, on whichever device. */
   isWoken(id: string): boolean;
   /** Whoever comes back begins at the chat's end: older pages go when nobody has come for a while, and are read again. */

@@ -42,6 +42,7 @@ function chatOf(...days: string[]) {
   const store = {
     snapshot: () => ({ lines: { a: all.slice(-loaded) }, loaded: { a: true }, hiddenLines: { a: hidden } }),
     branches: async () => [{ active: true }, { active: false }].slice(0, versions),
+    outOfSight: () => [],
     hasEarlier: () => loaded < all.length,
     async findEarlier(_: string, find: (lines: readonly ChatLine[]) => unknown) {
       let found = find(all.slice(-loaded));
@@ -127,6 +128,28 @@ test("a quote of what was said long ago leads there, though the window holds the
   await showQuoted(view, { id: lines.main!.at(-1)!.id, quote: "第 9 句。" });
   const said = store.snapshot().lines.main!.find(({ id }) => id === shown[0]);
   expect(said).toMatchObject({ text: "第 9 句。" });
+});
+
+test("what is out of sight while a message is rewritten is not looked for in the whole chat", async () => {
+  const { open, pass, world } = simulate();
+  const chat = { sessionKey: "agent:main:main", agentId: "main" };
+  await world.request("sessions.reset", { key: chat.sessionKey });
+  for (let number = 1; number <= 1000; number++)
+    await world.request("chat.inject", { ...chat, message: `第 ${number} 句。` });
+  await world.request("chat.send", { ...chat, message: "行程定了吗", idempotencyKey: "1" });
+  const { store, asked } = await open();
+  await pass(60_000);
+  const view = createView({ chat: "main", room: false, solo: false, store, onPanel: () => {} });
+  const lines = store.snapshot().lines.main!;
+  await store.rewrite("main", lines.findLast(({ role }) => role === "user")!.id);
+  const read = asked("chat.history").length;
+  const answer = lines.at(-1)!.id;
+  await jumpTo(view, answer);
+  expect(view.get().problem).toContain("改写");
+  view.set({ problem: "" });
+  await jumpToPin(view, { id: answer, text: "", t: 0 });
+  expect(view.get().problem).toContain("改写");
+  expect(asked("chat.history")).toHaveLength(read);
 });
 
 test("a jump shows at once that it is on its way, and ends when it is left", async () => {

@@ -34,12 +34,14 @@ async function seek(view: View, line: string): Promise<string | false | undefine
 
 const tooEarly = "这条消息太早了，没翻到。";
 const deleted = "这条消息已经删除了。";
+const rewritten = "这条消息和你在改写的那条一起收起来了，点「不改了」就能看到。";
 
 /** Shows a line that was sought, or says why it can't be seen. */
 async function arrive(view: View, line: string | false | undefined, how?: ShowOptions): Promise<void> {
   if (line === false) view.set({ problem: tooEarly });
   else if (!line) return;
   else if (view.store.snapshot().hiddenLines[view.chat]?.includes(line)) view.set({ problem: deleted });
+  else if (view.store.outOfSight(view.chat).some(({ id }) => id === line)) view.set({ problem: rewritten });
   else await show(view, line, how);
 }
 
@@ -68,7 +70,7 @@ export async function reveal(view: View, { line, at }: NonNullable<StoreState["r
 export async function jumpToPin(view: View, { id, at = 0 }: Pin): Promise<void> {
   const { chat, room, store } = view;
   const isThere = (lines: readonly ChatLine[]) => {
-    if (lines.some((line) => line.id === id)) return true;
+    if ([...lines, ...store.outOfSight(chat)].some((line) => line.id === id)) return true;
     const first = lines.find((line) => line.at)?.at ?? at;
     return !room && first < at ? false : undefined;
   };
@@ -78,7 +80,7 @@ export async function jumpToPin(view: View, { id, at = 0 }: Pin): Promise<void> 
     return found ?? (whole ? false : null);
   };
   const there = isThere(linesOf(view)) ?? (await travel(view, "那条消息", pageBack));
-  if (there) await show(view, id, { smooth: true, back: true });
+  if (there) await arrive(view, id, { smooth: true, back: true });
   else if (there === null) view.set({ problem: tooEarly });
   else if (there === false) {
     const versions = await store.branches(chat).catch(() => undefined);
@@ -108,7 +110,7 @@ export async function jumpToDay(view: View, day: string): Promise<void> {
     (line) => isMessage(line) && line.at !== undefined && line.at >= start,
   );
   if (line) await jumpTo(view, line.id);
-  else view.set({ problem: "那天之后还没有消息。" });
+  else view.set({ problem: store.outOfSight(chat).length > 0 ? rewritten : "那天之后还没有消息。" });
 }
 
 /** Where a mark stood in a text, its quote may have a blank or none. */
@@ -133,7 +135,8 @@ export async function showQuoted(
     line.role === "user"
       ? attachmentsOf(line.files, sent?.of(chat, line)).map(({ name }) => name)
       : line.files;
-  const find = (lines: readonly ChatLine[]) => quoted(lines, id, quote, filesOf);
+  const find = (lines: readonly ChatLine[]) =>
+    quoted(lines, id, quote, filesOf) ?? quoted(store.outOfSight(chat), id, quote, filesOf);
   const pageBack = async (signal: AbortSignal) =>
     (await store.findEarlier(chat, find, { strides: strides.message, signal })) ?? null;
   const line = find(linesOf(view)) ?? (await travel(view, "原消息", pageBack));
