@@ -62,7 +62,7 @@ export interface Work {
   run: Promise<string | undefined>;
   /** Chat id to when the person last typed there. */
   typedAt: Map<string, number>;
-  /** Chat id to the messages that came back into its draft, as they stand at its beginning. */
+  /** Chats into whose draft messages came back, to what stands there behind them that anybody may write anew. */
   cameBack: Map<string, string>;
   /** The revision of the sidebar layout that this window stands at: -1 none read yet, -2 the last push failed. */
   layoutRev: number;

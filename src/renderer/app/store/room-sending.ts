@@ -156,8 +156,9 @@ export function createRoomSending(
     const own = draft.slice(joined(earlier).length).trim();
     const all = [...earlier, line].sort((one, next) => (one.at ?? 0) - (next.at ?? 0));
     returned.set(chat, all);
-    work.cameBack.set(chat, joined(all));
-    store.draft(chat, [joined(all), own, draft.includes(other) ? "" : other].filter(Boolean).join("\n\n"));
+    const behind = [own, draft.includes(other) ? "" : other].filter(Boolean).join("\n\n");
+    work.cameBack.set(chat, work.cameBack.get(chat) ?? behind);
+    store.draft(chat, [joined(all), behind].filter(Boolean).join("\n\n"));
     if (line.quote && !replying[chat]) store.reply(chat, { id: "", text: line.quote });
     store.keepDraft(chat);
     rounds.forget(chat, nonce);

@@ -153,7 +153,7 @@ test("what no member takes goes back into the draft", async () => {
 });
 
 test("a message that came back stays before what is written to the room on another device", async () => {
-  const { store, state, pass, setLink, open } = await begin();
+  const { store, state, pass, setLink, open, close, storage } = await begin();
   const other = await open();
   await setLink({ phase: "offline" });
   store.send(room, "周五的会我来主持");
@@ -164,6 +164,25 @@ test("a message that came back stays before what is written to the room on anoth
   await pass(20_000);
   for (const { drafts } of [state(), other.store.snapshot()])
     expect(drafts[room]).toBe("周五的会我来主持\n\n对了");
+
+  // Also once it was changed, and in the next window.
+  store.draft(room, "周六的会我来主持\n\n对了");
+  await pass(5000);
+  other.store.draft(room, "我有事");
+  await pass(20_000);
+  expect(state().drafts[room]).toBe("周六的会我来主持\n\n我有事");
+  close();
+  const heir = await open({ storage });
+  other.store.draft(room, "我有空");
+  await pass(20_000);
+  expect(heir.store.snapshot().drafts[room]).toBe("周六的会我来主持\n\n我有空");
+
+  // Another device that has it may take it away.
+  other.store.draft(room, "周六的会我来主持");
+  await pass(5000);
+  other.store.draft(room, "");
+  await pass(5000);
+  expect(heir.store.snapshot().drafts[room]).toBe("");
 });
 
 test("on a full disk a message that waits for the link says that its window must stay", async () => {

@@ -1,7 +1,7 @@
 import { isOwner } from "../../../shared/link.ts";
 import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
-import { draftChat, keepDraft, loadDraft, loadDrafts } from "../chats/drafts.ts";
+import { draftChat, keepDraft, loadDraft, loadDrafts, type SavedDraft } from "../chats/drafts.ts";
 import { isRoom, messageIdOf } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { lineAt, seenLine } from "../model/status.ts";
@@ -62,6 +62,11 @@ export function createSync(store: Core & Sync): Sync {
   const begun = new Map(Object.entries(loadDrafts(storage)).map(([chat, { begun }]) => [chat, begun]));
   /** By chat: the draft that ended here last. Who writes on at once leaves other windows no moment to hear of its end. */
   const ended = new Map<string, string>();
+  const noteReturned = (chat: string, draft?: SavedDraft): void => {
+    if (draft?.behind === undefined) work.cameBack.delete(chat);
+    else work.cameBack.set(chat, draft.behind);
+  };
+  for (const [chat, draft] of Object.entries(loadDrafts(storage))) noteReturned(chat, draft);
   /** Chats whose kept draft is another window's, with other words than the composer here. */
   const apart = new Set<string>();
   /** By chat: this device's own draft as the gateway has it. */
@@ -145,6 +150,7 @@ export function createSync(store: Core & Sync): Sync {
     apart.delete(chat);
     draftAt.set(chat, t);
     begun.set(chat, same);
+    noteReturned(chat, kept);
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },
@@ -268,11 +274,16 @@ export function createSync(store: Core & Sync): Sync {
     store.queueDraft(chat);
   }
 
-  /** A message that came back unsent outlives what is written to that chat on another device. */
+  /** A message that came back unsent outlives, with all that was changed in it, what another device writes there. */
   function withReturned(chat: string, text: string): string {
-    const unsent = work.cameBack.get(chat) ?? "";
-    const stands = unsent !== "" && store.snapshot().drafts[chat]?.startsWith(unsent);
-    return stands && !text.includes(unsent) ? [unsent, text].filter(Boolean).join("\n\n") : text;
+    const behind = work.cameBack.get(chat);
+    if (behind === undefined) return text;
+    const draft = store.snapshot().drafts[chat] ?? "";
+    const own = (draft.endsWith(behind) ? draft.slice(0, draft.length - behind.length) : draft).trim();
+    // A device that tells of it has it.
+    if (text.includes(own)) work.cameBack.delete(chat);
+    else work.cameBack.set(chat, text);
+    return text.includes(own) ? text : [own, text].filter(Boolean).join("\n\n");
   }
 
   return {
@@ -302,7 +313,7 @@ export function createSync(store: Core & Sync): Sync {
       });
       if (taken) {
         const { text, reply, t } = taken;
-        keepDraft(storage, chat, { text, reply, t, begun: begun.get(chat) });
+        keepDraft(storage, chat, { text, reply, t, begun: begun.get(chat), behind: work.cameBack.get(chat) });
         settle(chat, "draft");
         if (text !== told?.text) store.queueDraft(chat);
       }
@@ -368,8 +379,9 @@ export function createSync(store: Core & Sync): Sync {
       if (draft.text === "") {
         if (here) ended.set(chat, here);
         begun.delete(chat);
+        work.cameBack.delete(chat);
       } else if (!here) begun.set(chat, store.uuid());
-      const which = { begun: begun.get(chat), after: ended.get(chat) };
+      const which = { begun: begun.get(chat), after: ended.get(chat), behind: work.cameBack.get(chat) };
       if (!apart.has(chat)) keepDraft(storage, chat, { ...draft, t: clock.now(), ...which });
       keepUntold(chat, "draft");
     },
