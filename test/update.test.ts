@@ -9,6 +9,7 @@ import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import { identify } from "../src/main/update/bundle.ts";
 import type { UpdateSetting } from "../src/main/update/updates.ts";
+import type { End } from "./fixtures/update.ts";
 import { until } from "./until.ts";
 
 const app = "example.halvex.test";
@@ -53,8 +54,8 @@ function mac(owner: string, volume: string) {
       return program.includes(build) && size === 100_000 ? build : null;
     },
     /** Runs the application until it ends; true when it was killed. */
-    run(dieAt?: number): Promise<boolean> {
-      const setting: Omit<UpdateSetting, "clock" | "fetch" | "quit"> & { dieAt?: number } = {
+    run(end: End = {}): Promise<boolean> {
+      const setting: Omit<UpdateSetting, "clock" | "fetch" | "quit"> & End = {
         data,
         variant: { demoBuild: false, version: "1.0", bundleId: app, updateKey: server.releases.publicKey },
         packaged: true,
@@ -67,7 +68,7 @@ function mac(owner: string, volume: string) {
           codesign: tools.path("codesign"),
           open: tools.path("open"),
         },
-        dieAt,
+        ...end,
       };
       const run = spawn(process.execPath, [script, JSON.stringify(setting)], { stdio: "inherit" });
       return new Promise((done) => run.once("exit", (_, signal) => done(signal === "SIGKILL")));
@@ -86,13 +87,27 @@ describe.each([
   async function survives(killer: Killer): Promise<boolean> {
     const { run, installed, opened, tools } = mac(JSON.stringify(killer).replace(/\W+/g, "-"), volume);
     if ("tool" in killer) tools.play(killer.tool, { kill: true, run: killer.run });
-    const killed = await run("step" in killer ? killer.step : undefined);
+    const killed = await run("step" in killer ? { dieAt: killer.step } : {});
     await until(() => expect([before, after]).toContain(installed()));
     if (installed() === before) expect(await run()).toBe(false);
     expect(installed()).toBe(after);
     if (!killed) await until(() => expect(opened()).toBe(1));
     return killed;
   }
+
+  test.skipIf(!volume)("goes on with an update that it quit in the midst of", async () => {
+    for (const quitIn of ["checking", "downloading", "verifying", "ready"] as const) {
+      const { run, installed, opened } = mac(quitIn, volume);
+      await run({ quitIn });
+      // What is ready takes its place at any quit; only who asked for that has it opened again.
+      expect(installed()).toBe(quitIn === "ready" ? after : before);
+      if (quitIn !== "ready") {
+        await run();
+        await until(() => expect(opened()).toBe(1));
+      }
+      expect(installed()).toBe(after);
+    }
+  });
 
   test.skipIf(!volume)("starts and updates after a kill before any of its steps", async () => {
     const killed = await Promise.all(Array.from({ length: 32 }, (_, step) => survives({ step })));

@@ -77,6 +77,10 @@ export async function proveRoom({ folder }: Store, { build, zip }: Release, room
   if (missing > 0) throw new Error(`${noSpace}，还差 ${Math.ceil(missing / 1_000_000)} MB`);
 }
 
+/** A transfer has brought a part of an archive. */
+export const hasBegun = ({ folder }: Store): boolean =>
+  existsSync(folder) && readdirSync(folder).some((entry) => entry.endsWith(".part"));
+
 /** Brings the archive into the folder, going on where an earlier transfer broke off. */
 export async function fetchArchive(
   { folder }: Store,

@@ -130,16 +130,17 @@ test("an archive with another application inside is not made ready", async () =>
   expect(readdirSync(join(root, "data/updates"))).toEqual([`${newer}.zip`]);
 });
 
-test("a transfer that broke off goes on where it stopped", async () => {
+test("a transfer that broke off goes on by itself where it stopped", async () => {
   publish({ breaksAfter: 30_000 });
-  const { updates } = install();
+  const { updates, clock } = install();
   expect(await updates.checkUpdate()).toMatchObject({
     phase: "failed",
     error: "连不上更新服务器，过一会儿再试",
   });
   const part = readFileSync(join(root, `data/updates/${newer}.zip.part`));
   expect(part.length).toBeGreaterThan(0);
-  expect((await updates.checkUpdate()).phase).toBe("ready");
+  clock.pass(300_000);
+  await vi.waitFor(() => expect(updates.updateState().phase).toBe("ready"), 20_000);
   expect(server.releases.fetched.map(([, range]) => range)).toEqual([undefined, `bytes=${part.length}-`]);
 });
 

@@ -10,6 +10,7 @@ import type { Variant } from "../variant.ts";
 import {
   fetchArchive,
   type Get,
+  hasBegun,
   keepOnly,
   noSpace,
   proveArchive,
@@ -28,6 +29,8 @@ import { forgetStaged, swap, tidy, watchOver } from "./swap.ts";
 
 const firstCheck = 20_000;
 const checkInterval = 4 * 3_600_000;
+/** So long after a transfer broke off it goes on by itself. */
+const goesOnAfter = 300_000;
 const progressStep = 0.01;
 
 const macTools = {
@@ -102,6 +105,7 @@ export function createUpdates({
   let running: Check | null = null;
   let last: Promise<void> = Promise.resolve();
   let asked = false;
+  let endWait = () => {};
 
   const updateState = () => state;
   const places = () => ({ bundle, folder, build: state.build });
@@ -192,12 +196,16 @@ export function createUpdates({
       signal.throwIfAborted();
       set(change);
     };
+    endWait();
     try {
       await check(manual, tell, signal);
     } catch (error) {
       // An update that is ready stays so, whatever became of the question for a newer one.
       if (signal.aborted || state.phase === "ready") return;
-      set({ phase: "failed", progress: undefined, error: describe(error as NodeJS.ErrnoException) });
+      const why = describe(error as NodeJS.ErrnoException);
+      set({ phase: "failed", progress: undefined, error: why });
+      if (why === unreachable && hasBegun(store))
+        endWait = clock.after(goesOnAfter, () => void checkUpdate(manual));
     }
   }
 
