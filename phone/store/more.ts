@@ -1,6 +1,6 @@
 import { setFile } from "../../src/renderer/app/bot-files.ts";
 import { ownerOf } from "../../src/renderer/app/chats/entries.ts";
-import { greet, makeBot } from "../../src/renderer/app/chats/making.ts";
+import { deleteBot, greet, makeBot } from "../../src/renderer/app/chats/making.ts";
 import { trailAdded } from "../../src/renderer/app/chats/trails.ts";
 import type { Bot } from "../../src/renderer/app/model/bots.ts";
 import { type Look, lookToAvatar } from "../../src/renderer/app/model/looks.ts";
@@ -60,11 +60,12 @@ export function createMore(core: Core & Chats & Listing) {
     },
     async remove(agentId: string): Promise<void> {
       core.work.removed.add(agentId);
-      await host.call("agents.delete", { agentId, deleteFiles: true }).catch((error: unknown) => {
+      try {
+        await deleteBot(host, agentId);
+        await core.refresh();
+      } finally {
         core.work.removed.delete(agentId);
-        throw error;
-      });
-      await core.refresh();
+      }
     },
     async saveAbout(bot: string, about: string): Promise<void> {
       const content = await setFile(host, bot, "AGENTS.md", (old) => writeAbout(about, old));

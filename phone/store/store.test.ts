@@ -433,9 +433,16 @@ test("a new Bot greets the person though the page ended over its making", async 
   expect(texts(store, made!.id)).toEqual([expect.stringContaining("小秋")]);
 });
 
-test("of a Bot that the person deletes here nothing is told", async () => {
+test("of a Bot that the person deletes here nothing is told, though the answer gets lost", async () => {
   const { open, pass } = phones();
-  const { store } = await open();
+  const { store } = await open({
+    answers: {
+      async "agents.delete"(_, real) {
+        await real();
+        throw new Error("没有等到回答");
+      },
+    },
+  });
   await pass(3000);
   store.draft("digest", "不要了");
   await Promise.all([store.remove("digest"), pass(5000)]);

@@ -4,7 +4,7 @@ import { type Raw, record, records, string, text } from "../../../shared/read.ts
 import { messageOf } from "../../../shared/scrub.ts";
 import { greeting, type Look, lookToAvatar } from "../model/looks.ts";
 import { keyOf } from "../model/session-keys.ts";
-import { makeOnce, type OnceOnly } from "../see-through.ts";
+import { makeOnce, type OnceOnly, unlessDone } from "../see-through.ts";
 import { ask } from "./ask.ts";
 
 /** The gateway makes an id of its own from such a name. */
@@ -34,6 +34,13 @@ export async function greet(
   await host.call("sessions.create", { key: sessionKey, agentId });
   const say = ({ call }: OnceOnly) => call("chat.inject", { sessionKey, message: greeting(name) });
   await makeOnce<unknown>(maker, say, hasBegun);
+}
+
+/** Deletes a Bot and its files. */
+export async function deleteBot(host: Host, agentId: string): Promise<void> {
+  const isGone = async () =>
+    !records(record(await host.call("agents.list")).agents).some(({ id }) => id === agentId);
+  await unlessDone(() => host.call("agents.delete", { agentId, deleteFiles: true }), isGone);
 }
 
 /** Makes a Bot that has greeted the person, and answers its id. */

@@ -1,10 +1,11 @@
-import { record, records, text } from "../../../shared/read.ts";
+import { record, text } from "../../../shared/read.ts";
 import { readFile, setFile } from "../bot-files.ts";
+import { deleteBot } from "../chats/making.ts";
 import type { Bot } from "../model/bots.ts";
 import { lookToAvatar } from "../model/looks.ts";
 import { type Profile, profileIn, writeAbout } from "../model/profile.ts";
 import { isRoom } from "../model/rooms.ts";
-import { makeOnce, unlessDone } from "../see-through.ts";
+import { makeOnce } from "../see-through.ts";
 import type { Creation, Listing, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { makeNewBot } from "./making-bots.ts";
@@ -46,11 +47,9 @@ export function createCreation(store: Core & Typing & Listing & Creation): Creat
     },
 
     async remove(agentId) {
-      const isGone = async () =>
-        !records(record(await host.call("agents.list")).agents).some(({ id }) => id === agentId);
       store.work.removed.add(agentId);
       try {
-        await unlessDone(() => host.call("agents.delete", { agentId, deleteFiles: true }), isGone);
+        await deleteBot(host, agentId);
         await store.refresh();
       } finally {
         store.work.removed.delete(agentId);
