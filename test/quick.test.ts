@@ -80,7 +80,7 @@ test("a message that is refused comes back into the panel, and then goes out", a
     const field = page.getByRole("textbox", { name: "问 知夏" });
     await field.fill("周四有空吗");
     await field.press("Enter");
-    await page.getByRole("alert").getByText("没发出去：forbidden").waitFor();
+    await page.getByRole("alert").getByText("没发出去：没有权限").waitFor();
     expect(await field.inputValue()).toBe("周四有空吗");
     await page.keyboard.press("Enter");
     await page.getByText("已发给 知夏，回复会出现在对话里").waitFor();

@@ -148,6 +148,14 @@ export const brokenOff = "回到一半断了";
 export const reasonOf = (error: string, reason?: string): string =>
   classifyFault(error, reason).text.replace(/^没做完：/, "");
 
+/** Why the gateway didn't take a message, where that can be said in words for people; else empty. */
+export const refusalOf = (error: string): string =>
+  /\p{Script=Han}/u.test(error)
+    ? error
+    : /forbidden|unauthori[sz]ed|denied|not allowed/i.test(error)
+      ? "没有权限"
+      : "";
+
 /** What an event of state "error" says went wrong. */
 export const faultOf = ({ errorMessage }: Raw): string =>
   unvendor(text(errorMessage, 2000) || "出错了，请稍后再试");

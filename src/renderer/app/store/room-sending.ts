@@ -30,7 +30,7 @@ const joined = (lines: readonly UserLine[]): string =>
     .join("\n\n");
 
 /** A member has taken the message, none has, or one may have. */
-type Fate = "taken" | "left" | "unsure";
+type Fate = "taken" | "left" | { unsure: string };
 
 /** How a room's members are asked, and hand on what they are asked. */
 export function createRoomSending(
@@ -40,8 +40,8 @@ export function createRoomSending(
   const { outbox } = work;
   /** Chat id to the members at work there, in the order in which they began. */
   const crews = new Map<string, ReadonlySet<string>>();
-  /** Messages that a member may have although no answer said so: the transcripts will tell. */
-  const unsure = new Set<string>();
+  /** Messages that a member may have although no answer said so, and why: the transcripts will tell. */
+  const unsure = new Map<string, string>();
 
   /** Chat id to the messages that came back into its draft. */
   const returned = new Map<string, readonly UserLine[]>();
@@ -122,12 +122,12 @@ export function createRoomSending(
       text,
       references,
     };
-    const { taken, asked } = await rounds.begin(about, members, address);
+    const { taken, asked, why } = await rounds.begin(about, members, address);
     if (taken) {
       if (lost.length > 0) store.seed(chat, lost);
       return "taken";
     }
-    if (asked) return "unsure";
+    if (asked) return { unsure: why };
     if (goesOn()) store.fault(chat, "大家都还在忙，这句放回输入框了");
     return "left";
   }
@@ -213,7 +213,7 @@ export function createRoomSending(
       };
       const fate = room ? await carry(id, room, item, extra).catch(failed) : "left";
       if (fate === "left") await returnToDraft(id, item);
-      if (fate === "unsure") unsure.add(item.nonce);
+      if (typeof fate === "object") unsure.set(item.nonce, fate.unsure);
       const read = await store.loadRoom(id);
       if (fate === "taken") rounds.settle(id, item.nonce);
       // By clocks that differ the transcript's copy is not known again.
@@ -242,12 +242,16 @@ export function createRoomSending(
         }
         if (!unsure.has(item.nonce)) continue;
         if (!arrived && !whole && clock.now() - (item.line.at ?? 0) < longestDoubt) continue;
+        const why = unsure.get(item.nonce) || "没发出去";
         unsure.delete(item.nonce);
         if (arrived) {
           rounds.forget(id, item.nonce);
           redraw(store, id, item.nonce);
           store.fault(id, "");
-        } else void returnToDraft(id, item);
+        } else {
+          store.fault(id, `${why}，这句放回输入框了`);
+          void returnToDraft(id, item);
+        }
       }
     },
 
@@ -256,7 +260,7 @@ export function createRoomSending(
       const own = items
         .filter((item) => item.round || !hasArrived(id, item))
         .map((item) => ({ ...item, line: { ...item.line, send: item.accepted ? undefined : send } }));
-      for (const { nonce, accepted } of own) if (!accepted) unsure.add(nonce);
+      for (const { nonce, accepted } of own) if (!accepted) unsure.set(nonce, "");
       outbox.set(id, [...own, ...outbox.of(id)]);
       const chat = withLines(
         linesOf(id),

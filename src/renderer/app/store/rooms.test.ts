@@ -134,7 +134,7 @@ test("what no member takes goes back into the draft", async () => {
   const attachments = [file("a.txt")];
   store.draft(room, "下一句");
   await store.sendRoom(room, "上一句", { attachments, quote: { id: "1", text: "问" } });
-  expect(state().faults[room]).toBe("forbidden");
+  expect(state().faults[room]).toBe("没有权限，这句放回输入框了");
   expect(state().drafts[room]).toBe("上一句\n\n下一句");
   expect(state().replying[room]).toEqual({ id: "", text: "问" });
   expect(store.takeSeeds(room)).toEqual(attachments);
@@ -150,6 +150,18 @@ test("what no member takes goes back into the draft", async () => {
   await Promise.all(sent);
   expect([state().faults[room], state().drafts[room]]).toEqual(["连不上云端", "等一等\n\n再等等"]);
   expect(asked("chat.send")).toHaveLength(3);
+});
+
+test("who of a room has missed a message that others got is named", async () => {
+  const { store, state, pass, answers } = await begin();
+  answers["chat.send"] = ({ agentId }, real) => {
+    if (agentId === "digest") throw new Error("forbidden");
+    return real();
+  };
+  store.sendRoom(room, "@所有人 开始");
+  await pass(5000);
+  expect(state().faults[room]).toBe("小满还没收到这条消息，可以 @ 一下再说一次");
+  expect(state().drafts[room] ?? "").toBe("");
 });
 
 test("a message that came back stays before what is written to the room on another device", async () => {

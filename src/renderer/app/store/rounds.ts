@@ -4,6 +4,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { mentionFinder } from "../model/draft.ts";
+import { refusalOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import type { BotLine, ChatLine, Mention } from "../model/lines.ts";
 import {
@@ -79,6 +80,9 @@ export const roundFrom = (raw: Raw): Round => ({
   handOvers: number(raw.handOvers) ?? 0,
   at: number(raw.at) ?? 0,
 });
+
+/** Whether a member got a message; where the gateway didn't take it, why, as far as that can be said. */
+type Told = boolean | { why: string };
 
 /** A message of the person that the members are asked in this window. */
 interface Going {
@@ -223,7 +227,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     new Promise((done) => answering.get(roomKey(member, gidOf(chat)))?.push(done));
 
   /** True once the gateway has the message for this member, whose reply is followed from then on. */
-  async function tell(message: Going, ask: Ask): Promise<boolean> {
+  async function tell(message: Going, ask: Ask): Promise<Told> {
     const { chat, inline, goesOn, patient } = message;
     const { member, from } = ask;
     const leaveOut = () => note(message, { left: without(message.round.left, ask) });
@@ -247,8 +251,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     } catch (error) {
       leave();
       leaveOut();
-      store.fault(chat, messageOf(error));
-      return false;
+      return { why: refusalOf(messageOf(error)) };
     }
     if (!from) accepted(message);
     const { left, working } = message.round;
@@ -259,6 +262,14 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
       store.tell("ended", { chat, fault: "" });
     });
     return true;
+  }
+
+  /** Says who has missed it; what nobody has got comes back to the person. */
+  async function tellAll(message: Going, asks: readonly Ask[]): Promise<Told[]> {
+    const told = await Promise.all(asks.map((ask) => tell(message, ask)));
+    const missed = asks.filter((_, place) => typeof told[place] === "object");
+    if (missed.length < message.round.asked.length) tellUnasked(message, missed);
+    return told;
   }
 
   /** From now on the message is no longer lost with this window. */
@@ -303,7 +314,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
       handOvers: handOvers + calls.length,
     });
     if (late) tellUnasked(message, calls);
-    else await Promise.all(calls.map((call) => tell(message, call)));
+    else await tellAll(message, calls);
   }
 
   /** A member that says nothing has read the message and passed, unless its gateway was started anew meanwhile. */
@@ -327,20 +338,21 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     forget,
     settle,
 
-    /** Asks the members; answers whether one has taken the message, and whether one may have. */
+    /** Asks the members; answers whether one has taken the message, whether one may have, and why none has. */
     async begin(
       message: Omit<Going, "round"> & Pick<Round, "text" | "references">,
       members: readonly string[],
       address: Address,
-    ): Promise<{ taken: boolean; asked: boolean }> {
+    ): Promise<{ taken: boolean; asked: boolean; why: string }> {
       const { text, references, ...about } = message;
       const { nonce } = message.item;
       const left = members.map((member) => ({ member, address, key: `${nonce}-${member}` }));
       const round = { text, references, left, working: [], asked: [], handOvers: 0, at: clock.now() };
       const now: Going = { ...about, round };
       going.set(nonce, now);
-      const told = await Promise.all(left.map((ask) => tell(now, ask)));
-      return { taken: told.includes(true), asked: now.round.asked.length > 0 };
+      const told = await tellAll(now, left);
+      const missed = told.find((one) => typeof one === "object");
+      return { taken: told.includes(true), asked: now.round.asked.length > 0, why: missed?.why ?? "" };
     },
 
     /** Takes up what the end of another window broke off, in a room that was just read. */
@@ -366,7 +378,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
         leave();
         await handOver(message, ask, idle && late);
       });
-      await Promise.all([...taken, ...asks.map((ask) => tell(message, ask))]);
+      await Promise.all([...taken, tellAll(message, asks)]);
     },
 
     stop(chat: string): void {

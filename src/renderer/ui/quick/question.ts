@@ -3,6 +3,7 @@ import { wait } from "../../../shared/clock.ts";
 import { string } from "../../../shared/read.ts";
 import type { Attachment } from "../../app/model/attachments.ts";
 import type { Bot } from "../../app/model/bots.ts";
+import { refusalOf } from "../../app/model/faults.ts";
 import { unsent as unsentBefore } from "../../app/model/lines.ts";
 import type { Store } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
@@ -56,8 +57,8 @@ export function useQuestion({ bot, onReturn, acting: { beside, tell } }: Asking)
 
   useReturned(store, (id, { line, attachments }) => {
     onReturn(id);
-    const error = line.send?.error;
-    const why = error === unsentBefore ? error : `没发出去：${error}`;
+    const { error = "" } = line.send ?? {};
+    const why = error === unsentBefore ? error : ["没发出去", refusalOf(error)].filter(Boolean).join("：");
     comeBack(line.text, attachments, why);
     // Whoever has put the panel away waits for an answer.
     if (!store.view.focused()) tellElsewhere(store, id, why);
