@@ -107,6 +107,8 @@ export interface OutboxItem {
 /** The road of a message to a Bot's main chat: `sending.ts`. */
 export interface Sending {
   send(id: string, text: string, extra?: SendExtra): Promise<void>;
+  /** Sends, and answers once it is certain whether the message gets there by itself. */
+  answer(id: string, text: string, extra?: SendExtra): Promise<boolean>;
   resend(id: string, nonce: string): Promise<void>;
   discard(id: string, nonce: string): void;
   /** Takes back a message that has not gone out; answers what brings it again, or nothing when it is too late. */
@@ -131,7 +133,8 @@ export interface Threads {
   /** Reads what a task said last, once for each change. */
   previewThread(thread: ThreadInfo): Promise<void>;
   openThread(key?: string): Promise<void>;
-  sendThread(key: string, text: string): Promise<void>;
+  /** Answers whether it got through. */
+  sendThread(key: string, text: string): Promise<boolean>;
   /** For a message that did not get through. */
   resendInThread(key: string, line: UserLine): Promise<void>;
   discardInThread(key: string, line: string): void;

@@ -14,7 +14,7 @@ import {
 import type { Attachment } from "../model/attachments.ts";
 import { type UserLine, unsent } from "../model/lines.ts";
 import { holdFor, type Locks } from "../surroundings/locks.ts";
-import { keysOf, type PageStorage, readJson } from "../surroundings/surroundings.ts";
+import { createSignal, keysOf, type PageStorage, readJson } from "../surroundings/surroundings.ts";
 import type { OutboxItem } from "./ops.ts";
 import { roundFrom } from "./rounds.ts";
 
@@ -30,6 +30,8 @@ export interface Outbox {
   /** Looks what waits there now, and answers in which chats that has changed. */
   lookAround(): Promise<string[]>;
   set(chat: string, items: readonly OutboxItem[]): void;
+  /** Hears of each change to what this window has on its way. */
+  subscribe(listener: () => void): () => void;
   /** Whether the next window will find what is kept. */
   lasts(): Promise<boolean>;
   /** The gateway that these marks tell was left: nothing here is for the next one. */
@@ -79,6 +81,7 @@ export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surrou
     })
     .catch(() => {});
   const chats = new Map<string, readonly OutboxItem[]>();
+  const changed = createSignal();
   let aside: readonly Aside[] = [];
   let around: Chats = new Map();
   holdFor(locks, own);
@@ -93,6 +96,7 @@ export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surrou
     if (items.length > 0) chats.set(chat, items);
     else chats.delete(chat);
     keep();
+    changed.tell();
   }
 
   return {
@@ -129,6 +133,7 @@ export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surrou
     },
 
     set,
+    subscribe: changed.subscribe,
     lasts: saved,
 
     setAside(marks) {

@@ -609,3 +609,15 @@ test("no message goes to a Bot of the next gateway", async () => {
     expect.objectContaining({ text: "给原来的", send: expect.objectContaining({ state: "failed" }) }),
   );
 });
+
+test.each(["main", "room:gweekly"])("an answer in %s tells whether it gets there", async (chat) => {
+  const { store, answers, pass } = await begin();
+  const told = async (text: string) => {
+    const answer = store.answer(chat, text);
+    await pass(20_000);
+    return Promise.race([answer, "nothing"]);
+  };
+  expect(await told("刷新价格")).toBe(true);
+  answers["chat.send"] = () => Promise.reject(new Error("forbidden"));
+  expect(await told("刷新价格")).toBe(false);
+});

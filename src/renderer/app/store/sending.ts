@@ -48,7 +48,9 @@ function calledBots(store: Core & Rooms, words: string, asked: readonly Mention[
   return mentions.filter((bot) => called.has(bot.name));
 }
 
-export function createSending(store: Core & Typing & Sync & History & Runs & Rooms & Rewriting): Sending {
+export function createSending(
+  store: Core & Typing & Sync & History & Runs & Rooms & Rewriting & Sending,
+): Sending {
   const { host, clock, view, work } = store;
   const { outbox } = work;
   /** By nonce: the attempts that failed, and what calls off the next one. */
@@ -105,6 +107,17 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
     // A link that is being made would only begin anew.
     if (store.snapshot().link.phase !== "connecting") host.reconnect().catch(() => {});
   }
+
+  /** False once the message has failed, was taken back or stands in the draft again. */
+  const arrives = (id: string, nonce: string): Promise<boolean> =>
+    new Promise((done) => {
+      const stop = outbox.subscribe(() => {
+        const item = find(id, nonce);
+        if (item && isOpen(item)) return;
+        stop();
+        done(item?.accepted !== undefined);
+      });
+    });
 
   /** Takes messages out; what waited behind them goes on. */
   function remove(id: string, gone: (item: OutboxItem) => boolean): void {
@@ -418,6 +431,13 @@ export function createSending(store: Core & Typing & Sync & History & Runs & Roo
         if (!item || !isOpen(item)) return;
       }
       await (waits && ready() ? flush(id) : go(id, nonce));
+    },
+
+    answer(id, text, extra) {
+      const before = outbox.of(id).at(-1)?.nonce;
+      void store.send(id, text, extra);
+      const nonce = outbox.of(id).at(-1)?.nonce;
+      return nonce === undefined || nonce === before ? Promise.resolve(false) : arrives(id, nonce);
     },
 
     async resend(id, nonce) {

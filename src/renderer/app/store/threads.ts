@@ -201,16 +201,21 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     send: { state: "sending", since: clock.now() },
   });
 
-  /** As long as this window is at it, no other takes it over. */
-  const say = (key: string, typed: string, id: string): Promise<unknown> =>
-    store.locks.request(unsentLock(id), () => deliver(key, typed, id));
+  const isWaiting = (key: string, id: string): boolean =>
+    linesOf(key).some((line) => line.id === id && isUnsent(line));
+
+  /** Answers whether it got through. As long as this window is at it, no other takes it over. */
+  async function say(key: string, typed: string, id: string): Promise<boolean> {
+    await store.locks.request(unsentLock(id), () => deliver(key, typed, id));
+    return !isWaiting(key, id);
+  }
 
   async function deliver(key: string, typed: string, id: string): Promise<void> {
     const bot = idOf(key);
     const message = sendable(typed);
     if (!bot || !message) return;
     const line = lineOf(message, id);
-    const waits = () => linesOf(key).some((one) => one.id === id && isUnsent(one));
+    const waits = () => isWaiting(key, id);
     const offline = store.snapshot().link.phase !== "ready";
     const since = clock.now();
     const queued: UserLine = { ...line, send: { state: "queued", since, offlineAt: since } };
@@ -373,9 +378,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       }
     },
 
-    async sendThread(key, typed) {
-      await say(key, typed, store.uuid());
-    },
+    sendThread: (key, typed) => say(key, typed, store.uuid()),
 
     async resendInThread(key, { id, quote, text }) {
       await say(key, quote === undefined ? text : `[回复：${quote}]\n${text}`, id);

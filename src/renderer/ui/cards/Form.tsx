@@ -28,7 +28,7 @@ export interface FormCardProps {
   room?: boolean;
   /** It may still be answered. */
   open: boolean;
-  /** Some places tell whether it got through. */
+  /** Answers false where it doesn't get through. */
   onSubmit(text: string): unknown;
 }
 

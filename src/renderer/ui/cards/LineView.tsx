@@ -10,8 +10,6 @@ import { AskCard, DeviceCard, FormCard, SessionsCard, TurnCard } from "./lines.t
 
 /** Where a line stands, be it a chat, a room or a thread, and what can be done from there. */
 export interface LinePlace extends CardPlace {
-  /** Sends as the person, to the Bot that wrote the line; some places tell whether it got through. */
-  send(text: string): unknown;
   /** Draws what the person or a Bot has said. */
   message(line: UserLine | BotLine): ReactNode;
   /** Draws a background task, where one can be opened. */

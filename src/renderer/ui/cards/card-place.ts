@@ -12,8 +12,8 @@ export interface CardPlace {
   answer?: string;
   /** The chat tells of every card whether it was answered. */
   told?: boolean;
-  /** Sends as the person, to the Bot that shows the card. */
-  send(text: string): void;
+  /** Sends as the person, to the Bot that shows the card; answers false where that doesn't get through. */
+  send(text: string): unknown;
   /** Shows one entry of a listing beside the chat; -1 for all. */
   openEntry(index: number): void;
   /** Goes to the chat of another Bot. */

@@ -59,7 +59,7 @@ export function SidePage({ bot, page, line, listing, busy }: SidePageProps) {
           onPick={(next) => view.set({ page: { line: page.line, index: next, from: index } })}
           onSend={(text) => {
             ask(asOf(view.store.snapshot().lines[view.chat]));
-            view.send(text, line);
+            return view.send(text, line);
           }}
         />
       </WordsOf>

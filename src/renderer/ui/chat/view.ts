@@ -78,8 +78,8 @@ export interface View {
   get(): ViewState;
   set(change: Partial<ViewState>): void;
   subscribe(listener: () => void): () => void;
-  /** Sends as the person; in a room to the member that asked. */
-  send(text: string, asked?: ChatLine): void;
+  /** Sends as the person, in a room to the member that asked; answers whether it gets through. */
+  send(text: string, asked?: ChatLine): Promise<boolean>;
   /** Goes to another chat; from a window of its own, to a further one. */
   openChat(id: string): void;
   /** Adds to what the person is writing. */
@@ -109,7 +109,7 @@ export function createView(about: Pick<View, "chat" | "room" | "solo" | "store" 
     send(text, asked) {
       goOnInDraft();
       const to = asked && "speaker" in asked ? asked.speaker : undefined;
-      store.send(chat, text, { ...(to !== undefined && { to }), answers: asked?.id });
+      return store.answer(chat, text, { ...(to !== undefined && { to }), answers: asked?.id });
     },
     addToDraft: (text) => begin(store, chat, text),
   };

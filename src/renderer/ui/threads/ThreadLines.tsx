@@ -102,8 +102,8 @@ const Line = memo(function Line({ row, gap, threadKey, bot, answer, onEntry }: L
               ),
             task: (line) => <ThreadCard line={line} bot={bot} />,
             send(text) {
-              void store.sendThread(threadKey, text);
               answer.current?.goOn();
+              return store.sendThread(threadKey, text);
             },
             quote: (text) => answer.current?.quote(text),
             write: (text) => answer.current?.write(text),

@@ -19,7 +19,7 @@ export interface HotelPageProps {
   stuck?: boolean;
   onBack(): void;
   onPick(index: number): void;
-  onSend(text: string): void;
+  onSend(text: string): unknown;
 }
 
 /** A hotel of a listing card, or all of them, in place of the chat's list. */

@@ -101,11 +101,11 @@ export function AskAbout({ item, placeholder, live, send }: AskAboutProps) {
   useFormer(item, setText, string);
   const [asked, setAsked] = useState(false);
   const question = text.trim();
-  const ask = () => {
+  const ask = async () => {
     if (!question || !live) return;
-    send(`关于「${told(item.name)}」：${question}`);
     setText("");
     setAsked(true);
+    if ((await send(`关于「${told(item.name)}」：${question}`)) === false) setAsked(false);
   };
   const words = asked ? "已发给 Bot，还可以再问" : placeholder;
   return (

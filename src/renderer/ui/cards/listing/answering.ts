@@ -8,10 +8,10 @@ export function useOneAnswer({ live, send }: Pick<CardPlace, "live" | "send">) {
   return {
     given,
     off,
-    answer(button: string, text: string) {
+    async answer(button: string, text: string) {
       if (off) return;
       setGiven(button);
-      send(text);
+      if ((await send(text)) === false) setGiven("");
     },
   };
 }
