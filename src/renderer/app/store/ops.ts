@@ -138,6 +138,8 @@ export interface Threads {
   /** For a message that did not get through. */
   resendInThread(key: string, line: UserLine): Promise<void>;
   discardInThread(key: string, line: string): void;
+  /** Has the Bot answer once more what it was asked last. */
+  retryThread(key: string): Promise<void>;
   /**
    * Answers the thread's key. Under the same `id` a second try makes no second thread; `signal` calls it off while it
    * waits for a link.

@@ -34,6 +34,8 @@ export function unsentLine(raw: Raw, now: number): UserLine {
 export const goesOut = ({ run, send }: Raw, now?: string): boolean =>
   run !== undefined && run === now && record(send).state !== "failed";
 
+const isSpoken = ({ role }: ChatLine): boolean => role === "user" || role === "bot";
+
 /** What tells a line from others also in a copy, where ids may be places alone. */
 const markOf = (line: ChatLine): string => [line.role, line.at, "text" in line && line.text].join(" ");
 
@@ -61,8 +63,8 @@ function sinceFork(
   const unsent = known.filter(isUnsent).find(({ nonce }) => nonce === first);
   if (unsent?.send.state === "sending") return [];
 
-  const copied = new Set(main.map(markOf));
-  const fork = lines.findLastIndex((line) => copied.has(markOf(line)));
+  const copied = new Set(main.filter(isSpoken).map(markOf));
+  const fork = lines.findLastIndex((line) => isSpoken(line) && copied.has(markOf(line)));
   if (fork >= 0) return lines.slice(fork + 1);
   if (unsent) return [];
 
@@ -176,7 +178,7 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
     for (let pages = 1; pages < enough.pages; pages++) {
       const { all, own } = read(key);
       if (!past.hasEarlier(key)) break;
-      const readable = all.filter(({ role }) => role === "user" || role === "bot");
+      const readable = all.filter(isSpoken);
       if (own === all && readable.length >= enough.lines) break;
       if ((await past.readEarlier(key, page.limit)) === undefined) break;
     }

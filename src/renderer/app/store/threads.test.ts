@@ -104,6 +104,31 @@ test("a thread says why its reply failed, until the next one", async () => {
   expect(told()).toEqual(["done", undefined]);
 });
 
+test("what failed in a thread is asked anew in its place", async () => {
+  const { store, state, answers, push, pass } = await begin();
+  await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
+  await pass(60_000);
+  const key = state().thread!;
+  const questions = () => said(state().threadLines[key]).filter((line) => line.startsWith("user"));
+  const fail = async () => {
+    push("event", { event: "chat", payload: { sessionKey: key, state: "error", errorMessage: "timed out" } });
+    await pass(5000);
+  };
+  await fail();
+  await store.retryThread(key);
+  await pass(60_000);
+  expect([questions(), state().threads[key]?.status]).toEqual([["user: 那签证呢"], "done"]);
+
+  // Whatever happens in between, the words are still there.
+  await fail();
+  answers["sessions.rewind"] = () => Promise.reject(new Error("断了"));
+  await store.retryThread(key);
+  expect(state().threadLines[key]?.findLast(isUnsent)).toMatchObject({
+    text: "那签证呢",
+    send: { state: "failed" },
+  });
+});
+
 test("a background task is followed, and what did not reach it stays to be read", async () => {
   const { store, state, answers, world, pass } = await begin();
   await world.request("chat.send", { sessionKey: main, message: "后台查一下", idempotencyKey: "1" });

@@ -196,6 +196,10 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     };
   }
 
+  /** What was typed, with what it answers. */
+  const wholeOf = ({ quote, text }: UserLine): string =>
+    quote === undefined ? text : `[回复：${quote}]\n${text}`;
+
   const sending = (line: UserLine): UserLine => ({
     ...line,
     send: { state: "sending", since: clock.now() },
@@ -205,12 +209,18 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     linesOf(key).some((line) => line.id === id && isUnsent(line));
 
   /** Answers whether it got through. As long as this window is at it, no other takes it over. */
-  async function say(key: string, typed: string, id: string): Promise<boolean> {
-    await store.locks.request(unsentLock(id), () => deliver(key, typed, id));
+  async function say(key: string, typed: string, id: string, first?: () => Promise<unknown>) {
+    await store.locks.request(unsentLock(id), () => deliver(key, typed, id, first));
     return !isWaiting(key, id);
   }
 
-  async function deliver(key: string, typed: string, id: string): Promise<void> {
+  /** The words stand among the unsent ones while `first` is done. */
+  async function deliver(
+    key: string,
+    typed: string,
+    id: string,
+    first?: () => Promise<unknown>,
+  ): Promise<void> {
     const bot = idOf(key);
     const message = sendable(typed);
     if (!bot || !message) return;
@@ -237,6 +247,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       endTurn = store.begin(key);
       store.watchThread(key);
       reopen(key);
+      await first?.();
       store.claim(
         key,
         await postThrough(store, { sessionKey: key, agentId: bot, message, idempotencyKey: id }),
@@ -380,8 +391,18 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
 
     sendThread: (key, typed) => say(key, typed, store.uuid()),
 
-    async resendInThread(key, { id, quote, text }) {
-      await say(key, quote === undefined ? text : `[回复：${quote}]\n${text}`, id);
+    async resendInThread(key, line) {
+      await say(key, wholeOf(line), line.id);
+    },
+
+    async retryThread(key) {
+      const lines = linesOf(key);
+      const place = lines.findLastIndex((line) => line.role === "user" && !line.send);
+      const last = lines[place];
+      if (last?.role !== "user") return;
+      setLines(key, lines.slice(0, place));
+      const cut = () => host.call("sessions.rewind", { ...chatOf(key), entryId: last.id });
+      await say(key, wholeOf(last), store.uuid(), cut);
     },
 
     discardInThread(key, line) {

@@ -4,7 +4,7 @@ import { isOwner } from "../../../shared/link.ts";
 import type { Approval } from "../../../shared/records.ts";
 import { stillOpen, turnable } from "../../app/model/approvals.ts";
 import { rosterOf } from "../../app/model/bots.ts";
-import { classifyFault, type FaultAction, faultLabels } from "../../app/model/faults.ts";
+import type { FaultAction, FaultKind } from "../../app/model/faults.ts";
 import { parseRoomKey, roomId } from "../../app/model/rooms.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { lead, route } from "../../app/route.ts";
@@ -13,11 +13,11 @@ import { ApprovalCard } from "../cards/lines.tsx";
 import { useRowSettled } from "../cards/settled.ts";
 import { unfold } from "../cards/unread.ts";
 import { Avatar } from "../kit/Avatar.tsx";
-import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { tellDone } from "./actions.ts";
 import { askedBefore } from "./again.ts";
+import { FailureNote } from "./FailureNote.tsx";
 import { useCards, useCardsPlace } from "./stand.ts";
 import { useClock } from "./steady.ts";
 import { useView } from "./view.ts";
@@ -192,11 +192,9 @@ function Failure() {
       };
     },
   );
-  const { busy, problem, act: run } = useActing();
   if (!failure) return null;
-  const { kind, text, actions, raw } = classifyFault(failure.raw, failure.reason);
 
-  async function act(action: FaultAction): Promise<void> {
+  async function act(action: FaultAction, kind: FaultKind): Promise<void> {
     switch (action) {
       case "retry":
       case "rewrite":
@@ -220,23 +218,6 @@ function Failure() {
   const impossible = (action: FaultAction) =>
     asked === undefined && (action === "retry" || action === "rewrite");
   // A member may change nothing about the Bot.
-  const offered = actions.filter((action) => own || (action !== "model" && action !== "fresh"));
-  return (
-    <div className={styles.failure} role="status">
-      <p title={kind === "other" ? undefined : raw}>{problem || text}</p>
-      <div className={styles.actions}>
-        {offered.map((action, index) => (
-          <Button
-            key={action}
-            size={28}
-            tone={index === 0 ? "main" : "quiet"}
-            disabled={busy !== "" || impossible(action)}
-            onClick={() => void run(action, () => act(action), undefined, "没弄成")}
-          >
-            {action === busy ? "正在弄…" : faultLabels[action]}
-          </Button>
-        ))}
-      </div>
-    </div>
-  );
+  const offers = (action: FaultAction) => own || (action !== "model" && action !== "fresh");
+  return <FailureNote failure={failure} offers={offers} impossible={impossible} onAct={act} />;
 }

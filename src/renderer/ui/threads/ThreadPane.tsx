@@ -8,14 +8,17 @@ import {
   useRef,
   useState,
 } from "react";
+import { isOwner } from "../../../shared/link.ts";
 import { rosterOf } from "../../app/model/bots.ts";
-import { classifyFault } from "../../app/model/faults.ts";
+import type { FaultAction } from "../../app/model/faults.ts";
 import { type ChatLine, keyOfLine } from "../../app/model/lines.ts";
 import type { Listing } from "../../app/model/listings.ts";
 import { newTurn } from "../../app/model/live.ts";
 import { idOf } from "../../app/model/session-keys.ts";
+import { lead } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Activity } from "../chat/Activity.tsx";
+import { FailureNote } from "../chat/FailureNote.tsx";
 import { Running } from "../chat/Running.tsx";
 import { useRows } from "../chat/useRows.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
@@ -92,13 +95,14 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
 }
 
 function Thread({ threadKey: key, title }: { threadKey: string; title: string }) {
-  const [{ thread, state, live, lines, bots, failure, fault, more }, store] = useStore((now, store) => ({
+  const [{ thread, state, live, lines, bots, failure, fault, own, more }, store] = useStore((now, store) => ({
     thread: now.threads[key],
     state: stateOf(now, key),
     live: now.live[key] !== undefined,
     lines: now.threadLines[key],
     failure: now.failures[key],
     fault: now.faults[key],
+    own: isOwner(now.link),
     bots: now.bots,
     more: store.hasEarlier(key),
   }));
@@ -116,6 +120,16 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
     onTop: () => more && void store.loadEarlier(key),
   });
   useReveal(key, lines !== undefined, pinned);
+  const offers = (action: FaultAction) =>
+    action === "retry" || action === "usage" || (own && action === "model");
+  const act = async (action: FaultAction) => {
+    if (action === "usage") {
+      lead("halvexbot://settings?id=usage");
+      return;
+    }
+    if (action === "model") await store.host.call("sessions.patch", { key, model: null });
+    await store.retryThread(key);
+  };
   const elsewhere = !live && state === "running" && thread?.updatedAt;
   const turn = useMemo(() => (elsewhere ? newTurn(key, elsewhere) : undefined), [key, elsewhere]);
 
@@ -180,11 +194,7 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
                 />
               )}
               {turn && <Activity turn={turn} look={look} mood="working" />}
-              {failure && state === "failed" && (
-                <p className={styles.failure} role="status">
-                  {classifyFault(failure.raw, failure.reason).text}
-                </p>
-              )}
+              {failure && state === "failed" && <FailureNote failure={failure} offers={offers} onAct={act} />}
               {fault && (
                 <p className={styles.failure} role="status">
                   {fault}
