@@ -46,9 +46,10 @@ export interface AnswerProps {
 /** What comes of something that was asked from where the talk can't be seen: the answer, or why there is none. */
 export function useAnswer({ bot, asked, thread, onOpen }: AnswerProps) {
   const turn = useLive(asked && (thread ?? keyOf(bot.id)));
-  const [{ lines = [], failure }] = useStore((state) => ({
+  const [{ lines = [], failure, fault }] = useStore((state) => ({
     lines: thread === undefined ? state.lines[bot.id] : state.threadLines[thread],
     failure: state.failures[thread ?? bot.id],
+    fault: state.faults[thread ?? bot.id],
   }));
   if (!asked) return undefined;
   const { news, stuck, asked: waiting } = newsSince(lines, asked);
@@ -57,11 +58,12 @@ export function useAnswer({ bot, asked, thread, onOpen }: AnswerProps) {
     ? stuck.text
     : turn
       ? said(turn.text) || face(turn, { now: Date.now() }).text
-      : news
-        ? news.role === "bot" && said(news.text)
-          ? said(news.text)
-          : wordsOf(news)
-        : waiting && failure && classifyFault(failure.raw, failure.reason).text;
+      : fault ||
+        (news
+          ? news.role === "bot" && said(news.text)
+            ? said(news.text)
+            : wordsOf(news)
+          : waiting && failure && classifyFault(failure.raw, failure.reason).text);
   if (!words) return undefined;
   return (
     <Answer

@@ -117,9 +117,9 @@ export function HotelPage({ listing, index, live, stuck, onBack, onPick, onSend 
           <Button
             icon="refresh"
             disabled={!live || asked}
-            onClick={() => {
+            onClick={async () => {
               setAsked(true);
-              onSend(`查看 ${name} 的价格`);
+              if ((await onSend(`查看 ${name} 的价格`)) === false) setAsked(false);
             }}
           >
             {asked ? "Bot 正在查价格…" : "查看价格"}
