@@ -2,7 +2,15 @@ import { expect, test } from "vitest";
 import type { ChatLine } from "./lines.ts";
 import { type ToldState, tellingOf, wordsOf } from "./telling.ts";
 
-const quiet: ToldState = { lines: {}, seen: {}, failures: {}, settled: {}, visits: {}, threadNews: {} };
+const quiet: ToldState = {
+  lines: {},
+  hiddenLines: {},
+  seen: {},
+  failures: {},
+  settled: {},
+  visits: {},
+  threadNews: {},
+};
 const user = (text: string, state?: "failed" | "queued"): ChatLine => ({
   id: text,
   role: "user",
@@ -11,6 +19,11 @@ const user = (text: string, state?: "failed" | "queued"): ChatLine => ({
   ...(state && { send: { state, since: 0 } }),
 });
 const bot = (text: string, files: string[] = []): ChatLine => ({ id: text, role: "bot", text, files });
+const asked: ChatLine = {
+  id: "q",
+  role: "ask",
+  ask: { question: "哪天？", options: [], multi: false, allowCustom: true },
+};
 
 test.each<[string, Partial<ToldState>, Partial<ReturnType<typeof tellingOf>>]>([
   ["nothing", { lines: { a: [bot("好")] }, seen: { a: "好" } }, { unread: 0, alarming: false }],
@@ -32,6 +45,12 @@ test.each<[string, Partial<ToldState>, Partial<ReturnType<typeof tellingOf>>]>([
     },
   ],
   ["nothing of what still waits to go out", { lines: { a: [user("走", "queued")] } }, { alarming: false }],
+  ["what the Bot asks", { lines: { a: [asked] } }, { waits: "哪天？" }],
+  [
+    "no question that was deleted",
+    { lines: { a: [asked] }, hiddenLines: { a: ["q"] } },
+    { waits: undefined },
+  ],
   [
     "an answer that failed since the last visit",
     {

@@ -4,13 +4,14 @@ import { reasonOf } from "./faults.ts";
 import type { ChatLine, RunFailure } from "./lines.ts";
 import { previewOf } from "./roles.ts";
 import { idOf } from "./session-keys.ts";
-import { awaiting, unread } from "./status.ts";
+import { awaiting, undeleted, unread } from "./status.ts";
 
 type PerChat<T> = Readonly<Record<string, T>>;
 
 /** What of a page's state the chats tell; see the store for the keys. */
 export interface ToldState {
   lines: PerChat<readonly ChatLine[]>;
+  hiddenLines: PerChat<readonly string[]>;
   seen: PerChat<string>;
   failures: PerChat<RunFailure | undefined>;
   settled: PerChat<{ at: number; ok: boolean }>;
@@ -55,13 +56,13 @@ export function unsentIn(lines: readonly ChatLine[] = []): string {
 
 /** `approvals` are those of the chat that still count. */
 export function tellingOf(state: ToldState, chat: string, approvals: readonly Approval[] = []): Telling {
-  const { lines, seen, failures, settled, visits, threadNews } = state;
+  const { lines, hiddenLines, seen, failures, settled, visits, threadNews } = state;
   const threads = Object.entries(threadNews).flatMap(([key, title]) => (idOf(key) === chat ? title : []));
   const unsent = unsentIn(lines[chat]);
   const failure = failures[chat];
   const ended = settled[chat];
   return {
-    waits: awaiting(lines[chat], approvals),
+    waits: awaiting(undeleted(lines[chat], hiddenLines[chat]), approvals),
     unread: unread(lines[chat], seen[chat]) + threads.length,
     thread: threads.at(-1),
     stuck: unsent

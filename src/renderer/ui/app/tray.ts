@@ -43,7 +43,7 @@ export function trayItems(store: Store): TrayItem[] {
   });
 }
 
-const told = ["bots", "lines", "seen", "approvals", "selection", "threadNews"] as const;
+const told = ["bots", "lines", "hiddenLines", "seen", "approvals", "selection", "threadNews"] as const;
 
 /** Keeps the shell's tray at what the chats have to tell, until the answer is called. */
 export function reportTray(store: Store, page: EventTarget = window): () => void {
