@@ -97,6 +97,23 @@ test("a dialog asks before something written is lost with it, whichever way it i
   await expect.poll(() => opened("dialog")).toBe(0);
 });
 
+test("a dialog that closes by itself leaves no key to the button beneath that was meant for it", async () => {
+  const over = () => page.evaluate(() => dispatchEvent(new Event("over")));
+  await page.click("#sheet");
+  await page.click("#name");
+  await page.keyboard.type("two");
+  await over();
+  await page.keyboard.type(" words ");
+  await page.keyboard.press("Enter");
+  await page.waitForTimeout(1200);
+  expect(await opened("dialog")).toBe(0);
+  expect(await focused()).toBe("sheet");
+
+  // Who closes it themselves goes on at once.
+  for (const key of ["Enter", "Escape", "Enter"]) await page.keyboard.press(key);
+  await expect.poll(() => opened("dialog")).toBe(1);
+});
+
 test("Enter that belongs to the input method submits nothing", async () => {
   await page.click("#menu");
   await page.getByRole("menuitem", { name: "重命名" }).click();

@@ -1,7 +1,7 @@
 import { createRoot } from "react-dom/client";
 import "./tokens.css";
 import "./base.css";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { AvatarLab } from "./AvatarLab.tsx";
 import { Avatars } from "./AvatarSpecimen.tsx";
 import { useActing } from "./acting.ts";
@@ -151,6 +151,12 @@ function Layers() {
   const [inner, setInner] = useState(false);
   const [name, setName] = useState("");
   const [said, say] = useState("");
+  // What a dialog is about may be over elsewhere.
+  useEffect(() => {
+    const end = () => setOpen(null);
+    addEventListener("over", end);
+    return () => removeEventListener("over", end);
+  }, []);
   const rows = items.map((item) =>
     item === "divider"
       ? item

@@ -82,6 +82,13 @@ function noteAnswer(target: EventTarget | null): void {
 const pause = 1000;
 let lastKey = Number.NEGATIVE_INFINITY;
 
+/** What a press closes is gone by then. */
+const atOnce = 100;
+/** When they last did what may close a layer. */
+let pressed = Number.NEGATIVE_INFINITY;
+/** Has the focus back from a layer that went by itself: until they pause, their keys are meant for that one. */
+let beneath: Element | undefined;
+
 /** Does the work once they pause in writing. */
 export function whenPaused(work: () => void): void {
   const left = lastKey + pause - performance.now();
@@ -139,9 +146,11 @@ listen("blur", ({ target }) => {
   if (target === window) midWord = false;
 });
 listen("click", () => {
+  pressed = performance.now();
   uncalled = false;
 });
 listen("pointerdown", ({ target }) => {
+  pressed = performance.now();
   noteAnswer(target);
   uncalled = false;
   midWord = false;
@@ -152,12 +161,21 @@ listen("pointerdown", ({ target }) => {
   // Beside the field that was meant.
   if (target.closest("article")?.querySelector(textFields)) meant = "card";
 });
-listen("keydown", ({ target, key, ctrlKey, metaKey }) => {
-  lastKey = performance.now();
+listen("keydown", (event) => {
+  const { target, key, ctrlKey, metaKey } = event;
+  const now = performance.now();
+  if (target !== beneath || now - lastKey > pause) beneath = undefined;
+  lastKey = now;
+  if (beneath && (key === "Enter" || key === " ")) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    return;
+  }
   if (/^(?:Enter|Escape| )$/.test(key)) noteAnswer(target);
   inField = target instanceof Element && target.matches(textFields);
   if (key === "Tab" || (key === "Enter" && holdsUnseen(target))) unseen = false;
   const commands = (ctrlKey || metaKey) && !/^[acvxyz]$/i.test(key);
+  if (commands || !inField || key === "Enter" || key === "Escape") pressed = now;
   const ends = (key === "Enter" || key === "Escape") && meant !== "card";
   // Whoever can't see what they write may have meant the field alone, and not what it closes.
   if (key === "Escape" && target instanceof HTMLInputElement && target.type === "password") keepFromDraft();
@@ -179,7 +197,14 @@ function mayGoBack(to: Element): boolean {
 
 /** Gives the focus back to what had it before a layer came, or to what stands in for that. */
 export function goBack(from: Element, to: Element | undefined): void {
-  if (to instanceof HTMLElement && mayGoBack(to)) to.focus({ preventScroll: true });
+  if (to instanceof HTMLElement && mayGoBack(to)) {
+    to.focus({ preventScroll: true });
+    const now = performance.now();
+    if (!to.matches(textFields) && now - pressed > atOnce) {
+      beneath = to;
+      lastKey = now;
+    }
+  }
   // The field in which they were writing has been switched off meanwhile, or is gone.
   const lost =
     document.activeElement === document.body && from.role !== "textbox" && from.matches(textFields);
