@@ -51,8 +51,8 @@ export interface Work {
   heard: Map<string, number>;
   /** Session key to the run ids that the gateway last reported as active. */
   activeRuns: Map<string, readonly string[]>;
-  /** Session key of a room's member to whom its next replies are told: see replies.ts. */
-  waiting: Map<string, readonly (() => void)[]>;
+  /** Session key of a room's member to whom each of its next replies is told: see replies.ts. */
+  waiting: Map<string, readonly Set<() => void>[]>;
   /** Session key of a room's member to the number of its replies that have ended. */
   endings: Map<string, number>;
   /** "<member session key>|<transcript line id>" to the room line that shows it. */

@@ -22,15 +22,19 @@ const nextLook = ({ clock }: Core): Promise<void> =>
 
 /**
  * Follows what a member of a room makes of a message. To be called before the message goes out, for the answer may
- * come first. A session answers its messages in their order.
+ * come first. A session answers its messages in their order. `underWay`: that went out before, and maybe somebody
+ * follows the reply already.
  */
-export function followReply(core: Core, sessionKey: string) {
+export function followReply(core: Core, sessionKey: string, underWay = false) {
   const { waiting, gateway } = core.work;
   let end = () => {};
   const ended = new Promise<true>((done) => {
     end = () => done(true);
   });
-  waiting.set(sessionKey, [...(waiting.get(sessionKey) ?? []), end]);
+  const before = waiting.get(sessionKey) ?? [];
+  const others = underWay ? before[0] : undefined;
+  if (others) others.add(end);
+  else waiting.set(sessionKey, [...before, new Set([end])]);
   return {
     /** Completes with the reply, or when for long nobody could tell whether the member is still at work. */
     async comes(longest = longestSilence): Promise<void> {
@@ -45,10 +49,12 @@ export function followReply(core: Core, sessionKey: string) {
     },
     /** Waits no longer; true when nobody waits for the member any more. */
     leave(): boolean {
-      const others = waiting.get(sessionKey)?.filter((one) => one !== end) ?? [];
-      if (others.length > 0) waiting.set(sessionKey, others);
+      const all = waiting.get(sessionKey) ?? [];
+      for (const one of all) one.delete(end);
+      const left = all.filter(({ size }) => size > 0);
+      if (left.length > 0) waiting.set(sessionKey, left);
       else waiting.delete(sessionKey);
-      return others.length === 0;
+      return left.length === 0;
     },
   };
 }
@@ -59,6 +65,6 @@ export function replyEnded({ work: { waiting, endings } }: Core, sessionKey: str
   const [first, ...others] = waiting.get(sessionKey) ?? [];
   if (!first) return false;
   waiting.set(sessionKey, others);
-  first();
+  for (const end of first) end();
   return true;
 }

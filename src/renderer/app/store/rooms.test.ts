@@ -279,6 +279,21 @@ test("an answer hands on to the next member also after its window has ended", as
   expect(next.asked("chat.send")).toEqual([]);
 });
 
+test("the next window hands on as soon as the member has answered who was still at work", async () => {
+  const storage = memoryStorage();
+  const { store, close, open, pass } = await begin({ storage });
+  store.sendRoom(room, "@阿衡 周四的评审你排一下");
+  await pass(500);
+  close();
+  const heir = await open({ storage });
+  await pass(500);
+  expect(heir.store.busy(room)).toBe(true);
+  const answered = () => heir.store.snapshot().lines[room]?.at(-1)?.role === "bot";
+  while (!answered()) await pass(100);
+  await pass(3000);
+  expect(heir.asked("chat.send").map(({ agentId }) => agentId)).toEqual(["main"]);
+});
+
 test("what was written to a room offline goes out one after another", async () => {
   const { store, state, setLink, pass, asked } = await begin();
   await setLink({ phase: "connecting" });

@@ -204,11 +204,11 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
 
   const without = (asks: readonly Ask[], ask: Ask): Ask[] => asks.filter(({ key }) => key !== ask.key);
 
-  function seat(chat: string, member: string) {
+  function seat(chat: string, member: string, underWay = false) {
     const sessionKey = roomKey(member, gidOf(chat));
     answering.set(sessionKey, answering.get(sessionKey) ?? []);
     store.crew(chat, member, true);
-    const reply = followReply(store, sessionKey);
+    const reply = followReply(store, sessionKey, underWay);
     return {
       sessionKey,
       comes: () => reply.comes(),
@@ -372,7 +372,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
       note(message, { left: asks, working });
       if (asks.length < left.length) tellUnasked(message, left);
       const taken = working.map(async (ask) => {
-        const { sessionKey, comes, leave } = seat(chat, ask.member);
+        const { sessionKey, comes, leave } = seat(chat, ask.member, true);
         const idle = isIdle(await askHistory(store, sessionKey, { limit: 1 }));
         if (!idle) await comes();
         leave();
