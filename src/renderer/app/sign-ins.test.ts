@@ -1,25 +1,34 @@
 import { expect, test, vi } from "vitest";
 
-test("whoever leaves the apps while they sign in finds the account there, with the rights of the others", async () => {
-  vi.useFakeTimers();
-  const { waitForSignIn } = await import("./sign-ins.ts");
-  const { cached } = await import("./surroundings/remote.ts");
-  const account = { id: "github-3", app: "github", slot: 3, state: "connected", checkedAt: 0 };
-  const set: unknown[] = [];
-  const host = {
-    session: async (path: string) =>
-      path === "/session/mcp" ? [] : { catalog: [], connections: [{ ...account }] },
-    async call(method: string, params: unknown) {
-      if (method === "halvex.tools.policy") return { servers: { github: { writes: "never" } } };
-      set.push(params);
-    },
-  };
-  waitForSignIn(host as never, "github", "github-3", 0, ["github"]);
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(set).toEqual([]);
-  account.checkedAt = 1;
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(set).toEqual([{ server: "github-3", writes: "never" }]);
-  expect(cached("connectors")).toMatchObject({ connections: [{ id: "github-3", checkedAt: 1 }] });
-  vi.useRealTimers();
-});
+test.each([
+  ["leaves the apps", false],
+  ["closes the window", true],
+])(
+  "whoever %s while they sign in finds the account there, with the rights of the others",
+  async (_, ends) => {
+    vi.useFakeTimers();
+    vi.resetModules();
+    const { goOnSigningIn, waitForSignIn } = await import("./sign-ins.ts");
+    const { cached } = await import("./surroundings/remote.ts");
+    const account = { id: "github-3", app: "github", slot: 3, state: "connected", checkedAt: 0 };
+    const set: unknown[] = [];
+    const host = {
+      session: async (path: string) =>
+        path === "/session/mcp" ? [] : { catalog: [], connections: [{ ...account }] },
+      async call(method: string, params: unknown) {
+        if (method === "halvex.tools.policy") return { servers: { github: { writes: "never" } } };
+        set.push(params);
+      },
+    };
+    const gone = { session: () => new Promise(() => {}) };
+    waitForSignIn((ends ? gone : host) as never, "github", "github-3", 0, ["github"]);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(set).toEqual([]);
+    account.checkedAt = 1;
+    if (ends) goOnSigningIn(host as never);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(set).toEqual([{ server: "github-3", writes: "never" }]);
+    expect(cached("connectors")).toMatchObject({ connections: [{ id: "github-3", checkedAt: 1 }] });
+    vi.useRealTimers();
+  },
+);

@@ -1,28 +1,31 @@
 import { useEffect, useSyncExternalStore } from "react";
 import type { Host } from "../../shared/channels.ts";
 import { wait } from "../../shared/clock.ts";
-import { record, string, webAddress } from "../../shared/read.ts";
+import { amount, many, record, shape, string, texts, webAddress } from "../../shared/read.ts";
 import { type ConnectorAccount, connected, loadDirectory, loadServers, reasonText } from "./connectors.ts";
 import { adoptRights } from "./rights.ts";
-import { ofGateway } from "./surroundings/gateway.ts";
+import { ofGateway, signInsKey } from "./surroundings/gateway.ts";
+import { kept } from "./surroundings/kept.ts";
 import { fetchAnew } from "./surroundings/remote.ts";
-import { createSignal, thisPage } from "./surroundings/surroundings.ts";
+import { createSignal, readJson, thisPage, write } from "./surroundings/surroundings.ts";
 
 /** The longest that a sign-in in the browser is waited for. */
 const longest = 600_000;
 const lookEvery = 2500;
 
-interface SignIn {
+const readSignIn = shape({
   /** The app, or the server of the person's own. */
-  app: string;
+  app: string,
   /** The connection that will hold the account. */
-  id: string;
+  id: string,
   /** When that was last checked before. */
-  since: number;
-  began: number;
+  since: amount,
+  began: amount,
   /** The servers of the app's other accounts, where this one is new. */
-  beside: readonly string[];
-}
+  beside: (raw: unknown): readonly string[] => texts(raw),
+});
+
+type SignIn = ReturnType<typeof readSignIn>;
 
 export interface SignIns {
   /** Whether one is under way. */
@@ -72,6 +75,8 @@ const signal = createSignal();
 
 function change(next: Partial<Table>): void {
   table = { ...table, ...next };
+  if (table.all.length > 0) write(kept, signInsKey, JSON.stringify(table.all));
+  else kept.removeItem(signInsKey);
   signal.tell();
 }
 
@@ -111,6 +116,13 @@ export function waitForSignIn(
   const others = table.all.filter((other) => other.app !== app);
   change({ all: [...others, one], ends: { ...table.ends, [app]: "" } });
   void follow(host, one);
+}
+
+/** The window in which they began has ended: the new accounts are still to get the rights of the others. */
+export function goOnSigningIn(host: Host): void {
+  const left = many(readSignIn)(readJson(kept, signInsKey));
+  change({ all: left });
+  for (const one of left) void follow(host, one);
 }
 
 /** The sign-ins that go on in the browser, and how the last ones ended. */

@@ -78,7 +78,7 @@ test("a room made by a Bot is listed, and its reply goes on", async () => {
 test("what a member's run comes to is the room's", async () => {
   const { store, state } = await begin();
   let replied = 0;
-  store.work.waiting.set(seat, [() => replied++]);
+  store.work.waiting.set(seat, [new Set([() => void replied++])]);
   const failed = { sessionKey: seat, state: "error", errorMessage: "LLM request timed out." };
   store.handle("chat", failed);
   store.handle("chat", failed);

@@ -3,7 +3,7 @@ import { arrangedKey } from "../chats/prefs.ts";
 import { dropSnapshot, writeSnapshot } from "../chats/snapshot.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
-import { forgetGateway, gatewayBack, rulesKey } from "../surroundings/gateway.ts";
+import { forgetGateway, gatewayBack, rulesKey, signInsKey } from "../surroundings/gateway.ts";
 import { hear } from "../surroundings/hear.ts";
 import type { Whole } from "./concerns.ts";
 import { unheard } from "./first-state.ts";
@@ -20,6 +20,7 @@ export function start(store: Whole, from?: Place): void {
   /** The place that the kept snapshot shows; none when there is no snapshot. */
   let saved = from;
   let keeping: (() => void) | undefined;
+  let signsIn = !store.quiet;
 
   const ready = () => store.snapshot().link.phase === "ready" && view.visible();
   const syncLayout = () => ready() && store.syncLayout();
@@ -62,6 +63,14 @@ export function start(store: Whole, from?: Place): void {
     store.patch(unheard);
   }
 
+  /** Once: those that begin in this window are followed anyway. */
+  function goOnSigningIn(): void {
+    if (!signsIn) return;
+    signsIn = false;
+    if (storage.getItem(signInsKey) !== null)
+      void import("../sign-ins.ts").then(({ goOnSigningIn }) => goOnSigningIn(host));
+  }
+
   async function connected(): Promise<void> {
     // First, for it begins with the open chat.
     const listed = store.refresh();
@@ -69,6 +78,7 @@ export function start(store: Whole, from?: Place): void {
     store.syncChats();
     store.flushOutbox();
     gatewayBack.tell();
+    goOnSigningIn();
     await listed;
     store.syncLayout();
     store.checkLive(true);

@@ -8,6 +8,9 @@ export const gatewayBack = createSignal();
 /** Where a page keeps how the person's rules stand at the gateway. */
 export const rulesKey = "halvex.rules";
 
+/** Where a page keeps which sign-ins go on in the browser. */
+export const signInsKey = "halvex.sign-ins";
+
 const caches: (() => void)[] = [];
 
 /** `forget` runs each time the page's gateway is left. */
