@@ -23,7 +23,7 @@ export interface Membership {
 
 export interface Seating extends Membership {
   /** Makes the room so for every member, however far an earlier change came. */
-  arrange(room: Room): Promise<void>;
+  seatRoom(room: Room): Promise<void>;
 }
 
 /** Whatever page has rooms brings these. */
@@ -63,7 +63,7 @@ export function createMembership(store: Surroundings): Seating {
     );
 
   /** Who has a seat keeps it: to make it anew would empty it. */
-  async function arrange({ name, ...rest }: Room): Promise<void> {
+  async function seatRoom({ name, ...rest }: Room): Promise<void> {
     const room = { ...rest, name: nameOf(name) || nameless };
     const seats = await allRoomSeats(store);
     if (!seats) throw new Error("没读到群里有谁，再试一次");
@@ -96,14 +96,14 @@ export function createMembership(store: Surroundings): Seating {
   let halfMade: Room | undefined;
 
   return {
-    arrange: (room) => inTurn(() => arrange(room)),
+    seatRoom: (room) => inTurn(() => seatRoom(room)),
 
     async createRoom(name, members, given) {
       const wanted = { name: nameOf(name) || nameless, members };
       const begun = halfMade && equal(halfMade, { ...wanted, gid: halfMade.gid }) ? halfMade : undefined;
       const room = begun ?? { ...wanted, gid: given ?? newGid(clock.now(), store.random) };
       halfMade = room;
-      if (begun) await arrange(room);
+      if (begun) await seatRoom(room);
       else await seat(room, members);
       halfMade = undefined;
       await store.refresh();

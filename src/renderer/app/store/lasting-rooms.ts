@@ -27,13 +27,13 @@ export const lasting = (store: Core, rooms: Membership): Membership => ({
 /** Ends what another window has begun. */
 export const roomsGoOn = (store: Core & Listing & Rooms, rooms: Seating): Record<string, GoOn> => ({
   room: ({ name, members, gid }) =>
-    rooms.arrange({ name: string(name), members: texts(members), gid: string(gid) }),
+    rooms.seatRoom({ name: string(name), members: texts(members), gid: string(gid) }),
   async seats({ id, name, members }) {
     await store.refresh();
     const room = store.room(string(id));
     if (!room) return;
     const next = { name: string(name) || room.name, members: members ? texts(members) : room.members };
-    await rooms.arrange({ ...room, ...next });
+    await rooms.seatRoom({ ...room, ...next });
   },
   async "no room"({ id }) {
     await store.refresh();
