@@ -111,6 +111,31 @@ test("what is typed behind a question on its way is the next one", async () => {
   }
 });
 
+test("a question for a Bot that is deleted meanwhile goes to no other before the person has seen to whom", async () => {
+  const gateway = await startServer();
+  try {
+    const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
+    const main = await shell.page();
+    await press(shell, "Alt+Space");
+    const page = await shell.page("?quick=1");
+    await page.getByRole("button", { name: "问 知夏" }).click();
+    await page.getByRole("listitem").getByText("小满").click();
+    await page.keyboard.type("only for you");
+    await main.evaluate(() => halvex.call("agents.delete", { agentId: "digest", deleteFiles: true }));
+    await page
+      .getByRole("alert")
+      .getByText(/^「小满」不在了.*知夏$/)
+      .waitFor();
+    await page.keyboard.press("Enter");
+    await page.getByText("现在问的是 知夏").waitFor();
+    expect(await page.getByRole("textbox", { name: "问 知夏" }).inputValue()).toBe("only for you");
+    await page.keyboard.press("Enter");
+    await page.getByText("已发给 知夏").waitFor();
+  } finally {
+    await gateway.stop();
+  }
+});
+
 test("the tray names the Bots that wait and those with news, and counts them", async () => {
   const shell = startBare();
   const page = await shell.page();

@@ -5,7 +5,7 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
-import { composing } from "../kit/keyboard.ts";
+import { composing, systemKeys } from "../kit/keyboard.ts";
 import { BotButton } from "./BotButton.tsx";
 import { Chips } from "./Chips.tsx";
 import { Choices } from "./Choices.tsx";
@@ -25,7 +25,7 @@ const margin = 24;
 export function QuickChat() {
   const { host } = useOps();
   const [written] = useQuestionText();
-  const { bots, bot, defaultId, pick, keep } = usePicked(written.trim() !== "");
+  const { bots, bot, gone, defaultId, pick, keep } = usePicked(written.trim() !== "");
   const several = bots.length > 1;
 
   const acting = useActing();
@@ -58,6 +58,7 @@ export function QuickChat() {
 
   const choose = (id: string) => {
     keep(id);
+    tell();
     begin();
     setChoosing(false);
     field.current?.focus();
@@ -69,8 +70,14 @@ export function QuickChat() {
 
   const { capture, onPaste, onDrop } = intake(host, add, acting);
 
+  const farewell = bot && gone !== undefined && systemKeys(`「${gone}」不在了，按 ↩ 改问 `) + bot.name;
   const nothing = !bot || !(text.trim() || files.length > 0 || coming);
   const send = (open: boolean) => {
+    if (bot && gone !== undefined) {
+      pick(bot.id);
+      tell(`现在问的是 ${bot.name}，再按一次就发出去`);
+      return;
+    }
     dictation.settle();
     const typed = field.current?.value ?? "";
     if (bot && (typed.trim() || files.length > 0 || coming))
@@ -86,8 +93,8 @@ export function QuickChat() {
     if (composing(event)) return;
     const mod = event.metaKey || event.ctrlKey;
     if (event.key === "Tab" && !mod && !event.altKey) cycle(event.shiftKey ? -1 : 1);
-    else if (event.key === "Enter" && !event.shiftKey) send(mod);
-    else return;
+    else if (event.key !== "Enter" || event.shiftKey) return;
+    else if (!event.repeat) send(mod);
     event.preventDefault();
   };
   /** A press on a button leaves the focus in the field, where the keys are heard. */
@@ -151,7 +158,7 @@ export function QuickChat() {
       <DictateBar dictation={dictation} />
       {files.length > 0 && <Chips files={files} onRemove={question.remove} />}
       {choosing && several && <Choices bots={bots} current={bot} defaultId={defaultId} onChoose={choose} />}
-      <Foot problem={problem || unsent || note} bot={bot} several={several} />
+      <Foot problem={farewell || problem || unsent || note} bot={bot} several={several} />
     </main>
   );
 }
