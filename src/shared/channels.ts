@@ -124,7 +124,8 @@ const table = {
   dictation: tells("onDictate", a<DictationEvent>()),
   meeting: asks<() => MeetingState | null>(),
   meetingStart: asks<(options: { title?: string; bot?: string }) => MeetingState>(),
-  meetingStop: asks<() => MeetingRecord | null>(),
+  /** Ends the recording. It is offered until somebody has its record, which is told by the id. */
+  meetingStop: asks<(taken?: string) => MeetingRecord | null>(),
   meetings: asks<() => MeetingSummary[]>(),
   meetingRecord: asks<(id: string) => MeetingRecord | null>(),
   meetingDelete: asks<(id: string) => void>(),

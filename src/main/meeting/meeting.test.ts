@@ -117,7 +117,9 @@ test("a recorder that breaks off says so until somebody takes what it heard, wit
   const brokenOff = { over: true, status: "recording", error: expect.stringContaining("停了") };
   await vi.waitFor(() => expect(pushed.at(-1)).toMatchObject(brokenOff), 10_000);
   expect(await meetingList()).toMatchObject([{ count: 2, preview: "一 最后一" }]);
-  expect(await handlers.meetingStop()).toMatchObject({ bot: "mia", lines: [{}, { text: "最后一" }] });
+  const { id, ...record } = (await handlers.meetingStop())!;
+  expect(record).toMatchObject({ bot: "mia", lines: [{}, { text: "最后一" }] });
+  await handlers.meetingStop(id);
   expect(pushed.at(-1)).toBeNull();
   expect(await handlers.meetingStop()).toBeNull();
   const told: string[] = [];
@@ -180,6 +182,22 @@ test("when the application ends, a meeting is saved with the words that were bei
   next.rescueMeetings();
   expect(next.meetingState()).toMatchObject({ id, over: true, error: expect.stringContaining("就断了") });
   expect(await next.stopMeeting()).toMatchObject({ id });
+  const last = again();
+  last.rescueMeetings();
+  expect(last.meetingState()).toBeNull();
+});
+
+test("a record is offered also after the next start, unless the Bot has it to which it was to go", async () => {
+  const { startMeeting, heard, handlers, again } = mac([ready, line("me", "一", 1)]);
+  await startMeeting({ bot: "mia" });
+  await heard(1);
+  const { id } = (await handlers.meetingStop())!;
+  const next = again();
+  next.rescueMeetings();
+  expect(next.meetingState()).toMatchObject({ id, over: true, kept: true });
+  expect(next.meetingState()?.error).toBeUndefined();
+  await next.handlers.meetingStop(id);
+  expect(next.meetingState()).toBeNull();
   const last = again();
   last.rescueMeetings();
   expect(last.meetingState()).toBeNull();

@@ -59,9 +59,11 @@ interface Recording {
   begun?: Promise<unknown>;
   /** When it was over; what can't be saved at once doesn't grow longer. */
   endedAt?: number;
-  /** Somebody has ended it, and gets the record. One that broke off stays in sight until somebody does. */
+  /** Somebody gets the record. Until then it stays in sight. */
   claimed?: boolean;
-  /** Why it ended though nobody had ended it. */
+  /** Somebody has ended it. */
+  stopped?: boolean;
+  /** Why it ended though nobody had. */
   why?: string;
   /** Its Bot has the record already, though that isn't saved yet. */
   handedOver?: boolean;
@@ -176,7 +178,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     const record = recordOf(recording);
     const heard = record !== null && record.lines.length > 0;
     try {
-      if (heard) save(record, !claimed);
+      if (heard) save(record, claimed ? undefined : recording.stopped ? "whole" : "broken");
     } catch (error) {
       const { message } = error as Error;
       change(recording, {
@@ -259,7 +261,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     void recording.closed.then((well) => {
       recording.endedAt ??= clock.now();
       if (!well) keepPartial(recording);
-      if (!recording.claimed) recording.why = recording.state.error ?? brokeOff;
+      if (!recording.stopped) recording.why = recording.state.error ?? brokeOff;
       const { error = well ? undefined : brokeOff } = recording.state;
       quietly(recording);
       begins();
@@ -286,12 +288,13 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     return recording.state;
   }
 
-  async function stopMeeting(): Promise<MeetingRecord | null> {
+  async function stopMeeting(claimed = true): Promise<MeetingRecord | null> {
     const recording = current;
     if (!recording) return null;
     const { recorder, closed } = recording;
-    recording.claimed = true;
+    recording.claimed ||= claimed;
     if (!recording.endedAt) {
+      recording.stopped = true;
       change(recording, { status: "stopping" });
       if (recorder?.stdin?.writable) recorder.stdin.end("stop\n");
       const cancel = clock.after(12_000, () => recorder?.kill("SIGKILL"));
@@ -301,11 +304,15 @@ export function createMeetings(setting: MeetingSetting): Meetings {
     return settle(recording);
   }
 
-  /** For the window, whose button promises the record to a Bot: on a full disk it goes there before it is saved. */
-  async function endMeeting(): Promise<MeetingRecord | null> {
+  /**
+   * For the window, whose button promises the record to a Bot. The window may end before that has it; on a full disk it
+   * goes there before it is saved.
+   */
+  async function endMeeting(taken?: string): Promise<MeetingRecord | null> {
     const recording = current;
+    if (taken !== undefined) return recording?.state.id === taken ? stopMeeting() : null;
     try {
-      return await stopMeeting();
+      return await stopMeeting(false);
     } catch (error) {
       const record = recording && !recording.handedOver && recordOf(recording);
       if (!record) throw error;
@@ -334,15 +341,16 @@ export function createMeetings(setting: MeetingSetting): Meetings {
 
   /** An earlier run of the application ended while it recorded, and nobody has got what it left. */
   function offerLeft(): void {
-    const record = current ? null : waiting();
-    if (!record) return;
+    const left = current ? null : waiting();
+    if (!left) return;
+    const { record, whole } = left;
     const { id, title, bot, startedAt, endedAt, lines, by } = record;
     const state: MeetingState = {
       ...{ id, title, ...(bot && { bot }), startedAt, lines, warnings: [], levels: { me: 0, them: 0 } },
       ...silent,
       kept: true,
       status: "recording",
-      error: `录到 ${lastHeard(endedAt, clock.now())} 就断了`,
+      ...(!whole && { error: `录到 ${lastHeard(endedAt, clock.now())} 就断了` }),
     };
     current = { state, by, closed: Promise.resolve(true), endedAt, record };
     push();

@@ -48,16 +48,18 @@ function readHeard(content: Buffer): MeetingRecord {
   return { ...record, endedAt: record.startedAt + (record.lines.at(-1)?.at ?? 0) };
 }
 
+type Waits = "whole" | "broken";
+
 /** The meetings that were recorded, a file each. */
 export interface MeetingRecords {
   /** Keeps what a running recording has so far, in case the application breaks off. */
   note(id: string, what: MeetingLine | Omit<MeetingRecord, "lines" | "endedAt">): void;
   /** Saves what recordings have left that broke off with the application. */
   rescueMeetings(): void;
-  /** A record `waits` until somebody has got it. */
-  save(record: MeetingRecord, waits?: boolean): void;
+  /** A record waits until somebody has got it; one that broke off is not whole. */
+  save(record: MeetingRecord, waits?: Waits): void;
   /** The one that was saved last, if it still waits. */
-  waiting(): MeetingRecord | null;
+  waiting(): { record: MeetingRecord; whole: boolean } | null;
   /** The newest first. */
   meetingList(): Promise<MeetingSummary[]>;
   meetingRecord(id: string): MeetingRecord | null;
@@ -115,15 +117,15 @@ export function openRecords(data: string): MeetingRecords {
     }
   }
 
-  function save(record: MeetingRecord, waits = false): void {
+  function save(record: MeetingRecord, waits?: Waits): void {
     makeFolder();
-    writeStored(pathOf(record.id), JSON.stringify(waits ? { ...record, waits } : record));
+    writeStored(pathOf(record.id), JSON.stringify({ ...record, waits }));
     rmSync(heardOf(record.id), { force: true });
   }
 
   function rescue(id: string): void {
     const heard = existsSync(pathOf(id)) ? null : readStored(heardOf(id), readHeard, tell);
-    if (heard?.lines.length) save({ ...heard, id }, true);
+    if (heard?.lines.length) save({ ...heard, id }, "broken");
     else rmSync(heardOf(id), { force: true });
   }
 
@@ -150,9 +152,10 @@ export function openRecords(data: string): MeetingRecords {
       const [last] = idsOf(".json")
         .map((id) => ({ id, at: savedAt(id) }))
         .sort((a, b) => b.at - a.at);
-      const read = (content: Buffer) => JSON.parse(String(content)).waits === true;
+      const read = (content: Buffer) => JSON.parse(String(content)).waits;
       const waits = last && validId.test(last.id) && readStored(pathOf(last.id), read, tell);
-      return waits ? meetingRecord(last.id) : null;
+      const record = waits ? meetingRecord(last.id) : null;
+      return record && { record, whole: waits === "whole" };
     },
     meetingRecord,
     async meetingList() {

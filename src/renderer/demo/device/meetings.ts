@@ -85,8 +85,8 @@ export function meetingMembers({
         }));
       return now;
     },
-    meetingStop() {
-      if (!now) return null;
+    meetingStop(taken) {
+      if (!now || taken !== undefined) return null;
       const { id, title, bot, startedAt, lines } = now;
       for (const cancel of timers) cancel();
       timers = [];

@@ -22,7 +22,11 @@ export function MeetingBar({ bot, onOpen }: MeetingBarProps) {
   const { busy, problem, act } = useActing();
   const stop = async (owner?: string) => {
     const record = await store.host.meetingStop();
-    return record ? handOff(store, record, owner) : undefined;
+    if (!record) return undefined;
+    const target = await handOff(store, record, owner);
+    // What isn't saved yet is saved later.
+    await store.host.meetingStop(record.id).catch(() => {});
+    return target;
   };
   return (
     <>
@@ -36,7 +40,7 @@ export function MeetingBar({ bot, onOpen }: MeetingBarProps) {
           meeting={meeting}
           bot={bot}
           ending={busy !== ""}
-          onLeave={() => void act("leave", store.host.meetingStop, undefined, "没收起来")}
+          onLeave={() => void act("leave", () => store.host.meetingStop(meeting.id), undefined, "没收起来")}
           onStop={(owner) =>
             void act(
               "stop",
