@@ -29,6 +29,7 @@ export interface CoreOptions {
   locks?: Locks;
   /** Whether all that was stored until now is safe. */
   saved?(): Promise<boolean>;
+  catchUp?(key: string): Promise<unknown>;
   /** For what may be lost. */
   cache?: PageStorage;
 }
@@ -120,6 +121,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     view: thisWindow,
     locks: pageLocks,
     saved: kept.saved,
+    catchUp: kept.catchUp,
     cache: options.storage,
     ...options,
   };

@@ -48,6 +48,8 @@ interface Surroundings {
   clock: Clock;
   uuid(): string;
   saved(): Promise<boolean>;
+  /** Has read what the other windows had kept under this key until now. */
+  catchUp(key: string): Promise<unknown>;
   /** Tells one run of the application from the next; nothing where that can't be told. */
   run(): Promise<string | undefined>;
 }
@@ -70,9 +72,11 @@ export const isOutbox = (key: string): boolean => key.startsWith(prefix);
 /** What a window wrote just before its end may still be on its way to the others. */
 const lastWords = 500;
 
-export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surroundings): Outbox {
+export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run }: Surroundings): Outbox {
   const own = `${prefix}.${uuid()}`;
+  /** The keys that are its own, or wait for their window's end. */
   const known = new Set([own]);
+  const taken = new Set<string>();
   let thisRun: string | undefined;
   const running = run()
     .then((told) => {
@@ -91,6 +95,12 @@ export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surrou
     if (text) storage.setItem(own, text);
     else storage.removeItem(own);
   }
+
+  const untaken = (items: readonly OutboxItem[]): OutboxItem[] => {
+    const news = items.filter(({ nonce }) => !taken.has(nonce));
+    for (const { nonce } of news) taken.add(nonce);
+    return news;
+  };
 
   function set(chat: string, items: readonly OutboxItem[]): void {
     if (items.length > 0) chats.set(chat, items);
@@ -157,22 +167,27 @@ export function createOutbox({ storage, locks, clock, uuid, saved, run }: Surrou
         locks.request(key, async () => {
           await wait(clock, lastWords);
           await running;
+          await catchUp(key);
           const { [asideKey]: waiting, [runKey]: run, ...left } = record(readJson(storage, key));
           // While the application runs on, what waited for the link in that window goes on waiting in this one.
           const runsOn = run !== undefined && run === thisRun;
           if (waiting) {
-            aside = [...aside, ...records(waiting).map((one) => asideOf(one, clock.now()))];
+            const all = records(waiting).map((one) => asideOf(one, clock.now()));
+            const news = all.map(({ marks, chats }) => ({
+              marks,
+              chats: new Map([...chats].map(([chat, items]) => [chat, untaken(items)])),
+            }));
+            aside = [...aside, ...news];
             keep();
             setAside();
           }
           for (const [chat, items] of chatsOf(left, clock.now(), runsOn)) {
             const here = new Set((chats.get(chat) ?? []).map(({ nonce }) => nonce));
-            take(
-              chat,
-              items.filter(({ nonce }) => !here.has(nonce)),
-            );
+            take(chat, untaken(items.filter(({ nonce }) => !here.has(nonce))));
           }
           storage.removeItem(key);
+          // Should it come back, something of it had not been heard of yet.
+          known.delete(key);
         });
       }
     },

@@ -102,6 +102,16 @@ test("windows hear of each other's changes, and the newest stands", async () => 
   expect([one.getItem("a"), other.getItem("a"), table.values.get("a")]).toEqual(["5", "5", "5"]);
 });
 
+test("who asks has what another window had saved, though word of it is still to come", async () => {
+  const { table, open } = browser(sharedTable([["a", "1"]]));
+  const kept = open("one");
+  await kept.ready;
+  table.values.set("a", "2");
+  expect(kept.getItem("a")).toBe("1");
+  await kept.catchUp("a");
+  expect(kept.getItem("a")).toBe("2");
+});
+
 test("a full disk is told, and gets everything once it has room", async () => {
   const { table, clock, open } = browser();
   const kept = open("one");

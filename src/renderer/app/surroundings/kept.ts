@@ -22,6 +22,8 @@ export interface Kept extends PageStorage {
   ready: Promise<unknown>;
   /** Whether all that was stored until now is safe. */
   saved(): Promise<boolean>;
+  /** Reads what the other windows had saved of this key until now: word of it may come much later. */
+  catchUp(key: string): Promise<unknown>;
   /** Hears which key another window has changed. */
   onChange(listener: (key: string) => void): void;
 }
@@ -202,6 +204,7 @@ export function createKept({ table, clock, local, onLocal, locks, page }: Around
     removeItem: (key) => change(key),
     ready: Promise.race([load().catch(() => {}), wait(clock, patience)]),
     saved: () => save(),
+    catchUp: (key) => adopt(table.read([key])).catch(() => {}),
     onChange: (listener) => listeners.push(listener),
   };
 }
@@ -238,6 +241,7 @@ const inMemory = (): Kept =>
   Object.assign(memoryStorage(), {
     ready: Promise.resolve(),
     saved: async () => true,
+    async catchUp() {},
     onChange() {},
   });
 
