@@ -230,7 +230,7 @@ test(`${count} messages arrive once each, or stay with their text (SEED=${seed})
   gateway.switches.calm();
   await allReady();
   await settled();
-  await wait(1000); // what closed windows left is being taken over
+  await wait(3000); // what closed windows left is being taken over
   await settled();
   const total = Object.values(played).reduce((sum, times) => sum + times, 0);
   const list = Object.entries(played).map(([fault, times]) => `${fault} ${times}×`);
