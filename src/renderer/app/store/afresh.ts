@@ -5,6 +5,7 @@ import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { handoverMessage } from "../model/notices.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { makeOnce } from "../see-through.ts";
+import { lastWords } from "../surroundings/locks.ts";
 import { entriesUnder, readJson, write } from "../surroundings/surroundings.ts";
 import type { History, Sending, Typing, Versions } from "./concerns.ts";
 import type { Core } from "./core.ts";
@@ -28,10 +29,11 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
   const { host, clock, locks, storage } = store;
 
   // The window that cleared a chat may have ended before that was done.
-  if (!store.quiet)
+  const lookAfter = () => {
     for (const [chat] of entriesUnder(storage, clearing))
       locks
         .request(clearing + chat, async () => {
+          await wait(clock, lastWords);
           if (storage.getItem(clearing + chat) === null) return;
           const last = written(record(readJson(storage, clearing + chat)).last);
           if (last !== undefined) await linkReady(store);
@@ -40,6 +42,11 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
           if (!emptied) store.fault(chat, brokenOff);
         })
         .catch(() => {});
+  };
+  if (!store.quiet) {
+    lookAfter();
+    store.view.onStored((key) => key.startsWith(clearing) && lookAfter());
+  }
 
   /** What the person said last, wherever that was written. */
   function lastAsked(chat: string): string | undefined {

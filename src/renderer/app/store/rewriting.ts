@@ -6,6 +6,7 @@ import type { Rewriting as Mark } from "../model/out-of-sight.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { keyOf } from "../model/session-keys.ts";
+import { lastWords } from "../surroundings/locks.ts";
 import type { History, Rewriting, Sync, Typing, Versions } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { linkReady, staying, wakeLink } from "./link-ready.ts";
@@ -16,9 +17,6 @@ import { readable } from "./paging.ts";
 import { paragraphs } from "./post.ts";
 import { keepRewrite, loadRewrite, loadRewrites, type Rewrite, rewriteChat } from "./saved.ts";
 import type { Quote } from "./state.ts";
-
-/** What a window wrote just before its end may still be on its way to the others. */
-const lastWords = 500;
 
 const incomplete = "有附件取不回来，请重新添加后再发";
 const goneMeanwhile = "在改写的那条消息已经不在对话里了，写好的话会作为新消息发出去。";

@@ -1,6 +1,7 @@
 import { wait } from "../../../shared/clock.ts";
 import { worded } from "../../../shared/read.ts";
 import { latestSessions } from "../chats/sessions.ts";
+import { lastWords } from "../surroundings/locks.ts";
 import { keysOf } from "../surroundings/surroundings.ts";
 import type { Threads } from "./concerns.ts";
 import type { Core } from "./core.ts";
@@ -8,8 +9,6 @@ import { linkReady } from "./link-ready.ts";
 import { loadUnsent, unsentThread } from "./saved.ts";
 import { goesOut, openingOf, unsentLine } from "./thread-lines.ts";
 
-/** What a window wrote just before its end may still be on its way to the others. */
-const lastWords = 500;
 /** Of so many sessions, those that changed last, a thread is one that has just begun. */
 const latest = 200;
 

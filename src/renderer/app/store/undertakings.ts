@@ -1,6 +1,7 @@
 import { wait } from "../../../shared/clock.ts";
 import { number, type Raw, record, worded } from "../../../shared/read.ts";
 import { ofGateway } from "../surroundings/gateway.ts";
+import { lastWords } from "../surroundings/locks.ts";
 import { keysOf, readJson, removeUnder, write } from "../surroundings/surroundings.ts";
 import type { Core } from "./core.ts";
 import { linkReady, staying } from "./link-ready.ts";
@@ -9,8 +10,6 @@ import { linkReady, staying } from "./link-ready.ts";
 // it. So each step looks whether it was done, and what was noted is all that it knows.
 
 const prefix = "halvex.undertaking.";
-/** What a window wrote just before its end may still be on its way to the others. */
-const lastWords = 500;
 /** What was broken off goes on within this time; later nobody expects it any more. */
 const freshFor = 600_000;
 

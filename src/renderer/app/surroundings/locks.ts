@@ -9,3 +9,6 @@ export const pageLocks: Locks = globalThis.navigator?.locks ?? { request: (_, ru
 /** Holds a lock for as long as the page lives. */
 export const holdFor = (locks: Locks, name: string): void =>
   void locks.request(name, () => new Promise(() => {}));
+
+/** What a window wrote just before it let go of a lock may be on its way to the others for so long. */
+export const lastWords = 500;
