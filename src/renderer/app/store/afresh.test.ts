@@ -45,6 +45,19 @@ test.each([
   },
 );
 
+test("no conversation is cleared of which the Bot could not note what it needs", async () => {
+  const { store, answers, pass, asked, world } = await begin();
+  answers["chat.send"] = async (_, real) => {
+    const answer = await real();
+    await world.request("chat.abort", { sessionKey: main });
+    return answer;
+  };
+  const cleared = expect(store.fresh("main")).rejects.toThrow("没有清空");
+  await pass(12_000);
+  await cleared;
+  expect(asked("sessions.reset")).toEqual([]);
+});
+
 test("whatever a Bot says after its conversation was cleared is unread", async () => {
   const { store, state, pass } = await begin();
   await store.fresh("digest", false);

@@ -13,11 +13,15 @@ import { linkReady, staying } from "./link-ready.ts";
 import type { Afresh } from "./ops.ts";
 import { postThrough } from "./post.ts";
 
-const handover = { longest: 180_000, every: 2500 };
+/** A Bot that is at nothing for as long as `begins` does not note anything any more. */
+const handover = { longest: 180_000, every: 2500, begins: 10_000 };
 
 /** By chat: it is being cleared. */
 const clearing = "halvex.afresh.";
 const brokenOff = "刚才没来得及重新开始，对话还是原来的样子。要清空的话，再点一次「重新开始对话」。";
+
+/** Its gateway was started anew, for one. */
+const cutShort = "它记到一半断了，对话没有清空，再试一次";
 
 const toolCalls = new Set<unknown>(["toolCall", "tool_use", "toolUse"]);
 
@@ -86,10 +90,13 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
       message: handoverMessage,
       idempotencyKey: `carry-${store.uuid()}`,
     });
+    let rests = 0;
     for (let left = handover.longest; left > 0; left -= handover.every) {
       await wait(clock, handover.every);
       const { last, idle } = await newest();
       if (idle && isLastWord(last) && messageKey(last) !== before) break;
+      rests = idle ? rests + handover.every : 0;
+      if (rests >= handover.begins) throw new Error(cutShort);
     }
   }
 
