@@ -1,6 +1,6 @@
 import { string, texts } from "../../../shared/read.ts";
 import type { Membership, Seating } from "../chats/membership.ts";
-import { newGid } from "../model/rooms.ts";
+import { newGid, roomId } from "../model/rooms.ts";
 import type { Listing, Rooms } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { type GoOn, undertake } from "./undertakings.ts";
@@ -26,17 +26,21 @@ export const lasting = (store: Core, rooms: Membership): Membership => ({
 
 /** Ends what another window has begun. */
 export const roomsGoOn = (store: Core & Listing & Rooms, rooms: Seating): Record<string, GoOn> => ({
-  room: ({ name, members, gid }) =>
-    rooms.seatRoom({ name: string(name), members: texts(members), gid: string(gid) }),
-  async seats({ id, name, members }) {
+  async room({ name, members, gid }, _, late) {
+    await store.refresh();
+    const room = { name: string(name), members: texts(members), gid: string(gid) };
+    const there = store.room(roomId(room.gid));
+    if (there || !late) await rooms.seatRoom(there ?? room);
+  },
+  async seats({ id, name, members }, _, late) {
     await store.refresh();
     const room = store.room(string(id));
     if (!room) return;
     const next = { name: string(name) || room.name, members: members ? texts(members) : room.members };
-    await rooms.seatRoom({ ...room, ...next });
+    await rooms.seatRoom(late ? room : { ...room, ...next });
   },
-  async "no room"({ id }) {
+  async "no room"({ id }, _, late) {
     await store.refresh();
-    await rooms.removeRoom(string(id));
+    if (!late) await rooms.removeRoom(string(id));
   },
 });

@@ -53,17 +53,24 @@ export function makeNewBot(store: Maker, wanted: Wanted): Promise<Made> {
 }
 
 /** Ends what another window has begun so. */
-export async function goOnMaking(store: Maker, about: Raw, note: Note): Promise<void> {
+export async function goOnMaking(store: Maker, about: Raw, note: Note, late: boolean): Promise<void> {
   const [name, look, known] = [string(about.name), lookOf(about.look), texts(about.known)];
   if (!name || !look) return;
   await store.refresh();
   const isNew = (bot: { id: string; name: string }) => bot.name === name && !known.includes(bot.id);
   const id = written(about.id) ?? store.snapshot().bots.find(isNew)?.id;
+  if (late) {
+    if (id) store.fault(id, halfMade(name));
+    return;
+  }
   const template = about.template === undefined ? undefined : parseBlueprint(about.template);
   const made = await bring(store, { id, name, look, template, mark: string(about.mark) }, note);
   await store.refresh();
   if (made.problems.length > 0) store.fault(made.id, leftOut(name, made.problems));
 }
+
+const halfMade = (name: string): string =>
+  `「${name}」上次没建完，可能少了它的说明或例行。可以在左边右键删掉它，再建一次。`;
 
 export const leftOut = (name: string, problems: readonly string[]): string =>
   `「${name}」装好了，有几样没带过来：${problems.join("；")}`;

@@ -91,7 +91,7 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
   announceReplies(store);
   if (!store.quiet) {
     takeUp(store, {
-      bot: (about, note) => goOnMaking(store, about, note),
+      bot: (...work) => goOnMaking(store, ...work),
       ...roomsGoOn(store, members),
     });
     inheritThreads(store);

@@ -37,9 +37,10 @@ async function begin() {
       return new Promise(() => {});
     };
   };
-  const next = async (answers: Record<string, Answer> = {}) => {
+  const next = async (answers: Record<string, Answer> = {}, later = 0) => {
     await world.pass(1000);
     window.close();
+    world.clock.pass(later);
     const heir = await world.open({ storage, answers });
     await world.pass(20_000);
     return {
@@ -72,6 +73,16 @@ test.each([
     expect(heir.snapshot().faults[agentId] ?? "").toBe("");
   },
 );
+
+test("whoever comes back hours later to a Bot that was half made is told so", async () => {
+  const { store, stopsAt, next } = await begin();
+  stopsAt("agents.files.set", 2);
+  store.installTemplate(template);
+  const { store: heir, asked } = await next({}, 3_600_000);
+  const made = heir.snapshot().bots.find(({ name }) => name === "早报员")!;
+  expect(heir.snapshot().faults[made.id]).toContain("没建完");
+  expect(asked("cron.add")).toEqual([]);
+});
 
 test("a room gets all of its members, though its window ended with the first", async () => {
   const { store, stopsAt, next } = await begin();

@@ -10,13 +10,14 @@ import { linkReady, staying } from "./link-ready.ts";
 // it. So each step looks whether it was done, and what was noted is all that it knows.
 
 const prefix = "halvex.undertaking.";
-/** What was broken off goes on within this time; later nobody expects it any more. */
+/** What was broken off goes on within this time; later nobody expects it any more, and it may have been done anew. */
 const freshFor = 600_000;
 
 /** Tells what the next window has to know to go on from here. */
 export type Note = (more: Raw) => void;
 
-export type GoOn = (about: Raw, note: Note) => Promise<unknown>;
+/** Goes on with such work; `late`: only so far that nothing is left half done without a word. */
+export type GoOn = (about: Raw, note: Note, late: boolean) => Promise<unknown>;
 
 function notes({ clock, storage }: Core, key: string, kind: string, about: Raw): Note {
   let all = about;
@@ -57,11 +58,12 @@ export function takeUp(core: Core, kinds: Readonly<Record<string, GoOn>>): void 
     await wait(clock, lastWords);
     const { kind, about, at } = record(readJson(storage, key));
     const next = kinds[worded(kind)];
-    if (next && clock.now() - (number(at) ?? 0) < freshFor) {
+    if (next) {
+      const late = clock.now() - (number(at) ?? 0) > freshFor;
       const check = staying(core);
       while (core.snapshot().link.phase !== "ready") await linkReady(core).catch(() => {});
       check();
-      await next(record(about), notes(core, key, worded(kind), record(about)));
+      await next(record(about), notes(core, key, worded(kind), record(about)), late);
     }
     storage.removeItem(key);
   }
