@@ -129,6 +129,28 @@ test("a link from outside takes no letter, and its question no Enter, from whoev
   expect((await bots()).agents).toHaveLength(length);
 });
 
+test.each([100, 900])("what is typed while a screen comes for %i ms stands in its field", async (late) => {
+  const page = await joined().page();
+  await entry(page, "小满").waitFor();
+  await page.route(/NewRoom/, async (route) => {
+    await page.waitForTimeout(late);
+    await route.continue();
+  });
+  const draft = page.getByRole("textbox", { name: "给 知夏 发消息" });
+  await draft.click();
+  await page.keyboard.press("Control+k");
+  await page.keyboard.type("新建群聊");
+  await page.getByRole("option", { name: /新建群聊/ }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("the whole team of this week", { delay: 50 });
+  const name = page.getByRole("textbox", { name: "群的名字" });
+  await until(async () => expect(await name.inputValue()).toBe("the whole team of this week"));
+  await page.keyboard.press("Escape");
+  await name.waitFor({ state: "detached" });
+  await page.keyboard.type("hi");
+  expect((await draft.innerText()).trim()).toBe("hi");
+});
+
 test("who travels finds the times and the time zone of the place where they are", async () => {
   const page = await joined().page();
   const browser = await page.context().newCDPSession(page);

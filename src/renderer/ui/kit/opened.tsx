@@ -3,6 +3,7 @@ import { Button } from "./Button.tsx";
 import { Caught } from "./Caught.tsx";
 import { type Code, useCode } from "./code.ts";
 import { Empty } from "./Empty.tsx";
+import { Meanwhile } from "./Meanwhile.tsx";
 import { soon } from "./needed.tsx";
 import { usePage } from "./page.ts";
 import { Sheet, SheetFrame } from "./Sheet.tsx";
@@ -24,8 +25,8 @@ interface Screen<P> extends Code<P> {
 
 /**
  * A screen whose code comes when it is first opened: `opened(async () => (await import("./Big.tsx")).Big)`. While it
- * comes, and when it does not, the person sees so, and can try again. Where they may be writing as it opens, it has to
- * be `ready` before: until its field is there, their letters would fall beside it.
+ * comes, and when it does not, the person sees so, and can try again. What they type meanwhile is for the field in which
+ * it begins. Beside what opened it, it takes no letters yet: where one begins to write there, it has to be `ready` before.
  */
 export function opened<P extends object>(
   load: Screen<P>["load"],
@@ -80,13 +81,17 @@ function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props:
       </Around>
     );
   if (failed) return excuse(again);
+  const meanwhile = stand === "over" && <Meanwhile />;
   return slow ? (
     <Around stand={stand} onClose={onClose}>
+      {meanwhile}
       <div style={{ display: "grid", placeItems: "center", minHeight: 160 }}>
         <Walker label="正在打开" />
       </div>
     </Around>
-  ) : null;
+  ) : (
+    meanwhile
+  );
 }
 
 const Around = ({ stand, onClose = () => {}, children }: Closable & { stand: Stand; children: ReactNode }) =>

@@ -1,0 +1,43 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import { useFocusBack } from "./layers.ts";
+import { take } from "./writing.ts";
+
+const fields = "input:not([type=checkbox], [type=radio]), textarea";
+
+/** Writes behind what stands in the field, as the person would. */
+function writeOn(field: HTMLInputElement | HTMLTextAreaElement, words: string): void {
+  const end = field.value.length;
+  field.setRangeText(words, end, end, "end");
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+}
+
+/** Takes what is typed while a screen is still coming, for the field in which that begins. */
+export function Meanwhile() {
+  // Nobody types before they see a field to tap.
+  const [touch] = useState(() => matchMedia("(pointer: coarse)").matches);
+  return touch ? null : <Taking />;
+}
+
+function Taking() {
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    const taking = field.current;
+    take(taking);
+    return () => {
+      const words = taking?.value;
+      if (!words) return;
+      queueMicrotask(() => {
+        const next = document.activeElement;
+        if (next?.matches(fields)) writeOn(next as HTMLInputElement, words);
+      });
+    };
+  }, []);
+  useFocusBack();
+  return (
+    <input
+      ref={field}
+      aria-label="正在打开"
+      style={{ position: "fixed", top: 0, left: 0, opacity: 0, pointerEvents: "none" }}
+    />
+  );
+}
