@@ -5,6 +5,7 @@ import { storableName } from "../../shared/file-name.ts";
 import { record } from "../../shared/read.ts";
 import type { SaveOutcome } from "../../shared/records.ts";
 import type { Desktop, SaveOptions, Window } from "../desktop/desktop.ts";
+import { isFull } from "../disk.ts";
 import type { Link } from "../link/link.ts";
 import { TooLarge } from "../net/http.ts";
 import { fitting } from "./fitting.ts";
@@ -95,6 +96,7 @@ export function fileRequests({ desktop, link, state, window }: FileSetting): Pic
     try {
       await saveForeign(path, content);
     } catch (error) {
+      if (isFull(error)) throw new Error("磁盘满了，没存下来");
       throw new Error(`没能存到这里（${(error as NodeJS.ErrnoException).code}）`);
     }
     return "saved";

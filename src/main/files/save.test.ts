@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -19,7 +19,17 @@ test("what is saved on a Mac carries the mark of things from elsewhere, where th
     "-w",
     "com.apple.quarantine",
     "0081;65000000;Halvex Bot;",
-    path,
+    expect.any(String),
   ]);
+  rmSync(folder, { recursive: true });
+});
+
+test("what stood there stays until the new file is whole and marked", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "halvex-save-"));
+  const [path, xattr] = [join(folder, "a.txt"), join(folder, "xattr")];
+  writeFileSync(path, "old");
+  writeFileSync(xattr, `#!/bin/sh\ncat '${path}' > '${path}.then'\n`, { mode: 0o755 });
+  await saveForeign(path, "new", { platform: "darwin", xattr, now: Date.now });
+  expect([`${path}.then`, path].map((file) => readFileSync(file, "utf8"))).toEqual(["old", "new"]);
   rmSync(folder, { recursive: true });
 });
