@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Host } from "../../shared/channels.ts";
-import { noteChanged } from "./late-drafts.ts";
+import { noteOwn } from "./own-skills.ts";
 import {
   asItStands,
   blocker,
@@ -125,23 +125,25 @@ test("a change stays pending until it is really written", async () => {
   await decide(hostOf({ [path]: { proposal: { applied: true } } }), "a", cloud, true);
 });
 
-test("a skill's draft from before the person changed it is held against the skill as it stands", async () => {
-  const host = hostOf({
-    "skills.workshop.list": { drafts: [{ id: "late", skillName: "周报" }] },
-    "skills.workshop.read": { content: "旧的\n它加的" },
-    "halvex.skills.read": { content: "旧的\n我加的" },
-  });
-  const draft = (id: string) => ({
-    kind: "skill" as const,
-    id,
-    name: "周报",
-    summary: "",
-    replaces: true,
-    at: 0,
-  });
-  await noteChanged(host, "a", "周报");
-  expect(await compare(host, "a", draft("late"))).toEqual({ before: "旧的\n我加的", after: "旧的\n它加的" });
-  expect(await compare(host, "a", draft("newer"))).toEqual({ before: "", after: "旧的\n它加的" });
-  await decide(host, "a", draft("late"), false);
-  expect(undoesChanges("a", draft("late"))).toBe(false);
+test("a skill's draft that undoes what the person changed is held against the skill, whenever it was written", async () => {
+  let draft = "";
+  const host = hostOf({ "halvex.skills.read": { content: "旧的\n我加的" } });
+  const call = host.call as (name: string, ...rest: unknown[]) => Promise<unknown>;
+  host.call = (async (name: string, ...rest: unknown[]) =>
+    name === "skills.workshop.read" ? { content: draft } : call(name, ...rest)) as Host["call"];
+  const item = { kind: "skill", id: "d", name: "周报", summary: "", replaces: true, at: 0 } as const;
+  noteOwn("a", "周报", "旧的\n抄送给他", "旧的\n我加的");
+  for (const [text, undoes] of [
+    ["旧的\n它加的", true],
+    ["旧的\n我加的\n抄送给他", true],
+    ["它改的\n我加的\n它加的", false],
+  ] as const) {
+    draft = text;
+    expect(await compare(host, "a", item)).toEqual({ before: undoes ? "旧的\n我加的" : "", after: text });
+  }
+  await decide(host, "a", item, true);
+  expect(undoesChanges("a", item, "旧的")).toBe(true);
+  draft = "旧的";
+  await decide(host, "a", item, true);
+  expect(undoesChanges("a", item, "旧的")).toBe(false);
 });

@@ -3,8 +3,8 @@ import { type Proposal, readProposal } from "../../shared/cloud/bots.ts";
 import { amount, isRecord, list, type Raw, record, records, string } from "../../shared/read.ts";
 import { messageOf } from "../../shared/scrub.ts";
 import { readFile, setFile } from "./bot-files.ts";
-import { forgetLate, isLate } from "./late-drafts.ts";
 import { merge } from "./model/profile.ts";
+import { forgetOwn, hasOwn, undoesOwn } from "./own-skills.ts";
 
 // What Bots want to change about themselves, until the person has decided.
 
@@ -86,16 +86,24 @@ export async function preview(
   return { before: content, after: merge(item.content ?? "", content, item.file) };
 }
 
-/** Whether it would undo what the person has changed since the Bot wrote it. */
-export const undoesChanges = (botId: string, item: PendingChange): boolean =>
-  item.kind === "skill" && isLate({ bot: botId, skill: item.name, id: item.id });
+/** Whether its text would undo what the person has changed. */
+export const undoesChanges = (botId: string, item: PendingChange, after: string): boolean =>
+  item.kind === "skill" && undoesOwn(botId, item.name, after);
 
 /** The same, where a skill's draft that undoes the person's changes is held against the skill. */
 export async function compare(host: Remote, botId: string, item: PendingChange) {
   const texts = await preview(host, botId, item);
-  if (item.kind === "rule" || !undoesChanges(botId, item)) return texts;
+  if (item.kind === "rule" || !undoesChanges(botId, item, texts.after)) return texts;
   const { content } = record(await host.call("halvex.skills.read", { agentId: botId, name: item.name }));
   return { ...texts, before: string(content) };
+}
+
+/** Whether the latest draft of a skill would undo what the person has changed there. */
+export async function draftUndoes(host: Remote, botId: string, skill: string): Promise<boolean> {
+  const latest = (await readPending(host, botId)).find(
+    (item) => item.kind === "skill" && item.name === skill,
+  );
+  return latest !== undefined && undoesChanges(botId, latest, (await preview(host, botId, latest)).after);
 }
 
 /** A change as it stands by now, and what it comes to: the Bot may have gone on writing. */
@@ -133,9 +141,13 @@ export async function decide(
   before?: string,
 ): Promise<void> {
   if (item.kind === "skill") {
+    const undone =
+      approve &&
+      hasOwn(botId, item.name) &&
+      undoesChanges(botId, item, (await preview(host, botId, item)).after);
     const method = approve ? "skills.workshop.applyDraft" : "skills.workshop.discardDraft";
     await host.call(method, { agentId: botId, name: item.name, draftId: item.id });
-    forgetLate({ bot: botId, skill: item.name, id: item.id });
+    if (undone) forgetOwn(botId, item.name);
     return;
   }
   const answer = (body: { status: "approved" | "rejected"; apply?: boolean }) =>

@@ -89,7 +89,7 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
       {showing && (
         <PendingSheet shown={showing} problem={problem} onClose={close}>
           {decline(showing.item)}
-          {!member && undoesChanges(bot, showing.item) && (
+          {!member && undoesChanges(bot, showing.item, showing.after) && (
             <Button size={28} disabled={busy} onClick={() => merge(showing.item)}>
               让它合并
             </Button>

@@ -76,7 +76,7 @@ export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetPr
     const keep = async () => {
       onWay.current = draft;
       try {
-        await saveSkill(host, id, name, content, opened?.hash);
+        await saveSkill(host, id, name, content, opened);
       } catch (error) {
         if (closed.current) refuse(draft);
         throw error;

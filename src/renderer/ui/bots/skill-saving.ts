@@ -1,17 +1,23 @@
 import type { Host } from "../../../shared/channels.ts";
+import type { SkillFile } from "../../../shared/methods/bots.ts";
 import { record, records } from "../../../shared/read.ts";
-import { noteChanged } from "../../app/late-drafts.ts";
+import { noteOwn } from "../../app/own-skills.ts";
 import { unlessDone } from "../../app/see-through.ts";
 
 /** Keeps a skill of a Bot: a new one, or in place of the version that was opened. */
-export async function saveSkill(host: Host, agentId: string, name: string, content: string, base?: string) {
-  const version = base === undefined ? { create: true as const } : { base };
+export async function saveSkill(
+  host: Host,
+  agentId: string,
+  name: string,
+  content: string,
+  opened?: SkillFile,
+) {
+  const version = opened ? { base: opened.hash } : { create: true as const };
   await unlessDone<unknown>(
     () => host.call("halvex.skills.save", { agentId, name, content, ...version }),
     async () => record(await host.call("halvex.skills.read", { agentId, name })).content === content,
   );
-  // Who can't tell of drafts has none.
-  await noteChanged(host, agentId, name).catch(() => {});
+  noteOwn(agentId, name, opened?.content ?? "", content);
 }
 
 /** Takes a skill out of use; it can be taken back. */

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { mergeText } from "../../app/late-drafts.ts";
+import { hasOwn, mergeText } from "../../app/own-skills.ts";
 import {
   asItStands,
   blocker,
@@ -14,7 +14,7 @@ import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { type Shown, shownOf } from "./PendingSheet.tsx";
 
-const undone = "你在它写这份草稿之后改过这个技能，划掉的几行会丢掉。";
+const undone = "你自己改过这个技能，收下会丢掉你改的地方。";
 
 /** Shows what a Bot would change about itself, and settles it as the person decides: they agree to what they saw. */
 export function useDeciding(bot: string, reload: () => Promise<unknown>) {
@@ -30,7 +30,7 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
       () => compare(host, bot, item),
       ({ before, after }) => {
         setShowing(shownOf(item, before, after));
-        if (undoesChanges(bot, item)) tell(undone);
+        if (undoesChanges(bot, item, after)) tell(undone);
       },
     );
   };
@@ -40,15 +40,17 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
     const fresh = shownOf(now.item, now.before, now.after);
     const told = showing
       ? (showing.before !== now.before || showing.after !== now.after) && changedMeanwhile
-      : fresh.rows.some(({ mark, line }) => mark === "-" && line.trim()) &&
-        (item.kind === "skill" ? undone : "划掉的几行会从它的文件里删掉，看过再决定。");
+      : item.kind === "skill"
+        ? undoesChanges(bot, now.item, now.after) && undone
+        : fresh.rows.some(({ mark, line }) => mark === "-" && line.trim()) &&
+          "划掉的几行会从它的文件里删掉，看过再决定。";
     return { fresh, told };
   };
   const settle = (item: PendingChange, approve: boolean) =>
     act(
       `${approve ? "accept" : "decline"} ${item.id}`,
       async () => {
-        const read = approve && (showing !== undefined || item.kind === "rule" || undoesChanges(bot, item));
+        const read = approve && (showing !== undefined || item.kind === "rule" || hasOwn(bot, item.name));
         const now = read ? await look(item) : undefined;
         if (now?.told) {
           void reload();

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from "react";
 import { flag } from "../../../shared/read.ts";
-import { hadLate, lateDrafts, mergeText } from "../../app/late-drafts.ts";
-import { readPending, undoesChanges } from "../../app/pending-changes.ts";
+import { hasOwn, mergeText, ownSkills } from "../../app/own-skills.ts";
+import { draftUndoes } from "../../app/pending-changes.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Button } from "../kit/Button.tsx";
 import { usePage } from "../kit/page.ts";
@@ -23,7 +23,7 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
     <Frame label={`学会了「${card.name}」`}>
       <Head mark="teach" title={`学会了「${card.name}」`} note="草稿，等你确认" />
       {card.note && <Note>{card.note}</Note>}
-      {late && <Note tone="quiet">你在它写这份草稿之后改过这个技能，收下会丢掉你改的地方。</Note>}
+      {late && <Note tone="quiet">你自己改过这个技能，收下会丢掉你改的地方。</Note>}
       <Actions>
         <Choose card={card} place={place} choice="收下" chosen="已收下" tone={late ? "quiet" : "main"}>
           收下
@@ -41,11 +41,12 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
   );
 }
 
-/** Whether the latest draft of the skill would undo what the person has changed since. */
+/** Whether the latest draft of the skill would undo what the person has changed there. */
 function useLate(bot: string, skill: string): boolean {
   const { host } = usePage();
-  const had = useSyncExternalStore(lateDrafts.subscribe, () => hadLate(bot, skill));
-  const { data = [] } = useRemote(had ? `pending:${bot}` : undefined, () => readPending(host, bot));
-  const latest = data.find((item) => item.kind === "skill" && item.name === skill);
-  return latest !== undefined && undoesChanges(bot, latest);
+  const own = useSyncExternalStore(ownSkills.subscribe, () => hasOwn(bot, skill));
+  const { data = false } = useRemote(own ? `undoes:${bot} ${skill}` : undefined, () =>
+    draftUndoes(host, bot, skill),
+  );
+  return data;
 }
