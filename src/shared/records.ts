@@ -245,7 +245,7 @@ export interface TrailEntry {
   sessionKey?: string;
   command: string;
   category: string;
-  outcome: "allowed" | "auto" | "turn" | "lease" | "denied" | "never" | "failed";
+  outcome: "allowed" | "auto" | "turn" | "lease" | "denied" | "never" | "failed" | "missed";
   title: string;
   at: number;
 }

@@ -10,6 +10,7 @@ const quiet: ToldState = {
   settled: {},
   visits: {},
   threadNews: {},
+  missed: {},
 };
 const user = (text: string, state?: "failed" | "queued"): ChatLine => ({
   id: text,
@@ -50,6 +51,11 @@ test.each<[string, Partial<ToldState>, Partial<ReturnType<typeof tellingOf>>]>([
     "no question that was deleted",
     { lines: { a: [asked] }, hiddenLines: { a: ["q"] } },
     { waits: undefined },
+  ],
+  [
+    "what nobody allowed in time",
+    { missed: { a: "读文件", b: "别的" } },
+    { stuck: { why: "missed", text: "读文件" }, alarming: true },
   ],
   [
     "an answer that failed since the last visit",

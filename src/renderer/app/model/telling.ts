@@ -17,10 +17,11 @@ export interface ToldState {
   settled: PerChat<{ at: number; ok: boolean }>;
   visits: PerChat<number>;
   threadNews: PerChat<string>;
+  missed: PerChat<string>;
 }
 
-/** A message did not go out, or an answer did not come about. */
-export type Stuck = "unsent" | "failed";
+/** A message did not go out, nobody allowed something in time, or an answer did not come about. */
+export type Stuck = "unsent" | "missed" | "failed";
 
 /** What a chat has to tell those who don't look at it. Whatever tells of chats asks here. */
 export interface Telling {
@@ -56,19 +57,24 @@ export function unsentIn(lines: readonly ChatLine[] = []): string {
 
 /** `approvals` are those of the chat that still count. */
 export function tellingOf(state: ToldState, chat: string, approvals: readonly Approval[] = []): Telling {
-  const { lines, hiddenLines, seen, failures, settled, visits, threadNews } = state;
+  const { lines, hiddenLines, seen, failures, settled, visits, threadNews, missed } = state;
   const threads = Object.entries(threadNews).flatMap(([key, title]) => (idOf(key) === chat ? title : []));
   const unsent = unsentIn(lines[chat]);
   const failure = failures[chat];
   const ended = settled[chat];
+  const late = missed[chat];
   return {
     waits: awaiting(undeleted(lines[chat], hiddenLines[chat]), approvals),
     unread: unread(lines[chat], seen[chat]) + threads.length,
     thread: threads.at(-1),
     stuck: unsent
       ? { why: "unsent", text: unsent }
-      : failure && { why: "failed", text: reasonOf(failure.raw, failure.reason) },
+      : late !== undefined
+        ? { why: "missed", text: late }
+        : failure && { why: "failed", text: reasonOf(failure.raw, failure.reason) },
     alarming:
-      unsent !== "" || (failure !== undefined && ended?.ok === false && ended.at > (visits[chat] ?? 0)),
+      unsent !== "" ||
+      late !== undefined ||
+      (failure !== undefined && ended?.ok === false && ended.at > (visits[chat] ?? 0)),
   };
 }

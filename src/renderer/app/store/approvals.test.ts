@@ -37,6 +37,7 @@ function open(storage = memoryStorage()) {
   const core = createCore({ host, clock, storage, random: Math.random, uuid: () => "" }, {
     approvals: [],
     trails: [],
+    missed: {},
     faults: {},
     live: { [chat]: newTurn(chat, now) },
     bots: [{ id: "writer" }, { id: "main" }],
@@ -195,7 +196,7 @@ test("an answer that does not arrive is asked for again, unless the card has exp
   expect(store.snapshot().approvals).toEqual([{ ...login, expiresAt: clock.now(), lapsed: true }]);
 });
 
-test("nobody is told that a card waits whose time is over, nor is it allowed with the others", async () => {
+test("a card whose time is over is told as that, and not allowed with the others", async () => {
   const { store, clock, told } = open();
   const [over, other] = [card("1", { expiresAt: now + 1000 }), card("2")];
   for (const each of [over, other]) store.raise(each);
@@ -203,6 +204,7 @@ test("nobody is told that a card waits whose time is over, nor is it allowed wit
   clock.pass(1000);
   expect(store.snapshot().approvals).not.toBe(before);
   expect(stillOpen(before, clock.now())).toEqual([other]);
+  expect(store.snapshot().missed).toEqual({ writer: "读文件" });
   await store.decideAll(before);
   expect(told).toEqual([["2", "once"]]);
 });

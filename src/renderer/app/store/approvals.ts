@@ -9,6 +9,7 @@ import { keyOf } from "../model/session-keys.ts";
 import { covers } from "../model/turn-scope.ts";
 import type { Approvals } from "./concerns.ts";
 import type { Core } from "./core.ts";
+import { tellLater } from "./told.ts";
 
 /** The gateway asks; any other card comes from this Mac. */
 const ofGateway = ({ exec, plugin }: Approval): boolean => exec === true || plugin !== undefined;
@@ -58,8 +59,9 @@ export function createApprovals(store: Core & Approvals): Approvals {
     store.patch(({ approvals }) => ({ approvals: [...approvals.filter(({ id }) => id !== card.id), card] }));
     // The list of chats and the Dock hear when it no longer waits.
     clock.after(card.expiresAt - clock.now(), () => {
-      if (store.snapshot().approvals.includes(card))
-        store.patch(({ approvals }) => ({ approvals: [...approvals] }));
+      if (!store.snapshot().approvals.includes(card)) return;
+      store.miss(card);
+      store.patch(({ approvals }) => ({ approvals: [...approvals] }));
     });
   }
 
@@ -120,7 +122,18 @@ export function createApprovals(store: Core & Approvals): Approvals {
       return turnable(card) && [...grants.keys()].some((seen) => holds(seen) && covers(seen, card));
     },
 
-    trail(card, outcome) {
+    miss(card) {
+      const { sessionKey, title, expiresAt } = card;
+      if (clock.now() < expiresAt) return;
+      // The same for all windows: it is one entry.
+      store.trail(card, "missed", expiresAt);
+      const { selection } = store.snapshot();
+      const owner = store.ownerOf(sessionKey);
+      const seen = owner === selection && store.view.focused();
+      if (owner !== undefined && !seen && !store.quiet) tellLater(store, "missed", owner, title);
+    },
+
+    trail(card, outcome, at = clock.now()) {
       const { id, sessionKey, command, category, title, code, detail } = card;
       store.addTrail({
         id: `${id}-${outcome}`,
@@ -129,7 +142,7 @@ export function createApprovals(store: Core & Approvals): Approvals {
         category,
         outcome,
         title: card.exec ? runTitle(code || detail || title) : title,
-        at: clock.now(),
+        at,
       });
     },
 

@@ -207,7 +207,9 @@ export interface Approvals extends Ops.Approvals {
   raise(card: Approval): void;
   pass(card: Approval): Promise<void>;
   granted(card: Approval): boolean;
-  trail(card: Approval, outcome: TrailEntry["outcome"]): void;
+  /** Its time is over, and nobody has answered: told until the person comes to its chat. */
+  miss(card: Approval): void;
+  trail(card: Approval, outcome: TrailEntry["outcome"], at?: number): void;
   addTrail(entry: TrailEntry): void;
   forgetTrails(): void;
 }

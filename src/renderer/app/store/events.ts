@@ -121,7 +121,10 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       const prefix = settledIds[event];
       if (prefix !== undefined) {
         const id = `${prefix}${data.id}`;
-        if (data.lapsed === true) keepForms(id);
+        if (data.lapsed === true) {
+          for (const card of store.snapshot().approvals) if (card.id === id) store.miss(card);
+          keepForms(id);
+        }
         return dropCards((card) => card.id === id && !card.lapsed);
       }
       if (event === "agent.identity.changed") return store.relist();

@@ -5,6 +5,7 @@ import { loadTrails } from "../chats/trails.ts";
 import type { Storage } from "./core.ts";
 import { loadMarks, loadSeen } from "./saved.ts";
 import type { Quote, StoreState } from "./state.ts";
+import { loadTold } from "./told.ts";
 
 /** What a window knows of a gateway that it has not heard from yet. */
 export const unheard = {
@@ -27,6 +28,7 @@ export const unheard = {
   threads: {},
   threadLines: {},
   threadNews: {},
+  missed: {},
   visits: {},
   thread: undefined,
   threadAt: undefined,
@@ -52,6 +54,7 @@ export function firstState(storage: Storage, last?: Snapshot): StoreState {
       saved.flatMap(([chat, { reply }]): [string, Quote][] => (reply ? [[chat, reply]] : [])),
     ),
     ...loadMarks(storage),
+    ...loadTold(storage),
     seeds: {},
     attached: {},
     seen: loadSeen(storage),

@@ -17,6 +17,7 @@ import type { Rewriting } from "../model/out-of-sight.ts";
 import { entriesUnder, keysOf, readJson, write } from "../surroundings/surroundings.ts";
 import type { Storage } from "./core.ts";
 import type { Pin, StoreState } from "./state.ts";
+import { dropTold, toldUnder } from "./told.ts";
 
 // What the windows of this device keep together. Each writes only what it changed itself.
 
@@ -108,6 +109,7 @@ export function keepUnsent(
  * whoever comes back to it, for no other gateway has their keys.
  */
 export function dropMarks(storage: Storage): void {
+  dropTold(storage);
   for (const key of keysOf(storage))
     if (key.startsWith(marksKey) || key.startsWith(untoldKey)) storage.removeItem(key);
 }
@@ -128,7 +130,7 @@ export function sharedUnder(storage: Storage, key: string, state: StoreState): P
       pinned: { ...pinned, [chat]: marks.pins },
     };
   }
-  if (!holdsPrefs(key)) return {};
+  if (!holdsPrefs(key)) return toldUnder(storage, key);
   const { theme, notify, sendOnMod } = loadPrefs(storage);
   return { prefs: { ...prefs, theme, notify, sendOnMod } };
 }

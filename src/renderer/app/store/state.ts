@@ -67,6 +67,7 @@ export const tables = [
   "threads",
   "threadLines",
   "threadNews",
+  "missed",
   "visits",
 ] as const satisfies (keyof StoreState)[];
 
@@ -105,6 +106,8 @@ export interface StoreState {
   threadLines: PerChat<ChatLine[]>;
   /** Titles of the threads in which somebody answered while the person was elsewhere. */
   threadNews: PerChat<string>;
+  /** What a Bot wanted to do that nobody allowed in time, until the person comes to its chat. */
+  missed: PerChat<string>;
   /** The thread that is open, and the chat beside which it was opened. */
   thread?: string;
   threadAt?: string;

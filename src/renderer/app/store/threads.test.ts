@@ -293,16 +293,20 @@ test("what is written in a thread without a link goes out with the next one, unl
 });
 
 test("an answer in a thread is news until somebody looks there", async () => {
-  const { store, state, seat, notices, pass } = await begin();
+  const storage = memoryStorage();
+  const { store, state, seat, notices, pass, open } = await begin({ storage });
   await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
   const key = state().thread!;
   seat.focused = false;
   store.select("digest");
   await pass(60_000);
-  expect(state().threadNews).toEqual({ [key]: "那签证呢" });
+  const next = (await open({ storage })).store;
+  await pass(2000);
+  expect([state().threadNews, next.snapshot().threadNews]).toEqual(Array(2).fill({ [key]: "那签证呢" }));
   expect(notices).toHaveLength(1);
   store.select("main");
-  expect(state().threadNews).toEqual({});
+  await pass(0);
+  expect([state().threadNews, next.snapshot().threadNews]).toEqual([{}, {}]);
 });
 
 test("a long task is read on from its end to its beginning", async () => {

@@ -21,6 +21,7 @@ import { endWarning, postThrough, warnIfFleeting } from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
 import { unsentLock } from "./thread-heir.ts";
 import { createThreadLines, titleOf } from "./thread-lines.ts";
+import { tellLater } from "./told.ts";
 
 const relistRests = 1000;
 /** So long a gateway that could not list its sessions is left alone. */
@@ -122,6 +123,9 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       }),
     );
     if (!equal(before, threads)) store.patch({ threads });
+    // What was told of threads that are gone leads nowhere.
+    for (const key of Object.keys(store.snapshot().threadNews))
+      if (whole && !threads[key]) tellLater(store, "threadNews", key);
     // What was said there while nobody listened.
     if (open && !work.subscribed.has(open)) store.loadThread(open);
     for (const { key, status } of told) if (status === "running" || key === open) store.watchThread(key);
@@ -278,7 +282,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     const about = threads[key];
     if (!asked.delete(key) || !about) return;
     if (thread !== key || threadAt !== selection || !store.view.focused())
-      store.patch(({ threadNews }) => ({ threadNews: { ...threadNews, [key]: about.title } }));
+      tellLater(store, "threadNews", key, about.title);
     store.tell("ended", { chat: about.room ?? about.bot, thread: key, fault });
   }
 
@@ -322,10 +326,9 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     threadPast: own.past,
 
     seeThread() {
-      const { thread = "", threadAt, selection, threadNews } = store.snapshot();
-      if (threadAt !== selection || threadNews[thread] === undefined) return;
-      const { [thread]: _, ...others } = threadNews;
-      store.patch({ threadNews: others });
+      const { thread, threadAt, selection } = store.snapshot();
+      if (selection !== undefined) tellLater(store, "missed", selection);
+      if (thread !== undefined && threadAt === selection) tellLater(store, "threadNews", thread);
     },
 
     async openThread(key) {

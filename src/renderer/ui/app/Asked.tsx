@@ -16,7 +16,10 @@ interface AskedProps {
   onChat(id: string): void;
 }
 
-/** Which Bots wait for a permission where the person sees nothing of it, and the way there. */
+/**
+ * Which Bots wait for a permission where the person sees nothing of it, and the way there; else those that have waited
+ * in vain and stand in no list.
+ */
 export function Asked({ inChat, inList, only, onChat }: AskedProps) {
   const [waiting] = useStore(({ approvals, selection, prefs }, { ownerOf }) => {
     const owners = stillOpen(approvals, Date.now()).map(({ sessionKey }) => ownerOf(sessionKey));
@@ -24,15 +27,22 @@ export function Asked({ inChat, inList, only, onChat }: AskedProps) {
       id === selection ? inChat : only !== undefined || (inList && !prefs.hidden?.includes(id));
     return [...new Set(owners)].filter((id) => id !== undefined && !isSeen(id)) as string[];
   });
+  const [late] = useStore(({ missed, selection, prefs }) =>
+    only === undefined
+      ? Object.keys(missed).filter((id) => id !== selection && prefs.hidden?.includes(id))
+      : [],
+  );
   const [bots] = useStore(({ bots }) => bots);
   const home = useHome();
-  const [first] = waiting;
+  const told = waiting.length > 0 ? waiting : late;
+  const [first] = told;
   if (first === undefined) return null;
-  const names = waiting.map((id) => rosterOf(bots).get(id)?.name ?? "Bot");
+  const names = told.map((id) => rosterOf(bots).get(id)?.name ?? "Bot");
   return createPortal(
     <div role="alert" data-beyond>
       <button type="button" className={styles.asked} onClick={() => onChat(first)}>
-        {names.length > 3 ? `${names.length} 个 Bot` : names.join("、")} 正在等你批准
+        {names.length > 3 ? `${names.length} 个 Bot` : names.join("、")}{" "}
+        {told === waiting ? "正在等你批准" : "没等到你批准"}
         <Icon name="chevron" size={12} />
       </button>
     </div>,

@@ -3,7 +3,7 @@ import type { Approval, TrayItem } from "../../../shared/records.ts";
 import { stillOpen } from "../../app/model/approvals.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { undeleted } from "../../app/model/status.ts";
-import { tellingOf } from "../../app/model/telling.ts";
+import { type Stuck, tellingOf } from "../../app/model/telling.ts";
 import { plain } from "../../app/model/text.ts";
 import type { Store } from "../../app/store/ops.ts";
 
@@ -22,6 +22,8 @@ function previewOf(lines: readonly ChatLine[]): string {
   return preview;
 }
 
+const stuckWords: Partial<Record<Stuck, string>> = { unsent: "消息没发出去", missed: "没等到你批准" };
+
 /** The entries that wait for the person or have news, but for the chat that they are looking at. */
 export function trayItems(store: Store): TrayItem[] {
   const state = store.snapshot();
@@ -36,14 +38,23 @@ export function trayItems(store: Store): TrayItem[] {
     if (id === looking) return [];
     const telling = tellingOf(state, id, owned.get(id));
     const unread = id === selection ? 0 : telling.unread;
-    const waiting = telling.waits ?? (telling.stuck?.why === "unsent" ? "消息没发出去" : undefined);
+    const waiting = telling.waits ?? stuckWords[telling.stuck?.why ?? "failed"];
     if (unread === 0 && waiting === undefined) return [];
     const preview = previewOf(undeleted(lines[id], hiddenLines[id]));
     return [{ id, name, unread, ...(waiting !== undefined && { waiting }), ...(preview && { preview }) }];
   });
 }
 
-const told = ["bots", "lines", "hiddenLines", "seen", "approvals", "selection", "threadNews"] as const;
+const told = [
+  "bots",
+  "lines",
+  "hiddenLines",
+  "seen",
+  "approvals",
+  "selection",
+  "threadNews",
+  "missed",
+] as const;
 
 /** Keeps the shell's tray at what the chats have to tell, until the answer is called. */
 export function reportTray(store: Store, page: EventTarget = window): () => void {

@@ -87,6 +87,8 @@ export function trailText(outcome: TrailEntry["outcome"], title: string): string
       return `Bot 未获准${title}`;
     case "never":
       return `Bot 不能再${title}`;
+    case "missed":
+      return `没等到你批准，Bot 没有${title}`;
     default:
       return title;
   }

@@ -96,7 +96,8 @@ function trailsIn(lines: readonly ChatLine[], trails: readonly TrailEntry[]): Ma
   const timed = trails.length > 0 ? lines.filter(({ at }) => at) : [];
   for (const entry of trails) {
     const line = timed.findLast(({ at }) => at! <= entry.at);
-    if (line && entry.category !== "screen") found.set(line, [...(found.get(line) ?? []), entry]);
+    const told = entry.category !== "screen" || entry.outcome === "missed";
+    if (line && told) found.set(line, [...(found.get(line) ?? []), entry]);
   }
   return found;
 }

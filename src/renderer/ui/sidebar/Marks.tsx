@@ -19,7 +19,7 @@ export function Keycap({ slot, over }: KeycapProps) {
   );
 }
 
-const stuckWords = { unsent: "有消息没发出去", failed: "有件事没做完" };
+const stuckWords = { unsent: "有消息没发出去", missed: "有件事没等到你批准", failed: "有件事没做完" };
 
 /** What is new in a chat, that it waits for an answer, or that something there got stuck. */
 export function Badge({

@@ -32,7 +32,11 @@ export interface Words {
 
 const mostOfDraft = 200;
 
-const stuckWords: Record<Stuck, string> = { unsent: "没发出去：", failed: "没做完：" };
+const stuckWords: Record<Stuck, string> = {
+  unsent: "没发出去：",
+  missed: "没等到你批准：",
+  failed: "没做完：",
+};
 
 function signsOf({ selection, defaultId }: StoreState, id: string, telling: Telling): Signs {
   return {
@@ -75,8 +79,8 @@ type Folded = Pick<Signs, "waits" | "unread" | "stuck">;
 export function useFolded(members: readonly Bot[]): Folded {
   const last = useRef<{ of: readonly unknown[]; signs: Folded }>(undefined);
   const [signs] = useStore((state, store) => {
-    const { lines, seen, approvals, selection, failures, threadNews } = state;
-    const of = [members, lines, seen, approvals, selection, failures, threadNews];
+    const { lines, seen, approvals, selection, failures, threadNews, missed } = state;
+    const of = [members, lines, seen, approvals, selection, failures, threadNews, missed];
     if (!last.current || of.some((one, at) => one !== last.current?.of[at])) {
       const all = members.map(({ id }) => signsOf(state, id, tellingIn(state, store, id)));
       last.current = {
