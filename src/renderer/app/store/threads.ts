@@ -212,30 +212,37 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const isWaiting = (key: string, id: string): boolean =>
     linesOf(key).some((line) => line.id === id && isUnsent(line));
 
-  /** Answers whether it got through. As long as this window is at it, no other takes it over. */
-  async function say(key: string, typed: string, id: string, first?: () => Promise<unknown>) {
-    await store.locks.request(unsentLock(id), () => deliver(key, typed, id, first));
-    return !isWaiting(key, id);
-  }
-
-  /** The words stand among the unsent ones while `first` is done. */
-  async function deliver(
-    key: string,
-    typed: string,
-    id: string,
-    first?: () => Promise<unknown>,
-  ): Promise<void> {
-    const bot = idOf(key);
+  /** Shows and keeps the words at once, for the window may end; answers what sends them, `first` before all else. */
+  function take(key: string, typed: string, id: string, first?: () => Promise<unknown>): () => Promise<void> {
     const message = sendable(typed);
-    if (!bot || !message) return;
+    if (idOf(key) === undefined || !message) return async () => {};
     const line = lineOf(message, id);
-    const waits = () => isWaiting(key, id);
     const offline = store.snapshot().link.phase !== "ready";
     const since = clock.now();
     const queued: UserLine = { ...line, send: { state: "queued", since, offlineAt: since } };
     setLines(key, [...linesOf(key).filter((one) => one.id !== id), offline ? queued : sending(line)]);
     setFailure(key);
     store.fault(key, "");
+    const post = async () => {
+      await first?.();
+      return postThrough(store, { ...chatOf(key), message, idempotencyKey: id });
+    };
+    return () => deliver(key, line, offline, post);
+  }
+
+  /** Answers whether it got through. As long as this window is at it, no other takes it over. */
+  async function say(key: string, typed: string, id: string, first?: () => Promise<unknown>) {
+    await store.locks.request(unsentLock(id), take(key, typed, id, first));
+    return !isWaiting(key, id);
+  }
+
+  async function deliver(
+    key: string,
+    line: UserLine,
+    offline: boolean,
+    post: () => Promise<string | undefined>,
+  ): Promise<void> {
+    const waits = () => isWaiting(key, line.id);
     let endTurn = () => {};
     try {
       if (offline) {
@@ -251,11 +258,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       endTurn = store.begin(key);
       store.watchThread(key);
       reopen(key);
-      await first?.();
-      store.claim(
-        key,
-        await postThrough(store, { sessionKey: key, agentId: bot, message, idempotencyKey: id }),
-      );
+      store.claim(key, await post());
       changeLine(key, line);
       if (!linesOf(key).some(isUnsent)) endWarning(store, key);
     } catch (error) {
@@ -468,7 +471,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
           const opened = open();
           opened.then(done, fail);
           // From here on the thread shows what comes of it.
-          if (await opened) await deliver(key, first, id);
+          if (await opened) await take(key, first, id)();
           store.soonThreads();
         };
         store.locks.request(unsentLock(id), openThenSay).catch(() => {});
