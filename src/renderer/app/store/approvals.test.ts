@@ -184,7 +184,7 @@ test("an answer that does not arrive is asked for again, unless the card has exp
   refuse("断线了");
   clock.pass(120_000);
   await store.decide(other, { decision: "once" });
-  expect([shown(), trail()]).toEqual([[], []]);
+  expect([shown(), trail()]).toEqual([[], ["exec:2-missed"]]);
   expect(store.snapshot().faults).toEqual({ writer: "你的回答没有用上：这个请求已经过期了" });
 
   // A login that came too late for the Bot can still be kept by the person.
