@@ -21,6 +21,7 @@ import { unvendor } from "../../src/shared/scrub.ts";
 import { resumed } from "../model/turn.ts";
 import { type Core, isBusy, patiently, setTurn } from "./core.ts";
 import type { Marks } from "./marks.ts";
+import { createReactions } from "./reactions.ts";
 import { createTranscripts } from "./transcripts.ts";
 
 /** In messages: of the open chat, of those that only show their last words, and of a room's member. */
@@ -38,6 +39,7 @@ const readable = ({ role }: ChatLine): boolean => role !== "steps";
 export function createChats(core: Core & Marks) {
   const { clock } = core;
   const transcripts = createTranscripts(core);
+  const emojis = createReactions(core);
   /** Chat id to the message last sent, until the transcript shows it. */
   const echoes = new Map<string, UserLine>();
   /** Chats that are being paged back. */
@@ -136,6 +138,7 @@ export function createChats(core: Core & Marks) {
   const load = singleFlight(async (chat): Promise<boolean> => {
     const open = core.snapshot().selection === chat;
     if (!open) for (const key of sessionsOf(chat)) transcripts.trim(key, longest);
+    if (open) void emojis.loadReactions(chat, sessionsOf(chat));
     if (!(await (isRoom(chat) ? loadRoom(chat) : loadBot(chat, open)))) return false;
     show(chat);
     await readOn(chat, open);
@@ -169,6 +172,7 @@ export function createChats(core: Core & Marks) {
   return {
     load: (chat: string): Promise<boolean> => load(chat),
     loadProfile,
+    hearReactions: emojis.hearReactions,
     show,
     hasEarlier,
     hasBegun,

@@ -95,6 +95,7 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
 
     hear(event: GatewayEvent["event"], payload: unknown): void {
       if (event === "agent.identity.changed") relist();
+      if (event === "session.reaction") core.hearReactions(payload);
       if (event !== "sessions.changed") return;
       const { sessionKey, agentId, reason, phase } = record(payload);
       const named = string(sessionKey);

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import { unread } from "../../src/renderer/app/model/status.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
+import { mineOf, reactionKey } from "../../src/renderer/app/surroundings/reactions.ts";
 import { forgetSent, sentFor } from "../../src/renderer/app/surroundings/sent.ts";
 import { list, record } from "../../src/shared/read.ts";
 import { createStore } from "./store.ts";
@@ -479,6 +480,33 @@ test("what was read on one device is read on the others", async () => {
   both[0]!.store.select("autumn");
   await pass(1000);
   expect(told()).toMatchObject([{ seen: { at: expect.any(Number) } }]);
+});
+
+test("an emoji that is put on or taken off elsewhere goes so here, in a room too", async () => {
+  const { open, pass, world } = phones();
+  const phone = await open();
+  await pass(3000);
+  for (const chat of ["digest", room]) {
+    phone.store.select(chat);
+    await pass(3000);
+    const line = phone.store.snapshot().lines[chat]!.findLast((one) => one.role === "bot")!;
+    const member = line.speaker ?? chat;
+    const about = {
+      sessionKey: chat === room ? `agent:${member}:group-gweekly` : `agent:${chat}:main`,
+      agentId: member,
+      messageId: chat === room ? line.id.slice(member.length + 1) : line.id,
+      emoji: "🎉",
+    };
+    const mine = () => mineOf(reactionKey(chat, line.id), "🎉");
+    await world.request("session.reactions.set", about);
+    await pass(100);
+    expect(mine()).toBe("🎉");
+    await phone.setLink({ phase: "offline" });
+    await world.request("session.reactions.set", { ...about, remove: true });
+    await phone.setLink({ phase: "ready" });
+    await pass(5000);
+    expect(mine()).toBeUndefined();
+  }
 });
 
 test("what comes while the list covers the open chat is new", async () => {

@@ -1,6 +1,4 @@
-import { record } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
-import { ask } from "../chats/ask.ts";
 import {
   continued,
   endedBefore,
@@ -11,6 +9,7 @@ import {
   sinceSeam,
   trimmed,
 } from "../chats/feed.ts";
+import { askReactions } from "../chats/reactions.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine, RunFailure } from "../model/lines.ts";
@@ -19,7 +18,7 @@ import { inSight, outOfSight } from "../model/out-of-sight.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal, sameList } from "../model/same.ts";
 import { keyOf } from "../model/session-keys.ts";
-import { putChat, type ReactionSummary, summariesOf } from "../surroundings/reactions.ts";
+import { putChat } from "../surroundings/reactions.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { withOutbox } from "./arrivals.ts";
 import type { History, Past, Rendered } from "./concerns.ts";
@@ -133,17 +132,7 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
   };
   const paging = createPaging(core, (id) => pastOf(id) ?? past);
 
-  async function reactionsOf(sessionKey: string, agentId: string) {
-    const answer = await ask(core, "session.reactions.list", { sessionKey, agentId });
-    const { reactions } = record(answer);
-    if (!reactions) return undefined;
-    return Object.fromEntries(
-      Object.entries(record(reactions)).map(([line, summaries]): [string, ReactionSummary[]] => [
-        line,
-        summariesOf(summaries),
-      ]),
-    );
-  }
+  const reactionsOf = (sessionKey: string, agentId: string) => askReactions(core, sessionKey, agentId);
 
   /** Reads the chat's last page, and more where that says little. */
   async function readAnew(id: string): Promise<readonly unknown[] | undefined> {
