@@ -11,7 +11,7 @@ const parts = [...page, "src/renderer/app", "src/renderer/ui/kit"];
 const drawn = [...parts, "src/renderer/ui/message", "src/renderer/ui/cards", "src/renderer/ui/editor"];
 
 const shell = /^(node:|ws$|undici$|electron)/;
-const web = /^(react|@base-ui|@dnd-kit|@tanstack)/;
+const web = /^(react|@base-ui|@dnd-kit)/;
 const toolkit = /^electron/;
 
 /** A file belongs to the longest folder that holds it; it may look at its own room and at those named. */

@@ -194,3 +194,29 @@ test("the palette finds what was said, also without the gateway, and leads there
   await page.keyboard.press("Escape");
   await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe("搜索");
 });
+
+test("the keys lead through all that the palette lists, and what they reach is in sight", async () => {
+  await page.getByRole("button", { name: "搜索" }).first().click();
+  const reached = () =>
+    page.evaluate(() => {
+      const list = document.querySelector("[role=listbox]")!.getBoundingClientRect();
+      const row = document.querySelector("[role=option][aria-selected=true]");
+      const { top = 0, bottom = 0 } = row?.getBoundingClientRect() ?? {};
+      return { place: Number(row?.ariaPosInSet), shown: top >= list.top && bottom <= list.bottom };
+    });
+  const last = Number(await page.getByRole("option").first().getAttribute("aria-setsize"));
+  expect(last).toBeGreaterThan(15);
+  // The list begins anew after its end.
+  for (const [key, place] of [
+    ["ArrowUp", last],
+    ["ArrowDown", 1],
+    ...Array.from({ length: 17 }, (_, index) => ["ArrowDown", index + 2] as const),
+  ] as const) {
+    await page.keyboard.press(key);
+    await expect.poll(reached).toEqual({ place, shown: true });
+  }
+  await page.mouse.move(640, 400);
+  await page.mouse.wheel(0, 20_000);
+  await expect.poll(() => page.getByRole("option").last().getAttribute("aria-posinset")).toBe(String(last));
+  await page.keyboard.press("Escape");
+});

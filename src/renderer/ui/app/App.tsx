@@ -1,12 +1,10 @@
 import { type ReactNode, useEffect } from "react";
 import { isJoined } from "../../../shared/link.ts";
 import { useStore } from "../../app/store/store.ts";
-import { Connect } from "../connect/Connect.tsx";
 import { freshOf, primaryOf } from "../entry/first-run.ts";
 import { useFocusBack, useLayer, useLies } from "../kit/layers.ts";
 import { useNarrow, useSmall } from "../kit/narrow.ts";
 import { opened } from "../kit/opened.tsx";
-import { TemplateOffer } from "../offer/TemplateOffer.tsx";
 import styles from "./App.module.css";
 import { Asked } from "./Asked.tsx";
 import { reviveLink } from "./comeback.ts";
@@ -20,7 +18,9 @@ import { useTheme } from "./theme.ts";
 import { reportTray } from "./tray.ts";
 import { Watching } from "./Watching.tsx";
 
+const Connect = opened(async () => (await import("../connect/Connect.tsx")).Connect);
 const Onboarding = opened(async () => (await import("../guide/Onboarding.tsx")).Onboarding);
+const TemplateOffer = opened(async () => (await import("../offer/TemplateOffer.tsx")).TemplateOffer);
 
 /** The root of the main window. */
 export function App() {

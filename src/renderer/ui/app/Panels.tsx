@@ -1,7 +1,6 @@
 import type { OnPanel, Panel } from "../../app/panel.ts";
 import { opened } from "../kit/opened.tsx";
 import { Palette } from "../palette/Palette.tsx";
-import { Shortcuts } from "../palette/Shortcuts.tsx";
 
 const Apps = opened(async () => (await import("../apps/Apps.tsx")).Apps);
 const MemoryImport = opened(async () => (await import("../guide/MemoryImport.tsx")).MemoryImport);
@@ -9,6 +8,7 @@ const NewBot = opened(async () => (await import("../bots/NewBot.tsx")).NewBot);
 const NewRoom = opened(async () => (await import("../bots/NewRoom.tsx")).NewRoom);
 const PhoneLink = opened(async () => (await import("../settings/PhoneLink.tsx")).PhoneLink);
 const Settings = opened(async () => (await import("../settings/Settings.tsx")).Settings);
+const Shortcuts = opened(async () => (await import("../palette/Shortcuts.tsx")).Shortcuts);
 
 export interface PanelsProps {
   open: Panel;

@@ -33,7 +33,7 @@ export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
   const search = (wanted: string) => {
     setText(wanted);
     setPicked(0);
-    list.current?.scrollTo(0, 0);
+    rows.toStart();
   };
 
   const choose = (item: PaletteItem | undefined) => {
@@ -85,7 +85,14 @@ export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
               onKeyDown={onKeyDown}
             />
           </label>
-          <div className={styles.list} ref={list} id={`${id}list`} role="listbox" aria-label="结果">
+          <div
+            className={styles.list}
+            ref={list}
+            id={`${id}list`}
+            role="listbox"
+            aria-label="结果"
+            onScroll={rows.onScroll}
+          >
             {items.length === 0 && (
               <p className={styles.none} role="status">
                 {searching ? "正在搜索…" : alone ? `无结果，${onlyRecent}` : "无结果"}

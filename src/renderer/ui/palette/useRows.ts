@@ -1,5 +1,4 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
-import { type RefObject, useCallback, useMemo } from "react";
+import { type RefObject, useMemo, useState } from "react";
 import type { Group, PaletteItem } from "./items.ts";
 
 /** A heading, or an item with its place among the items. */
@@ -9,47 +8,60 @@ const headHeight = 34;
 const shortHeight = 44;
 const tallHeight = 54;
 
-const heightOf = (row: Row | undefined): number => {
-  if (!row || "group" in row) return headHeight;
-  return row.item.sub ? tallHeight : shortHeight;
-};
+/** Below the last row. */
+const rest = 8;
+/** The list is never taller. */
+const room = 656;
+/** So far out of sight are rows drawn, for as long a way without drawing again. */
+const margin = 100;
 
-const keyOf = (row: Row | undefined): string => {
-  if (!row) return "";
-  return "group" in row ? row.group : row.item.key;
-};
+const heightOf = (row: Row): number =>
+  "group" in row ? headHeight : row.item.sub ? tallHeight : shortHeight;
 
 /** The items under the headings of their groups, of which only those in sight are drawn. */
 export function useRows(list: RefObject<HTMLElement | null>, items: readonly PaletteItem[]) {
-  const rows = useMemo(
-    () =>
-      items.flatMap((item, index): Row[] =>
-        item.group === items[index - 1]?.group ? [{ item, index }] : [{ group: item.group }, { item, index }],
-      ),
-    [items],
-  );
-  const seen = useVirtualizer({
-    count: rows.length,
-    getScrollElement: () => list.current,
-    estimateSize: (at) => heightOf(rows[at]),
-    // A new function tells that the heights are others.
-    getItemKey: useCallback((at: number) => keyOf(rows[at]), [rows]),
-    overscan: 2,
-    initialRect: { width: 612, height: 656 },
-    paddingEnd: 8,
-  });
+  const { rows, height } = useMemo(() => {
+    let height = 0;
+    const place = (row: Row) => {
+      const top = height;
+      height += heightOf(row);
+      return { row, top, end: height };
+    };
+    const rows = items.flatMap((item, index) => [
+      ...(item.group === items[index - 1]?.group ? [] : [place({ group: item.group })]),
+      place({ item, index }),
+    ]);
+    return { rows, height: height + rest };
+  }, [items]);
+
+  const [scrolled, setScrolled] = useState(0);
+  // Fewer items than before may not reach that far.
+  const from = Math.min(scrolled, Math.max(0, height - room)) - margin;
+  const onScroll = () => setScrolled(Math.floor(list.current!.scrollTop / margin) * margin);
+  const scroll = (top: number) => {
+    list.current!.scrollTop = top;
+    onScroll();
+  };
   return {
-    height: seen.getTotalSize(),
-    drawn: seen.getVirtualItems().flatMap(({ index, key, start, size }) => {
-      const row = rows[index];
-      return row ? [{ row, key, place: { height: size, transform: `translateY(${start}px)` } }] : [];
-    }),
+    height,
+    drawn: rows
+      .filter(({ top, end }) => end > from && top < from + room + 2 * margin)
+      .map(({ row, top, end }) => ({
+        row,
+        key: "group" in row ? row.group : row.item.key,
+        place: { height: end - top, transform: `translateY(${top}px)` },
+      })),
+    onScroll,
+    toStart: () => scroll(0),
     /** Scrolls no further than it takes to see the item. */
     show(index: number) {
-      const at = rows.findIndex((row) => "item" in row && row.index === index);
+      const at = rows.findIndex(({ row }) => "item" in row && row.index === index);
+      const before = rows[at - 1];
       // The heading comes along with the first of its group.
-      if (at > 0 && "group" in rows[at - 1]!) seen.scrollToIndex(at - 1, { align: "auto" });
-      seen.scrollToIndex(at, { align: "auto" });
+      const { top } = before && "group" in before.row ? before : rows[at]!;
+      const { scrollTop, clientHeight } = list.current!;
+      const lowest = rows[at]!.end + rest - clientHeight;
+      scroll(Math.min(top, Math.max(scrollTop, lowest)));
     },
   };
 }

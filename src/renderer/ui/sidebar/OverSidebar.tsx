@@ -1,8 +1,10 @@
 import { useStore } from "../../app/store/store.ts";
 import { RemoveEntry } from "../entry/RemoveEntry.tsx";
 import { PopMenu } from "../kit/Menu.tsx";
+import { opened } from "../kit/opened.tsx";
 import type { Begun } from "./acts.ts";
-import { ChoosePrimary } from "./ChoosePrimary.tsx";
+
+const ChoosePrimary = opened(async () => (await import("./ChoosePrimary.tsx")).ChoosePrimary);
 
 interface OverSidebarProps {
   begun: Begun;
