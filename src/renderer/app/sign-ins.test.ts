@@ -12,10 +12,13 @@ test.each([
     const { cached } = await import("./surroundings/remote.ts");
     const account = { id: "github-3", app: "github", slot: 3, state: "connected", checkedAt: 0 };
     const set: unknown[] = [];
+    let restarts = 1;
     const host = {
       session: async (path: string) =>
         path === "/session/mcp" ? [] : { catalog: [], connections: [{ ...account }] },
       async call(method: string, params: unknown) {
+        // A new account has the gateway start anew.
+        if (restarts-- > 0) throw new Error("还没连上云电脑");
         if (method === "halvex.tools.policy") return { servers: { github: { writes: "never" } } };
         set.push(params);
       },
@@ -26,7 +29,7 @@ test.each([
     expect(set).toEqual([]);
     account.checkedAt = 1;
     if (ends) goOnSigningIn(host as never);
-    await vi.advanceTimersByTimeAsync(3000);
+    await vi.advanceTimersByTimeAsync(6000);
     expect(set).toEqual([{ server: "github-3", writes: "never" }]);
     expect(cached("connectors")).toMatchObject({ connections: [{ id: "github-3", checkedAt: 1 }] });
     vi.useRealTimers();

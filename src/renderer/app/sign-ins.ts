@@ -54,13 +54,16 @@ export async function beginSignIn(
   return { url, waited: string(reply.id) || id };
 }
 
-/** Tells how a sign-in ended once the new account may do what the others may. */
-async function arrive(host: Host, account: ConnectorAccount, { beside }: SignIn): Promise<string> {
+const late = ({ began }: SignIn): boolean => thisPage.clock.now() - began > longest;
+
+/** Tells how a sign-in ended once the new account may do what the others may; nothing while that can't be set yet. */
+async function arrive(host: Host, account: ConnectorAccount, one: SignIn): Promise<string> {
   if (!connected(account)) return reasonText(account.reason) || "没连上";
   const on = `连上了${account.account && `：${account.account}`}。`;
-  return adoptRights(host, account, beside).then(
+  return adoptRights(host, account, one.beside).then(
     () => `${on}Bot 现在就能用。`,
-    () => `${on}但原来账号的权限没能用到它上面，在「Bot 用它时」里看一下。`,
+    // The new account may have the gateway start anew.
+    () => (late(one) ? `${on}但原来账号的权限没能用到它上面，在「Bot 用它时」里看一下。` : ""),
   );
 }
 
@@ -94,7 +97,7 @@ async function follow(host: Host, one: SignIn): Promise<void> {
     const known = await fetchAnew("connectors", () => loadDirectory(host)).catch(() => undefined);
     const account = known?.connections.find(({ id }) => id === one.id);
     if (account && account.checkedAt > one.since) end = await arrive(host, account, one);
-    else if (clock.now() - one.began > longest) end = "等了十分钟还没授权完，需要的话再点一次。";
+    else if (late(one)) end = "等了十分钟还没授权完，需要的话再点一次。";
   }
   if (!isOpen(one)) return;
   change({

@@ -1,10 +1,9 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
 import { type Raw, record } from "../../../shared/read.ts";
-import { gatewayReturns } from "../../app/configuration.ts";
 import { appOf, type CatalogEntry, type ConnectorAccount, loadDirectory } from "../../app/connectors.ts";
-import { adoptRights } from "../../app/rights.ts";
 import { makeOnce } from "../../app/see-through.ts";
+import { waitForSignIn } from "../../app/sign-ins.ts";
 
 interface Pasted {
   entry: CatalogEntry;
@@ -39,9 +38,8 @@ export async function connectByToken(
     ),
   );
   if (another && reply.state === "connected") {
-    if (reply.restarting === true) await gatewayReturns(tools);
     const account = await arrived();
-    if (account) await adoptRights(host, account, beside);
+    if (account) waitForSignIn(host, entry.id, account.id, -1, beside);
   }
   return reply;
 }
