@@ -1,4 +1,5 @@
 import type { ChatLine } from "../model/lines.ts";
+import type { Core } from "./core.ts";
 import type { OutboxItem } from "./ops.ts";
 
 /** A transcript that keeps no keys shows a message at most so much before the time that this window gave it. */
@@ -60,4 +61,14 @@ export function withLines(
     placed.add(line.id);
   }
   return all;
+}
+
+const lastAsked = (lines: readonly ChatLine[] = []) => lines.findLast(({ role }) => role === "user")?.id;
+
+/** Whoever looks on while they write from another device has seen all that was there before these lines. */
+export function lookedOn({ snapshot, view }: Core, chat: string, next: readonly ChatLine[]) {
+  const { entry, loaded, lines } = snapshot();
+  const wrote =
+    entry?.id === chat && loaded[chat] && view.focused() && lastAsked(next) !== lastAsked(lines[chat]);
+  return wrote ? { entry: undefined } : {};
 }

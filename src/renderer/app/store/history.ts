@@ -20,7 +20,7 @@ import { equal, sameList } from "../model/same.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { putChat } from "../surroundings/reactions.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
-import { withOutbox } from "./arrivals.ts";
+import { lookedOn, withOutbox } from "./arrivals.ts";
 import type { History, Past, Rendered } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { createPaging, pageSize, readable } from "./paging.ts";
@@ -37,8 +37,6 @@ const longestStretch = 400;
 const opening = { lines: 8, pages: 4 };
 const firstRetry = 3000;
 const lastRetry = 300_000;
-
-const lastAsked = (lines: readonly ChatLine[]) => lines.findLast(({ role }) => role === "user")?.id;
 
 interface Others {
   /** False when the room could not be read. */
@@ -95,13 +93,11 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
     const rendered = render(id);
     if (!rendered) return;
     const { failure, arrived } = rendered;
-    core.patch(({ lines, loaded, failures, entry }) => {
+    core.patch(({ lines, loaded, failures }) => {
       const before = lines[id] ?? [];
       const next = sameList(before, rendered.lines);
-      // Whoever looks on while they write from another device has seen all that was there.
-      const wrote = loaded[id] && core.view.focused() && lastAsked(next) !== lastAsked(before);
       return {
-        ...(wrote && entry?.id === id && { entry: undefined }),
+        ...lookedOn(core, id, next),
         ...((next !== before || !lines[id]) && { lines: { ...lines, [id]: next } }),
         ...(!loaded[id] && { loaded: { ...loaded, [id]: true as const } }),
         ...failedAs(failures, id, failure),

@@ -12,6 +12,7 @@ import { said } from "../model/text.ts";
 import { gatewayTable } from "../surroundings/gateway.ts";
 import { mergeSummaries, putChat, type ReactionSummary } from "../surroundings/reactions.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
+import { lookedOn } from "./arrivals.ts";
 import type { History, Past, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { createRoomSending } from "./room-sending.ts";
@@ -173,6 +174,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
       .map(({ line }) => line);
     const next = onTheWay.length > 0 ? sameList(before, [...all, ...onTheWay]) : all;
     store.patch(({ lines, loaded }) => ({
+      ...lookedOn(store, chat, next),
       lines: lines[chat] === next ? lines : { ...lines, [chat]: next },
       loaded: loaded[chat] ? loaded : { ...loaded, [chat]: true },
     }));

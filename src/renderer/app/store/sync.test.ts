@@ -130,16 +130,19 @@ test("news counts as read once the person is back, also below a message that did
   expect(one.store.snapshot().seen[chat]).toBe(news);
 });
 
-test("nothing is marked as new to who looks on while they write from another device", async () => {
-  const { one, other, pass } = await begin();
-  for (const { store } of [one, other]) store.select(chat);
-  await pass(1000);
-  expect(other.store.snapshot().entry?.id).toBe(chat);
-  one.store.send(chat, "几点开会");
-  await pass(20_000);
-  expect(lastOf(other.store).role).toBe("bot");
-  expect(other.store.snapshot().entry).toBeUndefined();
-});
+test.each([chat, "room:gweekly"])(
+  "nothing is marked as new in %s to who looks on while they write from another device",
+  async (chat) => {
+    const { one, other, pass } = await begin();
+    for (const { store } of [one, other]) store.select(chat);
+    await pass(1000);
+    expect(other.store.snapshot().entry?.id).toBe(chat);
+    one.store.send(chat, "几点开会");
+    await pass(20_000);
+    expect(lastOf(other.store, chat).role).toBe("bot");
+    expect(other.store.snapshot().entry).toBeUndefined();
+  },
+);
 
 test("what is marked as unread is so in every window, until one opens it again or writes in it", async () => {
   const { one, other, open, pass } = await begin();
