@@ -111,6 +111,10 @@ export class Board {
       this.raise(card, { title: "Bot 想在这台 Mac 上运行命令", body: cut(card.code ?? "", longestNotice) });
   }
 
+  get waiting(): string[] {
+    return [...this.#cards.keys()];
+  }
+
   /** Somebody answered it, or nobody can any more. */
   drop(id: string): void {
     this.#later.delete(id);

@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { heldClock } from "../../renderer/demo/world/held-clock.ts";
+import { unheard } from "../../shared/unheard.ts";
 import { decideAtGateway, execApproval, newlyAsked, pluginApproval } from "./questions.ts";
 
 const exec = (request: object) =>
@@ -52,18 +54,46 @@ test.each([
 
 test("an answer goes to whoever asked, and falls back to once where always is not to be had", async () => {
   const told: unknown[] = [];
+  const clock = heldClock(0);
   const call = async (method: string, { decision }: Record<string, unknown>) => {
     told.push([method, decision]);
     if (decision === "allow-always") throw new Error("allow-always is unavailable");
   };
-  expect(await decideAtGateway(call, "exec:1", { decision: "always" })).toBe(true);
-  await expect(decideAtGateway(call, "plugin:1", { decision: "always" })).rejects.toThrow("unavailable");
-  expect(await decideAtGateway(call, "plugin:1", { decision: "never" })).toBe(true);
-  expect(await decideAtGateway(call, "own", { decision: "once" })).toBe(false);
+  expect(await decideAtGateway(call, "exec:1", { decision: "always" }, clock)).toBe(true);
+  await expect(decideAtGateway(call, "plugin:1", { decision: "always" }, clock)).rejects.toThrow(
+    "unavailable",
+  );
+  expect(await decideAtGateway(call, "plugin:1", { decision: "never" }, clock)).toBe(true);
+  expect(await decideAtGateway(call, "own", { decision: "once" }, clock)).toBe(false);
   expect(told).toEqual([
     ["exec.approval.resolve", "allow-always"],
     ["exec.approval.resolve", "allow-once"],
     ["plugin.approval.resolve", "allow-always"],
     ["plugin.approval.resolve", "deny"],
   ]);
+});
+
+test.each([
+  ["counts though nobody heard so", true, ["resolve", "list"]],
+  [
+    "is handed on once the link is back, where it had not arrived",
+    false,
+    ["resolve", "list", "list", "resolve"],
+  ],
+])("an answer %s", async (_, arrived, steps) => {
+  const clock = heldClock(0);
+  const asked: string[] = [];
+  const call = async (method: string) => {
+    asked.push(method.replace("exec.approval.", ""));
+    if (asked.length === 1) throw new Error(unheard);
+    if (!method.endsWith("list")) return {};
+    if (!arrived && asked.length === 2) throw new Error("还没连上云电脑");
+    return { approvals: arrived ? [] : [{ id: "1" }] };
+  };
+  const decided = decideAtGateway(call, "exec:1", { decision: "deny" }, clock);
+  for (const _ of steps) {
+    await new Promise(setImmediate);
+    clock.pass(1000);
+  }
+  expect([await decided, asked]).toEqual([true, steps]);
 });

@@ -1,6 +1,8 @@
+import { type Clock, wait } from "../../shared/clock.ts";
 import type { ExecQuestion, GatewayDecision, PluginQuestion } from "../../shared/methods/permissions.ts";
-import { list, number, type Outside, record, string } from "../../shared/read.ts";
+import { isRecord, list, number, type Outside, record, string } from "../../shared/read.ts";
 import type { Approval, Decision } from "../../shared/records.ts";
+import { wentUnheard } from "../../shared/unheard.ts";
 import { oneLine, visible } from "../../shared/visible.ts";
 import { isRisky } from "../exec/shell/risk.ts";
 
@@ -109,21 +111,48 @@ export function newlyAsked(event: keyof typeof questions, payload: unknown, now:
 
 type Call = (method: string, params: Record<string, unknown>) => Promise<unknown>;
 
-/** Hands an answer to the gateway; false when the card is none of its own. */
+/** What the gateway asks by now, from the answer to a list of questions. */
+export const questionsIn = (answer: unknown): readonly unknown[] =>
+  list(isRecord(answer) ? answer.approvals : answer);
+
+const lookFor = 30_000;
+const lookEvery = 1000;
+
+/**
+ * Hands an answer to the gateway; false when the card is none of its own. Where the link broke before anybody heard what
+ * came of it, the gateway knows: what it no longer asks was answered.
+ */
 export async function decideAtGateway(
   call: Call,
   card: string,
   { decision }: Pick<Decision, "decision">,
+  clock: Clock,
 ): Promise<boolean> {
   const [, kind, id] = /^(exec|plugin):(.*)$/s.exec(card) ?? [];
   if (!kind) return false;
   const allows = decision === "once" || decision === "turn";
   const answer: GatewayDecision = decision === "always" ? "allow-always" : allows ? "allow-once" : "deny";
   const resolve = (decision: GatewayDecision) => call(`${kind}.approval.resolve`, { id, decision });
-  await resolve(answer).catch((error: Error) => {
-    const once = kind === "exec" && answer === "allow-always";
-    if (once && error.message.includes("allow-always is unavailable")) return resolve("allow-once");
-    throw error;
-  });
-  return true;
+  const hand = () =>
+    resolve(answer).catch((error: Error) => {
+      const once = kind === "exec" && answer === "allow-always";
+      if (once && error.message.includes("allow-always is unavailable")) return resolve("allow-once");
+      throw error;
+    });
+  const end = clock.now() + lookFor;
+  for (let unheard: unknown; ; ) {
+    try {
+      if (unheard) {
+        const asked = questionsIn(await call(`${kind}.approval.list`, {}));
+        if (!asked.some((question) => record(question).id === id)) return true;
+      }
+      await hand();
+      return true;
+    } catch (error) {
+      if (wentUnheard(error)) unheard = error;
+      else if (!unheard) throw error;
+      if (clock.now() >= end) throw unheard;
+      await wait(clock, lookEvery);
+    }
+  }
 }

@@ -1,11 +1,17 @@
 import type { Executors } from "../../shared/calls.ts";
 import type { Handlers } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
-import { isRecord, list, record, records, string } from "../../shared/read.ts";
-import type { GatewayEvent, LinkState } from "../../shared/records.ts";
+import { record, records, string } from "../../shared/read.ts";
+import type { Decision, GatewayEvent, LinkState } from "../../shared/records.ts";
 import { Board } from "../approvals/board.ts";
 import { Mirrors } from "../approvals/mirror.ts";
-import { decideAtGateway, execApproval, newlyAsked, pluginApproval } from "../approvals/questions.ts";
+import {
+  decideAtGateway,
+  execApproval,
+  newlyAsked,
+  pluginApproval,
+  questionsIn,
+} from "../approvals/questions.ts";
 import type { Desktop, Window } from "../desktop/desktop.ts";
 import { NodeLink } from "../device-node/device-node.ts";
 import { broadcast } from "../handle.ts";
@@ -133,20 +139,40 @@ export function createDevice(setting: DeviceSetting): Device {
     },
   });
 
-  /** The gateway may have asked while nobody was there. */
+  /** Cards of the gateway whose answer is on its way. */
+  const answering = new Set<string>();
+
+  async function decide(id: string, decision: Decision): Promise<void> {
+    answering.add(id);
+    try {
+      if (await decideAtGateway(call, id, decision, clock)) board.drop(id);
+      else bridge.decide(id, decision);
+    } finally {
+      answering.delete(id);
+    }
+  }
+
+  /** The gateway may have asked while nobody was there, and somebody elsewhere may have answered. */
   async function catchUp(): Promise<void> {
-    for (const [method, read] of [
-      ["exec.approval.list", execApproval],
-      ["plugin.approval.list", pluginApproval],
+    for (const [kind, read] of [
+      ["exec", execApproval],
+      ["plugin", pluginApproval],
     ] as const) {
-      const answer = await call(method).catch(() => null);
+      const before = board.waiting.filter((id) => id.startsWith(`${kind}:`));
+      const answer = await call(`${kind}.approval.list`).catch(() => null);
       if (answer === null) continue;
-      const questions = list(isRecord(answer) ? answer.approvals : answer);
+      const questions = questionsIn(answer);
       for (const question of questions) {
         const card = read(question as never, clock.now());
-        if (card && card.expiresAt > clock.now()) board.announce(card);
+        if (card && card.expiresAt > clock.now() && !answering.has(card.id)) board.announce(card);
       }
-      if (method === "plugin.approval.list") mirrors.catchUp(questions);
+      const asked = new Set(questions.map((question) => `${kind}:${string(record(question).id)}`));
+      for (const id of before) {
+        if (asked.has(id) || answering.has(id)) continue;
+        board.drop(id);
+        tell({ event: `${kind}.approval.resolved`, payload: { id: id.slice(kind.length + 1) } });
+      }
+      if (kind === "plugin") mirrors.catchUp(questions);
     }
   }
 
@@ -173,10 +199,7 @@ export function createDevice(setting: DeviceSetting): Device {
 
   return {
     handlers: {
-      async decide(id, decision) {
-        if (await decideAtGateway(call, id, decision)) board.drop(id);
-        else bridge.decide(id, decision);
-      },
+      decide,
       local: settings.readLocal,
       setLocal(change) {
         const local = settings.writeLocal(change);

@@ -5,6 +5,7 @@ import { Worker } from "node:worker_threads";
 import type { Clock } from "../../shared/clock.ts";
 import type { Conversion } from "../../shared/records.ts";
 import type { Window } from "../desktop/desktop.ts";
+import { markForeign } from "../files/save.ts";
 import { type ShellHandlers, Written } from "../handle.ts";
 import { createScratch } from "./scratch.ts";
 
@@ -60,7 +61,10 @@ export function createConvert({
     async quickLook(name, base64) {
       const show = window()?.quickLook;
       if (!show) throw new Error("只有 Mac 能用快速查看");
-      show(await place(name, Buffer.from(base64, "base64")));
+      const path = await place(name, Buffer.from(base64, "base64"));
+      // The system's preview offers to open it.
+      await markForeign(path);
+      show(path);
     },
   };
 }

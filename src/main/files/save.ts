@@ -12,7 +12,10 @@ export interface SavingSetting {
 const here: SavingSetting = { platform: process.platform, xattr: "/usr/bin/xattr", now: Date.now };
 
 /** On a Mac what came from elsewhere carries the system's mark, which warns before it runs. */
-async function markForeign(path: string, { platform, xattr, now }: SavingSetting): Promise<void> {
+export async function markForeign(
+  path: string,
+  { platform, xattr, now }: SavingSetting = here,
+): Promise<void> {
   if (platform !== "darwin") return;
   const mark = `0081;${Math.floor(now() / 1000).toString(16)};Halvex Bot;`;
   await new Promise<void>((done) => {

@@ -1,6 +1,7 @@
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { runTitle } from "../../../shared/trail.ts";
+import { wentUnheard } from "../../../shared/unheard.ts";
 import { ownerOf } from "../chats/entries.ts";
 import { dropTrails, trailAdded } from "../chats/trails.ts";
 import { lateForm, stillOpen, turnable } from "../model/approvals.ts";
@@ -19,6 +20,7 @@ const gone = /过期|expired|unknown|not found|already/i;
 
 const unheard = "你的回答没有用上：这个请求已经过期了";
 const unsaved = "没存成：";
+const unknown = "没有等到回答，还不知道你的回答有没有用上";
 
 const outcomes: Partial<Record<Decision["decision"], TrailEntry["outcome"]>> = {
   deny: "denied",
@@ -49,7 +51,7 @@ export function createApprovals(store: Core & Approvals): Approvals {
   /** What an earlier answer came to says nothing of this card. */
   function untell(card: Approval): void {
     const told = store.snapshot().faults[store.ownerOf(card.sessionKey) ?? ""] ?? "";
-    if (told === unheard || told.startsWith(unsaved)) tell(card, "");
+    if (told === unheard || told === unknown || told.startsWith(unsaved)) tell(card, "");
   }
 
   const drop = (card: Approval) =>
@@ -74,10 +76,12 @@ export function createApprovals(store: Core & Approvals): Approvals {
     try {
       await host.decide(card.id, told);
     } catch (error) {
+      const lost = wentUnheard(error);
+      if (lost) tell(card, unknown);
       const expired = clock.now() >= card.expiresAt || gone.test(String(error));
       if (!expired) {
         show(card);
-        if (decision.values) tell(card, unsaved + messageOf(error));
+        if (decision.values && !lost) tell(card, unsaved + messageOf(error));
       } else if (decision.values) show(lateForm(card, clock.now()));
       return false;
     }
@@ -104,8 +108,10 @@ export function createApprovals(store: Core & Approvals): Approvals {
       }
       if (await handed) return;
       if (start !== undefined) grants.delete(card);
-      const again = store.snapshot().approvals.some(({ id }) => id === card.id);
-      if (!again && decision.decision !== "deny") tell(card, unheard);
+      const { approvals, faults } = store.snapshot();
+      const again = approvals.some(({ id }) => id === card.id);
+      const open = faults[store.ownerOf(card.sessionKey) ?? ""] === unknown;
+      if (!again && !open && decision.decision !== "deny") tell(card, unheard);
     },
 
     async pass(card) {
