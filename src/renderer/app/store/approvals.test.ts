@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Host } from "../../../shared/channels.ts";
 import type { Approval, Decision } from "../../../shared/records.ts";
+import { unheard } from "../../../shared/unheard.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { stillOpen } from "../model/approvals.ts";
 import { newTurn } from "../model/live.ts";
@@ -136,6 +137,17 @@ test("a login that could not be kept comes back with the reason, which goes with
   refuse("");
   await store.decide(login, { decision: "once", values });
   expect([shown(), store.snapshot().faults.writer]).toEqual([[], ""]);
+});
+
+test("an answer of which nobody heard is told as that, and never as none", async () => {
+  const { store, clock, refuse, shown, trail } = open();
+  const command = card("exec:1", { command: "shell.run", exec: true, code: "make" });
+  store.raise(command);
+  refuse(unheard);
+  await store.decide(command, { decision: "once" });
+  expect([shown(), store.snapshot().faults.writer]).toEqual([["exec:1"], expect.stringMatching("还不知道")]);
+  clock.pass(120_000);
+  expect(trail()).toEqual([]);
 });
 
 test("the gateway's cards are allowed once at a time and leave a trail", async () => {

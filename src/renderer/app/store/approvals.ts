@@ -57,12 +57,15 @@ export function createApprovals(store: Core & Approvals): Approvals {
   const drop = (card: Approval) =>
     store.patch(({ approvals }) => ({ approvals: approvals.filter(({ id }) => id !== card.id) }));
 
+  /** Cards with an answer that may count, though nobody heard so. */
+  const answered = new Set<string>();
+
   function show(card: Approval): void {
     store.patch(({ approvals }) => ({ approvals: [...approvals.filter(({ id }) => id !== card.id), card] }));
     // The list of chats and the Dock hear when it no longer waits.
     clock.after(card.expiresAt - clock.now(), () => {
       if (!store.snapshot().approvals.includes(card)) return;
-      store.miss(card);
+      if (!answered.has(card.id)) store.miss(card);
       store.patch(({ approvals }) => ({ approvals: [...approvals] }));
     });
   }
@@ -77,7 +80,10 @@ export function createApprovals(store: Core & Approvals): Approvals {
       await host.decide(card.id, told);
     } catch (error) {
       const lost = wentUnheard(error);
-      if (lost) tell(card, unknown);
+      if (lost) {
+        answered.add(card.id);
+        tell(card, unknown);
+      }
       const expired = clock.now() >= card.expiresAt || gone.test(String(error));
       if (!expired) {
         show(card);
