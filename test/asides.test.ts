@@ -102,6 +102,9 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   await pane.getByText("✎7:30").waitFor();
   await page.getByRole("button", { name: "第一条再说说" }).press("Enter");
   await pane.getByText("第一条再说说").last().waitFor();
+  await pane.getByRole("article", { name: "你", exact: true }).last().click({ button: "right" });
+  await page.getByRole("menuitem", { name: "回复" }).click();
+  await pane.getByRole("button", { name: "取消回复" }).click();
 
   // What somebody types on in a field for a password, which Escape has closed, is no answer.
   await pane.getByRole("textbox").and(page.locator(":focus")).waitFor();

@@ -4,16 +4,10 @@ import { prepare } from "../../app/surroundings/attach.ts";
 import type { PageAccess } from "../kit/page.ts";
 import { accessOf, assetsOf } from "../message/access.ts";
 import { type FileBytes, fileOf } from "../message/bytes.ts";
+import type { MessageFile } from "../message/menu-items.ts";
 import { mimeOf } from "../message/names.ts";
 import { visualsOf } from "../message/visuals.ts";
 import type { View } from "./view.ts";
-
-/** A file that came with a message. */
-export interface MessageFile {
-  image: boolean;
-  read(): Promise<FileBytes>;
-  save(): Promise<unknown>;
-}
 
 /** All files of a Bot's message, and the pictures and videos of the person's own. */
 export function filesOf({ chat, store }: View, page: PageAccess, line: Message): MessageFile[] {

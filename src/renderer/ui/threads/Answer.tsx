@@ -1,5 +1,6 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { string } from "../../../shared/read.ts";
+import { quoteOf } from "../../app/model/text.ts";
 import { useOps } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { composing } from "../kit/keyboard.ts";
@@ -36,7 +37,7 @@ export function Answer({ ref, threadKey, reply, onSend }: AnswerProps) {
     ref,
     () => ({
       quote(words) {
-        setQuote(words);
+        setQuote(quoteOf(words));
         field.current?.focus();
       },
       goOn: () =>
@@ -61,13 +62,17 @@ export function Answer({ ref, threadKey, reply, onSend }: AnswerProps) {
     forget();
     onSend();
   };
+  const unquote = () => {
+    setQuote("");
+    field.current?.focus();
+  };
   const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";
   return (
     <footer className={styles.answer} {...hear}>
       {quote && (
         <p className={styles.quote}>
           <span>{quote}</span>
-          <IconButton name="close" label="取消回复" iconSize={12} onClick={() => setQuote("")} />
+          <IconButton name="close" label="取消回复" iconSize={12} onClick={unquote} />
         </p>
       )}
       <div className={styles.box}>

@@ -2,6 +2,7 @@ import { memo, type ReactNode, type RefObject, useMemo, useState } from "react";
 import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
 import { homeOfLine } from "../../app/model/lines.ts";
 import type { Listing } from "../../app/model/listings.ts";
+import { isMessage } from "../../app/model/written.ts";
 import { useOps } from "../../app/store/store.ts";
 import { reactionKey } from "../../app/surroundings/reactions.ts";
 import { LineView } from "../cards/LineView.tsx";
@@ -12,7 +13,9 @@ import { WordsOf } from "../kit/words.ts";
 import { accessIn, assetsOf, textOf } from "../message/access.ts";
 import { BotBody } from "../message/BotBody.tsx";
 import { assetUrl, holdAsset } from "../message/media.ts";
+import { Seg } from "../message/Seg.tsx";
 import { SendNote } from "../message/SendNote.tsx";
+import { Tools } from "../message/Tools.tsx";
 import { UserText } from "../message/UserText.tsx";
 import type { AnswerHandle } from "./Answer.tsx";
 import { briefOf } from "./rules.ts";
@@ -76,10 +79,12 @@ const Line = memo(function Line({ row, gap, threadKey, bot, answer, onEntry }: L
   const store = useOps();
   const { follow } = usePage();
   const { line, key, open = false } = row;
+  const reply = (words: string) => answer.current?.quote(words);
   return (
     <article
       className={styles.line}
       data-row={key}
+      data-line={isMessage(line) ? line.id : undefined}
       data-side={line.role === "user" ? "user" : "bot"}
       aria-label={line.role === "user" ? "你" : "Bot"}
       style={{ marginTop: gap }}
@@ -96,9 +101,9 @@ const Line = memo(function Line({ row, gap, threadKey, bot, answer, onEntry }: L
             told: true,
             message: (line) =>
               line.role === "user" ? (
-                <Mine threadKey={threadKey} line={line} />
+                <Mine threadKey={threadKey} line={line} onReply={reply} />
               ) : (
-                <Said threadKey={threadKey} line={line} />
+                <Said threadKey={threadKey} line={line} onReply={reply} />
               ),
             task: (line) => <ThreadCard line={line} bot={bot} />,
             send(text) {
@@ -119,8 +124,14 @@ const Line = memo(function Line({ row, gap, threadKey, bot, answer, onEntry }: L
   );
 });
 
+interface MessageProps<L> {
+  threadKey: string;
+  line: L;
+  onReply(words: string): void;
+}
+
 /** What the Bot said or sent in the thread; its files belong to the thread's own session. */
-function Said({ threadKey, line }: { threadKey: string; line: BotLine }) {
+function Said({ threadKey, line, onReply }: MessageProps<BotLine>) {
   const { host, preview } = usePage();
   const access = accessIn({ host }, threadKey, line);
   const home = reactionKey(threadKey, line.id);
@@ -143,19 +154,22 @@ function Said({ threadKey, line }: { threadKey: string; line: BotLine }) {
       {...access}
       onOpen={open}
       onMedia={open}
+      tools={(text) => <Tools side="bot" text={text} id={line.id} onReply={() => onReply(text)} />}
     />
   );
 }
 
-function Mine({ threadKey, line }: { threadKey: string; line: UserLine }) {
+function Mine({ threadKey, line, onReply }: MessageProps<UserLine>) {
   const store = useOps();
   const { id, quote, text, send } = line;
   return (
     <>
       {quote !== undefined && <p className={styles.quote}>{quote}</p>}
-      <div className={styles.bubble}>
-        <UserText text={text} />
-      </div>
+      <Seg side="user" tools={() => <Tools side="user" text={text} id={id} onReply={() => onReply(text)} />}>
+        <div className={styles.bubble}>
+          <UserText text={text} />
+        </div>
+      </Seg>
       {send && (
         <SendNote
           send={send}

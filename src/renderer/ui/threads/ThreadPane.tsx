@@ -32,11 +32,13 @@ import { sidebarWidth, usePaneResize } from "../kit/pane.tsx";
 import { WordsOf } from "../kit/words.ts";
 import { isWriting } from "../kit/writing.ts";
 import { LiveRegion } from "../message/LiveRegion.tsx";
+import { hearPresses } from "../message/press.ts";
 import { toneStyle } from "../message/tone.ts";
 import { Answer, type AnswerHandle } from "./Answer.tsx";
 import { type Pinned, usePinned } from "./pinned.ts";
 import { stateOf, stateWords } from "./rules.ts";
 import { ThreadLines } from "./ThreadLines.tsx";
+import { type Asked, ThreadMenu } from "./ThreadMenu.tsx";
 import styles from "./ThreadPane.module.css";
 
 const HotelPage = opened(async () => (await import("../cards/listing/HotelPage.tsx")).HotelPage, "beside");
@@ -120,6 +122,12 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
     onTop: () => more && void store.loadEarlier(key),
   });
   useReveal(key, lines !== undefined, pinned);
+  const [asked, ask] = useState<Asked>();
+  const { scroller } = pinned;
+  useEffect(
+    () => hearPresses(scroller.current!, (at, line, picture) => ask({ at, line, picture })),
+    [scroller],
+  );
   const offers = (action: FaultAction) =>
     action === "retry" || action === "usage" || (own && action === "model");
   const act = async (action: FaultAction) => {
@@ -222,6 +230,17 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
         </div>
       )}
       {lines && <LiveRegion rows={rows} />}
+      {asked && lines && (
+        <ThreadMenu
+          threadKey={key}
+          title={title}
+          asked={asked}
+          lines={lines}
+          idle={!live && state !== "running"}
+          onReply={(words) => answer.current?.quote(words)}
+          onClose={() => ask(undefined)}
+        />
+      )}
       <Answer ref={answer} threadKey={key} reply={reply} onSend={pinned.pin} />
     </>
   );

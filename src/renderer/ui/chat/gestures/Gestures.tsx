@@ -1,10 +1,10 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { writtenIn } from "../../../app/model/written.ts";
 import { Icon } from "../../kit/Icon.tsx";
+import { hearPresses } from "../../message/press.ts";
 import { messagesIn } from "../message-text.ts";
 import { useView } from "../view.ts";
 import styles from "./Gestures.module.css";
-import { hearPresses } from "./press.ts";
 import { hearSideways } from "./sideways.ts";
 
 /** What fingers and right clicks do to the messages of a list, with what shows over it meanwhile. */

@@ -2,8 +2,9 @@ import { useEffect } from "react";
 import { favorites, mineOf, reactionKey } from "../../../app/surroundings/reactions.ts";
 import { useActing } from "../../kit/acting.ts";
 import { IconButton } from "../../kit/Button.tsx";
-import { type MenuItem, PopMenu } from "../../kit/Menu.tsx";
+import { PopMenu } from "../../kit/Menu.tsx";
 import { usePage } from "../../kit/page.ts";
+import { grouped } from "../../message/menu-items.ts";
 import { ReactPicker } from "../../message/ReactPicker.tsx";
 import { othersOf } from "../actions.ts";
 import { forward } from "../choosing/forward.ts";
@@ -19,12 +20,6 @@ export interface MenusProps {
   over: Of<"chat" | "message" | "emojis" | "forward">;
   onClose(): void;
 }
-
-/** Groups one below the other, with a line between them. */
-const joined = (groups: readonly (readonly MenuItem[])[]): MenuItem[] =>
-  groups
-    .filter((items) => items.length > 0)
-    .flatMap((items, index) => (index === 0 ? items : ["divider" as const, ...items]));
 
 /** In these one writes as soon as they are chosen: their code comes with the menu, or else the words go to the draft. */
 const bring = () => {
@@ -53,7 +48,7 @@ interface Props<K extends Over["kind"]> {
 function ChatMenu({ over: { at }, onClose }: Props<"chat">) {
   const view = useView();
   const { act } = useActing();
-  return <PopMenu at={at} align="end" label="更多" items={joined(chatItems(view, act))} onClose={onClose} />;
+  return <PopMenu at={at} align="end" label="更多" items={grouped(chatItems(view, act))} onClose={onClose} />;
 }
 
 /** The picker opens upwards this close to the window's lower edge. */
@@ -70,7 +65,7 @@ function MessageMenu({ over, onClose }: Props<"message">) {
       align="center"
       label="消息菜单"
       head={line.role === "bot" && <Reactions over={over} onClose={onClose} />}
-      items={joined(messageItems(view, page, act, over))}
+      items={grouped(messageItems(view, page, act, over))}
       onClose={onClose}
     />
   );

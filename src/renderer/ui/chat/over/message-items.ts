@@ -1,18 +1,13 @@
 import { isOwner } from "../../../../shared/link.ts";
 import { undeleted } from "../../../app/model/status.ts";
-import { readable } from "../../../app/model/text.ts";
 import { type Message, shownIn, writtenIn } from "../../../app/model/written.ts";
-import type { MenuItem } from "../../kit/Menu.tsx";
 import type { PageAccess } from "../../kit/page.ts";
+import { copyItems, fileItems, type Items } from "../../message/menu-items.ts";
 import { type Act, hideLines, othersOf, regenerate, rewrite } from "../actions.ts";
 import { askedBefore } from "../again.ts";
-import { filesOf, type MessageFile } from "../pictures.ts";
+import { filesOf } from "../pictures.ts";
 import type { View } from "../view.ts";
 import type { Over } from "./over.ts";
-
-const copy = (text: string) => navigator.clipboard.writeText(text).catch(() => {});
-
-type Items = (MenuItem | false)[];
 
 /** What can be done with a message, in groups. */
 export function messageItems(
@@ -20,17 +15,15 @@ export function messageItems(
   page: PageAccess,
   act: Act,
   over: Extract<Over, { kind: "message" }>,
-): MenuItem[][] {
+): Items[] {
   const { chat, room, store } = view;
   const { at, line, picture } = over;
   const { id } = line;
   const { pinned } = store.snapshot();
-  const bot = line.role === "bot";
   const text = shownIn(line);
-  const marked = bot && readable(line.text) !== line.text.trim();
   const isPinned = pinned[chat]?.some((pin) => pin.id === id) ?? false;
 
-  const groups: Items[] = [
+  return [
     [
       { icon: "reply", label: "回复", run: () => store.reply(chat, { id, text: writtenIn(line) }) },
       // The gateway knows nothing yet of a message that is on its way.
@@ -40,11 +33,9 @@ export function messageItems(
           label: "在线程里回复",
           run: () => view.set({ over: { kind: "thread", source: { id, text: writtenIn(line) } } }),
         },
-      { icon: "copy", label: "复制", run: () => copy(text) },
-      marked && { icon: "copy", label: "复制为 Markdown", run: () => copy(line.text) },
-      { icon: "id", label: "复制消息 ID", run: () => copy(id) },
+      ...copyItems(line),
     ],
-    fileItems(view, act, filesOf(view, page, line), picture),
+    fileItems(store.host, act, filesOf(view, page, line), picture),
     [
       othersOf(view).length > 0 && {
         icon: "forward",
@@ -68,7 +59,6 @@ export function messageItems(
     ],
     room || store.busy(chat) ? [] : againItems(view, act, line),
   ];
-  return groups.map((items) => items.filter((item) => item !== false));
 }
 
 function againItems(view: View, act: Act, line: Message): Items {
@@ -82,25 +72,4 @@ function againItems(view: View, act: Act, line: Message): Items {
   return line.role === "user"
     ? [{ icon: "pencil", label: "改写这条", run: () => rewrite(view, act, asked) }]
     : [{ icon: "refresh", label: "重新回答", run: () => regenerate(view, act, asked) }];
-}
-
-function fileItems({ store }: View, act: Act, files: readonly MessageFile[], pressed = 0): Items {
-  const pictures = files.filter(({ image }) => image);
-  const picture = pictures[pressed] ?? pictures[0];
-  const copyPicture = async () => store.host.copyImage((await picture!.read()).base64);
-  const saveAll = async () => {
-    for (const file of files) if ((await file.save()) === "canceled") return;
-  };
-  return [
-    picture !== undefined && {
-      icon: "image",
-      label: "复制图片",
-      run: () => void act("copy", copyPicture, undefined, "没复制成"),
-    },
-    files.length > 0 && {
-      icon: "download",
-      label: files.length > 1 ? "全部存下来" : "存下来",
-      run: () => void act("save", saveAll, undefined, "没存成"),
-    },
-  ];
 }

@@ -1,4 +1,4 @@
-import type { Point } from "../../kit/Menu.tsx";
+import type { Point } from "../kit/Menu.tsx";
 
 const longMs = 450;
 /** A finger that moves further, in pixels, presses nothing. */

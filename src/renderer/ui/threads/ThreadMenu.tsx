@@ -1,0 +1,90 @@
+import type { ChatLine } from "../../app/model/lines.ts";
+import { idOf } from "../../app/model/session-keys.ts";
+import { isMessage, type Message, shownIn, writtenIn } from "../../app/model/written.ts";
+import { useOps } from "../../app/store/store.ts";
+import { useActing } from "../kit/acting.ts";
+import { type Point, PopMenu } from "../kit/Menu.tsx";
+import { usePage } from "../kit/page.ts";
+import { accessIn, assetsOf } from "../message/access.ts";
+import { fileOf } from "../message/bytes.ts";
+import { copyItems, fileItems, grouped, type MessageFile } from "../message/menu-items.ts";
+import { mimeOf } from "../message/names.ts";
+
+export interface Asked {
+  at: Point;
+  line: string;
+  /** Which of its pictures was pressed. */
+  picture?: number;
+}
+
+export interface ThreadMenuProps {
+  threadKey: string;
+  title: string;
+  asked: Asked;
+  lines: readonly ChatLine[];
+  /** The last answer can be given anew. */
+  idle: boolean;
+  onReply(words: string): void;
+  onClose(): void;
+}
+
+/** What can be done with a message of a thread. */
+export function ThreadMenu(props: ThreadMenuProps) {
+  const { threadKey, title, asked, lines, idle, onReply, onClose } = props;
+  const store = useOps();
+  const { host, follow } = usePage();
+  const { act } = useActing();
+  const line = lines.find(({ id }) => id === asked.line);
+  if (!line || !isMessage(line)) return null;
+  const files = filesIn(line);
+  const { bots, prefs } = store.snapshot();
+  const others = bots.filter(
+    ({ id, room }) => !room && id !== idOf(threadKey) && !prefs.hidden?.includes(id),
+  );
+
+  function filesIn(line: Message): MessageFile[] {
+    if (line.role === "user") return [];
+    const { read, onSave } = accessIn({ host }, threadKey, line);
+    return assetsOf(line).map((asset) => ({
+      image: asset.image,
+      read: async () => fileOf(asset.name, await read(asset), mimeOf(asset.name)),
+      save: () => onSave(asset),
+    }));
+  }
+
+  function forward(line: Message, target: string): void {
+    const who = line.role === "user" ? "我" : (bots.find(({ id }) => id === idOf(threadKey))?.name ?? "Bot");
+    store.forward(target, [{ from: `${who}（在线程「${title}」里）`, text: shownIn(line) }]);
+    if (line.files.length > 0)
+      store.fault(target, "线程里的文件没有一起转过来，要的话请存下来，在这里重新添加。");
+    // A chat's own window shows no other.
+    follow(`halvexbot://bot?id=${target}`);
+  }
+
+  const again = idle && line.role === "bot" && line === lines.findLast(isMessage);
+  return (
+    <PopMenu
+      at={asked.at}
+      label="消息菜单"
+      items={grouped([
+        [{ icon: "reply", label: "回复", run: () => onReply(writtenIn(line)) }, ...copyItems(line)],
+        fileItems(host, act, files, asked.picture),
+        [
+          others.length > 0 && {
+            icon: "forward",
+            label: "转给…",
+            items: others.map(({ id, name }) => ({ label: name, run: () => forward(line, id) })),
+          },
+        ],
+        [
+          again && {
+            icon: "refresh",
+            label: "重新回答",
+            run: () => void act("again", () => store.retryThread(threadKey), undefined, "没弄成"),
+          },
+        ],
+      ])}
+      onClose={onClose}
+    />
+  );
+}
