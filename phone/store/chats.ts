@@ -79,7 +79,7 @@ export function createChats(core: Core & Marks) {
     if (!isRoom(chat) && !isBusy(core, chat)) showFailure(chat);
     const { seen, selection, covered } = core.snapshot();
     const looking = chat === selection && !covered && core.view.focused();
-    if (seen[chat] === undefined || looking) core.markSeen(chat);
+    if (seen[chat] === undefined || (looking && !core.staysUnread(chat))) core.markSeen(chat);
   }
 
   /** The last line seen may be deleted, or older than all that is held: what is new stays so. */

@@ -11,6 +11,7 @@ import { messageOf } from "../../src/shared/scrub.ts";
 import { type Chats, isCopy } from "./chats.ts";
 import { type Core, fault, NotSent } from "./core.ts";
 import type { Listing } from "./listing.ts";
+import type { Marks } from "./marks.ts";
 import {
   type Aside,
   asides,
@@ -46,7 +47,7 @@ export interface Departure {
 }
 
 /** What stands in the composers, and what has left them and may not have arrived. */
-export function createComposers(core: Core & Chats & Listing) {
+export function createComposers(core: Core & Marks & Chats & Listing) {
   const { clock, storage, files: waiting, uuid, snapshot, patch } = core;
   /** Chat id to the message that stands in the composer again, though the gateway may have it. */
   const doubts = new Map<string, Unsent & { problem: string }>();
@@ -242,6 +243,7 @@ export function createComposers(core: Core & Chats & Listing) {
         nonce,
       };
       if (quote) patch(({ replying }) => ({ replying: { ...replying, [chat]: undefined } }));
+      core.markSeen(chat);
       core.echo(chat, line);
       fault(core, chat, "");
       mark(chat);

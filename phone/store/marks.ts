@@ -9,8 +9,9 @@ import {
 import { ask } from "../../src/renderer/app/chats/ask.ts";
 import type { SidebarGroup } from "../../src/renderer/app/chats/prefs.ts";
 import { keepPrefs } from "../../src/renderer/app/chats/prefs.ts";
+import type { SeenMark, ToldSeen } from "../../src/renderer/app/chats/shared-marks.ts";
 import { isRoom } from "../../src/renderer/app/model/rooms.ts";
-import { seenLine } from "../../src/renderer/app/model/status.ts";
+import { lineAt, seenLine } from "../../src/renderer/app/model/status.ts";
 import { presenceDevice } from "../../src/renderer/app/surroundings/device.ts";
 import { gatewayTable } from "../../src/renderer/app/surroundings/gateway.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
@@ -47,29 +48,38 @@ export function createMarks(core: Core) {
     core.patch({ seen: next });
   }
 
-  /** By chat: up to which time the person has read it on another device, and what that is yet to hear of this one. */
-  const elsewhere = gatewayTable<number>();
-  const untold = gatewayTable<number>();
+  /** By chat: what the gateway tells of the person's other devices, and what it is yet to hear of this one. */
+  const elsewhere = gatewayTable<ToldSeen>();
+  const untold = gatewayTable<SeenMark>();
+  /** What the person calls unread stays so, also on the screen, until it is opened or written in. */
+  const leftUnread = gatewayTable<true>();
   /** Chats that nobody has opened here: they count as seen. */
   const assumed = gatewayTable<true>();
 
   async function tellSeen(): Promise<void> {
     if (!isLinked(core) || !isOwner(core.snapshot().link)) return;
     const device = presenceDevice(core);
-    for (const [chat, at] of untold) {
-      const answer = await ask(core, "halvex.chat.patch", { chat, device, seen: { at } });
-      if (answer !== undefined && untold.get(chat) === at) untold.delete(chat);
+    for (const [chat, seen] of untold) {
+      const answer = await ask(core, "halvex.chat.patch", { chat, device, seen });
+      if (answer !== undefined && untold.get(chat) === seen) untold.delete(chat);
     }
+  }
+
+  function tell(chat: string, seen: SeenMark): void {
+    untold.set(chat, seen);
+    elsewhere.set(chat, { ...seen, t: elsewhere.get(chat)?.t ?? 0 });
+    void tellSeen();
   }
 
   /** Another device may know of lines that are yet to come here. */
   function applySeen(chat: string): void {
     const { seen, lines } = core.snapshot();
-    const [at, last, all = []] = [elsewhere.get(chat), seen[chat], lines[chat]];
-    if (at === undefined || last === undefined) return;
+    const [mark, last, all = []] = [elsewhere.get(chat), seen[chat], lines[chat]];
+    if (!mark || last === undefined || all.length === 0) return;
     const placeOf = (line: string) => all.findLastIndex(({ id }) => id === line);
-    const next = seenLine(all, at);
-    if (placeOf(next) > placeOf(last)) setSeen(chat, next);
+    const next = seenLine(all, mark.at);
+    if (mark.unread) leftUnread.set(chat, true);
+    if (mark.unread || placeOf(next) > placeOf(last)) setSeen(chat, next);
   }
 
   const moveTo = (id: string, group?: string) => setPrefs(placed(core.snapshot(), id, group));
@@ -102,15 +112,20 @@ export function createMarks(core: Core) {
     applySeen,
     tellSeen,
 
-    readElsewhere(chat: string, at: number): void {
-      elsewhere.set(chat, at);
+    readElsewhere(chat: string, mark: ToldSeen): void {
+      if (untold.has(chat) || mark.t <= (elsewhere.get(chat)?.t ?? 0)) return;
+      elsewhere.set(chat, mark);
       applySeen(chat);
     },
+
+    staysUnread: (chat: string): boolean => leftUnread.has(chat),
 
     markSeen(chat: string): void {
       const { seen, lines, selection, covered } = core.snapshot();
       const before = seen[chat];
       const last = lines[chat]?.at(-1);
+      const unread = elsewhere.get(chat)?.unread;
+      leftUnread.delete(chat);
       if (!last || (last.id === before && !assumed.has(chat))) return;
       setSeen(chat, last.id);
       // The person's own lines may bear this device's time.
@@ -119,15 +134,19 @@ export function createMarks(core: Core) {
       const old = before === undefined && (selection !== chat || covered);
       if (old) assumed.set(chat, true);
       else assumed.delete(chat);
-      // A room's marks stay on each device.
-      if (old || at === undefined || isRoom(chat)) return;
-      untold.set(chat, at);
-      void tellSeen();
+      // A room's marks stay on each device, unless one calls it unread.
+      if (old || at === undefined || (isRoom(chat) && !unread)) return;
+      tell(chat, { at });
     },
     markUnread(chat: string): void {
       const lines = core.snapshot().lines[chat] ?? [];
       const last = lines.findLastIndex(({ role }) => role === "bot");
-      if (last >= 0) setSeen(chat, lines[last - 1]?.id ?? "start");
+      if (last < 0) return;
+      const before = lines[last - 1]?.id;
+      leftUnread.set(chat, true);
+      setSeen(chat, before ?? "start");
+      const at = before === undefined ? 1 : lineAt(lines, before);
+      if (at !== undefined) tell(chat, { at, unread: true });
     },
   };
 }

@@ -1,5 +1,5 @@
 import { ask } from "../../src/renderer/app/chats/ask.ts";
-import { marksIn } from "../../src/renderer/app/chats/shared-marks.ts";
+import { marksIn, seenFrom } from "../../src/renderer/app/chats/shared-marks.ts";
 import { isRoom, parseRoomKey } from "../../src/renderer/app/model/rooms.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { ofGateway } from "../../src/renderer/app/surroundings/gateway.ts";
@@ -51,8 +51,8 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
     ]);
     if (told.length === 0) return;
     for (const [chat, entry] of Object.entries(record(chats))) {
-      const { at, unread } = record(record(entry).seen);
-      if (typeof at === "number" && unread !== true) core.readElsewhere(chat, at);
+      const seen = seenFrom(record(entry).seen);
+      if (seen) core.readElsewhere(chat, seen);
     }
     const deleted = { ...snapshot().deleted, ...Object.fromEntries(told) };
     write(storage, key, JSON.stringify(deleted));

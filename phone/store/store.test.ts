@@ -482,6 +482,32 @@ test("what was read on one device is read on the others", async () => {
   expect(told()).toMatchObject([{ seen: { at: expect.any(Number) } }]);
 });
 
+test.each(["digest", room])(
+  "what is marked as unread in %s is so on all devices until it is opened",
+  async (chat) => {
+    const { open, pass, world } = phones();
+    const both = [await open(), await open()];
+    await pass(3000);
+    const [one, other] = both.map(({ store }) => store);
+    const news = () =>
+      both.map(({ store }) => unread(store.snapshot().lines[chat], store.snapshot().seen[chat]));
+    one!.select(chat);
+    one!.cover(false);
+    one!.markUnread(chat);
+    // The chat in view is read again now and then.
+    await pass(50_000);
+    expect(news()).toEqual([1, 1]);
+    other!.select(chat);
+    other!.cover(false);
+    await pass(6000);
+    expect(news()).toEqual([0, 0]);
+    const at = 1;
+    await world.request("halvex.chat.patch", { chat, device: "mac", seen: { at, unread: true } });
+    await pass(50_000);
+    expect(Math.min(...news())).toBeGreaterThan(0);
+  },
+);
+
 test("an emoji that is put on or taken off elsewhere goes so here, in a room too", async () => {
   const { open, pass, world } = phones();
   const phone = await open();

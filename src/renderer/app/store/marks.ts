@@ -1,16 +1,6 @@
-import {
-  flag,
-  given,
-  isRecord,
-  needing,
-  number,
-  type Raw,
-  record,
-  shape,
-  worded,
-} from "../../../shared/read.ts";
+import { isRecord, needing, number, type Raw, record, shape, worded } from "../../../shared/read.ts";
 import { quoteFrom } from "../chats/drafts.ts";
-import { marksIn } from "../chats/shared-marks.ts";
+import { marksIn, type SeenMark, seenFrom } from "../chats/shared-marks.ts";
 import type { Pin, Quote } from "./state.ts";
 
 /** One change of what a person's devices show alike in a chat. */
@@ -36,26 +26,19 @@ export function changeFrom(raw: unknown): ChatChange | undefined {
   return { seen: { at: read, ...(record(seen).unread === true && { unread: true }) } };
 }
 
-/** Read up to the line of that time; `unread` when the person said so. */
-export interface SeenMark {
-  at: number;
-  unread?: true;
-}
-
 const pinFrom = ({ line, mark }: { line: string; mark: Raw }): Pin => {
   const at = number(mark.at);
   return { id: line, text: worded(mark.text), ...(at !== undefined && { at }), t: number(mark.t) ?? 0 };
 };
 
 const readDraft = shape({ text: worded, reply: quoteFrom, t: number, device: worded });
-const readSeen = shape({ at: number, t: number, unread: given(flag) });
 
 /** What a person's devices show alike in a chat. */
 export const entryFrom = shape({
   hidden: (value) => marksIn(value).map(({ line }) => line),
   pins: (value) => marksIn(value).map(pinFrom),
   draft: needing(readDraft, "t"),
-  seen: needing(readSeen, "at", "t"),
+  seen: seenFrom,
 });
 
 export type ChatEntry = ReturnType<typeof entryFrom>;
