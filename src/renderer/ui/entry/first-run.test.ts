@@ -11,9 +11,10 @@ test.each([
   { role: "assistant", busy: true, opened: 0, done: false },
   { role: "user", busy: false, opened: 0, done: true },
   { role: "user", content: "[halvex-kickoff]\nSpeak first.", busy: false, opened: 0, done: true },
+  { role: "assistant", access: "limited", busy: false, opened: 0, done: false },
 ])(
   "the guide comes where nobody has been yet: %o",
-  async ({ role, content = "你好", busy, opened, done }) => {
+  async ({ role, content = "你好", access, busy, opened, done }) => {
     const { open, pass } = simulate();
     const { store, storage, setLink } = await open({
       link: { phase: "connecting" },
@@ -24,7 +25,7 @@ test.each([
     watchFirstRun(store, () => busy, guide, close);
     await pass(1000);
     expect(guide).not.toHaveBeenCalled();
-    await setLink({ phase: "ready" });
+    await setLink({ phase: "ready", access });
     await pass(5000);
     expect(guide).toHaveBeenCalledTimes(opened);
     expect(onboarded(storage)).toBe(done);

@@ -1,3 +1,4 @@
+import { isOwner } from "../../../shared/link.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import type { KeyStorage } from "../../app/surroundings/surroundings.ts";
 
@@ -8,11 +9,11 @@ export const onboarded = (storage: Pick<KeyStorage, "getItem">): boolean => stor
 export const markOnboarded = (storage: Pick<KeyStorage, "setItem">): void => storage.setItem(key, "1");
 
 /** What every page knows of its chats. */
-type Chats = Pick<StoreState, "defaultId" | "bots" | "loaded" | "lines">;
+type Chats = Pick<StoreState, "defaultId" | "bots" | "loaded" | "lines" | "link">;
 
 interface Talking {
   storage: Pick<KeyStorage, "getItem" | "setItem">;
-  snapshot(): Chats & Pick<StoreState, "link">;
+  snapshot(): Chats;
   subscribe(listener: () => void): () => void;
   load(chat: string): Promise<unknown>;
   hasEarlier(chat: string): boolean;
@@ -22,10 +23,10 @@ interface Talking {
 export const primaryOf = ({ defaultId, bots }: Pick<Chats, "defaultId" | "bots">): string | undefined =>
   defaultId ?? bots[0]?.id;
 
-/** Whether nobody has talked to the primary Bot yet; nothing while that isn't known. */
+/** Whether nobody has talked to the primary Bot yet; nothing while that isn't known, and to a guest, who begins nothing. */
 export function freshOf(state: Chats, { hasEarlier }: Pick<Talking, "hasEarlier">): boolean | undefined {
   const primary = primaryOf(state);
-  if (primary === undefined || !state.loaded[primary]) return undefined;
+  if (primary === undefined || !state.loaded[primary] || !isOwner(state.link)) return undefined;
   // The last pages may tell of a long task alone.
   return !hasEarlier(primary) && !state.lines[primary]?.some(({ role }) => role === "user");
 }
