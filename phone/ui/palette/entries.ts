@@ -123,6 +123,7 @@ export function entriesOf(shown: Shown, query: string, { store, onPanel, onChat 
     ...said(shown, query, onChat),
     ...actions.filter(fits),
     ...settings
+      .filter(([section]) => !member || section !== "backups")
       .map(
         ([section, label]): Entry => ({
           key: section,

@@ -152,16 +152,18 @@ export function fixedItems(
         }),
       ),
     ],
-    searched: sections.map(
-      ([id, page, label]): PaletteItem => ({
-        key: `set-${id}`,
-        group: "设置",
-        title: ["设置", page, label],
-        text: `${page} › ${label}`,
-        icon: "gear",
-        run: settings(id),
-      }),
-    ),
+    searched: sections
+      .filter(([id]) => !guest || id !== "backups")
+      .map(
+        ([id, page, label]): PaletteItem => ({
+          key: `set-${id}`,
+          group: "设置",
+          title: ["设置", page, label],
+          text: `${page} › ${label}`,
+          icon: "gear",
+          run: settings(id),
+        }),
+      ),
   };
 }
 
