@@ -239,7 +239,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   const [moved, same] = await Promise.all([places.movePlace("cloud"), places.movePlace("local")]);
   expect(same).toBe(moved);
   await ready("cloud");
-  expect(did).toEqual(["detached", "cloud true"]);
+  expect(did).toEqual(["正在切换…", "detached", "cloud true"]);
   expect(await link.call("agents.list")).toHaveProperty("agents");
 
   cloud.switches.trouble({ at: "/session/host", refuse: "今天不行" });
@@ -317,20 +317,24 @@ test.concurrent.each<[string, (server: GatewayServer) => string, { place: Place;
       if (home === "cloud") expect(link.state.origin).toBe(cloud.url);
     };
 
-    // The application is quit while all this is still being made ready.
+    // The application is quit before it is known where they live, or while they are being installed.
+    const decides = home === "cloud" ? "/session/place" : "/session/host";
+    cloud.switches.trouble({ at: decides, refuse: "quit", times: 1 });
     tellPlace();
     const first = await start();
     first.vault.write((keys) => ({ ...keys, cloud: cloud.url }));
-    cloud.switches.trouble({ at: "/session/host", refuse: "quit", times: 1 });
     await first.places.pairThenSettle(codeOf(cloud));
     const second = await start();
     second.link.restore();
     await Promise.all([second.places.settle({}), second.link.start()]);
     await there(second);
     const diary = join(layout.state, "diary");
-    if (home === "local") writeFileSync(diary, "");
-    cloud.switches.cut();
+    if (home === "local") {
+      writeFileSync(diary, "");
+      await second.host.start(); // anew, which breaks the link
+    } else cloud.switches.cut();
     await there(second);
+    expect(await second.link.call("agents.list")).toHaveProperty("agents");
 
     // They look at another gateway, and come back. What the service says of this Mac by then is not asked.
     await second.places.handlers.unpair();

@@ -274,6 +274,7 @@ export class Places {
         this.#keep("local"); // before the cloud service says that they are on some computer
         await cloud("local").catch(() => {});
       } else {
+        this.#tell({ ...(await this.#status()), step: "正在切换…" });
         const answer = (await cloud("cloud")) as { place?: unknown } | null;
         if (answer?.place !== undefined && answer.place !== "cloud")
           throw new Error("云电脑没开成，Bot 还在这台 Mac 上");
