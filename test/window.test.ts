@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import type { Host } from "../src/shared/channels.ts";
+import { inputMethod } from "./pages.ts";
 import { type Shell, startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
@@ -149,6 +150,30 @@ test.each([100, 900])("what is typed while a screen comes for %i ms stands in it
   await name.waitFor({ state: "detached" });
   await page.keyboard.type("hi");
   expect((await draft.innerText()).trim()).toBe("hi");
+});
+
+test("a word that an input method writes as a screen comes stands whole in its field", async () => {
+  const page = await joined().page();
+  await entry(page, "小满").waitFor();
+  const compose = await inputMethod(page);
+  let bring = () => {};
+  const begun = new Promise<void>((done) => {
+    bring = done;
+  });
+  await page.route(/NewRoom/, async (route) => {
+    await begun;
+    await route.continue();
+  });
+  const here = page.waitForResponse(/NewRoom.*js/);
+  await page.keyboard.press("Control+Shift+n");
+  await compose("ben");
+  bring();
+  await (await here).finished();
+  await page.waitForTimeout(300);
+  await compose("benzhou", "本周");
+  await compose("fu", "复");
+  const name = page.getByRole("textbox", { name: "群的名字" });
+  await until(async () => expect(await name.inputValue()).toBe("本周复"));
 });
 
 test("who travels finds the times and the time zone of the place where they are", async () => {

@@ -1,4 +1,5 @@
 import { type ComponentType, useEffect, useState } from "react";
+import { whenWritten } from "./writing.ts";
 
 /** A view whose code is a file of its own. */
 export interface Code<P> {
@@ -14,7 +15,10 @@ export interface Coming<P> {
   again(): void;
 }
 
-/** Brings the code when a view is first drawn; those drawn later have it at once. */
+/**
+ * Brings the code when a view is first drawn; those drawn later have it at once. The view waits for the word that an
+ * input method is writing meanwhile: it may take that one's field away.
+ */
 export function useCode<P>(code: Code<P>): Coming<P> {
   const [state, setState] = useState<"coming" | "failed" | "here">(code.ready ? "here" : "coming");
   useEffect(() => {
@@ -23,7 +27,7 @@ export function useCode<P>(code: Code<P>): Coming<P> {
     code.load().then(
       (View) => {
         code.ready = View;
-        if (!gone) setState("here");
+        whenWritten(() => gone || setState("here"));
       },
       () => !gone && setState("failed"),
     );

@@ -8,6 +8,7 @@ import { soon } from "./needed.tsx";
 import { usePage } from "./page.ts";
 import { Sheet, SheetFrame } from "./Sheet.tsx";
 import { Walker } from "./Walker.tsx";
+import { whenWritten } from "./writing.ts";
 
 /** Where a screen stands: over the window, or beside what opened it. */
 type Stand = "over" | "beside";
@@ -46,7 +47,7 @@ function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props:
   const waits = !View && !failed;
   useEffect(() => {
     if (!waits) return;
-    const timer = setTimeout(() => setSlow(true), patienceMs);
+    const timer = setTimeout(whenWritten, patienceMs, () => setSlow(true));
     return () => clearTimeout(timer);
   }, [waits]);
 
