@@ -83,7 +83,7 @@ test("what a member's run comes to is the room's", async () => {
   store.handle("chat", failed);
   store.handle("chat", failed);
   expect(replied).toBe(1);
-  expect(state().faults["room:gweekly"]).toMatch(/^\S+没有回答。等了太久没有回应。/);
+  expect(state().faults["room:gweekly"]).toMatch(/^\S+没有回答。等了太久没有回应。.*可以 @ 一下再说一次。$/);
   expect(state().failures).toEqual({});
 });
 

@@ -109,8 +109,8 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       if (!replyEnded(store, key)) store.nudge(chat);
       if (data.state === "error") {
         const who = store.snapshot().bots.find(({ id }) => id === member)?.name;
-        const reason = reasonOf(faultOf(data));
-        store.fault(chat, who ? `${who}没有回答。${reason}` : reason);
+        const reason = reasonOf(faultOf(data)).replace(/。?$/, "。");
+        store.fault(chat, who ? `${who}没有回答。${reason}可以 @ 一下再说一次。` : reason);
       }
     }
   }

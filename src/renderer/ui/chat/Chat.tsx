@@ -3,9 +3,10 @@ import { rosterOf } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
-import { hearPage } from "../../app/surroundings/events.ts";
+import { hearPage, tellPage } from "../../app/surroundings/events.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { Banner } from "../message/Banner.tsx";
+import { QuoteSelection } from "../message/quoting/QuoteSelection.tsx";
 import { toneStyle } from "../message/tone.ts";
 import styles from "./Chat.module.css";
 import { Dock } from "./Dock.tsx";
@@ -16,7 +17,6 @@ import { uncover } from "./jumps.ts";
 import { Lists } from "./Lists.tsx";
 import { Loading } from "./Loading.tsx";
 import { OverChat } from "./over/Over.tsx";
-import { QuoteSelection } from "./quoting/QuoteSelection.tsx";
 import { useTyping } from "./typing.ts";
 import { Viewers } from "./Viewers.tsx";
 import { createView, useView, useViewState, ViewOf } from "./view.ts";
@@ -88,7 +88,12 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false, covered 
         </div>
         <Viewers bot={bot} />
         <OverChat bot={bot} />
-        <QuoteSelection chat={view.chat} scope={screen} />
+        <QuoteSelection
+          key={view.chat}
+          scope={screen}
+          label="添加到聊天"
+          onQuote={(text) => tellPage("halvex:quote", { bot: view.chat, text })}
+        />
       </ViewOf>
       {dropping && (
         <div className={styles.drop}>

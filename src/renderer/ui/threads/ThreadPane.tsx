@@ -33,6 +33,7 @@ import { WordsOf } from "../kit/words.ts";
 import { isWriting } from "../kit/writing.ts";
 import { LiveRegion } from "../message/LiveRegion.tsx";
 import { hearPresses } from "../message/press.ts";
+import { QuoteSelection } from "../message/quoting/QuoteSelection.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { Answer, type AnswerHandle } from "./Answer.tsx";
 import { type Pinned, usePinned } from "./pinned.ts";
@@ -230,6 +231,11 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
         </div>
       )}
       {lines && <LiveRegion rows={rows} />}
+      <QuoteSelection
+        scope={scroller}
+        label="添加到线程"
+        onQuote={(text) => answer.current?.write(`${text.replace(/^/gm, "> ")}\n\n`)}
+      />
       {asked && lines && (
         <ThreadMenu
           threadKey={key}

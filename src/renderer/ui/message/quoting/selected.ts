@@ -1,4 +1,4 @@
-import { copyOf } from "../../message/copying.ts";
+import { copyOf } from "../copying.ts";
 
 /** Text that the reader has selected in one message of a Bot. */
 export interface Selected {

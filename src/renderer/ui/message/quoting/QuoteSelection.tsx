@@ -1,10 +1,9 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { prepareQuote } from "../../../app/model/draft.ts";
-import { tellPage } from "../../../app/surroundings/events.ts";
 import { composing } from "../../kit/keyboard.ts";
 import { onMac } from "../../kit/mac.ts";
-import { copyOf } from "../../message/copying.ts";
+import { copyOf } from "../copying.ts";
 import styles from "./QuoteSelection.module.css";
 import { rangeNow, type Selected, sameRange, selectedIn } from "./selected.ts";
 
@@ -12,16 +11,19 @@ const asksToQuote = ({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent)
   key.toLowerCase() === "l" && !altKey && !shiftKey && metaKey === onMac && ctrlKey === !onMac;
 
 export interface QuoteSelectionProps {
-  chat: string;
-  /** The chat's part of the page. */
+  /** The part of the page whose messages are meant. */
   scope: RefObject<HTMLElement | null>;
+  label: string;
+  onQuote(text: string): void;
 }
 
 /** Lets the reader quote what they have selected of an answer. */
-export function QuoteSelection({ chat, scope }: QuoteSelectionProps) {
+export function QuoteSelection({ scope, label, onQuote }: QuoteSelectionProps) {
   const [shown, setShown] = useState<Selected>();
   const toolbar = useRef<HTMLDivElement>(null);
   const add = useRef(() => {});
+  const take = useRef(onQuote);
+  take.current = onQuote;
 
   useEffect(() => {
     let current: Selected | undefined;
@@ -43,7 +45,7 @@ export function QuoteSelection({ chat, scope }: QuoteSelectionProps) {
       const text = selected && prepareQuote(copyOf(selected.words).text);
       if (!text) return false;
       dismiss(selected.range);
-      tellPage("halvex:quote", { bot: chat, text });
+      take.current(text);
       return true;
     };
     add.current = quote;
@@ -100,7 +102,7 @@ export function QuoteSelection({ chat, scope }: QuoteSelectionProps) {
       ending.abort();
       setShown(undefined);
     };
-  }, [chat, scope]);
+  }, [scope]);
 
   useLayoutEffect(() => {
     if (!shown) return;
@@ -139,7 +141,7 @@ export function QuoteSelection({ chat, scope }: QuoteSelectionProps) {
       onMouseDown={(event) => event.preventDefault()}
     >
       <button type="button" aria-keyshortcuts={onMac ? "Meta+L" : "Control+L"} onClick={() => add.current()}>
-        添加到聊天
+        {label}
         <kbd>{onMac ? "⌘L" : "Ctrl+L"}</kbd>
       </button>
     </div>,
