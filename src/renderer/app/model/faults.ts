@@ -145,8 +145,10 @@ export function classifyFault(error: string, reason?: string): Fault {
 export const brokenOff = "回到一半断了";
 
 /** Why something was not done, for a place that says so already. */
-export const reasonOf = (error: string, reason?: string): string =>
-  classifyFault(error, reason).text.replace(/^没做完：/, "");
+export function reasonOf(error: string, reason?: string): string {
+  const { kind, text, raw } = classifyFault(error, reason);
+  return (kind === "other" && refusalOf(raw)) || text.replace(/^没做完：/, "");
+}
 
 /** Why the gateway didn't take a message, where that can be said in words for people; else empty. */
 export const refusalOf = (error: string): string =>

@@ -8,6 +8,7 @@ import { plain, said } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Face } from "../entry/Face.tsx";
 import { useMood } from "../entry/mood.ts";
+import { WordButton } from "../kit/Button.tsx";
 import { SendNote } from "../message/SendNote.tsx";
 import styles from "./Answer.module.css";
 import { useLive } from "./Running.tsx";
@@ -39,12 +40,14 @@ export interface AnswerProps {
   asked?: Asked;
   /** A thread in which it was asked. */
   thread?: string;
+  /** Nothing else in sight stops the reply. */
+  stops?: boolean;
   /** Leads to that line, or else to the end of the talk. */
   onOpen(line?: string): void;
 }
 
 /** What comes of something that was asked from where the talk can't be seen: the answer, or why there is none. */
-export function useAnswer({ bot, asked, thread, onOpen }: AnswerProps) {
+export function useAnswer({ bot, asked, thread, stops = false, onOpen }: AnswerProps) {
   const turn = useLive(asked && (thread ?? keyOf(bot.id)));
   const [{ lines = [], failure, fault }] = useStore((state) => ({
     lines: thread === undefined ? state.lines[bot.id] : state.threadLines[thread],
@@ -71,18 +74,19 @@ export function useAnswer({ bot, asked, thread, onOpen }: AnswerProps) {
       words={plain(words)}
       stuck={waits ? stuck : undefined}
       thread={thread}
+      stops={stops && turn !== undefined}
       onOpen={() => onOpen(turn ? undefined : news?.id)}
     />
   );
 }
 
-interface StripProps extends Pick<AnswerProps, "bot" | "thread"> {
+interface StripProps extends Pick<AnswerProps, "bot" | "thread" | "stops"> {
   words: string;
   stuck?: UserLine;
   onOpen(): void;
 }
 
-function Answer({ bot, words, stuck, thread, onOpen }: StripProps) {
+function Answer({ bot, words, stuck, thread, stops, onOpen }: StripProps) {
   const [, store] = useStore(() => 0);
   return (
     <div className={styles.answer}>
@@ -91,6 +95,11 @@ function Answer({ bot, words, stuck, thread, onOpen }: StripProps) {
         <button type="button" className={styles.words} title="在对话里看" onClick={onOpen}>
           {words}
         </button>
+        {stops && (
+          <WordButton onClick={() => (thread === undefined ? store.stop(bot.id) : store.stopThread(thread))}>
+            停下
+          </WordButton>
+        )}
         {stuck?.send && (
           <SendNote
             send={stuck.send}

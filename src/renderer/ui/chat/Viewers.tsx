@@ -63,6 +63,7 @@ function useAsking(bot: Bot, about: unknown, thread?: string) {
   const answer = useAnswer({
     bot,
     thread,
+    stops: true,
     asked: asked?.about === about ? asked?.at : undefined,
     onOpen: (line) => void turnTo(view, thread === undefined ? line : undefined),
   });
