@@ -278,6 +278,25 @@ test("a move that a quit cuts short goes on at the next start", async () => {
   await cloud.stop();
 });
 
+test("who signs out and quits at once leaves no gateway at work on this Mac", async () => {
+  const cloud = await startServer();
+  const { layout, tools, start } = application(13);
+  const first = await start();
+  cloud.switches.trouble({ at: "/session/place", answer: { place: "local", online: false } });
+  await first.places.pairThenSettle(cloud.switches.code());
+  await until(() => expect(first.link.state).toMatchObject({ phase: "ready", place: "local" }));
+  await first.link.unpair();
+  const works = () => spawnSync(tools.launchctl, ["print", `gui/7/${layout.label}`]).status === 0;
+  expect(works()).toBe(true);
+
+  const second = await start();
+  await second.places.settle({});
+  await until(() => expect(works()).toBe(false));
+  expect([layout.plist, layout.runner, layout.state].map(existsSync)).toEqual([false, false, true]);
+  expect(second.vault.read().leaving).toBeUndefined();
+  await cloud.stop();
+});
+
 let macs = 20;
 
 /** A code that opens an account and names no gateway, as a sign-in in the browser may bring it. */

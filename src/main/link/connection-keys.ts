@@ -22,6 +22,8 @@ export interface Keys extends Identities {
   place?: Place;
   /** Where the person wants their Bots, as long as they are on their way there. */
   moving?: Place;
+  /** The gateway on this computer may still work for somebody who has left. */
+  leaving?: true;
   /** The account that came with the joined gateway, or that gateway's own name. */
   account?: string;
   /** Where the Bots of each account live that this computer has had to do with, also when it was left. */
@@ -81,6 +83,7 @@ export function readKeys(value: unknown): Keys | null {
     tokens,
     place: readPlace(value.place),
     moving: readPlace(value.moving),
+    leaving: value.leaving === true || undefined,
     account: typeof value.account === "string" ? value.account : undefined,
     homes: readHomes(value.homes),
     gateway: address(value.gateway, /^wss?:/i),
@@ -113,8 +116,9 @@ export function living(place: Place, keys: Readonly<Keys>): Readonly<Keys> {
  * What stays when the person leaves their gateway: who this computer is to the one that runs on it, where they can
  * sign in again, and whose Bots live where.
  */
-export const keptAfterLeaving = ({ cloud, local, tokens, homes }: Readonly<Keys>): Keys =>
+export const keptAfterLeaving = ({ cloud, local, tokens, homes, place }: Readonly<Keys>): Keys =>
   present({
+    leaving: place === "local" || undefined,
     cloud,
     homes,
     local,

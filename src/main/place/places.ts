@@ -197,15 +197,21 @@ export class Places {
     const { host } = this.#setting;
     const move = this.#move;
     await host.leave();
-    if (!move) return;
-    await move.catch(() => {});
-    await host.leave();
+    if (move) {
+      await move.catch(() => {});
+      await host.leave();
+    }
+    this.#setting.vault.write((keys) => {
+      const { leaving, ...others } = keys;
+      return leaving ? others : keys;
+    });
   }
 
   /** At start: moves where the environment says, goes on with what a quit cut short, or refreshes what runs here. */
   async settle(environment = process.env): Promise<void> {
     const { host, link, vault } = this.#setting;
     host.shortenLog();
+    if (vault.read().leaving) await this.#leaveHost(); // a quit came first
     const { place, moving } = vault.read();
     if (place) this.#keep(place); // earlier versions didn't say whose Bots live there
     const { account } = vault.read();
