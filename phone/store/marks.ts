@@ -75,11 +75,14 @@ export function createMarks(core: Core) {
   function applySeen(chat: string): void {
     const { seen, lines } = core.snapshot();
     const [mark, last, all = []] = [elsewhere.get(chat), seen[chat], lines[chat]];
-    if (!mark || last === undefined || all.length === 0) return;
+    if (!mark || all.length === 0) return;
     const placeOf = (line: string) => all.findLastIndex(({ id }) => id === line);
     const next = seenLine(all, mark.at);
     if (mark.unread) leftUnread.set(chat, true);
-    if (mark.unread || placeOf(next) > placeOf(last)) setSeen(chat, next);
+    const known = last !== undefined && !assumed.has(chat);
+    if (known && !mark.unread && placeOf(next) <= placeOf(last)) return;
+    assumed.delete(chat);
+    setSeen(chat, next);
   }
 
   const moveTo = (id: string, group?: string) => setPrefs(placed(core.snapshot(), id, group));

@@ -456,12 +456,14 @@ test("what was read on one device is read on the others", async () => {
   await pass(3000);
   const news = () =>
     both.map(({ store }) => unread(store.snapshot().lines.digest, store.snapshot().seen.digest));
-  await world.request("chat.send", {
-    sessionKey: "agent:digest:main",
-    agentId: "digest",
-    message: "电脑上问的",
-    idempotencyKey: "k",
-  });
+  const ask = (message: string) =>
+    world.request("chat.send", {
+      sessionKey: "agent:digest:main",
+      agentId: "digest",
+      message,
+      idempotencyKey: message,
+    });
+  await ask("电脑上问的");
   await pass(30_000);
   expect(news()).toEqual([1, 1]);
   // Whoever looks at its details, or hides another chat, has read nothing.
@@ -471,6 +473,14 @@ test("what was read on one device is read on the others", async () => {
   both[0]!.store.cover(false);
   await pass(6000);
   expect(news()).toEqual([0, 0]);
+  // A phone that joins later shows what is still unread.
+  both[0]!.store.cover(true);
+  await ask("还有呢");
+  await pass(30_000);
+  both.push(await open());
+  await pass(9000);
+  expect(news()).toEqual([1, 1, 1]);
+  both[0]!.store.cover(false);
   // The greeting of a new Bot, too.
   const told = () => both[0]!.asked("halvex.chat.patch").filter(({ chat }) => chat === "autumn");
   await world.request("agents.create", { name: "小秋", avatar: "", agentId: "autumn" });
