@@ -1,3 +1,5 @@
+import { namesSecret } from "./secret.ts";
+
 /**
  * A repository may name programs that git runs while it only reads. What nobody was asked about runs with these settings
  * in place of its own.
@@ -20,7 +22,9 @@ export const unprinted = `${`
   .env .env.* .envrc *.pem *.p12 *.pfx *.kdbx *.ovpn *.key id_rsa id_dsa id_ecdsa id_ed25519 .netrc .npmrc .pypirc .pgpass
   .my.cnf .mylogin.cnf .s3cfg .boto .curlrc .wgetrc .htpasswd .vault-token .git-credentials *_history .histfile credentials
   credentials.* cookies.* secret.json secret.y*ml secret.toml secrets.json secrets.y*ml secrets.toml auth.json rclone.conf
-  gateway.token passwords.* password.* 密码.* .aws/** .ssh/** .azure/** .gnupg/** .kube/** .docker/**`
+  gateway.token passwords.* password.* 密码.* .aws/** .ssh/** .azure/** .gnupg/** .kube/** .docker/**
+  .zprofile .zshrc .zshenv .bashrc .bash_profile .bash_login .profile fish/config.fish fish/conf.d/** fish_variables
+  gh/hosts.yml .m2/settings.xml .gradle/gradle.properties`
   .trim()
   .split(/\s+/)
   .map((name) => `${name.includes("/") ? "**/" : ""}${name} diff=halvex-unprinted\n`)
@@ -48,6 +52,18 @@ export function readingGit(attributes: string): NodeJS.ProcessEnv {
   };
 }
 
+/** What projects say how to compare, and what bears no secret's name. */
+const compared = /^(?!\[)\S*\.(?!(conf|csv|fish|json|key|properties|toml|txt|xml|ya?ml)$)(\w+)$/i;
+
+/** A repository's attributes have git print again what is `unprinted`. */
+export const bringBack = (attributes: string): boolean =>
+  attributes.split("\n").some((line) => {
+    const [name = "", ...given] = line.trim().split(/\s+/);
+    if (name.startsWith("#") || !given.some((one) => /^!?diff(=|$)/.test(one))) return false;
+    const [, , ending] = compared.exec(name) ?? [];
+    return ending === undefined || namesSecret(`/.${ending}`);
+  });
+
 /** What git itself writes into a repository, and people say there of themselves. Anything else may run or read more. */
 const harmless = new Set([
   ...`repositoryformatversion filemode bare logallrefupdates ignorecase precomposeunicode symlinks hidedotfiles
@@ -57,13 +73,16 @@ const harmless = new Set([
   ..."url pushurl fetch push mirror prune tagopt promisor partialclonefilter"
     .split(" ")
     .map((name) => `remote.${name}`),
+  "remote.gh-resolved",
   "extensions.partialclone",
   "extensions.worktreeconfig",
   "lfs.repositoryformatversion",
 ]);
 /** Not every git hands on what overrules a repository's settings to the repositories within it. */
 const harmlessOutside = new Set([...harmless, ...Object.keys(overruled).map((key) => key.toLowerCase())]);
-const harmlessSections = new Set(["branch", "submodule", "user", "pull", "push"]);
+const harmlessSections = new Set(
+  "alias branch color commit gitflow gui init pull push rebase submodule user".split(" "),
+);
 
 const sectionHead = /^\[([\w-]+)(?: +"[^"\\]*")?\]/;
 const setting = /^([a-z][a-z\d-]*)(?: *=([^\\]*))?$/i;

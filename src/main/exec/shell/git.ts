@@ -1,6 +1,6 @@
 import { dirname, join, resolve } from "node:path";
 import type { Disk } from "../look.ts";
-import { areHarmless } from "./git-settings.ts";
+import { areHarmless, bringBack } from "./git-settings.ts";
 
 /** How an index marks a repository within the repository, whose own settings count when git looks for changes. */
 const mark = Buffer.from("\0\0\xe0\0", "latin1");
@@ -11,14 +11,31 @@ const mostWithin = 200;
 /** The folders of the repositories within a repository; null when its index doesn't say them plainly. */
 function foldersWithin(index: Buffer): string[] | null {
   const folders: string[] = [];
-  for (let at = index.indexOf(mark); at >= 0; at = index.indexOf(mark, at + 1))
+  const isCompressed = index[7] === 4;
+  for (let at = index.indexOf(mark); at >= 0; at = index.indexOf(mark, at + 1)) {
+    // Entries begin at each eighth byte: elsewhere it is a file's size, or a part of its number.
+    if (!isCompressed && at % 8 !== 4) continue;
     for (const start of toPath.map((way) => at + way)) {
       const path = index.toString("utf8", start, index.indexOf(0, start));
       // In its fourth version a path may be only the end of one.
-      if (index[7] === 4 || path.includes("\ufffd") || folders.length > mostWithin) return null;
+      if (isCompressed || path.includes("\ufffd") || folders.length > mostWithin) return null;
       if (path) folders.push(path);
     }
+  }
   return folders;
+}
+
+const attributes = ".gitattributes";
+
+/** The files of a repository that say how git compares others. */
+function attributesWithin(index: Buffer): string[] {
+  const files: string[] = [];
+  for (let at = index.indexOf(attributes); at >= 0; at = index.indexOf(attributes, at + 1)) {
+    // Before the path stands its length, or another zero.
+    const from = index.lastIndexOf(0, at) + 1;
+    for (const start of [from, from + 1]) files.push(index.toString("utf8", start, at + attributes.length));
+  }
+  return files;
 }
 
 /** Where git keeps what it never quotes in a complaint. */
@@ -54,12 +71,16 @@ async function isPlain(folder: string, disk: Disk, within = false): Promise<bool
   for (const path of [join(shared, "config"), join(own, "config.worktree")])
     if (!areHarmless(await textOf(path, disk), within, isOwnFolder)) return false;
   for (const one of new Set([own, shared])) if (await holdsLinks(one, disk)) return false;
+  const speaking = [join(shared, "info/attributes"), join(folder, attributes)];
   for (const { name } of await disk.entries(own)) {
     if (!/^(shared)?index/.test(name)) continue;
-    const others = foldersWithin(await disk.content(join(own, name)));
+    const index = await disk.content(join(own, name));
+    speaking.push(...attributesWithin(index).map((file) => join(folder, file)));
+    const others = foldersWithin(index);
     if (!others) return false;
     for (const other of others) if (!(await isPlain(join(folder, other), disk, true))) return false;
   }
+  for (const file of speaking) if (bringBack(await textOf(file, disk))) return false;
   return true;
 }
 
@@ -80,7 +101,11 @@ export async function isHijacked(folder: string, disk: Disk): Promise<boolean> {
 const printers = new Set(["show", "diff", "log"]);
 
 /** What follows them is no revision. */
-const valued = /^(-[nSG]|--(after|author|before|committer|grep|max-count|since|skip|until))$/;
+const valued =
+  /^(-[nSGU]|--(after|author|before|committer|decorate-refs[\w-]*|grep|max-count|since|skip|until))$/;
+
+/** A server's key by its name in some version, where git prints it as it is. */
+const ofKey = /:.*\.key$/i;
 
 /** A revision, or two with dots between, in which a bare number can only be a commit's. */
 const ofCommits = (word: string): string =>
@@ -88,16 +113,23 @@ const ofCommits = (word: string): string =>
 
 /** The words of a git command, so that it prints no file by its number alone; null when one may be meant all the same. */
 export async function withoutBlobs(words: string[], folder: string, disk: Disk): Promise<string[] | null> {
-  if (words[0] !== "git" || !printers.has(words[1] ?? "")) return words;
-  const end = words.indexOf("--");
-  const safe: string[] = [];
-  for (const [at, word] of words.entries()) {
-    const plain = at < 2 || word.startsWith("-") || valued.test(words[at - 1]!) || (end >= 0 && at > end);
+  const [program, command = "", ...rest] = words;
+  if (program !== "git" || !printers.has(command)) return words;
+  if (rest.some((word) => ofKey.test(word))) return null;
+  const safe = [program, command];
+  for (let at = 0; at < rest.length; at++) {
+    const word = rest[at]!;
+    if (word === "--") return [...safe, ...rest.slice(at)];
     const path = join(folder, word);
-    // Git itself refuses a word that could be both.
-    const isPath = !plain && ((await disk.isFolder(path)) || (await disk.content(path)).length > 0);
-    if (!plain && /\^\{(?!commit\}|tree\}|\/)/.test(word)) return null;
-    safe.push(plain || isPath ? word : ofCommits(word));
+    if (valued.test(word) && at + 1 < rest.length)
+      // In one word git can't take the value for an option, and what follows that for its value.
+      safe.push(`${word}${word.startsWith("--") ? "=" : ""}${rest[++at]}`);
+    else if (word.startsWith("-")) safe.push(word);
+    else if (/\^\{(?!commit\}|tree\}|\/)/.test(word)) return null;
+    // Git itself refuses a word that could be both, unless "--" says which.
+    else if (!rest.includes("--") && ((await disk.isFolder(path)) || (await disk.content(path)).length > 0))
+      safe.push(word);
+    else safe.push(ofCommits(word));
   }
   return safe;
 }

@@ -193,7 +193,8 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
   git("init", "-q");
   writeFileSync(join(home, ".gitignore"), "data\n");
   for (const key of ["one", "two"]) {
-    for (const name of [".env", "server.pem", "secrets.yml"]) writeFileSync(join(home, name), `KEY=${key}`);
+    for (const name of [".env", "server.pem", "secrets.yml", "tls.key", ".zshrc"])
+      writeFileSync(join(home, name), `KEY=${key}`);
     writeFileSync(join(home, "facade"), `plain ${key}`);
     git("add", ".");
     git("commit", "-qm", key);
@@ -207,6 +208,8 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
     `git show ${commit}`,
     "git diff HEAD~1 facade",
     "git log -p -n 1000 --since 2000",
+    "git log -p -S 'plain two'",
+    "git log -p @{0}",
   ]) {
     const output = await read(command);
     expect([output.includes("KEY="), output.includes("+plain two")]).toEqual([false, true]);
@@ -216,6 +219,9 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
     `git show x-g${blob}`,
     `git diff HEAD:facade..${blob}`,
     `git diff ${blob} facade`,
+    `git show -S -S ${blob}`,
+    `git show --line-prefix -n ${blob}`,
+    `git show --decorate-refs -- ${blob}`,
   ])
     expect(await read(command)).not.toContain("KEY=");
 });

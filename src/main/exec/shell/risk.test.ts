@@ -181,7 +181,9 @@ test("a repository that brings its own programs is not only read", async () => {
 
   const git = (...args: string[]) => execFileSync("git", ["-C", join(home, "notes"), ...args]);
   git("init", "-q");
-  git("add", "a.md");
+  // As long as a number in the index that would speak of another repository.
+  writeFileSync(join(home, "notes/long"), "x".repeat(0xe000));
+  git("add", "a.md", "long");
   expect(await risk("git status", "notes")).toBeUndefined();
   const quoted = join(home, "notes/.git/packed-refs");
   symlinkSync(join(home, "work/.env"), quoted);
@@ -205,6 +207,7 @@ test.each<[settings: string, reason?: string]>([
   ['[branch "main"]\n\tremote = origin\n\tmerge = refs/heads/main\n[submodule "a b"]\n\tactive = true'],
   ["; mine\n[core] hooksPath = .husky\n\tfsmonitor\n[user]\n\tname = 林"],
   ["[core]\n\tworktree = .."],
+  ['[remote "origin"]\n\tgh-resolved = base\n[commit]\n\tgpgsign = true'],
   ["[core]\n\tworktree = ../../work", unlisted],
   ["[diff]\n\texternal = x", unlisted],
   ["[core]\n\tbare = false \\\n\n[diff]\n\texternal = x", unlisted],
@@ -216,6 +219,20 @@ test.each<[settings: string, reason?: string]>([
   mkdirSync(join(folder, ".git"), { recursive: true });
   writeFileSync(join(folder, ".git/config"), `${settings}\n`);
   expect(await risk("git diff", "settings")).toBe(reason);
+});
+
+test.each<[attributes: string, reason?: string]>([
+  ["* text=auto\n*.md text diff=markdown\n*.lock -diff\n# .env diff"],
+  [".env diff", unlisted],
+  ["*.json !diff", unlisted],
+  ["[attr]a.b diff=x", unlisted],
+])("a repository whose attributes say %j is judged by them", async (attributes, reason) => {
+  const folder = join(home, "attributes");
+  mkdirSync(join(folder, "sub"), { recursive: true });
+  execFileSync("git", ["init", "-q", folder]);
+  writeFileSync(join(folder, "sub/.gitattributes"), attributes);
+  execFileSync("git", ["-C", folder, "add", "."]);
+  expect(await risk("git diff", "attributes")).toBe(reason);
 });
 
 test("a line that was made to be slow to judge is judged at once", async () => {
@@ -293,6 +310,8 @@ test.each<[string, string?]>([
   ["git diff ../cloned /tmp"],
   ["cd ~/.s's'h; cat x"],
   ["git show 'abcd123^{blob}'"],
+  ["git show HEAD~2:server/tls.key"],
+  ["git log -L 1,9:tls.key"],
   ["cd ../notes/harmless; cat id*", "work"],
   ["cat .git/modules/b/config", "cloned"],
   ["cat ~/.config/gh/hosts.yml"],
