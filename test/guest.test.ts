@@ -1,10 +1,11 @@
-import { mkdtempSync } from "node:fs";
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
-import type { Locator, Page } from "playwright-core";
+import { dirname, join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
+import { said } from "../src/renderer/demo/world/runs.ts";
+import { guestVisits } from "./guest-visits.ts";
 import { startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
@@ -14,97 +15,72 @@ afterAll(async () => {
   await server?.stop();
 });
 
-/** What somebody can press, but for what is this device's own or leads out. */
-const controls =
-  "button:enabled:not([role=tab]), [role=switch]:not([data-disabled]), [role=combobox]:not([data-disabled])";
-const elsewhere = /^(关闭|退出登录|打开|连接应用.*)$/;
-const brief = { timeout: 2000 };
-
-async function closeAll(page: Page): Promise<void> {
-  do await page.keyboard.press("Escape");
-  while (await page.locator("[role=menu], [role=dialog], [role=alertdialog]").count());
-}
-
-/** Presses all that a place offers, with the questions and choices that follow. */
-async function pressAll(page: Page, place: Locator, open: () => Promise<unknown>): Promise<void> {
-  for (let next = 0; next < 40; next++) {
-    if (!(await place.isVisible())) {
-      await closeAll(page);
-      await open();
-    }
-    const control = place.locator(controls).nth(next);
-    if ((await control.count()) === 0) return;
-    if (elsewhere.test((await control.getAttribute("aria-label")) ?? (await control.innerText()).trim()))
-      continue;
-    await control.click({ ...brief, force: true }).catch(() => {});
-    const choice = page
-      .locator("[role=option]:not([data-selected]), [role=menuitem]:not([data-disabled])")
-      .last();
-    if (await choice.isVisible()) await choice.click(brief).catch(() => {});
-    const question = page.getByRole("alertdialog").getByRole("button").last();
-    if (await question.isVisible()) await question.click(brief).catch(() => {});
-  }
-}
-
-/** Chooses every item of a menu. */
-async function chooseAll(page: Page, owner: Locator): Promise<void> {
-  for (let next = 0; ; next++) {
-    await closeAll(page);
-    if (!(await owner.isVisible())) return; // it was hidden
-    await owner.click({ button: "right" });
-    const item = page.getByRole("menu").locator("[role=menuitem]:not([data-disabled])").nth(next);
-    await page.getByRole("menu").waitFor();
-    if ((await item.count()) === 0) return;
-    await item.click(brief).catch(() => {});
-    const question = page.getByRole("alertdialog").getByRole("button").last();
-    if (await question.isVisible()) await question.click(brief).catch(() => {});
-  }
-}
-
 test("a guest is offered nothing that only the owner may do", async () => {
-  const refused = new Set<string>();
-  server = await startServer({ refusedGuest: (what) => refused.add(what) });
+  const refused: string[] = [];
+  server = await startServer({
+    answer: () => (reply) => reply.end(50, () => reply.write(said("好"))),
+    refusedGuest: (what) => refused.push(what),
+  });
   const data = mkdtempSync(join(tmpdir(), "halvex-"));
   standIns(join(data, "tools"));
+  for (const file of ["stamp", "node/bin/node", "app/boot.mjs"]) {
+    mkdirSync(dirname(join(data, "gateway", file)), { recursive: true });
+    writeFileSync(join(data, "gateway", file), "");
+  }
   const shell = startShell({
     data,
     environment: {
+      HOME: data,
+      HALVEX_HOST_BUNDLE: join(data, "gateway"),
       HALVEX_JOIN: server.switches.code({ access: "limited" }),
       HALVEX_PLATFORM: "darwin",
       HALVEX_TOOLS: join(data, "tools"),
     },
   });
   const page = await shell.page();
-  const draft = page.getByRole("textbox", { name: "给 知夏 发消息" });
+  const chats = page.getByRole("navigation", { name: "对话" });
+  const entry = (name: string) => chats.getByRole("button", { name }).first();
   await until(async () => {
     server.switches.approve();
-    expect(await draft.isVisible()).toBe(true);
+    expect(await entry("知夏").isVisible()).toBe(true);
   });
-  await draft.fill("只在我这里");
 
-  const chats = page.getByRole("navigation", { name: "对话" });
-  await chooseAll(page, chats.getByRole("button", { name: "阿衡" }).first());
-  await chooseAll(page, page.getByRole("log").locator("p").last());
+  const { visit, check } = guestVisits(page, refused);
+  const anew = async () => {
+    await page.reload();
+    await entry("知夏").waitFor();
+  };
+  const chat = async (name: string) => {
+    await anew();
+    await entry(name).click();
+    await page.getByRole("main").getByRole("heading", { name }).waitFor();
+  };
+  const details = async (name: string) => {
+    await chat(name);
+    await page.getByTitle("查看详情").click();
+  };
 
-  const panel = page.getByRole("complementary", { name: "知夏 的资料" });
-  for (const name of ["动态", "技能", "记忆"]) {
-    const open = async () => {
-      await page.reload();
-      await page.getByRole("heading", { name: "知夏" }).getByRole("button").click();
-      await panel.getByRole("tab", { name }).click();
-    };
-    await open();
-    await pressAll(page, panel, open);
-  }
+  await visit("[role=dialog][aria-label=连接应用]", async () => {
+    await anew();
+    await page.getByRole("button", { name: "连接应用" }).click();
+  });
+  await visit("[role=dialog][aria-label=设置]", async () => {
+    await anew();
+    await page.keyboard.press("Meta+,");
+  });
+  await visit("aside[aria-label^=知夏]", () => details("知夏"));
+  await visit("aside[aria-label^=周会小组]", () => details("周会小组"));
+  await visit("main", () => chat("卡片一览"));
+  await visit("main", () => chat("周会小组"));
+  await visit("nav[aria-label=对话]", anew);
+  await visit("[role=menu]", async () => {
+    await anew();
+    await entry("阿衡").click({ button: "right" });
+  });
+  await visit("[role=dialog][aria-label=搜索]", async () => {
+    await anew();
+    await page.keyboard.press("Meta+k");
+  });
 
-  const settings = page.getByRole("dialog", { name: "设置" });
-  for (const name of ["通用", "电脑", "权限", "保险库", "用量与账单"]) {
-    const open = async () => {
-      await page.keyboard.press("Meta+,");
-      await settings.getByRole("navigation").getByRole("button", { name }).click();
-    };
-    await open();
-    await pressAll(page, settings.locator("section").first(), open);
-  }
-  expect([...refused]).toEqual([]);
-}, 300_000);
+  check("POST /session/host", "halvex.tools.set");
+}, 400_000);

@@ -4,7 +4,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { said } from "../src/renderer/demo/world/runs.ts";
 import { card } from "../src/renderer/demo/world/seeds/build.ts";
+import { guestVisits } from "./guest-visits.ts";
 import { restingPlace } from "./pages.ts";
+import { until } from "./until.ts";
 
 const question = { question: "周会改到哪天？", options: [{ label: "周三" }, { label: "周五" }] };
 
@@ -17,6 +19,8 @@ let phone: BrowserContext;
 let page: Page;
 /** What the person's Bots were told. */
 let heard: string[];
+/** What guests were refused. */
+let refused: string[];
 
 beforeAll(async () => {
   pages = await createServer({
@@ -31,7 +35,9 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   heard = [];
+  refused = [];
   gateway = await startServer({
+    refusedGuest: (what) => refused.push(what),
     answer: (message) => (reply) => {
       heard.push(message);
       const asks = card("ask", Date.now(), "好", question, "ui__ask");
@@ -182,3 +188,48 @@ test("what a Bot writes joins no gateway, and is there after the next start", as
   await page.getByText("重新连接").last().waitFor();
   expect(await page.locator("a[href^=halvexbot]").count()).toBe(0);
 });
+
+test("a guest is offered nothing on the phone that only the owner may do", async () => {
+  await open(gateway.switches.code({ access: "limited" }));
+  await until(async () => {
+    gateway.switches.approve();
+    expect(await inList(/知夏/).isVisible()).toBe(true);
+  });
+  refused = []; // a phone asks at first to be let in
+  const { visit, check } = guestVisits(page, refused);
+  const anew = async () => {
+    await page.reload();
+    await inList(/知夏/).waitFor();
+  };
+  const chat = async (name: RegExp) => {
+    await anew();
+    await inList(name).tap();
+    await page.getByRole("log").waitFor();
+  };
+  await visit("[role=dialog][aria-label=连接应用]", async () => {
+    await anew();
+    await page.getByRole("button", { name: "连接应用" }).tap();
+  });
+  await visit("[role=dialog][aria-label=设置]", async () => {
+    await anew();
+    await page.getByRole("button", { name: "账户和设置" }).tap();
+    await page.getByRole("menuitem", { name: "设置" }).tap();
+  });
+  for (const name of ["知夏", "周会小组"])
+    await visit(`[role=dialog][aria-label^=${name}]`, async () => {
+      await chat(new RegExp(name));
+      await page.getByTitle("查看详情").tap();
+    });
+  await chat(/知夏/);
+  await visit("[role=menu]", async () => {
+    await page.keyboard.press("Escape");
+    await page.getByRole("log").locator("p").last().click({ button: "right" });
+  });
+  await visit("nav", anew);
+  await visit("main", () => chat(/周会小组/));
+  await visit("[role=dialog][aria-label=搜索]", async () => {
+    await anew();
+    await page.getByRole("button", { name: "搜索" }).tap();
+  });
+  check("POST /session/connectors/github/start");
+}, 400_000);

@@ -1,0 +1,129 @@
+import type { Page } from "playwright-core";
+
+interface Found {
+  state: "use" | "wait" | "leave" | "away" | "done";
+  name: string;
+  /** In a menu, which closes by this press: whether there is more to use in it. */
+  more?: boolean;
+  field?: boolean;
+  /** It leads to another page. */
+  away?: boolean;
+}
+
+/** Marks the first thing that was not used yet in what lies on top of a place. */
+function find({ place, used }: { place: string; used: string[] }): Found {
+  const all = (selector: string, within: ParentNode = document) =>
+    [...within.querySelectorAll<HTMLElement>(selector)].filter((one) =>
+      one.checkVisibility({ visibilityProperty: true }),
+    );
+  const nameOf = (one: Element) =>
+    `${one.getAttribute("aria-label") ?? one.textContent} ${one.getAttribute("aria-description") ?? ""}`
+      .replace(/[\d\s]+/g, " ")
+      .trim()
+      .slice(0, 24);
+  const base = all(place).at(0);
+  const layers = "[role=dialog], [role=alertdialog], [role=menu], [role=listbox]:not([role=dialog] *)";
+  const over = all(layers).filter(
+    (one) => !one.closest("[data-ending-style]") && !(base && one.contains(base)),
+  );
+  const top = over.at(-1) ?? base;
+  if (!top) return { state: "away", name: "" };
+  if (all("[class*=shimmer]", top).length > 0) return { state: "wait", name: "" };
+
+  const fields =
+    "input:not([type=file], [type=checkbox], [aria-hidden=true]), textarea, [contenteditable=true]";
+  const things = all(
+    `button, [role=switch], [role=combobox], [role=menuitem], [role=option], [role=radio], ${fields}`,
+    top,
+  ).filter(
+    (one) => !one.matches(":disabled, :read-only:is(input, textarea), [data-disabled], [aria-disabled=true]"),
+  );
+  const named = things.map((one) => {
+    const part = one.parentElement?.closest("[aria-label]");
+    const whose = part && part !== top && top.contains(part) ? nameOf(part) : "";
+    return {
+      one,
+      name: [top.ariaLabel ? nameOf(top) : place, whose, nameOf(one)].filter(Boolean).join(" › "),
+    };
+  });
+  // A search hides things, and other pages have everything of this one gone.
+  const order = ({ one }: { one: HTMLElement }) =>
+    one.matches("[role=tab], nav button, [aria-label=返回]") ? 2 : one.matches(fields) ? 1 : 0;
+  const left = named.filter(({ name }) => !used.includes(name)).sort((a, b) => order(a) - order(b));
+  const asks = top.role === "alertdialog";
+  // A question that comes again must be answered all the same.
+  const next = left[0] ?? (asks ? named.at(-1) : undefined);
+  if (next) {
+    for (const former of document.querySelectorAll("[data-next]")) former.removeAttribute("data-next");
+    next.one.dataset.next = "";
+    next.one.scrollIntoView({ block: "center", behavior: "instant" });
+    return {
+      state: "use",
+      name: next.name,
+      field: next.one.matches(fields),
+      away: order(next) === 2,
+      ...((asks || /menu|listbox/.test(top.role ?? "")) && { more: left.length > 1 }),
+    };
+  }
+  if (over.length > 0) return { state: "leave", name: "" };
+  const log = all("[role=log]", top).at(0);
+  if (!log || log.scrollTop <= 0) return { state: "done", name: "" };
+  log.scrollTop -= log.clientHeight / 2;
+  return { state: "use", name: "" };
+}
+
+/** Longer on a busy machine, where whatever the page waits for takes longer, too. */
+export async function pause(): Promise<void> {
+  await Promise.all([fetch(location.href), new Promise((done) => setTimeout(done, 50))]);
+}
+
+export interface Visit {
+  /** The selector of what is visited. */
+  place: string;
+  /** Opens it, also after something in it has led away. */
+  open(): Promise<unknown>;
+  /** Leads away, or out of the application. */
+  except: RegExp;
+  /** What was used before, here or elsewhere. */
+  used: string[];
+  /** Hears of everything, once it was used. */
+  onUsed(name: string): Promise<void> | void;
+}
+
+/** Uses everything that a place offers, and all that comes up by it, each thing once. */
+export async function pressAll(page: Page, { place, open, except, used, onUsed }: Visit): Promise<void> {
+  let opener = "";
+  let idle = 0;
+  let fresh = true;
+  let stuck = false;
+  await open();
+  for (;;) {
+    const { state, name, field, more, away } = await page.evaluate(find, { place, used });
+    idle = (state === "use" && !away) || state === "wait" ? 0 : idle + 1;
+    if (state === "use" && (!away || idle > 5)) {
+      idle = 0;
+      if (name === "") await page.waitForTimeout(50); // older messages come into sight
+      if (name === "") continue;
+      used.push(name);
+      fresh = false;
+      stuck = false;
+      if (except.test(name)) continue;
+      const one = page.locator("[data-next]");
+      const brief = { timeout: 1000, force: true };
+      await (field ? one.fill("https://a.example/b", brief) : one.click(brief)).catch(() => {});
+      await onUsed(name);
+      if (more === undefined) opener = name;
+      else if (more && used.includes(opener)) used.splice(used.indexOf(opener), 1);
+    } else if (idle <= 5)
+      await page.evaluate(pause); // something may be on its way
+    else if (state === "done" && fresh) return;
+    else {
+      idle = 0;
+      if (state === "done") fresh = true; // of an inner page perhaps
+      // Some things take the key for themselves.
+      if (state === "away" || stuck) await open();
+      else await page.keyboard.press("Escape");
+      stuck = state === "leave" && !stuck;
+    }
+  }
+}
