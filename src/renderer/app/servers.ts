@@ -19,7 +19,7 @@ export const serverId = (name: string): string =>
     .replace(/^-+|-+$/g, "")
     .slice(0, 40);
 
-interface Server {
+export interface Server {
   id: string;
   url: string;
   /** The variable that holds the token on the Bots' computer. */
@@ -77,11 +77,12 @@ export async function dropSecrets(host: Pick<Host, "session">, ids: readonly str
   if (failed) throw new Error(`断开了，但存下的令牌可能还在云端：${messageOf(failed.reason)}`);
 }
 
-/** Adds a server that wants a fixed token. The token itself is kept by the cloud service. */
+/** Adds a server that wants a fixed token, which the cloud service keeps; `stored` hears of it as soon as it does. */
 export async function addWithToken(
   tools: Tools,
   { name, url, token }: Record<"name" | "url" | "token", string>,
-) {
+  stored: (server: Required<Server>) => void = () => {},
+): Promise<void> {
   if (holdsPassword(url)) throw new Error(passwordElsewhere);
   const id = serverId(name);
   const { config } = await readConfig(tools.host);
@@ -96,6 +97,7 @@ export async function addWithToken(
   );
   const env = string(answer.env);
   if (!/^[A-Za-z_]\w*$/.test(env)) throw new Error("密钥没存上");
+  stored({ id, url, env });
   if (answer.restarting === true && !(await gatewayReturns(tools)))
     throw new Error("密钥存好了，但 Bot 的电脑还没重启完。等它连回来后再点一次「添加」");
   await writeServer(tools, { id, url, env });

@@ -13,7 +13,7 @@ import type { Layout } from "./state.ts";
 // What the store's concerns may ask of each other, beside what screens may. Each is built on those named in its type,
 // and tells those above it by `core.tell`.
 
-export type { Computer, Creation, Membership, Navigation, Reacting } from "./ops.ts";
+export type { Computer, Connecting, Creation, Membership, Navigation, Reacting } from "./ops.ts";
 
 type Payload = Record<string, unknown>;
 
@@ -243,4 +243,5 @@ export type Whole = Core &
   Typing &
   Ops.Reacting &
   Ops.Creation &
+  Ops.Connecting &
   Events;

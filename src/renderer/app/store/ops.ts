@@ -2,6 +2,7 @@ import type { Branch } from "../../../shared/methods/chats.ts";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import type { Zone } from "../chats/arrangement.ts";
 import type { Membership } from "../chats/membership.ts";
+import type { InletBot, InletKind } from "../inlets.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import type { Look } from "../model/looks.ts";
@@ -256,6 +257,18 @@ export interface Creation {
   saveAbout(bot: string, about: string): Promise<void>;
 }
 
+/** What wants a token to be connected: `connecting.ts`. */
+export interface Connecting {
+  /** Adds a server of tools that wants a fixed token. */
+  addServer(typed: Record<"name" | "url" | "token", string>): Promise<void>;
+  /** Lets people reach the Bot at a chat service; answers whether the gateway starts anew to load that. */
+  connectInlet(
+    bot: InletBot,
+    kind: InletKind,
+    values: Readonly<Record<string, string>>,
+  ): Promise<{ reloading: boolean }>;
+}
+
 /** What the person's screens see of the store: the state, and the operations on it. */
 export type Store = Pick<Core, "host" | "clock" | "view" | "storage" | "uuid" | "snapshot" | "subscribe"> &
   Listing &
@@ -277,4 +290,5 @@ export type Store = Pick<Core, "host" | "clock" | "view" | "storage" | "uuid" | 
   Approvals &
   Typing &
   Reacting &
-  Creation;
+  Creation &
+  Connecting;

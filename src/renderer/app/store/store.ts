@@ -11,6 +11,7 @@ import { createAnsweringAnew } from "./answering-anew.ts";
 import { createApprovals } from "./approvals.ts";
 import { createComputer } from "./computer.ts";
 import type { Whole } from "./concerns.ts";
+import { connectingGoesOn, createConnecting } from "./connecting.ts";
 import { type Core, type CoreOptions, createCore } from "./core.ts";
 import { createCreation } from "./creation.ts";
 import { createEvents } from "./events.ts";
@@ -85,6 +86,7 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
     ...createComputer(store),
     ...lasting(store, members),
     ...createCreation(store),
+    ...createConnecting(store),
     ...createEvents(store),
   };
   Object.assign(store, concerns);
@@ -93,6 +95,7 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
     takeUp(store, {
       bot: (...work) => goOnMaking(store, ...work),
       ...roomsGoOn(store, members),
+      ...connectingGoesOn(store),
     });
     inheritThreads(store);
   }

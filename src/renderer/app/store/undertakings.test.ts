@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import { record, records } from "../../../shared/read.ts";
-import { memoryStorage } from "../surroundings/surroundings.ts";
+import { inletKinds } from "../inlets.ts";
+import { keysOf, memoryStorage } from "../surroundings/surroundings.ts";
 import type { Blueprint } from "./templates.ts";
 import { type Answer, simulate } from "./testing.ts";
 
@@ -128,4 +129,38 @@ test("a room is removed for all of its members, though the application ended aft
   const { ask } = await next();
   const { sessions } = await ask("sessions.list", { search: "halvex-group", limit: 500 });
   expect(records(sessions).filter(({ key }) => String(key).endsWith("group-gweekly"))).toEqual([]);
+});
+
+describe("what wants a token is connected though the window ended", () => {
+  const typed = { name: "linear", url: "https://mcp.linear.example", token: "secret" };
+  const telegram = inletKinds.find(({ id }) => id === "telegram")!;
+  const token = `12345:${"a".repeat(35)}`;
+  const bot = { id: "main", name: "知夏" };
+
+  test("while the gateway started anew for its token", async () => {
+    const { store, pass, next, storage } = await begin();
+    store.addServer(typed);
+    store.connectInlet(bot, telegram, { bot: token });
+    await pass(1000);
+    const noted = keysOf(storage).map((key) => storage.getItem(key));
+    expect(noted.join()).toContain("CONNECTOR_LINEAR");
+    expect(noted.join()).not.toMatch(/secret"|12345:/);
+    const { store: heir, ask } = await next();
+    const { config } = await ask("config.get");
+    expect(config).toMatchObject({
+      mcp: { servers: { linear: { headers: { Authorization: `Bearer $\{CONNECTOR_LINEAR}` } } } },
+      channels: { telegram: { accounts: { "halvex-main": { botToken: { source: "env" } } } } },
+    });
+    expect(heir.snapshot().faults).toEqual({});
+  });
+
+  test("or else the person is told what is missing", async () => {
+    const { store, answers, pass, next } = await begin();
+    answers["/session/connectors/secret-linear"] = () => new Promise(() => {});
+    store.addServer(typed);
+    await pass(1000);
+    const { store: heir, asked } = await next();
+    expect(heir.snapshot().faults.main).toContain("「linear」上次没加完");
+    expect(asked("config.patch")).toEqual([]);
+  });
 });

@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import { shape, string } from "../../../shared/read.ts";
 import { ownersOnly } from "../../../shared/scrub.ts";
-import { addWithToken, holdsPassword, passwordElsewhere, serverId, writeServer } from "../../app/servers.ts";
+import { holdsPassword, passwordElsewhere, serverId, writeServer } from "../../app/servers.ts";
 import type { SignIns } from "../../app/sign-ins.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
@@ -45,7 +45,7 @@ export function Custom({ signIns, onBack, onDone }: CustomProps) {
 
   const reach = async () => {
     if (token.trim()) {
-      await addWithToken(store, { name, url, token: token.trim() });
+      await store.addServer({ name, url, token: token.trim() });
       return undefined;
     }
     tell("要登录的话浏览器会打开，登完会自动回来。");

@@ -1,3 +1,4 @@
+import { describe, type InletKind, type InletStatus, setInletEnabled } from "../../app/inlets.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { useChosen } from "../kit/chosen.ts";
@@ -5,7 +6,6 @@ import { appLogos } from "../kit/logos.ts";
 import { useMember } from "../kit/page.ts";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import { Switch } from "../kit/Switch.tsx";
-import { describe, type InletKind, type InletStatus, setInletEnabled } from "./inlets.ts";
 import styles from "./Panel.module.css";
 import { Problem } from "./Section.tsx";
 

@@ -1,13 +1,5 @@
 import { useState } from "react";
 import { oneLine } from "../../../shared/visible.ts";
-import { useOps } from "../../app/store/store.ts";
-import { useRemote } from "../../app/surroundings/remote.ts";
-import { useActing } from "../kit/acting.ts";
-import { Button } from "../kit/Button.tsx";
-import { Confirm } from "../kit/Confirm.tsx";
-import { useMember } from "../kit/page.ts";
-import { InletRow } from "./InletRow.tsx";
-import { InletSheet } from "./InletSheet.tsx";
 import {
   decideInlet,
   disconnectInlet,
@@ -16,7 +8,15 @@ import {
   type InletRequest,
   inletKinds,
   loadInlets,
-} from "./inlets.ts";
+} from "../../app/inlets.ts";
+import { useOps } from "../../app/store/store.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
+import { useActing } from "../kit/acting.ts";
+import { Button } from "../kit/Button.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
+import { useMember } from "../kit/page.ts";
+import { InletRow } from "./InletRow.tsx";
+import { InletSheet } from "./InletSheet.tsx";
 import styles from "./Panel.module.css";
 import { Problem, Section } from "./Section.tsx";
 

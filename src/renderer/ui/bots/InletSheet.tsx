@@ -1,4 +1,5 @@
-import { useStore } from "../../app/store/store.ts";
+import { type InletBot, type InletKind, slackCreateUrl } from "../../app/inlets.ts";
+import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, toNextEmpty } from "../kit/Field.tsx";
@@ -7,7 +8,6 @@ import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { useWords } from "../kit/words.ts";
 import { take } from "../kit/writing.ts";
 import styles from "./InletSheet.module.css";
-import { connectInlet, type InletBot, type InletKind, slackCreateUrl } from "./inlets.ts";
 
 interface InletSheetProps {
   bot: InletBot;
@@ -19,7 +19,7 @@ interface InletSheetProps {
 
 /** Leads through making an app at a chat service, and takes in its tokens. */
 export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
-  const [place, store] = useStore(({ link }) => link.place);
+  const store = useOps();
   const [values, setValues, forget] = useWords<Readonly<Record<string, string>>>(
     `inlet ${bot.id} ${kind.id}`,
     {},
@@ -31,7 +31,7 @@ export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
   const connect = () =>
     act(
       "connect",
-      () => connectInlet(store, place, bot, kind, values),
+      () => store.connectInlet(bot, kind, values),
       ({ reloading }) => {
         forget();
         onDone(reloading);

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { merged } from "../../../shared/merged.ts";
-import { heldClock } from "../../demo/world/held-clock.ts";
+import { merged } from "../../shared/merged.ts";
+import { heldClock } from "../demo/world/held-clock.ts";
 import {
   accountOf,
   connectInlet,

@@ -1,12 +1,12 @@
-import type { Host } from "../../../shared/channels.ts";
-import type { Clock } from "../../../shared/clock.ts";
-import { discordPortal, slackApi } from "../../../shared/defaults.ts";
-import type { Binding, ChannelSettings, SecretRef } from "../../../shared/methods/settings.ts";
-import { list, type Raw, record, records, string } from "../../../shared/read.ts";
-import type { Place } from "../../../shared/records.ts";
-import { withoutKeys } from "../../../shared/scrub.ts";
-import { type Config, changeConfig, gatewayReturns, readConfig } from "../../app/configuration.ts";
-import { dropSecrets, secretPath } from "../../app/servers.ts";
+import type { Host } from "../../shared/channels.ts";
+import type { Clock } from "../../shared/clock.ts";
+import { discordPortal, slackApi } from "../../shared/defaults.ts";
+import type { Binding, ChannelSettings, SecretRef } from "../../shared/methods/settings.ts";
+import { list, type Raw, record, records, string } from "../../shared/read.ts";
+import type { Place } from "../../shared/records.ts";
+import { withoutKeys } from "../../shared/scrub.ts";
+import { type Config, changeConfig, gatewayReturns, readConfig } from "./configuration.ts";
+import { dropSecrets, secretPath } from "./servers.ts";
 
 /** A secret that a chat service gives to whoever made an app there. */
 export interface InletField {
@@ -112,6 +112,8 @@ export const inletKinds: readonly InletKind[] = [
   },
 ];
 
+export const inletName = (kind: string): string => inletKinds.find(({ id }) => id === kind)?.name ?? kind;
+
 /** The Bot's account at every chat service, unless a binding names another. */
 export function accountOf(bot: string): string {
   const plain = bot
@@ -207,14 +209,27 @@ export interface InletBot {
   name: string;
 }
 
-/** Keeps the tokens with the cloud service; answers where the gateway finds them. */
+/** Which account a Bot gets at a chat service, and by its fields the variables that hold its tokens. */
+export interface Inlet {
+  bot: InletBot;
+  kind: InletKind["id"];
+  account: string;
+  tokens: Readonly<Record<string, string>>;
+}
+
+/** Keeps the tokens with the cloud service; answers whether the gateway starts anew to learn them. */
 async function storeTokens(
   tools: Tools,
+  bot: InletBot,
   kind: InletKind,
-  account: string,
   values: Readonly<Record<string, string>>,
-): Promise<Record<string, SecretRef>> {
-  const references: Record<string, SecretRef> = {};
+): Promise<{ inlet: Inlet; restarting: boolean }> {
+  for (const { key, label, prefix, form } of kind.fields)
+    if (!form.test(values[key]?.trim() ?? ""))
+      throw new Error(`${label} 的格式不对${prefix ? `，应该以 ${prefix} 开头` : ""}`);
+
+  const account = freeAccount((await readConfig(tools.host)).config, bot.id, kind.id);
+  const tokens: Record<string, string> = {};
   let restarting = false;
   for (const { key, label } of kind.fields) {
     const path = secretPath(secretOf(kind.id, account, key));
@@ -222,53 +237,61 @@ async function storeTokens(
     const answer = record(await tools.host.session(path, { method: "POST", body }));
     const [env, reason] = [string(answer.env), string(answer.reason)];
     if (answer.state !== "connected" || !env) throw new Error(`${label} 没存上${reason && `：${reason}`}`);
-    references[key] = { source: "env", provider: "default", id: env };
+    tokens[key] = env;
     restarting ||= answer.restarting === true;
   }
-  if (restarting && !(await gatewayReturns(tools)))
-    throw new Error("令牌存好了，但 Bot 引擎 90 秒内没重启完。等它连回来后再点一次「接入」");
-  return references;
+  return { inlet: { bot, kind: kind.id, account, tokens }, restarting };
 }
 
-/** Lets people reach the Bot at a chat service; true when the gateway starts anew to load that. */
+/** Lets people reach the Bot at a chat service; `stored` hears of its tokens as soon as these are kept. */
 export async function connectInlet(
   tools: Tools,
   place: Place | undefined,
   bot: InletBot,
   kind: InletKind,
   values: Readonly<Record<string, string>>,
+  stored: (inlet: Inlet) => void = () => {},
+): Promise<{ reloading: boolean }> {
+  const { inlet, restarting } = await storeTokens(tools, bot, kind, values);
+  stored(inlet);
+  if (restarting && !(await gatewayReturns(tools)))
+    throw new Error("令牌存好了，但 Bot 引擎 90 秒内没重启完。等它连回来后再点一次「接入」");
+  return openInlet(tools, place, inlet);
+}
+
+/** Has the gateway listen there, with tokens that it knows; true when it starts anew to load that. */
+export async function openInlet(
+  tools: Tools,
+  place: Place | undefined,
+  { bot, kind, account, tokens }: Inlet,
 ): Promise<{ reloading: boolean }> {
   const { host } = tools;
-  for (const { key, label, prefix, form } of kind.fields)
-    if (!form.test(values[key]?.trim() ?? ""))
-      throw new Error(`${label} 的格式不对${prefix ? `，应该以 ${prefix} 开头` : ""}`);
-
-  const account = freeAccount((await readConfig(host)).config, bot.id, kind.id);
-  const tokens = await storeTokens(tools, kind, account, values);
-  const named: Record<InletKind["id"], ChannelSettings> = {
-    slack: { mode: "socket", botToken: tokens.bot, appToken: tokens.app },
-    telegram: { botToken: tokens.bot },
-    discord: { token: tokens.bot },
+  const token = (field: string): SecretRef => ({ source: "env", provider: "default", id: tokens[field]! });
+  const named: Record<InletKind["id"], () => ChannelSettings> = {
+    slack: () => ({ mode: "socket", botToken: token("bot"), appToken: token("app") }),
+    telegram: () => ({ botToken: token("bot") }),
+    discord: () => ({ token: token("bot") }),
   };
   const entry: ChannelSettings = {
     enabled: true,
     name: bot.name,
     dmPolicy: "pairing",
     groupPolicy: "open",
-    ...named[kind.id],
+    ...named[kind](),
   };
+  const name = inletName(kind);
   const rule: Binding = {
     agentId: bot.id,
-    match: { channel: kind.id, accountId: account },
-    comment: `Halvex：${kind.name} 账号给「${bot.name}」`,
+    match: { channel: kind, accountId: account },
+    comment: `Halvex：${name} 账号给「${bot.name}」`,
   };
-  await changeConfig(tools, `把 ${kind.name} 接给 ${bot.name}`, (config) => ({
-    channels: { [kind.id]: { enabled: true, accounts: { [account]: entry } } },
-    bindings: [...otherRules(config, kind.id, account), rule],
+  await changeConfig(tools, `把 ${name} 接给 ${bot.name}`, (config) => ({
+    channels: { [kind]: { enabled: true, accounts: { [account]: entry } } },
+    bindings: [...otherRules(config, kind, account), rule],
   }));
 
   const live = await channelsOf(host);
-  if (live && Object.hasOwn(live, kind.id)) return { reloading: false };
+  if (live && Object.hasOwn(live, kind)) return { reloading: false };
   if (place === "local") await host.hostAction("restart");
   else await host.session("/session/restart?mode=update", { method: "POST" });
   return { reloading: true };
