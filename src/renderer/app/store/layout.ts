@@ -1,6 +1,6 @@
 import type { SidebarLayout } from "../../../shared/cloud/bots.ts";
 import { isOwner } from "../../../shared/link.ts";
-import { number, record, text } from "../../../shared/read.ts";
+import { number, type Raw, record, string, text, written } from "../../../shared/read.ts";
 import {
   groupAdded,
   groupDeleted,
@@ -14,9 +14,10 @@ import {
 } from "../chats/arrangement.ts";
 import { arrangedKey, keepPrefs, layoutOf, loadPrefs } from "../chats/prefs.ts";
 import { readJson, write } from "../surroundings/surroundings.ts";
-import type { Arranging } from "./concerns.ts";
+import type { Arranging, Listing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { Layout, Prefs, SidebarGroup } from "./state.ts";
+import { type Note, undertake } from "./undertakings.ts";
 
 const path = "/session/layout";
 const offeredKey = "halvex.layout.migrated";
@@ -41,6 +42,25 @@ const textOf = ({ pins = [], hidden = [], groups = [], order = [], looseAt }: La
   });
 
 const layoutKeys: readonly (keyof Layout)[] = ["pins", "hidden", "groups", "order", "looseAt"];
+
+/** `before`: who gives its pin to the new one; by the end a listing may have told of that already. */
+async function changePrimary(store: Core & Arranging, bot: string, before?: string): Promise<void> {
+  await store.host.session("/session/bots/primary", { method: "POST", body: { id: bot } });
+  store.setPrefs(primaryChanged({ ...store.snapshot(), defaultId: before }, bot));
+  store.patch({ defaultId: bot });
+}
+
+/** Ends what another window has begun so. */
+export async function goOnChangingPrimary(
+  store: Core & Arranging & Listing,
+  { bot, before }: Raw,
+  _: Note,
+  late: boolean,
+): Promise<void> {
+  await store.refresh();
+  const there = store.snapshot().bots.some(({ id }) => id === bot);
+  if (there && !late) await changePrimary(store, string(bot), written(before));
+}
 
 export function createArranging(store: Core & Arranging): Arranging {
   const { host, clock, storage, view, work } = store;
@@ -209,10 +229,9 @@ export function createArranging(store: Core & Arranging): Arranging {
     foldGroup: (group) => changeGroup(group, ({ folded }) => ({ folded: !folded })),
     deleteGroup: (group) => store.setPrefs(groupDeleted(prefs(), group)),
 
-    async setPrimary(bot) {
-      await host.session("/session/bots/primary", { method: "POST", body: { id: bot } });
-      store.setPrefs(primaryChanged(store.snapshot(), bot));
-      store.patch({ defaultId: bot });
+    setPrimary(bot) {
+      const { defaultId: before } = store.snapshot();
+      return undertake(store, "primary", { bot, before }, () => changePrimary(store, bot, before));
     },
   };
 }

@@ -18,7 +18,7 @@ import { createEvents } from "./events.ts";
 import { firstState } from "./first-state.ts";
 import { createHistory } from "./history.ts";
 import { lasting, roomsGoOn } from "./lasting-rooms.ts";
-import { createArranging } from "./layout.ts";
+import { createArranging, goOnChangingPrimary } from "./layout.ts";
 import { createLeaving } from "./leaving.ts";
 import { createListing } from "./listing.ts";
 import { goOnMaking } from "./making-bots.ts";
@@ -94,6 +94,7 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
   if (!store.quiet) {
     takeUp(store, {
       bot: (...work) => goOnMaking(store, ...work),
+      primary: (...work) => goOnChangingPrimary(store, ...work),
       ...roomsGoOn(store, members),
       ...connectingGoesOn(store),
     });

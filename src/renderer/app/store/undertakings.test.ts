@@ -131,6 +131,26 @@ test("a room is removed for all of its members, though the application ended aft
   expect(records(sessions).filter(({ key }) => String(key).endsWith("group-gweekly"))).toEqual([]);
 });
 
+test("the new main Bot takes the pin of the old one, though its window ended or a listing told first", async () => {
+  const { store, answers, next } = await begin();
+  store.togglePin("analyst");
+  answers["/session/bots/primary"] = async (_, real) => {
+    await real();
+    await store.refresh();
+    return {};
+  };
+  await store.setPrimary("digest");
+  expect(store.pinned()).toEqual(["digest", "analyst"]);
+  answers["/session/bots/primary"] = async (_, real) => {
+    await real();
+    return new Promise(() => {});
+  };
+  store.setPrimary("main");
+  const { store: heir } = await next();
+  expect(heir.snapshot().defaultId).toBe("main");
+  expect(heir.pinned()).toEqual(["main", "analyst"]);
+});
+
 describe("what wants a token is connected though the window ended", () => {
   const typed = { name: "linear", url: "https://mcp.linear.example", token: "secret" };
   const telegram = inletKinds.find(({ id }) => id === "telegram")!;
