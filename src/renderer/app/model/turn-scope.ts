@@ -6,9 +6,9 @@ import { grantKind } from "./approvals.ts";
 /** They run whatever their parameters say, or reach other computers. */
 const runners = new Set(
   `at aws awk az bash bun bunx builtin caffeinate command crontab csh dash defaults deno docker doas ed emacs env eval exec
-  expect fish gcloud gtimeout helm ksh kubectl launchctl lua mongosh mysql nc nice node nohup npx open osascript parallel perl php
-  psql python redis-cli ruby scp screen script security sed sftp sh source sqlite ssh sudo swift tcsh terraform time timeout
-  tmux uvx vi vim watch xargs xcrun zsh`.split(/\s+/),
+  expect fish gcloud groovy helm java julia ksh kubectl launchctl lua mawk mongosh msmtp mysql nawk nc nice node nohup npx open
+  osascript parallel perl php psql pwsh python redis-cli Rscript ruby scp screen script security sed sendmail sftp sh source
+  sqlite ssh sudo swift tcsh terraform time timeout tmux uvx vi vim watch xargs xcrun zsh`.split(/\s+/),
 );
 
 /** What takes away or runs something, though the same program mostly doesn't. */
@@ -17,17 +17,24 @@ const harsher = [
   /^(npm|pnpm|yarn) (i|in|ins\w*|isntall|ci|create|init|innit|dlx|link|ln|up|update|upgrade|config|set)\b/,
   /^(cargo|gem|go|pipx|uv) (tool )?(install|get|run)\b/,
   /^gh (alias|api|auth|extension|gist|gpg-key|repo|secret|ssh-key|variable)\b/,
-  // What it fetches it may put anywhere, and what begins by itself later is asked by nobody.
-  /^(curl|wget)\b.*(\s-\w*[oOKPX]|--(output|remote-name|config|directory|request))/s,
-  /library\/launch/i,
+  /^(dd|shred|srm|trash|truncate|unlink)\b/,
+  // It fetches and prints what an address says. Its other options write anywhere, or send files along.
+  /^(curl|wget)\b(?!( (-[#46fgiIkLNqsSv]+|--(compressed|fail|head|location|show-error|silent)|-H ("[^"@]*"|'[^'@]*')|["']?(https?:\/\/|localhost|127\.)\S+))*$)/,
+  /^wget .*-\w*i/,
+  // What begins by itself later is asked by nobody.
+  /library\/launch|^(?!git ).*[\s/]\.git([\s/]|$)/is,
   /^git .*(--output|--exec|--ext-diff|-pack|ext::)/s,
-  /^find .* -(delete|exec|ok|f)/s,
+  /^g?find .* -(delete|exec|ok|f)/s,
+  /^(fd .* (-x|--exec)|rg .*--pre|pandoc .*(-F|filter)|unzip .*-\w*[o:]|zip .*-\w*[dmT])/is,
+  /^git (-C \S+ )*(branch\b.* -\w*[CfM]|tag\b.* -\w*[df]|switch\b.* -\w*C|(fetch|pull)\b.*:)/s,
+  // A name alone may be a file's, whose changes would be gone.
+  /^git (-C \S+ )*checkout (?!(-|-b .*|dev|develop|main|master)$)/s,
   /^git (-C \S+ )*(--|-c|clean|config|filter|reflog|reset|restore|rm|stash|update-ref|branch -D|checkout (-f|--|\.))/,
   /^git (-C \S+ )*(bisect|daemon|difftool|hook|instaweb|mergetool|send-email|submodule foreach|checkout [^\s-]\S* [^-])/,
   /^git .*( -\w*[xO]|--(open|remote|template|force|discard))|^git (-C \S+ )*(clone\b.* -[uc]|(checkout|switch)\b.* -\w*f)/s,
   /^make .*(-f|--file|--makefile|--eval|SHELL=)/s,
   /^rsync .*\w:/s,
-  /^(rsync|tar) .*(-I|-e|--rsh|--delete|--to-command|--use-compress|action)/s,
+  /^(rsync|tar) .*(-I|-e|--rsh|--delete|--remove|--to-command|--use-compress|action)/s,
 ];
 
 /** All their words are files and folders. */
@@ -35,6 +42,12 @@ const movers = new Set("chmod cp ditto gunzip gzip ln mkdir mv rmdir rsync tar t
 
 /** They do what a project says of each of their words. */
 const makers = new Set("cargo gmake gradle just make mvn ninja npm pnpm rake task yarn".split(" "));
+
+/** What git does with a project day by day. What else it can do is as far from these as another program. */
+const gitDaily = new Set(
+  `add blame branch cat-file checkout cherry-pick commit describe diff fetch grep init log ls-files ls-tree merge merge-base
+  pull rebase rev-list rev-parse revert shortlog show status submodule switch tag`.split(/\s+/),
+);
 
 /** What people mean by these words changes nothing but what was built before. */
 const everyday =
@@ -44,7 +57,12 @@ const isWord = (word = ""): boolean => /^[a-z][\w:-]*$/i.test(word);
 
 /** What a command is asked to do beyond what everybody asks of its program each day. */
 function asked(program: string, words: readonly string[]): string[] {
-  if (program === "git" || movers.has(program)) return [];
+  if (program === "tar") return words.slice(0, 1).map((mode) => /[cruxt]/.exec(mode)?.[0] ?? mode);
+  if (movers.has(program)) return [];
+  if (program === "git") {
+    const first = words.findIndex((word, at) => word !== "-C" && words[at - 1] !== "-C");
+    return gitDaily.has(words[first] ?? "") ? [] : words.slice(Math.max(first, 0));
+  }
   const rest = words.findIndex((word) => !isWord(word));
   const named = makers.has(program)
     ? words.slice(0, words.includes("--") ? words.indexOf("--") : undefined)
@@ -63,9 +81,11 @@ const wordsOf = (line: string): string[] =>
 export function commandKind(command: string): string {
   const line = command.trim();
   const [program = "", ...words] = wordsOf(line);
+  const name = program.replace(/[\d.]+$/, "");
   const plain = /^\w[\w.+-]*(\s|$)/.test(line) && !/[;&|<>$`(){}\\\n\r]/.test(line);
   return plain &&
-    !runners.has(program.replace(/[\d.]+$/, "")) &&
+    // Beside a Mac's own programs people have others of the same name with a "g" before it.
+    ![name, name.replace(/^g/, "")].some((one) => runners.has(one)) &&
     !harsher.some((pattern) => pattern.test(line))
     ? [program, ...asked(program, words)].join(" ")
     : line;
