@@ -1,4 +1,5 @@
 import type { BuyCard, Card, TakeoverCard } from "./cards.ts";
+import type { ChatLine } from "./lines.ts";
 
 /** What each choice of a card says to the Bot, by its label. */
 export function cardChoices(card: Card): Readonly<Record<string, string>> {
@@ -32,6 +33,22 @@ export const passedText = ({ step, site }: TakeoverCard): string | undefined =>
 
 const decidesOn = ({ item }: BuyCard, text: string): boolean =>
   /^(?:允许|先不)/.test(text) && text.includes(`「${item}」`);
+
+/**
+ * Since that question the person has said something on another device, where none of these messages was sent: the Bot
+ * goes by that.
+ */
+export function answeredElsewhere(
+  lines: readonly ChatLine[],
+  question: string,
+  own: ReadonlySet<string>,
+): boolean {
+  const asked = lines.findLastIndex((line) => line.id === question);
+  return (
+    asked >= 0 &&
+    lines.slice(asked + 1).some((line) => line.role === "user" && !line.send && !own.has(line.nonce ?? ""))
+  );
+}
 
 /**
  * The text with which the person answered a card, of all that they have said since it came, the latest first. What

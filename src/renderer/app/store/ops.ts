@@ -134,8 +134,8 @@ export interface Threads {
   /** Reads what a task said last, once for each change. */
   previewThread(thread: ThreadInfo): Promise<void>;
   openThread(key?: string): Promise<void>;
-  /** Answers whether it got through. */
-  sendThread(key: string, text: string): Promise<boolean>;
+  /** Answers whether it got through. `answers` is the question's line. */
+  sendThread(key: string, text: string, answers?: string): Promise<boolean>;
   /** For a message that did not get through. */
   resendInThread(key: string, line: UserLine): Promise<void>;
   discardInThread(key: string, line: string): void;

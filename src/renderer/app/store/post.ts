@@ -14,6 +14,14 @@ import { uploadFile } from "./upload.ts";
 
 const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
 
+/** Why an answer is held back that waited for the link. */
+export const alreadyAnswered = "这个问题已经在别处答过了";
+/** So long at most a device lets others go first with their answer. */
+const apart = 1500;
+
+/** Two devices may be back at the same moment. */
+export const letOthersFirst = ({ clock, random }: Core): Promise<void> => wait(clock, random() * apart);
+
 /** By then a window has heard that the link is gone. */
 const breakShows = 1000;
 
@@ -130,14 +138,19 @@ export async function post(core: Core, { attachments = [], ...letter }: Letter):
   return runId;
 }
 
-/** The same for whoever doesn't try again: where the link breaks before the answer, it is handed over once more. */
-export async function postThrough(core: Core, letter: Letter): Promise<string | undefined> {
+/** The same for whoever doesn't try again: where the link breaks before the answer, it is handed over once more, unless `back` fails. */
+export async function postThrough(
+  core: Core,
+  letter: Letter,
+  back?: () => Promise<void>,
+): Promise<string | undefined> {
   try {
     return await post(core, letter);
   } catch (error) {
     if (!brokeOff(error)) throw error;
     await wait(core.clock, breakShows);
     await linkBack(core);
+    await back?.();
     return post(core, letter);
   }
 }

@@ -1,5 +1,5 @@
-import { wait } from "../../../shared/clock.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { answeredElsewhere } from "../model/answers.ts";
 import { mentionFinder } from "../model/draft.ts";
 import { type Mention, type SendState, unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -14,16 +14,24 @@ import type { Core } from "./core.ts";
 import { uploads, withoutLost } from "./message-files.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
-import { change, endWarning, hopeless, paragraphs, post, redraw, take, warnIfFleeting } from "./post.ts";
+import {
+  alreadyAnswered,
+  change,
+  endWarning,
+  hopeless,
+  letOthersFirst,
+  paragraphs,
+  post,
+  redraw,
+  take,
+  warnIfFleeting,
+} from "./post.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 /** By then the transcript shows a message that the gateway has accepted. */
 const shownAfter = 3000;
 
 const stopped = "停下了，没有发出去";
-/** So long at most a device lets others go first with their answer. */
-const apart = 1500;
-const answered = "这个问题已经在别处答过了";
 const forgotten = "Bot 那边出了故障，这条没留下来";
 
 interface Attempt {
@@ -218,16 +226,6 @@ export function createSending(
     return done;
   }
 
-  /** Since that question the person has said something on another device: the Bot goes by that. */
-  function isAnswered(id: string, question: string): boolean {
-    const lines = store.snapshot().lines[id] ?? [];
-    const since = lines.slice(lines.findLastIndex((line) => line.id === question) + 1);
-    return (
-      since.length < lines.length &&
-      since.some((line) => line.role === "user" && !line.send && !handed.has(line.nonce ?? ""))
-    );
-  }
-
   async function tryOnce(
     id: string,
     { nonce, line, answers }: OutboxItem,
@@ -242,14 +240,16 @@ export function createSending(
     signal.addEventListener("abort", endTurn);
     try {
       if (answers && written) {
-        // Two devices may be back at the same moment.
-        await wait(clock, store.random() * apart);
+        await letOthersFirst(store);
         await store.pull(id);
         signal.throwIfAborted();
         // It may have been on its way as the link broke, and have arrived first.
-        if (!find(id, nonce)?.accepted && isAnswered(id, answers)) {
+        if (
+          !find(id, nonce)?.accepted &&
+          answeredElsewhere(store.snapshot().lines[id] ?? [], answers, handed)
+        ) {
           endTurn();
-          return giveUp(id, nonce, answered);
+          return giveUp(id, nonce, alreadyAnswered);
         }
       }
       const references = await uploads(store, id, nonce, signal);

@@ -292,6 +292,26 @@ test("what is written in a thread without a link goes out with the next one, unl
   expect(sent).not.toContain("我要辞职");
 });
 
+test("an answer in a thread that waited for the link doesn't follow one that was given elsewhere", async () => {
+  const { store, state, setLink, pass, world, asked } = await begin();
+  await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
+  await pass(60_000);
+  const key = state().thread!;
+  const question = state().threadLines[key]!.at(-1)!.id;
+  await setLink({ phase: "offline" });
+  void store.sendThread(key, "稍等");
+  void store.sendThread(key, "周三", question);
+  await world.request("chat.send", { sessionKey: key, message: "周五", idempotencyKey: "x" });
+  await pass(60_000);
+  await setLink({ phase: "ready" });
+  await pass(60_000);
+  const unsent = state().threadLines[key]!.filter(isUnsent);
+  expect(unsent).toMatchObject([{ text: "周三", send: { error: "这个问题已经在别处答过了" } }]);
+  expect(asked("chat.send").at(-1)).toMatchObject({ message: "稍等" });
+  await store.resendInThread(key, unsent[0] as UserLine);
+  expect(asked("chat.send").at(-1)).toMatchObject({ message: "周三" });
+});
+
 test("an answer in a thread is news until somebody looks there", async () => {
   const storage = memoryStorage();
   const { store, state, seat, notices, pass, open } = await begin({ storage });

@@ -4,6 +4,7 @@ import { messageOf, unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
 import { allSessions, latestSessions } from "../chats/sessions.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
+import { answeredElsewhere } from "../model/answers.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import { isUnsent, type RunFailure, type UserLine } from "../model/lines.ts";
@@ -17,7 +18,7 @@ import type { Runs, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { linkBack, wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
-import { endWarning, postThrough, warnIfFleeting } from "./post.ts";
+import { alreadyAnswered, endWarning, letOthersFirst, postThrough, warnIfFleeting } from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
 import { unsentLock } from "./thread-heir.ts";
 import { createThreadLines, titleOf } from "./thread-lines.ts";
@@ -44,6 +45,13 @@ const repliesTo = ({ category }: Raw): string | undefined =>
     ? category.slice(replyMark.length)
     : undefined;
 
+interface Way {
+  /** What is done before the message goes out. */
+  first?: () => Promise<unknown>;
+  /** The question that it answers. */
+  answers?: string;
+}
+
 export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const { host, clock, work } = store;
   /** By key: the thread's preview, and the change that it belongs to. */
@@ -60,6 +68,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   let known: symbol | undefined;
   /** Threads in which the person has asked something here, and waits for the answer. */
   const asked = new Set<string>();
+  /** Messages that this window has handed to the gateway. */
+  const handed = new Set<string>();
   /** Threads whose last reply was stopped; a listing calls them done. */
   const stopped = new Set<string>();
 
@@ -212,8 +222,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const isWaiting = (key: string, id: string): boolean =>
     linesOf(key).some((line) => line.id === id && isUnsent(line));
 
-  /** Shows and keeps the words at once, for the window may end; answers what sends them, `first` before all else. */
-  function take(key: string, typed: string, id: string, first?: () => Promise<unknown>): () => Promise<void> {
+  /** Shows and keeps the words at once, for the window may end; answers what sends them. */
+  function take(key: string, typed: string, id: string, { first, answers }: Way = {}): () => Promise<void> {
     const message = sendable(typed);
     if (idOf(key) === undefined || !message) return async () => {};
     const line = lineOf(message, id);
@@ -223,16 +233,24 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     setLines(key, [...linesOf(key).filter((one) => one.id !== id), offline ? queued : sending(line)]);
     setFailure(key);
     store.fault(key, "");
+    const back = async () => {
+      if (answers === undefined) return;
+      await letOthersFirst(store);
+      await store.loadThread(key);
+      if (answeredElsewhere(linesOf(key), answers, handed)) throw new Error(alreadyAnswered);
+    };
     const post = async () => {
       await first?.();
-      return postThrough(store, { ...chatOf(key), message, idempotencyKey: id });
+      if (offline) await back();
+      handed.add(id);
+      return postThrough(store, { ...chatOf(key), message, idempotencyKey: id }, back);
     };
     return () => deliver(key, line, offline, post);
   }
 
   /** Answers whether it got through. As long as this window is at it, no other takes it over. */
-  async function say(key: string, typed: string, id: string, first?: () => Promise<unknown>) {
-    await store.locks.request(unsentLock(id), take(key, typed, id, first));
+  async function say(key: string, typed: string, id: string, way?: Way) {
+    await store.locks.request(unsentLock(id), take(key, typed, id, way));
     return !isWaiting(key, id);
   }
 
@@ -395,7 +413,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       }
     },
 
-    sendThread: (key, typed) => say(key, typed, store.uuid()),
+    sendThread: (key, typed, answers) => say(key, typed, store.uuid(), { answers }),
 
     async resendInThread(key, line) {
       await say(key, wholeOf(line), line.id);
@@ -407,8 +425,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       const last = lines[place];
       if (last?.role !== "user") return;
       setLines(key, lines.slice(0, place));
-      const cut = () => host.call("sessions.rewind", { ...chatOf(key), entryId: last.id });
-      await say(key, wholeOf(last), store.uuid(), cut);
+      const first = () => host.call("sessions.rewind", { ...chatOf(key), entryId: last.id });
+      await say(key, wholeOf(last), store.uuid(), { first });
     },
 
     discardInThread(key, line) {

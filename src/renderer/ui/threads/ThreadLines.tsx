@@ -108,7 +108,7 @@ const Line = memo(function Line({ row, gap, threadKey, bot, answer, onEntry }: L
             task: (line) => <ThreadCard line={line} bot={bot} />,
             send(text) {
               answer.current?.goOn();
-              return store.sendThread(threadKey, text);
+              return store.sendThread(threadKey, text, line.id);
             },
             quote: (text) => answer.current?.quote(text),
             write: (text) => answer.current?.write(text),
