@@ -288,6 +288,25 @@ test("files fall into the draft, however many, and Enter sends them", async () =
   expect(y + height).toBeLessThan(700);
   await page.keyboard.press("Enter");
   await expect.poll(() => page.getByRole("button", { name: /^去掉/ }).count()).toBe(0);
+
+  // Over an open file, too, they are seen there; a dialog about something else has none of them.
+  const dialog = page.getByRole("dialog");
+  await page
+    .getByRole("button", { name: /^chat\.test\.ts/ })
+    .last()
+    .click();
+  await restingPlace(dialog);
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) await drag(type, 450);
+  await expect.poll(() => page.getByRole("button", { name: /^去掉/ }).count()).toBe(40);
+  expect(await dialog.count()).toBe(0);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.getByRole("button", { name: /^去掉/ }).count()).toBe(0);
+  await page.getByText("第 1199 条").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "在线程里回复" }).click();
+  await dialog.waitFor();
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) await drag(type, 450);
+  await dialog.getByRole("alert").waitFor();
+  expect(await page.locator("[aria-label^=去掉]").count()).toBe(0);
 });
 
 test("a chat is found as it was left, unless something waits at its end", async () => {

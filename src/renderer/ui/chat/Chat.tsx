@@ -48,7 +48,7 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false, covered 
         : createView({ chat: id, room, solo, store, onPanel: (panel) => panels.current(panel) }),
     [store, id, room, solo],
   );
-  const { dropping, ...drop } = useFileDrop(id);
+  const { dropping, ...drop } = useFileDrop(view);
   const screen = useTyping(view);
   useEffect(() => view && hearPage("halvex:again", ({ bot }) => bot === view.chat && uncover(view)), [view]);
 

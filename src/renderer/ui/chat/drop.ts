@@ -1,15 +1,19 @@
 import { type DragEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { tellPage } from "../../app/surroundings/events.ts";
+import { lies } from "../kit/layers.ts";
+import type { View } from "./view.ts";
 
 const carriesFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.includes("Files");
 
-/** Hands files that are dropped on an element to the draft of a chat. */
-export function useFileDrop(chat: string | undefined) {
+/** Hands files that are dropped on a chat, or on what is opened over it, to its draft, where they are seen then. */
+export function useFileDrop(view: View | undefined) {
   const [dropping, setDropping] = useState(false);
   /** What the pointer has entered last: it enters the next element before it leaves this one. */
   const under = useRef<EventTarget>(null);
+  // What falls on a dialog is not for the draft beneath it.
   const forFiles = (take: (event: DragEvent) => void) => (event: DragEvent) => {
-    if (chat !== undefined && carriesFiles(event)) take(event);
+    if (view && carriesFiles(event) && !lies("sheet")) take(event);
   };
   return {
     dropping,
@@ -30,7 +34,10 @@ export function useFileDrop(chat: string | undefined) {
       event.preventDefault();
       setDropping(false);
       const files = [...event.dataTransfer.files];
-      if (files.length > 0) tellPage("halvex:drop-files", { bot: chat!, files });
+      if (!view || files.length === 0) return;
+      // The draft takes the focus, which nothing behind an open picture can.
+      flushSync(() => view.set({ media: undefined, file: undefined }));
+      tellPage("halvex:drop-files", { bot: view.chat, files });
     }),
   };
 }

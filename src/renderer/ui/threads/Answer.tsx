@@ -7,7 +7,7 @@ import { composing } from "../kit/keyboard.ts";
 import { goOn, useWords } from "../kit/words.ts";
 import { take } from "../kit/writing.ts";
 import styles from "./Answer.module.css";
-import { filesRefused, useFilesRefused } from "./files-refused.ts";
+import { filesRefused } from "./files-refused.ts";
 
 export interface AnswerHandle {
   /** The next message is for what the text names. */
@@ -23,14 +23,15 @@ export interface AnswerProps {
   threadKey: string;
   /** The person opened the thread, not the Bot. */
   reply: boolean;
+  /** Somebody has just brought a file. */
+  refused: boolean;
   onSend(): void;
 }
 
 /** Where the person goes on in a thread. */
-export function Answer({ ref, threadKey, reply, onSend }: AnswerProps) {
+export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) {
   const store = useOps();
   const [text, write, forget] = useWords("answer", "", string);
-  const { refused, hear } = useFilesRefused();
   const field = useRef<HTMLTextAreaElement>(null);
   const [quote, setQuote] = useState("");
   useImperativeHandle(
@@ -68,7 +69,7 @@ export function Answer({ ref, threadKey, reply, onSend }: AnswerProps) {
   };
   const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";
   return (
-    <footer className={styles.answer} {...hear}>
+    <footer className={styles.answer}>
       {quote && (
         <p className={styles.quote}>
           <span>{quote}</span>

@@ -36,6 +36,7 @@ import { hearPresses } from "../message/press.ts";
 import { QuoteSelection } from "../message/quoting/QuoteSelection.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { Answer, type AnswerHandle } from "./Answer.tsx";
+import { useFilesRefused } from "./files-refused.ts";
 import { type Pinned, usePinned } from "./pinned.ts";
 import { stateOf, stateWords } from "./rules.ts";
 import { ThreadLines } from "./ThreadLines.tsx";
@@ -68,6 +69,7 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
     label: "调整线程大小",
   });
   useFocusBack();
+  const { refused, hear } = useFilesRefused();
   const write = (pane: HTMLElement) => pane.querySelector("textarea")?.focus({ preventScroll: true });
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const pane = event.currentTarget;
@@ -88,16 +90,24 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
       aria-label={`${title}的线程`}
       onKeyDown={onKeyDown}
       onClick={onClick}
+      {...hear}
     >
       {handle}
       <WordsOf key={threadKey} value={threadKey}>
-        <Thread threadKey={threadKey} title={title} />
+        <Thread threadKey={threadKey} title={title} refused={refused} />
       </WordsOf>
     </aside>
   );
 }
 
-function Thread({ threadKey: key, title }: { threadKey: string; title: string }) {
+interface ThreadProps {
+  threadKey: string;
+  title: string;
+  /** Somebody has just brought a file. */
+  refused: boolean;
+}
+
+function Thread({ threadKey: key, title, refused }: ThreadProps) {
   const [{ thread, state, live, lines, bots, failure, fault, own, more }, store] = useStore((now, store) => ({
     thread: now.threads[key],
     state: stateOf(now, key),
@@ -247,7 +257,7 @@ function Thread({ threadKey: key, title }: { threadKey: string; title: string })
           onClose={() => ask(undefined)}
         />
       )}
-      <Answer ref={answer} threadKey={key} reply={reply} onSend={pinned.pin} />
+      <Answer ref={answer} threadKey={key} reply={reply} refused={refused} onSend={pinned.pin} />
     </>
   );
 }
