@@ -38,7 +38,7 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
   return (
     <header
       className={styles.header}
-      data-finding={finding}
+      data-finding={finding && ""}
       data-drag
       data-lights={onMac && (solo || onBack) ? "" : undefined}
     >
@@ -65,7 +65,7 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
       )}
       <span className={styles.space} />
       {!solo && <Threads key={bot.id} chat={bot.id} />}
-      {finding && <FindBar key={view.visit} />}
+      {finding && <FindBar key={view.visit} asked={finding} />}
       {!solo && (
         <IconButton
           name="more"

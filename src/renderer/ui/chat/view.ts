@@ -27,8 +27,8 @@ export interface ViewState {
   selection?: readonly string[];
   /** What was taken off the screen just now. */
   removed?: Removal;
-  /** Words are being looked for in the chat. */
-  finding?: boolean;
+  /** Words are being looked for in the chat; another object each time that somebody asks for it. */
+  finding?: object;
   /** On the way back to a line that is not loaded yet. */
   journey?: Journey;
   over?: Over;

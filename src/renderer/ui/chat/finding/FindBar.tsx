@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useMemo, useState } from "react";
+import { useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "../../../app/store/store.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
@@ -8,7 +8,7 @@ import { useView } from "../view.ts";
 import styles from "./FindBar.module.css";
 
 /** Looks for words in the loaded part of the chat; the newest match comes first. */
-export function FindBar() {
+export function FindBar({ asked }: { asked: object }) {
   const view = useView();
   const { chat } = view;
   const [{ lines = [], hidden, more }] = useStore(({ lines, hiddenLines }, store) => ({
@@ -32,6 +32,13 @@ export function FindBar() {
     setHit(Number.MAX_SAFE_INTEGER);
   };
   const close = () => view.set({ finding: undefined });
+  const field = useRef<HTMLInputElement>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks again looks for something else
+  useLayoutEffect(() => {
+    field.current?.focus();
+    field.current?.select();
+  }, [asked]);
 
   useEffect(() => {
     if (match === undefined) return;
@@ -60,8 +67,7 @@ export function FindBar() {
     <search className={styles.bar}>
       <Icon name="search" size={14} />
       <input
-        // biome-ignore lint/a11y/noAutofocus: the person has just asked for the search
-        autoFocus
+        ref={field}
         placeholder="在聊天中查找"
         aria-label="在聊天中查找"
         autoComplete="off"

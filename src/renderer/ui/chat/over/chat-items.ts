@@ -19,7 +19,7 @@ export function chatItems(view: View, act: Act): MenuItem[][] {
         run: () => onPanel({ kind: "profile", id: chat }),
       },
       own && { icon: "rename", label: "重命名", run: open({ kind: "rename" }) },
-      { icon: "search", label: "在聊天中查找", run: () => view.set({ finding: true }) },
+      { icon: "search", label: "在聊天中查找", run: () => view.set({ finding: {} }) },
       { icon: "calendar", label: "跳到某一天…", run: open({ kind: "days" }) },
       !room && {
         icon: "folder",
