@@ -111,7 +111,12 @@ test("a link from outside takes no letter, and its question no Enter, from whoev
   await draft("知夏").click();
   await page.keyboard.type("only ");
   void openLink("halvexbot://bot?id=digest");
-  await page.keyboard.type("for you", { delay: 100 });
+  // What is spoken to the system comes without keys.
+  const speak = await inputMethod(page);
+  for (const words of ["for", " ", "you"]) {
+    await page.waitForTimeout(600);
+    await speak("", words);
+  }
   await draft("小满").waitFor();
   await page.keyboard.type(" of all");
   expect((await draft("小满").innerText()).trim()).toBe("");

@@ -17,3 +17,6 @@ contextBridge.exposeInMainWorld(
     },
   }),
 );
+
+// What is spoken to the system, or picked from its panels, comes without keys.
+addEventListener("beforeinput", () => ipcRenderer.send("written"), true);

@@ -187,7 +187,7 @@ export interface WindowEvents {
   /** The page has ended, and shows nothing until it is loaded again. */
   crashed: [];
   away: [url: string];
-  /** The person has pressed a key there. */
+  /** The person has pressed a key there, or written without one. */
   key: [];
   contextMenu: [spot: Spot];
 }

@@ -46,7 +46,7 @@ if (top === self && location.origin === ${JSON.stringify(origin)}) {
     event.preventDefault();
     if (event.downloadRequest === null) tell({ kind: "away", url });
   });
-  addEventListener("keydown", () => tell({ kind: "key" }), true);
+  for (const type of ["keydown", "beforeinput"]) addEventListener(type, () => tell({ kind: "key" }), true);
   for (const type of ["load", "resize"]) addEventListener(type, () => tell({ kind: "bounds" }));
   for (const type of ["focus", "blur"])
     addEventListener(type, (event) => {

@@ -114,6 +114,7 @@ export class ElectronWindow implements Window {
       if (key === "Escape" && focusedFrame && focusedFrame !== mainFrame)
         void mainFrame.executeJavaScript(escapeScript);
     });
+    contents.on("ipc-message", (_, name) => name === "written" && this.#listeners.tell("key"));
     contents.on("context-menu", (_, clicked) =>
       this.#listeners.tell("contextMenu", this.#spot(clicked, menu)),
     );

@@ -139,6 +139,10 @@ listen("focusin", ({ target }) => {
   meant = meantIn(target);
   unseen = holdsUnseen(target);
 });
+// Whoever speaks to the system, or picks from its panels, writes without keys.
+listen("beforeinput", () => {
+  lastKey = performance.now();
+});
 listen("input", ({ target }) => {
   unseen = holdsUnseen(target);
 });
