@@ -62,6 +62,10 @@ test.each([
     { kind: "takeover", step: "sign_in", site: "https://a.example/login?x" },
     { kind: "takeover", step: "sign_in", site: "a.example", reason: "" },
   ],
+  [
+    { kind: "takeover", step: "sign_in", site: "ісbс.com.cn" },
+    { kind: "takeover", step: "sign_in", site: "xn--b-6tbb5f.com.cn", reason: "" },
+  ],
   [{ kind: "page", page: `${page}0` }, undefined],
   [{ kind: "page", page: page.toUpperCase() }, undefined],
   [

@@ -62,7 +62,8 @@ function linkOf(input: Raw) {
 
 const readTakeover = shape({
   step: oneOf(undefined, "sign_in", "verify", "blocked"),
-  site: siteOf,
+  // It may be a site's name, too.
+  site: (value) => (/[.。．｡]/.test(siteOf(value)) ? hostAsKnown(siteOf(value)) : siteOf(value)),
   reason: upTo(200),
 });
 

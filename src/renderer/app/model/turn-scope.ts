@@ -19,7 +19,7 @@ const harsher = [
   /^gh (alias|api|auth|extension|gist|gpg-key|repo|secret|ssh-key|variable)\b/,
   /^(dd|shred|srm|trash|truncate|unlink)\b/,
   // It fetches and prints what an address says. Its other options write anywhere, or send files along.
-  /^(curl|wget)\b(?!( (-[#46fgiIkLNqsSv]+|--(compressed|fail|head|location|show-error|silent)|-H ("[^"@]*"|'[^'@]*')|["']?(https?:\/\/|localhost|127\.)\S+))*$)/,
+  /^(curl|wget)\b(?!( (-[#46fgiIkLNqsSv]+|--(compressed|fail|head|location|show-error|silent)|(-m|--(connect-timeout|max-time)) \d+|-[AH] ("[^"@]*"|'[^'@]*')|["']?(https?:\/\/|localhost|127\.)\S+))*$)/,
   /^wget .*-\w*i/,
   // What begins by itself later is asked by nobody.
   /library\/launch|^(?!git ).*[\s/]\.git([\s/]|$)/is,

@@ -3,6 +3,7 @@ import { Button } from "../kit/Button.tsx";
 import { usePage, useSource } from "../kit/page.ts";
 import type { CardProps } from "./card-place.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
+import { useSettled } from "./settled.ts";
 
 const steps = {
   sign_in: { mark: "lock", title: "需要你登录一下" },
@@ -16,6 +17,7 @@ export function TakeoverCard({ card, place }: CardProps<"takeover">) {
   const { mark, title } = steps[card.step];
   const passed = passedText(card);
   const { live, answer, send, watch } = place;
+  const settled = useSettled(live);
   return (
     <Frame label={title}>
       <Head mark={mark} title={title} note={card.site} />
@@ -33,7 +35,7 @@ export function TakeoverCard({ card, place }: CardProps<"takeover">) {
             <Button tone="main" onClick={watch}>
               {here ? "打开它的浏览器" : "打开它的电脑"}
             </Button>
-            <Button disabled={!live || answer !== undefined} onClick={() => send(passed)}>
+            <Button disabled={!live || answer !== undefined} early={!settled} onClick={() => send(passed)}>
               {answer === undefined ? "弄好了" : "已经告诉它了"}
             </Button>
           </Actions>

@@ -4,6 +4,7 @@ import type { IconName } from "../../kit/Icon.tsx";
 import { open } from "../../kit/outside.ts";
 import type { CardPlace } from "../card-place.ts";
 import { Actions, Head } from "../parts/Frame.tsx";
+import { useSettled } from "../settled.ts";
 import styles from "./parts.module.css";
 
 export interface ResultHeadProps {
@@ -51,6 +52,7 @@ export interface ChipsProps extends Pick<CardPlace, "live" | "send"> {
 /** Questions that people ask next; one of them is sent with a click. */
 export function Chips({ prompts, live, send }: ChipsProps) {
   const [sent, setSent] = useState<string>();
+  const settled = useSettled(live);
   return (
     <Actions>
       {prompts.map((prompt) => (
@@ -58,6 +60,7 @@ export function Chips({ prompts, live, send }: ChipsProps) {
           key={prompt}
           size={28}
           disabled={!live || sent !== undefined}
+          early={!settled}
           onClick={() => {
             setSent(prompt);
             send(prompt);

@@ -27,17 +27,23 @@ export const bare = (address: string, content: unknown): boolean =>
 const countries = "au|br|hk|id|in|jp|kr|mo|mx|my|nz|ph|sg|th|tr|tw|uk|za";
 const endings = `(?:com|cn|net|org|gov|edu|io|ai|app|dev|co|me)|(?:com|co|net|org|gov|edu|ac)\\.(?:${countries})`;
 
+/** Scripts whose letters pass for Latin ones. */
+const alike = "\\p{Script=Cyrillic}\\p{Script=Greek}\\p{Script=Armenian}\\p{Script=Cherokee}";
+const feigned = new RegExp(`[${alike}]`, "u");
+
 /** The host that some words name, with or without what stands before it; a file's name is none. */
 const namedHost = new RegExp(
   "https?://([\\p{L}\\p{N}\\p{M}.-]+)|" +
-    `(?<![\\w@.-])(www\\.[a-z\\d.-]+|(?:[a-z\\d-]+\\.)+(?:${endings})(?![\\w-]|\\.\\w))`,
+    `(?<![\\w@.-])(www\\.[a-z\\d${alike}.-]+|(?:[a-z\\d${alike}-]+\\.)+(?:${endings})(?![\\w-]|\\.\\w))`,
   "iu",
 );
 
-/** The host to which a link leads whose words name another one; empty for an honest link. */
+/** The host to which a link leads whose words name another one, or seem to; empty for an honest link. */
 export function strayHost(address: string, words: string): string {
-  const [, written, short = written] = namedHost.exec(words.normalize("NFKC")) ?? [];
+  const [, written, short = written] =
+    namedHost.exec(words.normalize("NFKC").replace(/。(?=[a-z])/gi, ".")) ?? [];
   const host = hostOf(address);
+  if (short !== undefined && feigned.test(short)) return host;
   const meant = short === undefined ? host : hostOf(`https://${short}`);
   return host === meant || (meant !== "" && host.endsWith(`.${meant}`)) ? "" : host;
 }

@@ -271,6 +271,9 @@ test.each([
   ["https://vuejs.org", "Vue.js 和 main.company.md", ""],
   ["https://a.example", "amazon.co.jp", "a.example"],
   ["https://a.example", "ｉｃｂｃ．ｃｏｍ．ｃｎ", "a.example"],
+  ["https://a.example", "icbc。com。cn", "a.example"],
+  ["https://a.example", "登录ісbс.com.cn", "a.example"],
+  ["https://ісbс.com.cn", "ісbс.com.cn", "xn--b-6tbb5f.com.cn"],
 ])("a link to %s called %s also shows «%s»", (address, words, host) => {
   expect(strayHost(address, words)).toBe(host);
 });
