@@ -20,6 +20,7 @@ const gone = /过期|expired|unknown|not found|already/i;
 
 const unheard = "你的回答没有用上：这个请求已经过期了";
 const unsaved = "没存成：";
+const unsent = "你的回答没有送到：";
 const unknown = "没有等到回答，还不知道你的回答有没有用上";
 
 const outcomes: Partial<Record<Decision["decision"], TrailEntry["outcome"]>> = {
@@ -51,7 +52,8 @@ export function createApprovals(store: Core & Approvals): Approvals {
   /** What an earlier answer came to says nothing of this card. */
   function untell(card: Approval): void {
     const told = store.snapshot().faults[store.ownerOf(card.sessionKey) ?? ""] ?? "";
-    if (told === unheard || told === unknown || told.startsWith(unsaved)) tell(card, "");
+    if (told === unheard || told === unknown || told.startsWith(unsaved) || told.startsWith(unsent))
+      tell(card, "");
   }
 
   const drop = (card: Approval) =>
@@ -87,7 +89,7 @@ export function createApprovals(store: Core & Approvals): Approvals {
       const expired = clock.now() >= card.expiresAt || gone.test(String(error));
       if (!expired) {
         show(card);
-        if (decision.values && !lost) tell(card, unsaved + messageOf(error));
+        if (!lost) tell(card, (decision.values ? unsaved : unsent) + messageOf(error));
       } else if (decision.values) show(lateForm(card, clock.now()));
       return false;
     }
