@@ -225,13 +225,14 @@ test("an answer that does not arrive is asked for again, unless the card has exp
 
 test("a card whose time is over is told as that, and not allowed with the others", async () => {
   const { store, clock, told } = open();
-  const [over, other] = [card("1", { expiresAt: now + 1000 }), card("2")];
+  const run = { command: "shell.run", title: "在你的电脑上运行命令", code: "touch a" };
+  const [over, other] = [card("1", { ...run, expiresAt: now + 1000 }), card("2")];
   for (const each of [over, other]) store.raise(each);
   const before = store.snapshot().approvals;
   clock.pass(1000);
   expect(store.snapshot().approvals).not.toBe(before);
   expect(stillOpen(before, clock.now())).toEqual([other]);
-  expect(store.snapshot().missed).toEqual({ writer: "读文件" });
+  expect(store.snapshot().missed).toEqual({ writer: "运行 touch a" });
   await store.decideAll(before);
   expect(told).toEqual([["2", "once"]]);
 });

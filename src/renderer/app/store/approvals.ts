@@ -23,6 +23,10 @@ const unsaved = "没存成：";
 const unsent = "你的回答没有送到：";
 const unknown = "没有等到回答，还不知道你的回答有没有用上";
 
+/** What a card would have let happen, a command by its words. */
+const deedOf = ({ exec, command, code, detail, title }: Approval): string =>
+  exec || command === "shell.run" ? runTitle(code || detail || title) : title;
+
 const outcomes: Partial<Record<Decision["decision"], TrailEntry["outcome"]>> = {
   deny: "denied",
   never: "never",
@@ -137,25 +141,25 @@ export function createApprovals(store: Core & Approvals): Approvals {
     },
 
     miss(card) {
-      const { sessionKey, title, expiresAt } = card;
+      const { sessionKey, expiresAt } = card;
       if (clock.now() < expiresAt) return;
       // The same for all windows: it is one entry.
       store.trail(card, "missed", expiresAt);
       const { selection } = store.snapshot();
       const owner = store.ownerOf(sessionKey);
       const seen = owner === selection && store.view.focused();
-      if (owner !== undefined && !seen && !store.quiet) tellLater(store, "missed", owner, title);
+      if (owner !== undefined && !seen && !store.quiet) tellLater(store, "missed", owner, deedOf(card));
     },
 
     trail(card, outcome, at = clock.now()) {
-      const { id, sessionKey, command, category, title, code, detail } = card;
+      const { id, sessionKey, command, category } = card;
       store.addTrail({
         id: `${id}-${outcome}`,
         ...(sessionKey !== undefined && { sessionKey }),
         command,
         category,
         outcome,
-        title: card.exec ? runTitle(code || detail || title) : title,
+        title: deedOf(card),
         at,
       });
     },
