@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -143,6 +144,26 @@ test("a Bot that tries everything gets only what was allowed", async () => {
     ...Array(3).fill("shell.run auto"),
     ...Array(3).fill("shell.run allowed"),
   ]);
+});
+
+test("who lets a Bot read for the rest of a turn lets it read no committed secret", async () => {
+  const { page, card } = await joined({ channels: { shell: true }, execution: "ask" });
+  writeFileSync(join(home, ".env"), "KEY=one");
+  for (const args of [
+    ["init"],
+    ["add", ".env"],
+    ["-c", "user.name=a", "-c", "user.email=a@b.example", "commit", "-m", "a"],
+  ])
+    execFileSync("git", ["-C", home, ...args], { stdio: "ignore" });
+  for (const [decision, shown] of [
+    ["turn", false],
+    ["once", true],
+  ] as const) {
+    const answer = call("shell.run", { command: "git log -p" });
+    await decide(page, (await card()).id, decision);
+    const { payload } = (await answer) as { payload: { output: string } };
+    expect([payload.output.includes("diff --git"), payload.output.includes("KEY=")]).toEqual([true, shown]);
+  }
 });
 
 test("a question outlives a lost link, and its answer reaches the Bot", async () => {

@@ -399,7 +399,8 @@ export class Bridge {
     if (command.startsWith("screen.")) return this.#screen.run(command, params, sessionKey, checkStill);
     const run = Object.hasOwn(commands, command) ? commands[command] : undefined;
     if (!run) throw new Failure("UNKNOWN_TOOL", command);
-    return run(params, sessionKey, unasked, {
+    // For the rest of a turn the person allows what only reads, and hasn't seen each command.
+    return run(params, sessionKey, unasked || decision.decision === "turn", {
       ms: timeLeft(call.endsAt, clock) - 500,
       checkStill,
     });
