@@ -80,17 +80,21 @@ test("whoever comes back from a gateway that they could not join is in the chat 
 
 test("whoever writes in a thread learns it, too, when its Bot is deleted elsewhere", async () => {
   const { clock, open, pass, world } = simulate();
-  const { store, storage } = await open();
+  const { store, storage, setLink } = await open();
   await pass(2000);
   store.select("digest");
   const thread = await store.replyInThread("digest", { id: "1", text: "早报" }, "几点");
+  await pass(20_000);
+  await setLink({ phase: "offline" });
+  void store.sendThread(thread!, "晚到十分钟");
   const typed = createTyped({ storage, clock });
   typed.put(`${thread} answer`, "还有一件事", true);
   typed.keep();
   await world.request("agents.delete", { agentId: "digest" });
+  await setLink({ phase: "ready" });
   await pass(10_000);
   const { selection = "", faults } = store.snapshot();
-  expect(faults[selection]).toBe("「小满」在别处删掉了。刚才写的：还有一件事");
+  expect(faults[selection]).toBe("「小满」在别处删掉了。刚才写的：晚到十分钟\n还有一件事");
 });
 
 test.each(["ready", "offline"] as const)(

@@ -4,7 +4,7 @@ import { marksIn, marksOf } from "../chats/gateway-marks.ts";
 import { entriesUnder, write } from "../surroundings/surroundings.ts";
 import type { Leaving, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { keepAttached, loadAttached } from "./saved.ts";
+import { keepAttached, keepUnsent, loadAttached, unsentOf } from "./saved.ts";
 import type { StoreState } from "./state.ts";
 
 /** What stood in a composer. */
@@ -104,6 +104,7 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
       store.keepDraft(chat);
       store.attach(chat, () => ({ files: [] }));
       work.outbox.set(chat, []);
+      for (const { thread } of unsentOf(storage, chat)) keepUnsent(storage, thread, []);
     },
 
     setAside() {

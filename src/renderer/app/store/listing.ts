@@ -1,6 +1,6 @@
 import { wait } from "../../../shared/clock.ts";
 import type { Params } from "../../../shared/methods.ts";
-import { type Raw, record, records, text } from "../../../shared/read.ts";
+import { type Raw, record, records, text, worded } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import { botOf, roomBot } from "../chats/entries.ts";
 import { askPrimary } from "../chats/primary.ts";
@@ -13,6 +13,7 @@ import { singleFlight } from "../surroundings/single-flight.ts";
 import { begunIn } from "../surroundings/typed.ts";
 import type { History, Leaving, Listing, Rooms, Sending, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
+import { unsentOf } from "./saved.ts";
 import type { StoreState } from "./state.ts";
 
 const burst = 800;
@@ -163,9 +164,12 @@ export function createListing(
   function farewell({ id, name }: Bot, open: boolean): string[] {
     if (store.quiet || !work.deleted.has(id) || work.removed.has(id)) return [];
     const waiting = work.outbox.of(id).flatMap(({ accepted, line }) => (accepted ? [] : line.text));
+    const inThreads = unsentOf(store.storage, id).flatMap(({ lines }) =>
+      lines.map(({ text }) => worded(text)),
+    );
     const { drafts, thread, threadAt } = store.snapshot();
     const answer = thread !== undefined && threadAt === id ? begunIn(store.storage, thread) : "";
-    const words = [...waiting, drafts[id] ?? "", answer].filter((text) => text.trim() !== "");
+    const words = [...waiting, ...inThreads, drafts[id] ?? "", answer].filter((text) => text.trim() !== "");
     if (words.length === 0 && !open) return [];
     return [`「${name}」在别处删掉了。${words.length > 0 ? `刚才写的：${words.join("\n")}` : ""}`];
   }

@@ -14,6 +14,7 @@ import { quoteFrom, type SavedDraft } from "../chats/drafts.ts";
 import { holdsPrefs, loadPrefs } from "../chats/prefs.ts";
 import { type ChatLine, isUnsent } from "../model/lines.ts";
 import type { Rewriting } from "../model/out-of-sight.ts";
+import { idOf } from "../model/session-keys.ts";
 import { entriesUnder, keysOf, readJson, write } from "../surroundings/surroundings.ts";
 import type { Storage } from "./core.ts";
 import type { Pin, StoreState } from "./state.ts";
@@ -91,6 +92,12 @@ export const unsentThread = (key: string): string | undefined =>
 /** The messages of a thread that did not reach the gateway. */
 export const loadUnsent = (storage: Readable, thread: string): Raw[] =>
   records(readJson(storage, threadKey + thread));
+
+/** The same of all threads of a Bot, by thread. */
+export const unsentOf = (storage: Storage, bot: string): { thread: string; lines: Raw[] }[] =>
+  entriesUnder(storage, threadKey).flatMap(([thread, raw]) =>
+    idOf(thread) === bot ? { thread, lines: records(raw) } : [],
+  );
 
 /** `run`: that of the application in which they wait. */
 export function keepUnsent(
