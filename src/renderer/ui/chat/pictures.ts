@@ -31,23 +31,24 @@ const attachmentOf = ({ name, mimeType, base64 }: FileBytes): Promise<Attachment
 /** So many are read at a time: forty messages may bring a hundred pictures. */
 const atOnce = 6;
 
-/** The pictures of these messages, ready to go with another one; those that can't be read stay behind. */
+/** The pictures of these messages, ready to go with another one, and how many couldn't be read. */
 export async function picturesOf(
   view: View,
   page: PageAccess,
   lines: readonly Message[],
-): Promise<Attachment[]> {
+): Promise<{ found: Attachment[]; missing: number }> {
   const pictures = lines.flatMap((line) => filesOf(view, page, line)).filter(({ image }) => image);
-  const found: (Attachment | undefined)[] = [];
+  const read: (Attachment | undefined)[] = [];
   let next = 0;
   const work = async () => {
     while (next < pictures.length) {
       const at = next++;
-      found[at] = await pictures[at]!.read()
+      read[at] = await pictures[at]!.read()
         .then(attachmentOf)
         .catch(() => undefined);
     }
   };
   await Promise.all(Array.from({ length: atOnce }, work));
-  return found.filter((file) => file !== undefined);
+  const found = read.filter((file) => file !== undefined);
+  return { found, missing: pictures.length - found.length };
 }

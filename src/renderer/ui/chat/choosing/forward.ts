@@ -31,15 +31,18 @@ export async function forward(
   const left = lines.flatMap((line) => othersIn(line));
   view.set({ selection: undefined });
   store.forward(target, blocks);
+  if (solo) view.openChat(target);
+  const { found, missing } = await coming;
+  const behind = [left.length > 0 && named(left), missing > 0 && `${missing} 张图片`]
+    .filter(Boolean)
+    .join("和");
   if (solo) {
-    view.openChat(target);
-    if (left.length > 0) view.set({ problem: `${named(left)}没有一起转过去。` });
-    handOver(target, await coming);
+    if (behind) view.set({ problem: `${behind}没有一起转过去。` });
+    handOver(target, found);
     return;
   }
-  const pictures = await coming;
-  if (pictures.length > 0) store.seed(target, pictures);
-  if (left.length > 0) store.fault(target, `${named(left)}没有一起转过来，要的话请在这里重新添加。`);
+  if (found.length > 0) store.seed(target, found);
+  if (behind) store.fault(target, `${behind}没有一起转过来，要的话请在这里重新添加。`);
 }
 
 /** What a message brought beside its pictures. */
