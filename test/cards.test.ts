@@ -266,8 +266,14 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
   await row.click();
   expect(await question.inputValue()).toBe("几点能入住");
   await page.getByRole("button", { name: "返回" }).click();
+  // Whoever looks for words in the chat sees where they stand.
   await page.getByRole("heading", { name: "6 家酒店" }).waitFor();
-  await page.getByRole("button", { name: "返回" }).click();
+  await field.click();
+  await page.keyboard.type("/find");
+  await page.keyboard.press("Enter");
+  await page.getByRole("textbox", { name: "在聊天中查找" }).fill("酒店");
+  await expect.poll(() => page.getByRole("heading", { name: "6 家酒店" }).count()).toBe(0);
+  await page.keyboard.press("Escape");
 
   // What is typed into a card is for nobody else, whatever happens meanwhile.
   const say = async (word: string) => {

@@ -92,6 +92,8 @@ export function useReading(
         if (section) seeing.bring(section);
         const element = list.querySelector<HTMLElement>(`[data-line="${CSS.escape(line)}"]`);
         if (!element) return undefined;
+        // Nobody sees the line beneath a hotel's page.
+        view.set({ page: undefined });
         if (leadsBack) back.current = keeping.following ? undefined : keeping.anchor();
         const wanted = part?.(element);
         if (wanted) pullIn(wanted, element);

@@ -60,7 +60,7 @@ function commandsOf(view: View, act: Act, own: boolean, asked?: string): SlashCo
     },
     { name: "find", label: "在聊天中查找", icon: "search", run: () => set({ finding: {} }) },
     { name: "date", label: "跳到某一天", icon: "calendar", run: () => set({ over: { kind: "days" } }) },
-    { name: "select", label: "选择消息", icon: "check", run: () => set({ selection: [] }) },
+    { name: "select", label: "选择消息", icon: "check", run: () => set({ selection: [], page: undefined }) },
     { name: "export", label: "导出对话", icon: "download", run: () => exportChat(view, act, "save") },
     macAbilities && { name: "meeting", label: "记会议", icon: "record", run: () => view.record?.() },
   ];
