@@ -70,6 +70,8 @@ test("what is allowed for a turn covers the same kind until that turn ends", asy
   store.patch({ live: { [chat]: newTurn(chat, clock.now()) } });
   store.raise(onScreen("6", "Safari"));
   expect(shown()).toEqual(["3", "5", "6"]);
+  const routine = { sessionKey: "agent:writer:cron:1" };
+  expect([card("7"), card("8", routine)].map(store.inTurn)).toEqual([true, false]);
   expect(told).toEqual([
     ["1", "turn"],
     ["2", "turn"],

@@ -136,6 +136,8 @@ export function createApprovals(store: Core & Approvals): Approvals {
       await Promise.all(open.map((card) => store.decide(card, { decision: "once" })));
     },
 
+    inTurn: (card) => turnStart(card) !== undefined,
+
     granted(card) {
       return turnable(card) && [...grants.keys()].some((seen) => holds(seen) && covers(seen, card));
     },

@@ -225,6 +225,8 @@ export interface Arranging {
 export interface Approvals {
   decide(card: Approval, decision: Decision): Promise<void>;
   decideAll(cards: Approval[]): Promise<void>;
+  /** The turn in which the card came still runs: a yes can last as long. */
+  inTurn(card: Approval): boolean;
   ownerOf(sessionKey?: string): string | undefined;
 }
 

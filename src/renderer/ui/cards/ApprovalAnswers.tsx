@@ -8,7 +8,7 @@ import type { LateLogin } from "./typed-login.ts";
 
 interface ApprovalAnswersProps extends Omit<Timing, "seen"> {
   approval: Approval;
-  /** The Bot is at work in a turn. */
+  /** The turn in which it was asked still runs. */
   busy: boolean;
   late: LateLogin;
   /** Nothing is missing to allow it. */

@@ -61,10 +61,8 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
   const view = useView();
   const { chat, store } = view;
   const [fault] = useStore(({ faults }) => faults[chat]);
-  const [{ name, busy }] = useStore(({ bots, live }) => ({
-    name: rosterOf(bots).get(chat)?.name ?? "Bot",
-    busy: live[keyOf(chat)] !== undefined,
-  }));
+  const [name] = useStore(({ bots }) => rosterOf(bots).get(chat)?.name ?? "Bot");
+  const [inTurn] = useStore(({ approvals }, store) => approvals.filter(store.inTurn).map(({ id }) => id));
   const place = useCardsPlace();
   const cards = useCards();
   const { open, drawn } = useDrawn(approvals);
@@ -87,7 +85,7 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
             <div key={approval.id} className={styles.card} data-over={!open.includes(approval) || undefined}>
               <ApprovalCard
                 approval={approval}
-                bot={{ name, busy }}
+                bot={{ name, busy: inTurn.includes(approval.id) }}
                 onDecide={(decision) => store.decide(approval, decision)}
               />
             </div>
