@@ -132,7 +132,9 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
     first: rows[0]?.key,
     onTop: () => more && void store.loadEarlier(key),
   });
-  useReveal(key, lines !== undefined, pinned);
+  /** What is said or looked for stands beneath a hotel's page. */
+  const uncover = () => setPage(undefined);
+  useReveal(key, lines !== undefined, pinned, uncover);
   const [asked, ask] = useState<Asked>();
   const { scroller } = pinned;
   useEffect(
@@ -150,6 +152,10 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
     await store.retryThread(key);
   };
   const elsewhere = !live && state === "running" && thread?.updatedAt;
+  const onSend = () => {
+    uncover();
+    pinned.pin();
+  };
   const turn = useMemo(() => (elsewhere ? newTurn(key, elsewhere) : undefined), [key, elsewhere]);
 
   return (
@@ -234,7 +240,7 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
             onBack={() => setPage(page.from === -1 ? { ...page, index: -1, from: undefined } : undefined)}
             onPick={(index) => setPage({ ...page, index, from: page.index })}
             onSend={(text) => {
-              setPage(undefined);
+              uncover();
               void store.sendThread(key, text);
             }}
           />
@@ -257,7 +263,7 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
           onClose={() => ask(undefined)}
         />
       )}
-      <Answer ref={answer} threadKey={key} reply={reply} refused={refused} onSend={pinned.pin} />
+      <Answer ref={answer} threadKey={key} reply={reply} refused={refused} onSend={onSend} />
     </>
   );
 }
@@ -265,11 +271,12 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
 const strides = 10;
 
 /** Goes to the line that another screen wants to be seen here. */
-function useReveal(key: string, there: boolean, { scroller, show }: Pinned): void {
+function useReveal(key: string, there: boolean, { scroller, show }: Pinned, uncover: () => void): void {
   const [wanted, store] = useStore(({ reveal }) => (reveal?.thread === key ? reveal : undefined));
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each wish
   useEffect(() => {
     if (!wanted || !there) return;
+    uncover();
     const { line, at } = wanted;
     const find = (lines: readonly ChatLine[]) => lines.find(({ id }) => id === line);
     const go = async () => {
