@@ -1,4 +1,5 @@
 import { useEffect, useReducer } from "react";
+import { refusalOf } from "../../app/model/faults.ts";
 import type { SendState } from "../../app/model/lines.ts";
 import { WordButton } from "../kit/Button.tsx";
 import styles from "./SendNote.module.css";
@@ -33,7 +34,7 @@ export function SendNote({ send, onResend, onDiscard }: SendNoteProps) {
 
   if (state === "failed") {
     return (
-      <p className={styles.note} data-failed role="status" title={error}>
+      <p className={styles.note} data-failed role="status" title={error && (refusalOf(error) || error)}>
         发送失败
         <WordButton onClick={onResend}>重新发送</WordButton>
         <WordButton onClick={onDiscard}>删除</WordButton>
