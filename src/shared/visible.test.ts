@@ -12,5 +12,6 @@ test.each([
 test.each([
   ["ls \u3164\u200b\n\tx", "ls \\u{3164}\\u{200b}\n\tx"],
   ["curl https://\u0430pple.com", "curl https://\\u{430}pple.com"],
+  ["curl https://g\u03bf\u03bfgle.com Δt", "curl https://g\\u{3bf}\\u{3bf}gle.com Δt"],
   ["cat \u0444\u0430\u0439\u043b.txt 文件a.txt 👨‍👩‍👧", "cat \u0444\u0430\u0439\u043b.txt 文件a.txt 👨‍👩‍👧"],
 ])("%j reads %j", (command, shown) => expect(visible(command)).toBe(shown));

@@ -4,8 +4,8 @@ import { cut, text } from "./read.ts";
 const unseen =
   /(?!(?<=\p{Extended_Pictographic}|\p{Emoji_Modifier}|\ufe0f)\u200d\p{Extended_Pictographic})(?:[\p{Cc}\p{Cf}\u2028\u2029]|[\u{e0100}-\u{e01ef}]|[\u115f\u1160\u2800\u3164\uffa0])/gu;
 
-/** Letters that look like Latin ones. */
-const alike = /[\p{Script=Cyrillic}\p{Script=Armenian}\p{Script=Cherokee}]/gu;
+/** Letters that look like Latin ones. Of the Greek those that formulas are written with don't. */
+const alike = /[\p{Script=Cyrillic}\p{Script=Armenian}\p{Script=Cherokee}ΑΒΕΖΗΙΚΜΝΟΡΤΥΧαικνορυχϲϳɑɡıſ]/gu;
 
 const writtenOut = (mark: string): string => `\\u{${mark.codePointAt(0)?.toString(16)}}`;
 
