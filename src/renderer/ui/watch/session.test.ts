@@ -62,6 +62,23 @@ function browser(answers: Record<string, unknown> = {}) {
 
 const at = (x: number, y: number) => [x / 1280, y / 800] as const;
 
+test("what was written for one site's page goes to another's only once the person has been told", async () => {
+  const { session, tell, inputs, clock } = browser();
+  await session.open();
+  tell({ type: "meta", url: "https://bank.example/in" });
+  tell({ type: "phase", phase: "live" });
+  await session.take();
+  session.write("hunter2");
+  tell({ type: "meta", url: "https://bank.example/in?2" });
+  tell({ type: "meta", url: "https://evil.example/" });
+  for (const _ of ["pressed", "held"]) await session.press("Enter");
+  expect([inputs(), session.snapshot().draft]).toEqual([[], "hunter2"]);
+  expect(session.snapshot().problem).toContain("evil.example");
+  clock.pass(1000);
+  await session.press("Enter");
+  expect([inputs().length, session.snapshot().draft]).toEqual([2, ""]);
+});
+
 test("a lesson names what was clicked, and shares no text that may be a secret", async () => {
   const { session, tell, rest, inputs } = browser();
   await session.open();

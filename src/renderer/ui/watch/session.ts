@@ -8,6 +8,7 @@ import { isSecretField } from "../../../shared/secret-field.ts";
 import { oneLine } from "../../../shared/visible.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Size } from "../kit/size.ts";
+import { hostOf } from "../message/markdown/links.ts";
 import { type Annotation, describe, hit, isOpenField, type PageKey, readAnnotations } from "./elements.ts";
 import { plainReason } from "./reasons.ts";
 import {
@@ -84,6 +85,7 @@ const fallbackSize: Size = { width: 1280, height: 800 };
 const patience = 15_000;
 const probeEvery = 5000;
 const settles = 500;
+const pause = 600;
 
 const first: WatchState = {
   phase: "idle",
@@ -122,6 +124,10 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   let failures = 0;
   let cancelMarks = () => {};
   let cancelProbe = () => {};
+  /** The site on whose page the person began to write what stands in the bar. */
+  let meant = "";
+  /** When a press was last refused because of that. */
+  let refused = Number.NEGATIVE_INFINITY;
   let taking: Promise<void> | undefined;
   /** Counts how often the browser was taken and given back: what was asked before may be answered after. */
   let turns = 0;
@@ -303,9 +309,21 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     return input({ kind: "type", detail: text, share }, { kind: "insertText", text });
   }
 
+  /** A page may bring up another site's while somebody types a password for this one. */
+  function isAstray(): boolean {
+    const site = hostOf(state.page.url);
+    if (!state.draft || !meant) return false;
+    // A key that is still held, or a double click, says nothing of the other page.
+    if (site === meant && clock.now() - refused > pause) return false;
+    meant = site;
+    refused = clock.now();
+    set({ problem: `页面换成 ${site || "别的"} 了，刚才写的还没填进去。要填在这里就再按一次` });
+    return true;
+  }
+
   async function enter(): Promise<void> {
     const { draft } = state;
-    if (!draft) return;
+    if (!draft || isAstray()) return;
     set({ draft: "" });
     if (!(await type(draft)) && state.control === "mine") set({ draft: draft + state.draft });
   }
@@ -320,7 +338,10 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     give,
     type,
     enter,
-    write: (draft) => set({ draft }),
+    write(draft) {
+      if (!state.draft) meant = hostOf(state.page.url);
+      set({ draft });
+    },
 
     async open() {
       if (closed) return;
@@ -369,6 +390,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     async press(key) {
       if (state.control !== "mine") return;
       if (key === "Tab" || key === "Enter") {
+        if (isAstray()) return;
         void enter();
         leaveField();
         set({ hidden: mayHide() });
