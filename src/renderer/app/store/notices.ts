@@ -5,14 +5,14 @@ import { countsAsUnread } from "../model/roles.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { unread } from "../model/status.ts";
 import { wordsOf } from "../model/telling.ts";
-import type { Navigation, Threads } from "./concerns.ts";
+import type { Navigation, Sync, Threads } from "./concerns.ts";
 import type { Core, News } from "./core.ts";
 
-/** By then it is known what was read in another window. */
+/** By then it was read, wherever the person looks on. */
 const heardAfter = 1000;
 
 /** Tells the person by desktop notices of replies that end while they look elsewhere. */
-export function announceReplies(store: Core & Navigation & Threads): void {
+export function announceReplies(store: Core & Navigation & Sync & Threads): void {
   const { view, clock } = store;
   /** By session: the last line that a notice told. */
   const announced = new Map<string, string>();
@@ -47,7 +47,10 @@ export function announceReplies(store: Core & Navigation & Threads): void {
   store.on("ended", (news) => {
     if (store.quiet || !store.snapshot().prefs.notify || view.mayNotify() !== "granted") return;
     if (!view.focused()) {
-      clock.after(heardAfter, () => announce(news));
+      clock.after(heardAfter, async () => {
+        await store.syncChats();
+        announce(news);
+      });
       return;
     }
     // A Mac itself asks the person too, at the first notice at the latest, which is lost with that.

@@ -44,6 +44,19 @@ test("a reply that another device asked for shows as it grows, and ends in the c
   expect(asked("quick-open")).toEqual([{ args: ["main"] }]); // its window may be minimised
 });
 
+test("no notice tells of a reply that the person reads on another device", async () => {
+  const { open, send, pass, seat, notices } = await begin();
+  seat.focused = false;
+  const other = await open();
+  await pass(1000);
+  other.store.select("main");
+  for (const words of ["你好", "还有呢", "谢谢"]) {
+    await send(words);
+    await pass(16_000);
+  }
+  expect(notices).toEqual([]);
+});
+
 test("a reply that ended while the link was down shows all that it did", async () => {
   const { store, live, send, pass, setLink } = await begin();
   await send("你好");
