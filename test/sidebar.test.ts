@@ -114,11 +114,14 @@ test("the keys alone reach an entry, move it and change its name, which an input
   await field.dispatchEvent("keydown", { key: "Enter", isComposing: true });
   await field.dispatchEvent("keydown", { key: "Escape", keyCode: 229 });
   expect(await field.count()).toBe(1);
-  await input.send("Input.imeSetComposition", { text: "小明", selectionStart: 2, selectionEnd: 2 });
+  await input.send("Input.insertText", { text: "小" });
+  // Another device pins what is being named here.
+  await page.evaluate(() => sidebar.store.setPrefs({ pins: ["a", "b", "c"] }));
+  await input.send("Input.imeSetComposition", { text: "明", selectionStart: 1, selectionEnd: 1 });
   await page.mouse.click(700, 400);
   await expect.poll(() => page.evaluate(() => sidebar.renamed)).toEqual([["c", "小明"]]);
 
-  await keys("Tab", "Shift+Tab", "Control+Digit4");
+  await keys("Tab", "Shift+Tab", "Control+Digit3");
   await expect.poll(() => page.evaluate(() => sidebar.store.snapshot().selection)).toBe("c");
 });
 

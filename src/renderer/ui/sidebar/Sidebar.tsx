@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useRef } from "react";
+import { useDeferredValue, useLayoutEffect, useMemo, useRef } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -71,7 +71,14 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
 
   const roster = rosterOf(bots);
   const rail = compact && !narrow;
-  const shared = { roster, arrangement: shown, slots, acts, busy: menu !== undefined, menuOf: menu?.of };
+  const writing = !rail && (renaming ?? naming) !== undefined;
+  /** Nothing that another device moves takes the field along in which a name is being written. */
+  const steady = useRef(shown);
+  useLayoutEffect(() => {
+    if (!writing) steady.current = shown;
+  });
+  const standing = writing ? steady.current : shown;
+  const shared = { roster, arrangement: standing, slots, acts, busy: menu !== undefined, menuOf: menu?.of };
   const bars = { onPanel, onAccount };
 
   const content = (
