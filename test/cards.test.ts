@@ -175,6 +175,19 @@ const cases: [
     "帮我订「鸟屋」今晚 2 人 19:00 的位子",
   ],
   [
+    "换一批",
+    found("more", {
+      kind: "events",
+      items: [{ name: "市集" }],
+      more: { label: "换一批", prompt: "都订下来" },
+    }),
+    async (card) => {
+      await card.getByText("会替你说「都订下来」").waitFor();
+      await card.getByRole("button", { name: "换一批" }).click();
+    },
+    "都订下来",
+  ],
+  [
     "活动",
     found("pass", { kind: "events", items: [{ name: "市集", date: "12月20日", time: "19:30", pass: true }] }),
     (card) => card.getByRole("button", { name: "获取通行证" }).click(),

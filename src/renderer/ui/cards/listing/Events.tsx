@@ -5,12 +5,13 @@ import { joined } from "../parts/card-texts.ts";
 import { useOneAnswer } from "./answering.ts";
 import type { ListingProps } from "./Listing.tsx";
 import { said, told } from "./listing-texts.ts";
-import { ListingFrame, Slots, Thumb } from "./Parts.tsx";
+import { ListingFrame, More, Slots, Thumb } from "./Parts.tsx";
 import styles from "./Rows.module.css";
 
 /** Concerts, films and other outings, with their tickets. */
 export function Events({ listing: { title, subtitle, source, more, items }, place }: ListingProps) {
-  const { given, off, answer } = useOneAnswer(place);
+  const one = useOneAnswer(place);
+  const { given, off, early, answer } = one;
   const about = joined(title, subtitle);
   return (
     <ListingFrame label={title || "活动"}>
@@ -44,6 +45,7 @@ export function Events({ listing: { title, subtitle, source, more, items }, plac
                     slots={slots}
                     picked={given.startsWith(`${index}-`) ? given.slice(`${index}-`.length) : ""}
                     off={off}
+                    early={early}
                     onPick={(slot) =>
                       answer(
                         `${index}-${slot}`,
@@ -58,6 +60,7 @@ export function Events({ listing: { title, subtitle, source, more, items }, plac
                   tone="main"
                   size={28}
                   disabled={off}
+                  early={early}
                   onClick={() =>
                     answer(String(index), `帮我买「${told(name)}」${when && ` ${told(when)}`}的${what}`)
                   }
@@ -71,11 +74,7 @@ export function Events({ listing: { title, subtitle, source, more, items }, plac
       </ul>
       {(more || source) && (
         <footer className={styles.foot}>
-          {more && (
-            <Button size={28} disabled={off} title={more.prompt} onClick={() => answer("more", more.prompt)}>
-              {given === "more" ? "已发给 Bot" : more.label}
-            </Button>
-          )}
+          {more && <More more={more} one={one} />}
           {source && <small>{source}</small>}
         </footer>
       )}

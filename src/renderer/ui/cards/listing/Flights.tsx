@@ -5,12 +5,13 @@ import { FlightRow } from "./FlightRow.tsx";
 import styles from "./Flights.module.css";
 import { askReturn, bookBoth, bookOne, returnsFor } from "./flights.ts";
 import type { ListingProps } from "./Listing.tsx";
-import { ListingFrame } from "./Parts.tsx";
+import { ListingFrame, More } from "./Parts.tsx";
 
 /** Flights to choose from: there, and back where the trip has a way back. */
 export function Flights({ listing, place }: ListingProps) {
   const { items, returns = [], title, subtitle, returnTitle, returnSubtitle, source, more } = listing;
-  const { given, off, answer } = useOneAnswer(place);
+  const one = useOneAnswer(place);
+  const { given, off, early, answer } = one;
   const [out, setOut] = useState(0);
   const [back, setBack] = useState<number>();
   const [expanded, setExpanded] = useState<number>();
@@ -65,6 +66,7 @@ export function Flights({ listing, place }: ListingProps) {
           <Button
             tone="main"
             disabled={usable.length === 0 && off}
+            early={usable.length === 0 && early}
             onClick={() =>
               usable.length > 0 ? step(0) : answer("返程", askReturn(items[chosen]!, returnSubtitle))
             }
@@ -72,15 +74,12 @@ export function Flights({ listing, place }: ListingProps) {
             {given === "返程" ? "已请 Bot 查返程" : "选择返程航班"}
           </Button>
         )}
-        {returns.length === 0 && more && (
-          <Button disabled={off} title={more.prompt} onClick={() => answer("more", more.prompt)}>
-            {given === "more" ? "已发给 Bot" : more.label}
-          </Button>
-        )}
+        {returns.length === 0 && more && <More more={more} one={one} />}
         {(returning || returns.length === 0) && (
           <Button
             tone="main"
             disabled={off}
+            early={early}
             onClick={() =>
               answer("预订", returning ? bookBoth(items[chosen]!, usable[picked]!) : bookOne(items[chosen]!))
             }

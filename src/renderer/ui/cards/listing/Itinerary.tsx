@@ -17,7 +17,7 @@ const soonMs = 300_000;
 /** A trip that can be booked, at a price that is held for a while. */
 export function Itinerary({ listing, place }: ListingProps) {
   const { title, subtitle, items, booking = {} } = listing;
-  const { given, off, answer } = useOneAnswer(place);
+  const { given, off, early, answer } = useOneAnswer(place);
   const [open, setOpen] = useState(false);
   const left = useHeld(booking.validUntil);
   const expired = booking.expired === true || left === 0;
@@ -35,7 +35,7 @@ export function Itinerary({ listing, place }: ListingProps) {
   const actions = (
     <>
       <Button onClick={() => setOpen(!open)}>{open ? "关闭" : "完整详情"}</Button>
-      <Button tone="main" disabled={off} onClick={go}>
+      <Button tone="main" disabled={off} early={early} onClick={go}>
         {given ? "已发给 Bot" : next}
       </Button>
     </>

@@ -1,7 +1,8 @@
 import { type CSSProperties, type ReactNode, useState } from "react";
 import { string } from "../../../../shared/read.ts";
-import type { ListingItem } from "../../../app/model/listings.ts";
-import { IconButton } from "../../kit/Button.tsx";
+import { quotable } from "../../../../shared/visible.ts";
+import type { Listing, ListingItem } from "../../../app/model/listings.ts";
+import { Button, IconButton } from "../../kit/Button.tsx";
 import { classes } from "../../kit/classes.ts";
 import { Icon } from "../../kit/Icon.tsx";
 import { composing } from "../../kit/keyboard.ts";
@@ -11,6 +12,7 @@ import { useWords } from "../../kit/words.ts";
 import type { CardPlace } from "../card-place.ts";
 import { useFormer } from "../former.ts";
 import { Frame, type FrameProps } from "../parts/Frame.tsx";
+import type { OneAnswer } from "./answering.ts";
 import { said, told } from "./listing-texts.ts";
 import styles from "./Parts.module.css";
 
@@ -132,15 +134,30 @@ export const Row = ({ label, children }: { label: string; children: ReactNode })
   </section>
 );
 
+/** What else the Bot offers to do. The words that this puts into the person's mouth stand beside it. */
+export function More({ more, one }: { more: NonNullable<Listing["more"]>; one: OneAnswer }) {
+  const { label, prompt } = more;
+  const { given, off, early, answer } = one;
+  return (
+    <span className={styles.more}>
+      <Button size={28} disabled={off} early={early} onClick={() => answer("more", prompt)}>
+        {given === "more" ? "已发给 Bot" : label}
+      </Button>
+      {label !== prompt && <span>会替你说「{quotable(prompt)}」</span>}
+    </span>
+  );
+}
+
 export interface SlotsProps {
   slots: readonly string[];
   picked: string;
   off: boolean;
+  early: boolean;
   onPick(slot: string): void;
 }
 
 /** Times, or other tickets, one of which is asked for with a click. */
-export const Slots = ({ slots, picked, off, onPick }: SlotsProps) => (
+export const Slots = ({ slots, picked, off, early, onPick }: SlotsProps) => (
   <span className={styles.slots}>
     {slots.map((slot, index) => (
       <button
@@ -148,6 +165,7 @@ export const Slots = ({ slots, picked, off, onPick }: SlotsProps) => (
         key={index}
         className={styles.slot}
         disabled={off}
+        aria-disabled={early || undefined}
         aria-pressed={slot === picked}
         onClick={() => onPick(slot)}
       >

@@ -11,7 +11,7 @@ import styles from "./Rows.module.css";
 
 /** Restaurants, shops and other places, with the times at which there is a table. */
 export function Places({ listing: { title, subtitle, source, items }, place }: ListingProps) {
-  const { given, off, answer } = useOneAnswer(place);
+  const { given, off, early, answer } = useOneAnswer(place);
   const about = joined(title, subtitle);
   return (
     <ListingFrame label={title || "地点"}>
@@ -22,6 +22,7 @@ export function Places({ listing: { title, subtitle, source, items }, place }: L
             key={index}
             item={item}
             off={off}
+            early={early}
             booked={given.startsWith(`${index}-`) ? given.slice(`${index}-`.length) : ""}
             onBook={(slot) =>
               answer(
@@ -44,12 +45,13 @@ export function Places({ listing: { title, subtitle, source, items }, place }: L
 interface PlaceProps {
   item: ListingItem;
   off: boolean;
+  early: boolean;
   /** The time for which the person has asked for a table. */
   booked: string;
   onBook(slot: string): void;
 }
 
-function Place({ item, off, booked, onBook }: PlaceProps) {
+function Place({ item, off, early, booked, onBook }: PlaceProps) {
   const { image, rating, hours, wait, category, address, slots, website } = item;
   const [name, note] = [said(item.name), said(item.note)];
   const rated = typeof rating === "number";
@@ -82,7 +84,7 @@ function Place({ item, off, booked, onBook }: PlaceProps) {
         </small>
         {cost && <small>{cost}</small>}
         {note && <span className={styles.note}>{note}</span>}
-        {slots && <Slots slots={slots} picked={booked} off={off} onPick={onBook} />}
+        {slots && <Slots slots={slots} picked={booked} off={off} early={early} onPick={onBook} />}
       </span>
       <span className={styles.links}>
         {website && (

@@ -10,7 +10,7 @@ import { useOneAnswer } from "./answering.ts";
 import { center } from "./center.ts";
 import type { ListingProps } from "./Listing.tsx";
 import { countOf, lineOf, said } from "./listing-texts.ts";
-import { Deal, Row, Thumb } from "./Parts.tsx";
+import { Deal, More, Row, Thumb } from "./Parts.tsx";
 import styles from "./Strip.module.css";
 
 const shapes: Partial<Record<Listing["kind"], { width: number; height: number; called: string }>> = {
@@ -23,7 +23,8 @@ const shapes: Partial<Record<Listing["kind"], { width: number; height: number; c
 export function Strip({ listing, place }: ListingProps) {
   const { kind, title, subtitle, source, items, more } = listing;
   const hotels = kind === "hotels";
-  const { given, off, answer } = useOneAnswer(place);
+  const one = useOneAnswer(place);
+  const { given, off, early, answer } = one;
   const pins = useMemo(() => (hotels ? pinsOf(items) : []), [hotels, items]);
   const [mapped, setMapped] = useState(false);
   const count = countOf(listing);
@@ -65,13 +66,14 @@ export function Strip({ listing, place }: ListingProps) {
       )}
       {(more || refresh || source) && (
         <footer className={styles.foot}>
-          {more && (
-            <Button size={28} disabled={off} title={more.prompt} onClick={() => answer("more", more.prompt)}>
-              {given === "more" ? "已发给 Bot" : more.label}
-            </Button>
-          )}
+          {more && <More more={more} one={one} />}
           {refresh && (
-            <Button size={28} disabled={off} onClick={() => answer("refresh", `刷新这些${refresh}价格`)}>
+            <Button
+              size={28}
+              disabled={off}
+              early={early}
+              onClick={() => answer("refresh", `刷新这些${refresh}价格`)}
+            >
               {given === "refresh" ? "已发给 Bot" : "刷新价格"}
             </Button>
           )}
