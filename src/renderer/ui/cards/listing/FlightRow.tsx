@@ -1,3 +1,4 @@
+import { host } from "../../../../shared/site.ts";
 import type { ListingItem } from "../../../app/model/listings.ts";
 import { WordButton } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
@@ -95,7 +96,11 @@ function Details({ item, later }: { item: ListingItem; later: string }) {
           ))}
         </dl>
       )}
-      {url && <WordButton onClick={() => open(url)}>在来源网站查看</WordButton>}
+      {url && (
+        <WordButton title={host(url)} onClick={() => open(url)}>
+          在来源网站查看
+        </WordButton>
+      )}
     </div>
   );
 }

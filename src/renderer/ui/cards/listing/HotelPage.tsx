@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { host } from "../../../../shared/site.ts";
 import type { Listing, ListingItem } from "../../../app/model/listings.ts";
 import { Button, IconButton } from "../../kit/Button.tsx";
 import { open } from "../../kit/outside.ts";
@@ -136,7 +137,7 @@ export function HotelPage({ listing, index, live, stuck, onBack, onPick, onSend 
             {booked === index && !live ? "Bot 正在预订…" : "预订"}
           </Button>
           {url && (
-            <Button tone="bare" size={28} onClick={() => open(url)}>
+            <Button tone="bare" size={28} title={host(url)} onClick={() => open(url)}>
               在来源网站查看
             </Button>
           )}

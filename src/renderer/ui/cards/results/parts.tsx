@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { host } from "../../../../shared/site.ts";
 import { Button } from "../../kit/Button.tsx";
 import type { IconName } from "../../kit/Icon.tsx";
 import { open } from "../../kit/outside.ts";
@@ -29,7 +30,11 @@ export const ResultHead = ({ icon, title, note, gone }: ResultHeadProps) => (
 
 /** Leads to where the result is kept; nothing without an address. */
 export const Leads = ({ url, children }: { url: string; children: ReactNode }) =>
-  url !== "" && <Button onClick={() => open(url)}>{children}</Button>;
+  url !== "" && (
+    <Button title={host(url)} onClick={() => open(url)}>
+      {children}
+    </Button>
+  );
 
 export interface MoreProps {
   expanded: boolean;
