@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import { unheard } from "../../shared/unheard.ts";
-import { decideAtGateway, execApproval, newlyAsked, pluginApproval } from "./questions.ts";
+import { decideAtGateway, execApproval, hearQuestion, pluginApproval } from "./questions.ts";
 
 const exec = (request: object) =>
   execApproval({ id: "1", request: { command: "ls", ...request } } as never, 0);
@@ -45,11 +45,16 @@ test("a tool's question is taken apart, and only the application's own plugin ma
 });
 
 test.each([
-  ["ahead", 5000, 5000 + 30 * 60_000],
-  ["right", 1000, 2000],
-])("a question can be answered where the clock is %s", (_, now, expiresAt) => {
-  const payload = { id: "1", expiresAtMs: 2000, request: { command: "ls" } };
-  expect(newlyAsked("exec.approval.requested", payload, now)).toMatchObject({ expiresAt });
+  ["waits where the clock is ahead", 5000, true, [5000 + 30 * 60_000]],
+  ["waits where the clock is right", 1000, true, [2000]],
+  ["is not shown to who slept until it was over", 5000, false, []],
+])("a question %s", async (_, now, asked, shown) => {
+  const question = { id: "1", expiresAtMs: 2000, request: { command: "ls" } };
+  const cards: number[] = [];
+  const call = async () => (asked ? [question] : []);
+  hearQuestion(call, "exec.approval.requested", question, now, ({ expiresAt }) => cards.push(expiresAt));
+  await new Promise(setImmediate);
+  expect(cards).toEqual(shown);
 });
 
 test("an answer goes to whoever asked, and falls back to once where always is not to be had", async () => {

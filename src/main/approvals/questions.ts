@@ -102,18 +102,39 @@ export function pluginApproval(payload: Outside<PluginQuestion>, now: number): A
 
 const questions = { "exec.approval.requested": execApproval, "plugin.approval.requested": pluginApproval };
 
-/** What the gateway asks just now. It can't be over yet: where it seems so, this computer's clock is ahead. */
-export function newlyAsked(event: keyof typeof questions, payload: unknown, now: number): Approval | null {
-  const read = (question: unknown) => questions[event](question as never, now);
-  const card = read(payload);
-  return card && card.expiresAt <= now ? read({ ...record(payload), expiresAtMs: undefined }) : card;
-}
-
 type Call = (method: string, params: Record<string, unknown>) => Promise<unknown>;
 
 /** What the gateway asks by now, from the answer to a list of questions. */
 export const questionsIn = (answer: unknown): readonly unknown[] =>
   list(isRecord(answer) ? answer.approvals : answer);
+
+const isAsked = async (call: Call, kind: string, id: unknown): Promise<boolean> =>
+  questionsIn(await call(`${kind}.approval.list`, {})).some((question) => record(question).id === id);
+
+/**
+ * Announces what the gateway asks just now. Where that seems to be over, this computer has slept meanwhile, or its clock
+ * is ahead: the gateway knows.
+ */
+export function hearQuestion(
+  call: Call,
+  event: keyof typeof questions,
+  payload: unknown,
+  now: number,
+  announce: (card: Approval) => void,
+): void {
+  const read = (question: unknown) => questions[event](question as never, now);
+  const card = read(payload);
+  if (!card) return;
+  if (card.expiresAt > now) {
+    announce(card);
+    return;
+  }
+  const lasting = read({ ...record(payload), expiresAtMs: undefined });
+  isAsked(call, event.slice(0, event.indexOf(".")), record(payload).id)
+    .then((asked) => asked && lasting && announce(lasting))
+    // The next link tells.
+    .catch(() => {});
+}
 
 const lookFor = 30_000;
 const lookEvery = 1000;
@@ -142,10 +163,7 @@ export async function decideAtGateway(
   const end = clock.now() + lookFor;
   for (let unheard: unknown; ; ) {
     try {
-      if (unheard) {
-        const asked = questionsIn(await call(`${kind}.approval.list`, {}));
-        if (!asked.some((question) => record(question).id === id)) return true;
-      }
+      if (unheard && !(await isAsked(call, kind, id))) return true;
       await hand();
       return true;
     } catch (error) {

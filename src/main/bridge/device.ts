@@ -8,7 +8,7 @@ import { Mirrors } from "../approvals/mirror.ts";
 import {
   decideAtGateway,
   execApproval,
-  newlyAsked,
+  hearQuestion,
   pluginApproval,
   questionsIn,
 } from "../approvals/questions.ts";
@@ -238,10 +238,8 @@ export function createDevice(setting: DeviceSetting): Device {
       } else if (phase !== "connecting" && phase !== "approval") void node.detach();
     },
     hearEvent({ event, payload }) {
-      if (event === "exec.approval.requested" || event === "plugin.approval.requested") {
-        const card = newlyAsked(event, payload, clock.now());
-        if (card) board.announce(card);
-      }
+      if (event === "exec.approval.requested" || event === "plugin.approval.requested")
+        hearQuestion(call, event, payload, clock.now(), (card) => board.announce(card));
       if (event === "exec.approval.resolved") board.drop(`exec:${string(record(payload).id)}`);
       if (event !== "plugin.approval.resolved") return;
       board.drop(`plugin:${string(record(payload).id)}`);
