@@ -135,6 +135,17 @@ test("a link from outside takes no letter, and its question no Enter, from whoev
   expect((await bots()).agents).toHaveLength(length);
 });
 
+test("an installed template leaves its Bot's chat open, and no question over it", async () => {
+  const shell = joined();
+  const page = await shell.page();
+  await entry(page, "小满").waitFor();
+  void (await shell.look()).openLink("halvexbot://template?id=demo12345678");
+  const install = page.getByRole("button", { name: "装上" });
+  await install.click();
+  await page.getByRole("textbox", { name: "给 晨报助手 发消息" }).waitFor();
+  await install.waitFor({ state: "detached" });
+});
+
 test.each([100, 900])("what is typed while a screen comes for %i ms stands in its field", async (late) => {
   const page = await joined().page();
   await entry(page, "小满").waitFor();

@@ -72,7 +72,14 @@ export function App() {
       )}
       {panel && <Panels open={panel} onPanel={setPanel} onChat={showChat} />}
       {offer !== undefined && (
-        <TemplateOffer code={offer} onClose={() => setOffer(undefined)} onInstalled={leadToChat} />
+        <TemplateOffer
+          code={offer}
+          onClose={() => setOffer(undefined)}
+          onInstalled={(bot) => {
+            setOffer(undefined);
+            leadToChat(bot);
+          }}
+        />
       )}
       <Watching />
       <Asked inChat={!hidden} inList={!sheet && !narrow} onChat={leadToChat} />
