@@ -392,9 +392,12 @@ test("no press allows what has just come, or moved to where the press was meant 
   const all = button("全部允许一次（2 项）");
   const settled = (one = button("允许一次")) => expect.poll(() => one.isEnabled()).toBe(true);
 
+  // The first card of all is drawn under a pointer that rests there, and yet seen whole.
+  await page.mouse.move(300, 560);
   await ask("rm -r ~", "ls");
   await settled();
   const { x, y } = await restingPlace(button("允许一次"));
+  expect(y).toBeLessThan((await restingPlace(page.getByRole("textbox"))).y);
   await ask("rm -r ~");
   await frames();
   await page.mouse.click(x + 20, y + 10);

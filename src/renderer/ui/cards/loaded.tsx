@@ -23,7 +23,7 @@ export function loaded<P extends object>(height: number, load: Code<P>["load"]):
     return failed ? (
       <Failed onAgain={again} />
     ) : (
-      <div className={styles.coming} style={{ height }} aria-hidden="true">
+      <div className={styles.coming} style={{ height }} data-coming aria-hidden="true">
         <SkeletonBar width="42%" />
         <SkeletonBar width="64%" height={8} />
       </div>

@@ -24,9 +24,13 @@ function holdStill(element: HTMLElement): void {
     const note = () => {
       top = element.getBoundingClientRect().top;
     };
+    /** A card whose code is still on its way is to be seen whole once that is here. */
+    const comes = () => element.querySelector("[data-coming]") !== null;
+    let coming = comes();
     const growth = new ResizeObserver(() => {
       const moved = element.getBoundingClientRect().top - top;
-      if (moved !== 0) list.scrollTop += moved;
+      if (moved !== 0 && !coming) list.scrollTop += moved;
+      coming = comes();
       note();
     });
     growth.observe(list.firstElementChild);
