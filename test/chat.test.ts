@@ -295,7 +295,7 @@ test("files fall into the draft, however many, and Enter sends them", async () =
     .getByRole("button", { name: /^chat\.test\.ts/ })
     .last()
     .click();
-  await restingPlace(dialog);
+  await restingPlace(page.getByRole("dialog", { name: "chat.test.ts" }));
   for (const type of ["dragEnter", "dragOver", "drop"] as const) await drag(type, 450);
   await expect.poll(() => page.getByRole("button", { name: /^去掉/ }).count()).toBe(40);
   expect(await dialog.count()).toBe(0);
@@ -303,7 +303,7 @@ test("files fall into the draft, however many, and Enter sends them", async () =
   await expect.poll(() => page.getByRole("button", { name: /^去掉/ }).count()).toBe(0);
   await page.getByText("第 1199 条").click({ button: "right" });
   await page.getByRole("menuitem", { name: "在线程里回复" }).click();
-  await dialog.waitFor();
+  await restingPlace(page.getByRole("dialog", { name: "在线程里回复" }));
   for (const type of ["dragEnter", "dragOver", "drop"] as const) await drag(type, 450);
   await dialog.getByRole("alert").waitFor();
   expect(await page.locator("[aria-label^=去掉]").count()).toBe(0);
