@@ -29,10 +29,12 @@ export function RoomMembers({ room, busy, onChange }: RoomMembersProps) {
             title={
               <span className={styles.person}>
                 <Avatar look={one.look} size={32} />
-                {one.name}
+                <span>
+                  {one.name}
+                  {one.id === defaultId && <small>主 Bot</small>}
+                </span>
               </span>
             }
-            note={one.id === defaultId && "主 Bot"}
           >
             {!member && members.length > 2 && (
               <Button
