@@ -2,6 +2,7 @@ import { type ClipboardEvent, type DragEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { tellPage } from "../../app/surroundings/events.ts";
 import { lies } from "../kit/layers.ts";
+import { isSmall } from "../kit/narrow.ts";
 import type { View } from "./view.ts";
 
 const carriesFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.includes("Files");
@@ -20,7 +21,11 @@ export function useFileDrop(view: View | undefined) {
   };
   const bring = (view: View, files: File[]) => {
     // The draft takes the focus, which nothing behind an open picture can.
-    flushSync(() => view.set({ media: undefined, file: undefined }));
+    flushSync(() => {
+      view.set({ media: undefined, file: undefined });
+      // There an open thread lies over it, too.
+      if (isSmall()) view.store.openThread();
+    });
     tellPage("halvex:drop-files", { bot: view.chat, files });
   };
   return {
