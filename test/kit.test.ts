@@ -101,7 +101,7 @@ test("a dialog that closes by itself leaves no key to the button beneath that wa
   const over = () => page.evaluate(() => dispatchEvent(new Event("over")));
   await page.click("#sheet");
   await page.click("#name");
-  await page.keyboard.type("two");
+  await page.keyboard.type("two", { delay: 50 });
   await over();
   await page.keyboard.type(" words ");
   await page.keyboard.press("Enter");
@@ -111,6 +111,18 @@ test("a dialog that closes by itself leaves no key to the button beneath that wa
 
   // Who closes it themselves goes on at once.
   for (const key of ["Enter", "Escape", "Enter"]) await page.keyboard.press(key);
+  await expect.poll(() => opened("dialog")).toBe(1);
+});
+
+test("who writes on beside a field presses no button by their spaces", async () => {
+  await page.locator("#sheet").focus();
+  await page.keyboard.type("no one asked ");
+  await page.keyboard.press("Enter");
+  await page.waitForTimeout(300);
+  expect(await opened("dialog")).toBe(0);
+  // They have paused.
+  await page.waitForTimeout(1000);
+  await page.keyboard.press("Enter");
   await expect.poll(() => opened("dialog")).toBe(1);
 });
 

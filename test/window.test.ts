@@ -233,14 +233,14 @@ test("a double click and a key that is held do what one press does", async () =>
   expect(await choice.getAttribute("aria-checked")).toBe("true");
   await choice.click();
   await page.getByRole("button", { name: "权限" }).click();
-  for (const rule of ["甲", "乙"]) {
-    await page.getByRole("button", { name: "添加" }).nth(1).click();
-    await page.getByRole("textbox", { name: "始终询问" }).fill(rule);
+  await page.getByRole("button", { name: "添加" }).nth(1).click();
+  for (const rule of ["all mail", "my diary"]) {
+    await page.keyboard.type(rule);
     await page.keyboard.press("Enter");
   }
-  await page.getByRole("button", { name: "移除「甲」" }).dblclick({ delay: 100 });
-  await page.getByRole("button", { name: "移除「甲」" }).waitFor({ state: "detached" });
-  expect(await page.getByRole("button", { name: "移除「乙」" }).count()).toBe(1);
+  await page.getByRole("button", { name: "移除「all mail」" }).dblclick({ delay: 100 });
+  await page.getByRole("button", { name: "移除「all mail」" }).waitFor({ state: "detached" });
+  expect(await page.getByRole("button", { name: "移除「my diary」" }).count()).toBe(1);
 
   // The palette leads to a field whose draft is not to be sent yet.
   await page.keyboard.press("Escape");

@@ -1,3 +1,5 @@
+import { writes } from "./keyboard.ts";
+
 /** Where an input method is writing. */
 let place: Node | undefined;
 const waiting = new Set<() => void>();
@@ -96,6 +98,20 @@ export function whenPaused(work: () => void): void {
   else whenWritten(work);
 }
 
+const buttons = "button:not([aria-haspopup]), a, [role=switch]";
+/** When a letter last went to a button. */
+let strayed = Number.NEGATIVE_INFINITY;
+
+/** Whoever writes on without a field presses nothing by the space or the Enter that belong to their words. */
+function isAstray(event: KeyboardEvent, now: number): boolean {
+  const { target, key } = event;
+  if (!(target instanceof Element) || !target.matches(buttons)) return false;
+  const presses = key === " " || key === "Enter";
+  const astray = presses && now - strayed < pause;
+  if (astray || (!presses && writes(event))) strayed = now;
+  return astray;
+}
+
 let broughtAt = Number.NEGATIVE_INFINITY;
 const note = () => {
   broughtAt = performance.now();
@@ -170,7 +186,7 @@ listen("keydown", (event) => {
   const now = performance.now();
   if (target !== beneath || now - lastKey > pause) beneath = undefined;
   lastKey = now;
-  if (beneath && (key === "Enter" || key === " ")) {
+  if ((beneath && (key === "Enter" || key === " ")) || isAstray(event, now)) {
     event.preventDefault();
     event.stopImmediatePropagation();
     return;

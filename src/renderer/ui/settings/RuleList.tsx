@@ -1,8 +1,10 @@
 import { useState } from "react";
+import { flushSync } from "react-dom";
 import { string } from "../../../shared/read.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
+import { writes } from "../kit/keyboard.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import { useWords } from "../kit/words.ts";
 import styles from "./Pages.module.css";
@@ -85,6 +87,8 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
             autoFocus={writing === false}
             disabled={rules.length >= most}
             onClick={() => setWriting(true)}
+            // Several are written in a row.
+            onKeyDown={(event) => writes(event.nativeEvent) && flushSync(() => setWriting(true))}
           >
             添加
           </Button>
