@@ -9,13 +9,17 @@ import { useWords } from "../kit/words.ts";
 import { whenWritten } from "../kit/writing.ts";
 import styles from "./Ask.module.css";
 import { useFormer } from "./former.ts";
-import { Frame, Note } from "./parts/Frame.tsx";
+import { Frame, Note, Readers } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
 import { useSettled } from "./settled.ts";
 
 export interface AskCardProps {
   ask: Ask;
   answer?: string;
+  /** The Bot that asks. */
+  bot: string;
+  /** All members of a room read what is said there. */
+  room: boolean;
   /** It may still be answered. */
   open: boolean;
   onAnswer(text: string): void;
@@ -34,7 +38,7 @@ const readPicks = shape({ picked: (labels) => list(labels).map(string), own: str
 const letter = (index: number): string => String.fromCharCode(65 + index);
 
 /** A question with answers to pick from. */
-export function AskCard({ ask, answer, open, onAnswer, onWrite }: AskCardProps) {
+export function AskCard({ ask, answer, bot, room, open, onAnswer, onWrite }: AskCardProps) {
   const { question, options, multi, allowCustom } = ask;
   const [{ picked, own }, set, forget] = useWords("answer", nothing, readPicks);
   useFormer(ask, set, readPicks);
@@ -96,6 +100,7 @@ export function AskCard({ ask, answer, open, onAnswer, onWrite }: AskCardProps) 
           )}
         </div>
       )}
+      {live && allowCustom && text && <Readers bot={bot} room={room} />}
       {live && multi && !text && (
         <Button
           tone="main"

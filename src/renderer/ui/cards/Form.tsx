@@ -10,12 +10,11 @@ import {
 } from "../../app/model/fences.ts";
 import { Button } from "../kit/Button.tsx";
 import { Field, TextArea, toNextEmpty, useWritten } from "../kit/Field.tsx";
-import { useBot } from "../kit/page.ts";
 import { Switch } from "../kit/Switch.tsx";
 import { useWords } from "../kit/words.ts";
 import styles from "./Form.module.css";
 import { useFormer } from "./former.ts";
-import { Actions, Frame, Note } from "./parts/Frame.tsx";
+import { Actions, Frame, Note, Readers } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
 import { useSettled } from "./settled.ts";
 
@@ -48,7 +47,6 @@ const readValues = (raw: unknown): FormValues => {
 
 /** A form that a Bot wrote; what the person fills in goes to it as one message. */
 export function FormCard({ form, answered, bot, room = false, open, onSubmit }: FormCardProps) {
-  const name = useBot(bot)?.name ?? "Bot";
   const [values, setValues] = useWords("form", nothing, readValues);
   useFormer(form, setValues, readValues);
   const [sent, setSent] = useState(false);
@@ -89,10 +87,7 @@ export function FormCard({ form, answered, bot, room = false, open, onSubmit }: 
             <Button tone="main" disabled={!complete} early={!settled} onClick={submit}>
               {form.submit}
             </Button>
-            {/* All other words here are the Bot's. */}
-            <small className={styles.goes}>
-              {room ? "会作为消息发到群里，群里的 Bot 都能看到" : `会作为消息发给 ${name}`}
-            </small>
+            <Readers bot={bot} room={room} />
           </>
         ) : (
           <Note tone="quiet">{sent ? "已提交" : answered ? "已经回过了" : "已经过去了"}</Note>

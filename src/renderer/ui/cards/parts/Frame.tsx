@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import { classes } from "../../kit/classes.ts";
 import { Icon, type IconName } from "../../kit/Icon.tsx";
+import { useBot } from "../../kit/page.ts";
 import styles from "./Frame.module.css";
 
 export interface FrameProps extends ComponentProps<"article"> {
@@ -58,3 +59,13 @@ export const Note = ({ tone, children }: { tone?: "quiet" | "error"; children: R
 export const Actions = ({ className, children }: { className?: string; children: ReactNode }) => (
   <footer className={classes(styles.actions, className)}>{children}</footer>
 );
+
+/** Who gets to read what the person types here: all other words on the card are the Bot's. */
+export function Readers({ bot, room }: { bot: string; room: boolean }) {
+  const name = useBot(bot)?.name ?? "Bot";
+  return (
+    <small className={styles.readers}>
+      {room ? "会作为消息发到群里，群里的 Bot 都能看到" : `会作为消息发给 ${name}`}
+    </small>
+  );
+}
