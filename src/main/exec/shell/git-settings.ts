@@ -30,14 +30,16 @@ export const unprinted = `${`
   .map((name) => `${name.includes("/") ? "**/" : ""}${name} diff=halvex-unprinted\n`)
   .join("")}.env.example !diff\n.env.sample !diff\n.env.template !diff\n`;
 
-const inPlace = 'echo "（可能有密钥，没有列出内容。要看就单独 cat 这个文件，会先问用户）"; cksum <';
+const withheld = "（可能有密钥，没有列出内容。要看就单独 cat 这个文件，会先问用户）";
 
 /** Settings for git where nobody was asked; the file has to hold what is `unprinted`. */
 export function readingGit(attributes: string): NodeJS.ProcessEnv {
   const settings = Object.entries({
     ...overruled,
     "core.attributesFile": attributes,
-    "diff.halvex-unprinted.textconv": inPlace,
+    "diff.halvex-unprinted.textconv": `echo "${withheld}"; cksum <`,
+    // The person may have a program of their own compare files, which git hands them as they are.
+    "diff.halvex-unprinted.command": `told() { echo "$1${withheld}"; }; told`,
   });
   return {
     GIT_OPTIONAL_LOCKS: "0",

@@ -224,4 +224,9 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
     `git show --decorate-refs -- ${blob}`,
   ])
     expect(await read(command)).not.toContain("KEY=");
+
+  // The person's own program gets the files as they are.
+  writeFileSync(join(home, ".gitconfig"), '[diff]\n\texternal = "f() { cat $2; }; f"\n');
+  const output = await read("git diff HEAD~1");
+  expect([output.includes("KEY="), output.includes("plain one")]).toEqual([false, true]);
 });
