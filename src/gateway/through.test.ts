@@ -20,7 +20,7 @@ test.each([
   };
   const outcome = through.ask(method, request).catch((error) => error.message);
   await new Promise(setImmediate);
-  if (back === undefined) clock.pass(15_000);
+  if (back === undefined) clock.pass(45_000);
   else through.tell(back);
   expect([await outcome, asked]).toEqual([end, times]);
 });

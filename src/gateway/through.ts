@@ -2,8 +2,8 @@ import type { Clock } from "../shared/clock.ts";
 import { mayAskTwice } from "../shared/once.ts";
 import { brokeOff } from "../shared/unheard.ts";
 
-/** How long a broken link may take to come back. */
-const patience = 15_000;
+/** How long a broken link may take to come back: a cloud computer that starts anew is away for half a minute. */
+const patience = 45_000;
 
 /** Sees requests through: where the link broke before the answer came, they are made again once it is back. */
 export function seeingThrough(clock: Clock) {

@@ -28,7 +28,7 @@ async function make({
     },
     look ? made : undefined,
   ).catch((error) => error.message);
-  for (let second = 0; second < 20; second++) {
+  for (let second = 0; second < 50; second++) {
     await new Promise(setImmediate);
     clock.pass(1000);
   }

@@ -6,7 +6,8 @@ import type { CallGateway, Method } from "../../shared/methods.ts";
 import { wentUnheard } from "../../shared/unheard.ts";
 import { thisPage } from "./surroundings/surroundings.ts";
 
-const lookFor = 15_000;
+/** A cloud computer that starts anew is away for half a minute. */
+const lookFor = 45_000;
 const lookEvery = 1000;
 
 /** The way for what makes another one each time that it is asked. */
