@@ -35,19 +35,20 @@ const decidesOn = ({ item }: BuyCard, text: string): boolean =>
   /^(?:允许|先不)/.test(text) && text.includes(`「${item}」`);
 
 /**
- * Since that question the person has said something on another device, where none of these messages was sent: the Bot
- * goes by that.
+ * Why an answer that waited for the link is not to go out: since that question the person has said something on another
+ * device, where none of these messages was sent, and the Bot goes by that; or they have begun the conversation afresh.
  */
-export function answeredElsewhere(
+export function whyOutdated(
   lines: readonly ChatLine[],
   question: string,
   own: ReadonlySet<string>,
-): boolean {
-  const asked = lines.findLastIndex((line) => line.id === question);
-  return (
-    asked >= 0 &&
-    lines.slice(asked + 1).some((line) => line.role === "user" && !line.send && !own.has(line.nonce ?? ""))
-  );
+  answeredAt: number,
+): string | undefined {
+  const sent = lines.filter((line) => line.role !== "user" || !line.send);
+  const asked = sent.findLastIndex((line) => line.id === question);
+  if (asked < 0) return sent.every(({ at = 0 }) => at > answeredAt) ? "这个问题已经不在对话里了" : undefined;
+  const elsewhere = sent.slice(asked + 1).some((line) => line.role === "user" && !own.has(line.nonce ?? ""));
+  return elsewhere ? "这个问题已经在别处答过了" : undefined;
 }
 
 /**

@@ -14,8 +14,6 @@ import { uploadFile } from "./upload.ts";
 
 const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
 
-/** Why an answer is held back that waited for the link. */
-export const alreadyAnswered = "这个问题已经在别处答过了";
 /** So long at most a device lets others go first with their answer. */
 const apart = 1500;
 

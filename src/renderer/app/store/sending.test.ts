@@ -333,6 +333,21 @@ test.each([
   },
 );
 
+test("an answer that waited for the link is no word to a Bot that has forgotten the question", async () => {
+  const { store, world, asked, note, setLink, pass } = await begin();
+  const question = store.snapshot().lines.main!.at(-1)!.id;
+  await setLink({ phase: "offline" });
+  store.send("main", "周三", { answers: question });
+  await pass(5000);
+  await world.request("sessions.reset", { key: "agent:main:main" });
+  await pass(60_000);
+  const before = asked("chat.send").length;
+  await setLink({ phase: "ready" });
+  await pass(60_000);
+  expect(note("周三")).toMatchObject({ state: "failed", error: "这个问题已经不在对话里了" });
+  expect(asked("chat.send")).toHaveLength(before);
+});
+
 test("a message that the gateway took and lost is not delivered, and can be sent again", async () => {
   const { store, answers, asked, note, last, setLink, pass } = await begin();
   store.send("main", "把合同发给林珂");

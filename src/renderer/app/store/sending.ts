@@ -1,5 +1,5 @@
 import { messageOf } from "../../../shared/scrub.ts";
-import { answeredElsewhere } from "../model/answers.ts";
+import { whyOutdated } from "../model/answers.ts";
 import { mentionFinder } from "../model/draft.ts";
 import { type Mention, type SendState, unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -15,7 +15,6 @@ import { uploads, withoutLost } from "./message-files.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
 import {
-  alreadyAnswered,
   change,
   endWarning,
   hopeless,
@@ -243,13 +242,12 @@ export function createSending(
         await letOthersFirst(store);
         await store.pull(id);
         signal.throwIfAborted();
+        const { lines } = store.snapshot();
+        const outdated = whyOutdated(lines[id] ?? [], answers, handed, written.offlineAt);
         // It may have been on its way as the link broke, and have arrived first.
-        if (
-          !find(id, nonce)?.accepted &&
-          answeredElsewhere(store.snapshot().lines[id] ?? [], answers, handed)
-        ) {
+        if (!find(id, nonce)?.accepted && outdated) {
           endTurn();
-          return giveUp(id, nonce, alreadyAnswered);
+          return giveUp(id, nonce, outdated);
         }
       }
       const references = await uploads(store, id, nonce, signal);

@@ -4,7 +4,7 @@ import { messageOf, unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
 import { allSessions, latestSessions } from "../chats/sessions.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
-import { answeredElsewhere } from "../model/answers.ts";
+import { whyOutdated } from "../model/answers.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import { isUnsent, type RunFailure, type UserLine } from "../model/lines.ts";
@@ -18,7 +18,7 @@ import type { Runs, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { linkBack, wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
-import { alreadyAnswered, endWarning, letOthersFirst, postThrough, warnIfFleeting } from "./post.ts";
+import { endWarning, letOthersFirst, postThrough, warnIfFleeting } from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
 import { unsentLock } from "./thread-heir.ts";
 import { createThreadLines, titleOf } from "./thread-lines.ts";
@@ -237,7 +237,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       if (answers === undefined) return;
       await letOthersFirst(store);
       await store.loadThread(key);
-      if (answeredElsewhere(linesOf(key), answers, handed)) throw new Error(alreadyAnswered);
+      const outdated = whyOutdated(linesOf(key), answers, handed, since);
+      if (outdated) throw new Error(outdated);
     };
     const post = async () => {
       await first?.();
