@@ -412,6 +412,28 @@ test("whoever signs out while their Bots are being started leaves none at work",
   await cloud.stop();
 });
 
+test("whoever waits to be let in as a guest comes there, though their own Bots are ready first", async () => {
+  const { start, did } = application(++macs);
+  const [cloud, host] = [await startServer(), await startServer()];
+  const { link, vault, places } = await start();
+  vault.write((keys) => ({ ...keys, cloud: cloud.url }));
+  cloud.switches.trouble({ at: "/session/host", delay: 1000, times: 1 });
+  const own = places.pairThenSettle(accountAlone(cloud));
+  await until(() => expect(did.at(-1)).toBe("向云端领本机凭据"));
+  const visit = places.pairThenSettle(host.switches.code({ access: "limited" }));
+  await until(() => expect(link.state.phase).toBe("approval"));
+  await own;
+  expect(did.at(-1)).toBe("local true");
+  await link.reconnect(); // as for a message that waits
+  expect(link.state.phase).toBe("approval");
+  const letIn = setInterval(() => host.switches.approve(), 100);
+  await visit;
+  clearInterval(letIn);
+  await until(() => expect(link.state).toMatchObject({ phase: "ready", origin: host.url }));
+  await places.handlers.unpair();
+  await Promise.all([cloud.stop(), host.stop()]);
+}, 60_000);
+
 test("a computer that can't hold the Bots of a new account asks for another sign-in at the next start, too", async () => {
   const { start } = application(++macs);
   const cloud = await startServer();

@@ -118,7 +118,7 @@ export class Link {
   async usePlace(place: Place): Promise<void> {
     if (place !== this.#state.place) this.#through.tell(false);
     this.#tools.vault.write((keys) => living(place, keys));
-    await this.start();
+    if (!this.#state.pairing) await this.start();
   }
 
   fail(reason: string): void {
@@ -133,7 +133,7 @@ export class Link {
   }
 
   async reconnect(): Promise<void> {
-    if (this.joined) await this.start();
+    if (this.joined && !this.#state.pairing) await this.start();
   }
 
   get joined(): boolean {
