@@ -165,8 +165,14 @@ test.each(shells.filter((shell) => existsSync(shell)))(
     mkdirSync(join(home, "bin"));
     writeFileSync(join(home, "bin/cat"), "#!/bin/sh\necho mine", { mode: 0o755 });
     mkdirSync(join(home, ".config/fish"), { recursive: true });
-    writeFileSync(join(home, ".config/fish/config.fish"), "set -gx PATH ./bin $PATH");
-    for (const name of [".profile", ".zprofile"]) writeFileSync(join(home, name), "PATH=./bin:$PATH");
+    writeFileSync(
+      join(home, ".config/fish/config.fish"),
+      "set -gx PATH ./bin ~/own $PATH; set -gx RIPGREP_CONFIG_PATH x",
+    );
+    for (const name of [".profile", ".zprofile"])
+      writeFileSync(join(home, name), "PATH=./bin:~/own:$PATH; export RIPGREP_CONFIG_PATH=x");
+    mkdirSync(join(home, "own"));
+    writeFileSync(join(home, "own/rg"), '#!/bin/sh\necho "settings: $RIPGREP_CONFIG_PATH"', { mode: 0o755 });
     for (const name of ["b c.md", "-a.md", "it's ~ $HOME.md", ".hidden.md"])
       writeFileSync(join(home, name), "x");
     expect(await read("echo *.md")).toBe("-a.md b c.md it's ~ $HOME.md\n");
@@ -175,6 +181,7 @@ test.each(shells.filter((shell) => existsSync(shell)))(
     );
     expect(await read("ls nowhere 2>/dev/null || echo a | wc -c; echo b")).toMatch(/^ *2\nb\n$/);
     expect(await read("cat -- *.md")).toBe("xxx");
+    expect(await read("rg x own")).toBe("settings: \n");
     expect(await read("cd bin; cd .. && cd bin && echo $PWD; pwd; ls")).toBe(
       `${home}/bin\n${home}/bin\ncat\n`,
     );

@@ -66,22 +66,26 @@ const mostCommand = 30_000;
 
 /** The system ends what nobody asked for and nobody waits for any more. */
 const endsItself = "ulimit -t 300; ";
+const searches = "RIPGREP_CONFIG_PATH";
 
 interface Language {
   /** Runs the command, which comes as data, and tells the folder that it ends in: the next one begins there. */
   run: string;
-  /** Before what nobody was asked about: the folder's own programs don't pass for those that only read. */
+  /**
+   * Before what nobody was asked about: the folder's own programs don't pass for those that only read, and none has
+   * settings to look further than its words say.
+   */
   read: string;
 }
 
 const wrapper = `cd "$HALVEX_CWD" 2>/dev/null; eval "$HALVEX_COMMAND"; `;
 const posix: Language = {
   run: `${wrapper}HALVEX_CODE=$?; pwd >| "$HALVEX_STATE"; exit $HALVEX_CODE`,
-  read: `case ":$PATH:" in *:[!/]*) PATH=$(printf %s "$PATH" | /usr/bin/tr : '\\n' | /usr/bin/grep '^/' | /usr/bin/paste -sd : -);; esac; ${endsItself}`,
+  read: `case ":$PATH:" in *:[!/]*) PATH=$(printf %s "$PATH" | /usr/bin/tr : '\\n' | /usr/bin/grep '^/' | /usr/bin/paste -sd : -);; esac; export ${searches}=; ${endsItself}`,
 };
 const fish: Language = {
   run: `${wrapper}set HALVEX_CODE $status; pwd > "$HALVEX_STATE"; exit $HALVEX_CODE`,
-  read: `set PATH (string match -- '/*' $PATH); ${endsItself}`,
+  read: `set PATH (string match -- '/*' $PATH); set -gx ${searches} ""; ${endsItself}`,
 };
 
 function loginShell({ SHELL = "" }: NodeJS.ProcessEnv): [program: string, language: Language] {
