@@ -65,9 +65,10 @@ function find({ place, used }: { place: string; used: string[] }): Found {
       ...((asks || /menu|listbox/.test(top.role ?? "")) && { more: left.length > 1 }),
     };
   }
-  if (over.length > 0) return { state: "leave", name: "" };
+  if (over.length > 0) return { state: base ? "leave" : "away", name: "" };
   const log = all("[role=log]", top).at(0);
   if (!log || log.scrollTop <= 0) return { state: "done", name: "" };
+  log.dispatchEvent(new WheelEvent("wheel", { deltaY: -1 })); // else a list that grows goes back to its end
   log.scrollTop -= log.clientHeight / 2;
   return { state: "use", name: "" };
 }
