@@ -13,7 +13,7 @@ import {
 } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { type UserLine, unsent } from "../model/lines.ts";
-import { holdFor, type Locks } from "../surroundings/locks.ts";
+import { holdFor, type Locks, lastWords } from "../surroundings/locks.ts";
 import { createSignal, keysOf, type PageStorage, readJson } from "../surroundings/surroundings.ts";
 import type { OutboxItem } from "./ops.ts";
 import { roundFrom } from "./rounds.ts";
@@ -69,8 +69,6 @@ const runKey = "run:";
 /** Each window writes under a key of its own, which it also holds as a lock: no two ever write the same one. */
 const prefix = "halvex.outbox";
 export const isOutbox = (key: string): boolean => key.startsWith(prefix);
-/** What a window wrote just before its end may still be on its way to the others. */
-const lastWords = 500;
 
 export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run }: Surroundings): Outbox {
   const own = `${prefix}.${uuid()}`;

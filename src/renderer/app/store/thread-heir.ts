@@ -5,7 +5,7 @@ import { lastWords } from "../surroundings/locks.ts";
 import { keysOf } from "../surroundings/surroundings.ts";
 import type { Threads } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { linkReady } from "./link-ready.ts";
+import { linkBack } from "./link-ready.ts";
 import { loadUnsent, unsentThread } from "./saved.ts";
 import { goesOut, openingOf, unsentLine } from "./thread-lines.ts";
 
@@ -19,12 +19,6 @@ export const unsentLock = (id: string): string => `halvex.unsent.${id}`;
 export function inheritThreads(store: Core & Threads): void {
   const { clock, locks, storage, view, work } = store;
   const known = new Set<string>();
-  const { gateway } = work;
-
-  const back = async () => {
-    while (store.snapshot().link.phase !== "ready") await linkReady(store).catch(() => {});
-    return work.gateway === gateway;
-  };
 
   async function takeOver(key: string, id: string): Promise<void> {
     await wait(clock, lastWords);
@@ -33,7 +27,7 @@ export function inheritThreads(store: Core & Threads): void {
     if (!raw) return;
     const opens = openingOf(key) === id;
     // What the last run of the application left may have arrived after all.
-    if ((opens || !goesOut(raw, run)) && !(await back())) return;
+    if (opens || !goesOut(raw, run)) await linkBack(store);
     if (opens && !(await latestSessions(store, latest))?.some((session) => session.key === key)) return;
     if (goesOut(raw, run)) {
       await store.resendInThread(key, unsentLine(raw, clock.now()));

@@ -260,6 +260,27 @@ test("what waits for the link in a thread goes on waiting in the main window, as
   expect(asked.filter((one) => JSON.stringify(one).includes("还有保险"))).toHaveLength(1);
 });
 
+test("what began a thread as its window ended goes out from the main one, which has joined anew since its start", async () => {
+  const { open, pass, world } = simulate();
+  const storage = memoryStorage();
+  const answers = { info: () => ({ run: "1" }) };
+  const main = await open({ storage, answers });
+  await pass(2000);
+  await main.setLink({ phase: "unpaired" });
+  await main.setLink({ phase: "ready" });
+  const own = await open({
+    storage,
+    answers: { ...answers, "chat.send": () => new Promise(() => {}) },
+    quiet: true,
+  });
+  await pass(2000);
+  const key = await own.store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
+  own.close();
+  await pass(60_000);
+  const { messages } = record(await world.request("chat.history", { sessionKey: key }));
+  expect(JSON.stringify(messages)).toContain("那签证呢");
+});
+
 test("on a full disk a thread says that what has not arrived goes with its window", async () => {
   const { store, state, answers, pass } = await begin({ full: true });
   await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
