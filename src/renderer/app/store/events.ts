@@ -2,7 +2,7 @@ import { type Raw, record, string, texts } from "../../../shared/read.ts";
 import type { Approval, GatewayEvent } from "../../../shared/records.ts";
 import { lateForm } from "../model/approvals.ts";
 import type { Bot } from "../model/bots.ts";
-import { faultOf, reasonOf } from "../model/faults.ts";
+import { classifyFault, faultOf, reasonOf } from "../model/faults.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import {
@@ -109,8 +109,10 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       if (!replyEnded(store, key)) store.nudge(chat);
       if (data.state === "error") {
         const who = store.snapshot().bots.find(({ id }) => id === member)?.name;
-        const reason = reasonOf(faultOf(data)).replace(/。?$/, "。");
-        store.fault(chat, who ? `${who}没有回答。${reason}可以 @ 一下再说一次。` : reason);
+        const error = faultOf(data);
+        const reason = reasonOf(error).replace(/。?$/, "。");
+        const again = classifyFault(error).actions.includes("retry") ? "可以 @ 一下再说一次。" : "";
+        store.fault(chat, who ? `${who}没有回答。${reason}${again}` : reason);
       }
     }
   }
