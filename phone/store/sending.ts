@@ -1,3 +1,4 @@
+import { whyOutdated } from "../../src/renderer/app/model/answers.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
@@ -13,14 +14,6 @@ const paragraphs = (...parts: (string | false | undefined)[]): string => parts.f
 
 /** The road of the person's words to a Bot. */
 export function createSending(core: Core & Chats & Runs & Composers & RoomSending) {
-  /** The first words of the person since that question are not these: the Bot goes by those. */
-  function isAnswered(bot: string, question: string, nonce: string): boolean {
-    const lines = core.snapshot().lines[bot] ?? [];
-    const asked = lines.findIndex((line) => line.id === question);
-    const first = asked < 0 ? undefined : lines.slice(asked).find((line) => line.role === "user");
-    return first !== undefined && !isCopy(first, nonce);
-  }
-
   async function sendBot(bot: string, text: string, extra: SendExtra): Promise<boolean> {
     const { attachments = [] } = extra;
     // The draft may call them by the name that they had when it was begun.
@@ -35,8 +28,11 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
     const end = core.begin(bot);
     const back = async () => {
       const { answers } = extra;
-      if (answers && (await core.load(bot)) && isAnswered(bot, answers, departure.line.nonce))
-        throw new Error("这个问题已经在别处答过了");
+      if (!answers || !(await core.load(bot))) return;
+      const { nonce, at = 0 } = departure.line;
+      const others = (core.snapshot().lines[bot] ?? []).filter((line) => !isCopy(line, nonce));
+      const outdated = whyOutdated(others, answers, new Set(), at);
+      if (outdated) throw new Error(outdated);
     };
     try {
       if (departure.before) {

@@ -219,30 +219,45 @@ test("a message that the gateway refuses comes back with a reason in Chinese", a
   expect([drafts.main, faults.main]).toEqual(["在吗", "模型那边现在太忙了，等一会儿再试。"]);
 });
 
+const sessionKey = "agent:main:main";
+const answeredElsewhere = (world: ReturnType<typeof phones>["world"]) =>
+  world.request("chat.send", { sessionKey, message: "周五", idempotencyKey: "x" });
+
 test.each([
-  ["waited for the link", false],
-  ["was lost with the link", true],
-])("an answer that %s doesn't follow one that was given elsewhere", async (_, lost) => {
-  const { open, pass, world } = phones();
-  const { store, answers, asked, setLink } = await open();
-  await pass(3000);
-  const question = store.snapshot().lines.main!.at(-1)!.id;
-  answers.reconnect = async () => {
-    await world.request("chat.send", { sessionKey: "agent:main:main", message: "周五", idempotencyKey: "x" });
-    await setLink({ phase: "ready" });
-  };
-  answers["chat.send"] = async () => {
-    await setLink({ phase: "offline" });
-    throw new Error("连接断了，没有等到回答");
-  };
-  if (!lost) await setLink({ phase: "offline" });
-  void store.send("main", "周三", { answers: question });
-  await pass(10_000);
-  expect(asked("chat.send")).toHaveLength(lost ? 1 : 0);
-  const { drafts, faults } = store.snapshot();
-  expect([drafts.main, faults.main]).toEqual(["周三", "这个问题已经在别处答过了"]);
-  expect(texts(store, "main")).not.toContain("周三");
-});
+  ["waited for the link", "one that was given", false, answeredElsewhere, "这个问题已经在别处答过了"],
+  ["was lost with the link", "one that was given", true, answeredElsewhere, "这个问题已经在别处答过了"],
+  [
+    "waited for the link",
+    "a conversation that was begun afresh",
+    false,
+    (world) => world.request("sessions.reset", { key: sessionKey }),
+    "这个问题已经不在对话里了",
+  ],
+] satisfies [string, string, boolean, typeof answeredElsewhere, string][])(
+  "an answer that %s doesn't follow %s elsewhere",
+  async (_, __, lost, meanwhile, why) => {
+    const { open, pass, world } = phones();
+    const { store, answers, asked, setLink } = await open();
+    await pass(3000);
+    const question = store.snapshot().lines.main!.at(-1)!.id;
+    answers.reconnect = async () => {
+      await pass(1);
+      await meanwhile(world);
+      await setLink({ phase: "ready" });
+    };
+    answers["chat.send"] = async () => {
+      await setLink({ phase: "offline" });
+      throw new Error("连接断了，没有等到回答");
+    };
+    if (!lost) await setLink({ phase: "offline" });
+    void store.send("main", "周三", { answers: question });
+    await pass(10_000);
+    expect(asked("chat.send")).toHaveLength(lost ? 1 : 0);
+    const { drafts, faults } = store.snapshot();
+    expect([drafts.main, faults.main]).toEqual(["周三", why]);
+    expect(texts(store, "main")).not.toContain("周三");
+  },
+);
 
 test("what is written behind words that had arrived unnoticed goes alone", async () => {
   const { open, pass } = phones();
