@@ -6,6 +6,7 @@ import { afterEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import { card } from "../src/renderer/demo/world/seeds/build.ts";
+import { inputMethod } from "./pages.ts";
 import { startShell, stopShells } from "./shell.ts";
 
 let gateway: GatewayServer;
@@ -59,6 +60,7 @@ test("by keyboard a message is spoken, and corrected meanwhile", async () => {
 
 test("by keyboard threads are opened and answered, and a routine is looked at", async () => {
   const { shell, environment, page, keyboard, chat } = await begin();
+  const compose = await inputMethod(page);
   const pane = page.getByRole("complementary");
   await keyboard.type("后台查一下机票");
   await keyboard.press("Enter");
@@ -88,9 +90,11 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
     await page.getByRole("dialog", { name: "在线程里回复" }).waitFor();
     await keyboard.type(question.slice(3));
     await keyboard.press("Enter");
-    await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
+    // An input method is in the middle of the next word as the thread comes.
+    await compose("xie");
     await page.getByRole("complementary", { name: `${question}的线程` }).waitFor();
-    await keyboard.type("谢谢");
+    await compose("xiexie", "谢谢");
+    await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
     await keyboard.press("Enter");
     await pane.getByText("谢谢", { exact: true }).waitFor();
   }

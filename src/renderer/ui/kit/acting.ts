@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { gatewayBack } from "../../app/surroundings/gateway.ts";
 import { useTeller } from "./page.ts";
+import { whenWritten } from "./writing.ts";
 
 export interface Acting {
   /** The name of what is being done; empty while all rests. */
@@ -59,6 +60,8 @@ export function useActing(): Acting {
     setTold(nothing);
     try {
       const made = await work();
+      // They may be writing on behind what is done.
+      await new Promise<void>(whenWritten);
       if (here.current) done?.(made);
     } catch (error) {
       const problem = [failed, messageOf(error)].filter(Boolean).join("：");

@@ -11,12 +11,16 @@ globalThis.addEventListener?.(
   },
   true,
 );
-globalThis.addEventListener?.("compositionend", () => {
+function end(): void {
   place = undefined;
   const all = [...waiting];
   waiting.clear();
   for (const work of all) work();
-});
+}
+globalThis.addEventListener?.("compositionend", end);
+// A field that was taken away tells of no end.
+for (const name of ["keydown", "pointerdown"])
+  globalThis.addEventListener?.(name, () => place?.isConnected === false && end(), true);
 
 /** Does the work once no word is half written: what changes the text then would tear it. */
 export function whenWritten(work: () => void): void {
@@ -144,7 +148,7 @@ export const mayTakeFocus = (): boolean => !uncalled && !unseen;
 
 /** Gives a field the focus that nobody has pressed, where it may have it. What stands above it stays in view. */
 export function take(field: HTMLElement | null | undefined): void {
-  if (mayTakeFocus()) field?.focus({ preventScroll: true });
+  whenWritten(() => mayTakeFocus() && field?.focus({ preventScroll: true }));
 }
 
 const listen = <K extends keyof WindowEventMap>(name: K, hear: (event: WindowEventMap[K]) => void) =>
