@@ -210,8 +210,12 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   expect(await link.call("agents.list")).toHaveProperty("agents");
   expect(await link.callAside("agents.list")).toHaveProperty("agents");
   const called: string[] = [];
+  const reached: string[] = [];
+  const { clock } = gateway;
+  const ahead = { ...clock, now: () => clock.now() + 86_400_000 }; // somebody has set it a day wrong
   const node = new NodeLink({
-    ...{ link, vault, gateway, local: host, mac: true, state: () => {} },
+    ...{ link, vault, gateway: { ...gateway, clock: ahead }, local: host, mac: true },
+    state: (state) => void reached.push(state),
     introduction: async () => introduction("1", machine),
     async invoke({ command }) {
       called.push(command);
@@ -240,6 +244,9 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   expect(same).toBe(moved);
   await ready("cloud");
   expect(did).toEqual(["正在切换…", "detached", "cloud true"]);
+  await node.attach();
+  expect(reached.at(-1)).toBe("online");
+  await node.detach();
   expect(await link.call("agents.list")).toHaveProperty("agents");
 
   cloud.switches.trouble({ at: "/session/host", refuse: "今天不行" });

@@ -207,13 +207,13 @@ export class NodeLink {
   }
 
   async #bootstrap(): Promise<string> {
-    const { link, vault, gateway } = this.#tools;
+    const { link, vault } = this.#tools;
     const { gateway: publicUrl } = vault.read();
     const answer = await link.call("device.pair.setupCode", {
       bootstrapProfile: "node",
       ...(publicUrl && { publicUrl }),
     });
-    const setup = parseSetup(string(record(answer).setupCode), gateway.clock.now());
+    const setup = parseSetup(string(record(answer).setupCode), 0); // new, whatever the clock here says
     if (!setup?.bootstrapToken) throw new Error("拿不到本机能力的配对码");
     return setup.bootstrapToken;
   }
