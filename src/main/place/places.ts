@@ -2,7 +2,7 @@ import type { Handlers } from "../../shared/channels.ts";
 import { record } from "../../shared/read.ts";
 import type { HostAction, Place, PlaceStatus } from "../../shared/records.ts";
 import { unwrap } from "../../shared/setup.ts";
-import { dayText } from "../../shared/times.ts";
+import { when } from "../../shared/times.ts";
 import type { Question } from "../desktop/desktop.ts";
 import { accountOf, isOwn, living } from "../link/connection-keys.ts";
 import type { SealedKeyStore } from "../link/key-store.ts";
@@ -159,7 +159,7 @@ export class Places {
     be(`${name}#${number}`);
     for (const { account, usedAt } of known) {
       const mine = await ask({
-        message: `这台 Mac 上还有 ${dayText(usedAt)}用过的 Bot 和对话，是你的吗？`,
+        message: `这台 Mac 上还有 ${when(usedAt)} 用过的 Bot 和对话，是你的吗？`,
         detail: "是你的就接着用。不是的话从头开始，它们原样留着，等主人回来。",
         accept: "接着用",
         decline: "不是我的",
