@@ -7,7 +7,7 @@ import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import { Select } from "../kit/Select.tsx";
-import { useWords } from "../kit/words.ts";
+import { useWords, wordsSaved } from "../kit/words.ts";
 import styles from "./Buy.module.css";
 import type { CardProps } from "./card-place.ts";
 import {
@@ -132,6 +132,8 @@ function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
   async function allow({ id }: VaultEntry) {
     const before = unheard.before ?? (await purchasesOf(host, card)).map(({ id }) => id);
     setUnheard({ before });
+    // Whoever presses again after a crash must not allow it twice.
+    await wordsSaved();
     const means = { bot, card: id, contact: chosen.contact || undefined };
     try {
       onAllowed(await allowPurchase(host, card, means, before));

@@ -62,6 +62,12 @@ export function useWords<T>(name: string, first: T, read?: (raw: unknown) => T):
  */
 export const goOnAt = (to: string, from: string, sent: string): void => typed().goOnAt(to, from, sent);
 
+/** Done once nothing that ends the page takes away what stands there now. */
+export async function wordsSaved(): Promise<void> {
+  typed().keep();
+  await kept.saved();
+}
+
 /** Puts the caret where the person stopped. */
 export function goOn(field: HTMLTextAreaElement | null): void {
   field?.setSelectionRange(field.value.length, field.value.length);
