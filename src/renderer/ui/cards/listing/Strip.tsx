@@ -66,7 +66,6 @@ export function Strip({ listing, place }: ListingProps) {
       )}
       {(more || refresh || source) && (
         <footer className={styles.foot}>
-          {more && <More more={more} one={one} />}
           {refresh && (
             <Button
               size={28}
@@ -77,6 +76,7 @@ export function Strip({ listing, place }: ListingProps) {
               {given === "refresh" ? "已发给 Bot" : "刷新价格"}
             </Button>
           )}
+          {more && <More more={more} one={one} />}
           {source && <small>{source}</small>}
         </footer>
       )}
