@@ -8,10 +8,12 @@ interface FootProps {
   bot?: Bot;
   /** There are others to ask. */
   several: boolean;
+  /** Enter sends the question. */
+  sends: boolean;
 }
 
 /** Who is asked or what went wrong, and the keys. */
-export function Foot({ problem, bot, several }: FootProps) {
+export function Foot({ problem, bot, several, sends }: FootProps) {
   const [ready] = useStore(({ link }) => link.phase === "ready" || link.phase === "resting");
   return (
     <footer className={styles.foot}>
@@ -24,7 +26,7 @@ export function Foot({ problem, bot, several }: FootProps) {
           {bot && !ready ? "还没连上，发出去会排队" : bot && `${bot.name}${several ? " · Tab 换 Bot" : ""}`}
         </span>
       )}
-      <span className={styles.keys}>{systemKeys("↩ 发送 · ⌘↩ 发送并打开 · esc 收起")}</span>
+      <span className={styles.keys}>{systemKeys(`${sends ? "↩ 发送 · ⌘↩ 发送并打开 · " : ""}esc 收起`)}</span>
     </footer>
   );
 }

@@ -158,7 +158,7 @@ export function QuickChat() {
       <DictateBar dictation={dictation} />
       {files.length > 0 && <Chips files={files} onRemove={question.remove} />}
       {choosing && several && <Choices bots={bots} current={bot} defaultId={defaultId} onChoose={choose} />}
-      <Foot problem={farewell || problem || unsent || note} bot={bot} several={several} />
+      <Foot problem={farewell || problem || unsent || note} bot={bot} several={several} sends={!farewell} />
     </main>
   );
 }
