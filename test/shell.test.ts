@@ -202,3 +202,54 @@ test("a link from outside joins a gateway only when the person agrees", async ()
   (await until(question))?.answer(true);
   await isReady(page);
 });
+
+test("whoever waits to be let in as a guest still does after a crash, unless they called it off, and comes there once allowed", async () => {
+  gateway = await startServer();
+  const host = await startServer();
+  const own = gateway;
+  const environment = { HALVEX_PLACE: "cloud" };
+  let shell = startShell({ environment: { ...environment, HALVEX_JOIN: own.switches.code() } });
+  const { data } = shell;
+  const at = async (phase: string, { url }: GatewayServer) =>
+    until(async () =>
+      expect(await (await shell.page()).evaluate(() => halvex.state())).toMatchObject({ phase, origin: url }),
+    );
+  const ask = async (lastsFor?: number) => {
+    const code = host.switches.code({ access: "limited", lastsFor });
+    void (await shell.page()).evaluate((code) => void halvex.pair(code), code);
+    const [question] = await until(async () => {
+      const { dialogs } = await shell.look();
+      expect(dialogs).toHaveLength(1);
+      return dialogs;
+    });
+    question?.answer(true);
+    await at("approval", own);
+  };
+  const crash = async () => {
+    process.kill(shell.pid, "SIGKILL");
+    await shell.exited;
+  };
+  const start = () => {
+    shell = startShell({ data, environment });
+  };
+  await at("ready", own);
+  await ask();
+  await crash();
+  start();
+  await at("approval", own);
+  await (await shell.page()).evaluate(() => halvex.unpair());
+  await crash();
+  host.switches.approve();
+  start();
+  await at("ready", own);
+
+  const lastsFor = 8000;
+  const end = Date.now() + lastsFor;
+  await ask(lastsFor);
+  await crash();
+  host.switches.approve();
+  await wait(end - Date.now() + 1000); // the code has run out by then
+  start();
+  await at("ready", host);
+  await host.stop();
+}, 60_000);

@@ -69,7 +69,7 @@ export function admit(
       ? known
       : code?.admits
         ? letIn(door.keys, { deviceId, role, name: string(client.displayName), access: code.access })
-        : knock(door, { deviceId, role, name: string(client.displayName), access: code?.access ?? "full" });
+        : knock(door, { deviceId, role, name: string(client.displayName), access: code?.access });
 
   const refused =
     role === "operator" ? scopes.find((scope) => !scopesOf[device.access].includes(scope)) : scopes[0];
@@ -163,9 +163,13 @@ export function letIn(
   return device;
 }
 
-function knock(door: Door, asked: Omit<Knock, "requestId">): never {
+/** Whoever comes back without the code is still asking for what that allows. */
+function knock(
+  door: Door,
+  { access, ...asked }: Omit<Knock, "requestId" | "access"> & { access: Access | undefined },
+): never {
   const waiting = door.knocks.find((one) => one.deviceId === asked.deviceId && one.role === asked.role);
-  if (waiting) Object.assign(waiting, asked);
-  else door.knocks.push({ requestId: secret(), ...asked });
+  if (waiting) Object.assign(waiting, asked, access && { access });
+  else door.knocks.push({ requestId: secret(), ...asked, access: access ?? "full" });
   throw new Refusal(refusal.pairingRequired, "这台设备还没有得到允许");
 }

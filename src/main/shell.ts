@@ -312,7 +312,10 @@ async function connect(): Promise<void> {
   if (demoBuild) return startDemo(host, link);
   try {
     if (platform === "darwin") await knowComputer(data, vault, programs.ioreg);
-    if (!practice.begin(connection)) await link.start();
+    if (practice.begin(connection)) return;
+    const { joining } = vault.read();
+    if (joining) joinGateway(joining.code);
+    else await link.start();
   } catch (error) {
     failed(error as Error);
   }

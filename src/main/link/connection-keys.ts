@@ -2,6 +2,7 @@ import { type DeviceAuthToken, type DeviceIdentity, readTokens } from "../../gat
 import { keptDescriptor, type SessionDescriptor } from "../../gateway/descriptor.ts";
 import { isRecord } from "../../shared/read.ts";
 import type { Place } from "../../shared/records.ts";
+import { messageOf } from "../net/error-texts.ts";
 import { readIdentity } from "./identity.ts";
 
 /** Who this computer is to one gateway. */
@@ -35,6 +36,16 @@ export interface Keys extends Identities {
   descriptor?: SessionDescriptor;
   /** All this came from another computer, and the gateway has yet to let this one in. */
   moved?: true;
+  /** Another gateway, which has yet to let this computer in. */
+  joining?: Joining;
+}
+
+/** What the next start goes on with where somebody has to allow a computer first. */
+export interface Joining {
+  code: string;
+  /** When the code was taken: it may run out meanwhile. */
+  since: number;
+  keys: Readonly<Keys>;
 }
 
 /** Where keys are kept; nothing is written when a change answers what it was given. */
@@ -69,6 +80,13 @@ const readIdentities = ({ identity, nodeIdentity }: Record<string, unknown>): Id
 const present = <T extends object>(keys: T): T =>
   Object.fromEntries(Object.entries(keys).filter(([, value]) => value !== undefined)) as T;
 
+function readJoining(value: unknown): Joining | undefined {
+  if (!isRecord(value)) return undefined;
+  const { code, since } = value;
+  const keys = readKeys(value.keys);
+  return typeof code === "string" && typeof since === "number" && keys ? { code, since, keys } : undefined;
+}
+
 /** Reads stored keys; null for what is no record. */
 export function readKeys(value: unknown): Keys | null {
   if (!isRecord(value)) return null;
@@ -90,6 +108,7 @@ export function readKeys(value: unknown): Keys | null {
     cloud: address(value.cloud, /^https?:/i),
     descriptor: keptDescriptor(value.descriptor),
     moved: value.moved === true || undefined,
+    joining: readJoining(value.joining),
   });
 }
 
@@ -126,22 +145,50 @@ export const keptAfterLeaving = ({ cloud, local, tokens, homes, place }: Readonl
   });
 
 /** The same connection for a computer that the gateway doesn't know yet. */
-export const asNewcomer = ({ identity, nodeIdentity, tokens, ...kept }: Readonly<Keys>): Keys => ({
+export const asNewcomer = ({ identity, nodeIdentity, tokens, joining, ...kept }: Readonly<Keys>): Keys => ({
   ...kept,
+  ...(joining && { joining: { ...joining, keys: asNewcomer(joining.keys) } }),
   tokens: Object.fromEntries(Object.entries(tokens ?? {}).filter(isLocal)),
   ...(kept.gateway !== undefined && { moved: true }),
 });
+
+/** Notes a joining in place of another one. What can't be written down ends none. */
+function noteJoining(store: KeyStore, before: Joining | undefined, joining: Joining | undefined): void {
+  if (before === joining) return;
+  try {
+    store.write((keys) => (keys.joining === before ? present({ ...keys, joining }) : keys));
+  } catch (error) {
+    console.warn("[link] joining not noted:", messageOf(error));
+  }
+}
+
+/** Forgets the joining that was under way, unless it is the one that goes on. */
+export const endJoining = (store: KeyStore, goesOn?: Joining): void =>
+  noteJoining(store, store.read().joining, goesOn);
 
 /** The keys of a gateway that is being joined. Those before it count until `commit`, and then these do. */
 export class JoiningKeys implements KeyStore {
   readonly #store: KeyStore;
   #keys: Readonly<Keys> | null;
+  #noted: Joining | undefined;
 
-  constructor(store: KeyStore, gateway: string) {
+  /** `noted` is what an earlier run of the application has left of the same joining. */
+  constructor(store: KeyStore, gateway: string, noted?: Joining) {
     const { identity, nodeIdentity, ...before } = store.read();
     const same = hostOf(before.gateway) === hostOf(gateway);
     this.#store = store;
-    this.#keys = same ? present({ identity, nodeIdentity }) : {};
+    this.#noted = noted;
+    this.#keys = noted?.keys ?? (same ? present({ identity, nodeIdentity }) : {});
+  }
+
+  /** From now on the next start can go on with it. */
+  note(code: string, since: number): void {
+    if (this.#keys && !this.#noted) this.#note({ code, since, keys: this.#keys });
+  }
+
+  #note(joining: Joining): void {
+    noteJoining(this.#store, this.#noted, joining);
+    this.#noted = joining;
   }
 
   read(): Readonly<Keys> {
@@ -151,6 +198,7 @@ export class JoiningKeys implements KeyStore {
   write(change: (keys: Readonly<Keys>) => Readonly<Keys>): Readonly<Keys> {
     if (!this.#keys) return this.#store.write(change);
     this.#keys = change(this.#keys);
+    if (this.#noted) this.#note({ ...this.#noted, keys: this.#keys });
     return this.#keys;
   }
 

@@ -11,7 +11,7 @@ import { cloudOrigin } from "../../shared/setup.ts";
 import { messageOf, plain, unbrand, unbranded } from "../net/error-texts.ts";
 import { type Http, TooLarge } from "../net/http.ts";
 import { awaitGreeting } from "./comeback.ts";
-import { JoiningKeys, keptAfterLeaving, living } from "./connection-keys.ts";
+import { endJoining, type Joining, JoiningKeys, keptAfterLeaving, living } from "./connection-keys.ts";
 import { Failover } from "./failover.ts";
 import { deviceHooks, identityOf } from "./identity.ts";
 import type { SealedKeyStore } from "./key-store.ts";
@@ -252,13 +252,17 @@ export class Link {
 
   /** Joins a gateway with a code, unless that fails or something newer takes its place. */
   async pair(code: string): Promise<Joined> {
+    const { vault } = this.#tools;
     if (!this.#state.pairing) this.#outside = this.#state.phase === "unpaired";
-    const current = await this.#begin();
+    const { joining } = vault.read();
+    const noted = joining?.code === code ? joining : undefined;
+    const current = await this.#begin(noted);
     if (!current()) return { joined: false };
     try {
-      return { joined: await this.#join(code, current) };
+      return { joined: await this.#join(code, current, noted) };
     } catch (error) {
       if (!current()) return { joined: false };
+      endJoining(vault);
       const reason = plain(error);
       if (this.joined && !this.#outside) {
         this.#rest(reason);
@@ -269,25 +273,34 @@ export class Link {
     }
   }
 
-  async #join(code: string, current: () => boolean): Promise<boolean> {
+  /** Goes on with what an earlier run of the application has noted of it, if anything. */
+  async #join(code: string, current: () => boolean, noted?: Joining): Promise<boolean> {
     const { vault, gateway: platform, http } = this.#tools;
     const { clock } = platform;
     const cloud = vault.read().cloud ?? cloudService;
-    const { gateway, setup, grant } = readInvitation(code, clock.now(), cloud);
-    this.#set({ phase: "connecting", pairing: true });
-    const keys = new JoiningKeys(vault, gateway);
+    const since = noted?.since ?? clock.now();
+    const { gateway, setup, grant } = readInvitation(code, since, cloud);
+    this.#set({ phase: noted ? "approval" : "connecting", pairing: true });
+    const keys = new JoiningKeys(vault, gateway, noted);
     const session = new Session(gateway, { keys, http, clock });
-    if (grant) await session.redeem(grant);
+    if (grant && !noted) await session.redeem(grant);
     if (!current()) return false;
     if (setup) {
       const options = async () => {
         const headers = await session.headers("chat", false);
-        return this.#options({ url: gateway, session, headers, credentials: setup });
+        // Whoever was allowed meanwhile is known by their key alone.
+        const credentials = clock.now() > (setup.expiresAtMs ?? Number.POSITIVE_INFINITY) ? {} : setup;
+        return this.#options({ url: gateway, session, headers, credentials });
       };
-      const waiting = (on: "owner" | "cloud") =>
+      const waiting = (on: "owner" | "cloud") => {
+        // A store that is locked would be set aside, and the former gateway with it.
+        if (!vault.locked) keys.note(code, since);
         this.#set({ phase: on === "owner" ? "approval" : "connecting", pairing: true });
+      };
       const { deviceId } = identityOf(keys, "identity", "cloud");
-      if (!(await pairWith({ session, setup, deviceId, platform, options, current, waiting }))) return false;
+      const again = noted !== undefined;
+      const setting = { session, setup, deviceId, again, platform, options, current, waiting };
+      if (!(await pairWith(setting))) return false;
     }
     this.#session?.end();
     const service = cloudOrigin(gateway);
@@ -308,6 +321,7 @@ export class Link {
       return false;
     }
     this.#run += 1;
+    endJoining(this.#tools.vault);
     const dropped = this.#drop();
     try {
       if (!joining) {
@@ -395,9 +409,10 @@ export class Link {
     return answer.bytes;
   }
 
-  /** Ends whatever runs; the answer tells whether this beginning is still the newest. */
-  async #begin(): Promise<() => boolean> {
+  /** Ends whatever runs, but for a joining that goes on; the answer tells whether this beginning is still the newest. */
+  async #begin(joining?: Joining): Promise<() => boolean> {
     this.#run += 1;
+    endJoining(this.#tools.vault, joining);
     const run = this.#run;
     await this.#drop();
     return () => this.#run === run;

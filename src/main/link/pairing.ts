@@ -89,6 +89,8 @@ export interface PairingSetting {
   session: Session;
   setup: SetupInfo;
   deviceId: string;
+  /** The gateway was asked in an earlier run of the application. */
+  again: boolean;
   platform: GatewayPlatform;
   /** How to connect with the setup's credentials. */
   options(): Promise<ConnectOptions>;
@@ -100,12 +102,14 @@ export interface PairingSetting {
 
 /** Asks the gateway until it lets this computer in. False when no longer current; fails with the reason. */
 export async function pairWith(setting: PairingSetting): Promise<boolean> {
-  const { session, setup, deviceId, platform, options, current, waiting } = setting;
+  const { session, setup, deviceId, again, platform, options, current, waiting } = setting;
   const { clock } = platform;
   const began = clock.now();
-  const deadline = setup.expiresAtMs ?? began + pairingLasts;
+  const { expiresAtMs = 0 } = setup;
+  // Somebody may have allowed it while the application was closed, and there may be no network yet.
+  const deadline = again || !expiresAtMs ? Math.max(expiresAtMs, began + pairingLasts) : expiresAtMs;
   let vouched = true;
-  let asked = false;
+  let asked = again;
   while (current()) {
     const result = await attempt(await options(), platform);
     if (!current()) return false;
