@@ -2,12 +2,19 @@ import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
+import { startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
 declare const halvex: Host;
+
+interface Message {
+  role: string;
+  content: string;
+  __vezuzido?: { media: { url: string }[] };
+}
 
 afterEach(stopShells);
 
@@ -56,3 +63,44 @@ test("on a Mac the person speaks, frames the screen and records a meeting, which
   await last.evaluate(() => halvex.unpair());
   await until(async () => expect(await last.evaluate(() => halvex.meeting())).toBeNull());
 }, 120_000);
+
+test("a record that was on its way to a Bot as the application broke off is sent once, and whole", async () => {
+  const gateway = await startServer();
+  const data = mkdtempSync(join(tmpdir(), "halvex-"));
+  standIns(join(data, "tools"));
+  const environment = {
+    HALVEX_PLACE: "cloud",
+    HALVEX_PLATFORM: "darwin",
+    HALVEX_TOOLS: join(data, "tools"),
+  };
+  const shell = startShell({ data, environment: { ...environment, HALVEX_JOIN: gateway.switches.code() } });
+  const page = await shell.page();
+  const entry = { name: "知夏" };
+  await page.getByRole("navigation", { name: "对话" }).getByRole("button", entry).first().click();
+  await page.evaluate(() => halvex.meetingStart({ title: "周会", bot: "main" }));
+  await until(async () =>
+    expect(await page.evaluate(async () => (await halvex.meeting())?.lines.length)).toBe(1),
+  );
+  gateway.switches.trouble({ at: "chat.send", delay: 60_000, refuse: "忙" });
+  await page.getByRole("button", { name: "结束，交给 知夏" }).click();
+  await page.getByText("【会议记录】周会").first().waitFor();
+  await until(async () => expect(await page.evaluate(() => halvex.meeting())).toBeNull());
+  process.kill(shell.pid, "SIGKILL");
+  await shell.exited;
+  gateway.switches.calm();
+
+  const next = await startShell({ data, environment }).page();
+  await next.getByRole("button", { name: "重新发送" }).click();
+  const sent = () =>
+    next.evaluate(async () => {
+      const chat = { sessionKey: "agent:main:main", agentId: "main", limit: 100 };
+      const { messages } = (await halvex.call("chat.history", chat)) as { messages: Message[] };
+      return messages.filter(({ role, content }) => role === "user" && content.includes("【会议记录】周会"));
+    });
+  await until(async () => expect(await sent()).toHaveLength(1));
+  const reference = (await sent())[0]?.__vezuzido?.media[0]?.url ?? "";
+  const file = Buffer.from(await next.evaluate((url) => halvex.inbound(url), reference), "base64");
+  expect(String(file)).toContain("**对方** [00:0");
+  expect(await next.evaluate(() => halvex.meeting())).toBeNull();
+  await gateway.stop();
+}, 60_000);

@@ -19,6 +19,8 @@ export interface Attachment {
   blob?: FileBytes;
   /** Where the gateway keeps a file that it has already. */
   ref?: string;
+  /** The record of the meeting that has the same id: this computer can write it anew. */
+  meeting?: true;
 }
 
 /** What is remembered of a file that was sent. */

@@ -1,3 +1,5 @@
+import type { Attachment } from "../model/attachments.ts";
+import { meetingFile } from "../model/meeting-file.ts";
 import type { Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem } from "./ops.ts";
@@ -23,6 +25,22 @@ export async function uploads(
     references.push(mediaLine(reference, file));
   }
   return references;
+}
+
+/** The files that travel in the message itself; what its window has taken along is written anew. */
+export function inlineFiles(
+  { host }: Pick<Core, "host">,
+  { attachments, uploaded }: OutboxItem,
+): Promise<Attachment[]> {
+  const inline = attachments.filter((file) => !file.ref && !uploaded?.[file.id]);
+  return Promise.all(
+    inline.map(async (file) => {
+      if (!file.meeting || file.content) return file;
+      const record = await host.meetingRecord(file.id);
+      if (!record) throw new Error(`「${file.name}」已经不在这台电脑上了，请重新添加后再发`);
+      return meetingFile(record);
+    }),
+  );
 }
 
 /** Of a message that outlived its window some files are gone; false when nothing else is left of it. */

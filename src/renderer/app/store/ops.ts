@@ -110,6 +110,8 @@ export interface Sending {
   send(id: string, text: string, extra?: SendExtra): Promise<void>;
   /** Sends, and answers once it is certain whether the message gets there by itself. */
   answer(id: string, text: string, extra?: SendExtra): Promise<boolean>;
+  /** Sends, and is done as soon as the message outlives the application. */
+  entrust(id: string, text: string, extra?: SendExtra): Promise<void>;
   resend(id: string, nonce: string): Promise<void>;
   discard(id: string, nonce: string): void;
   /** Takes back a message that has not gone out; answers what brings it again, or nothing when it is too late. */

@@ -226,11 +226,11 @@ function textOf(chats: Chats, aside: readonly Aside[], run?: string): string {
   return Object.keys(all).length > 0 ? JSON.stringify({ ...all, [runKey]: run }) : "";
 }
 
-/** Of files only what the gateway holds already outlives the window. */
+/** Of files only what the gateway holds already outlives the window, and what can be written anew. */
 const withoutBytes = ({ attachments, ...item }: OutboxItem) => ({
   ...item,
   attachments: attachments
-    .filter(({ id, ref }) => ref || item.uploaded?.[id])
+    .filter(({ id, ref, meeting }) => ref || meeting || item.uploaded?.[id])
     .map(({ blob: _, ...file }) => ({ ...file, content: "" })),
 });
 
@@ -274,7 +274,8 @@ function itemOf(
   ];
 }
 
-const fileOf = ({ id, name, type, mimeType, size, origin, ref }: Raw): Attachment => ({
+const fileOf = ({ id, name, type, mimeType, size, origin, ref, meeting }: Raw): Attachment => ({
+  ...(meeting === true && { meeting }),
   ...(typeof ref === "string" && { ref }),
   id: worded(id),
   name: worded(name),

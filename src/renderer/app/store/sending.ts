@@ -11,7 +11,7 @@ import { singleFlight } from "../surroundings/single-flight.ts";
 import { arrivedIn, withLines, withOutbox } from "./arrivals.ts";
 import type { Cut, History, Rewriting, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { uploads, withoutLost } from "./message-files.ts";
+import { inlineFiles, uploads, withoutLost } from "./message-files.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
 import {
@@ -251,6 +251,8 @@ export function createSending(
         }
       }
       const references = await uploads(store, id, nonce, signal);
+      const waiting = find(id, nonce);
+      const attachments = waiting && (await inlineFiles(store, waiting));
       signal.throwIfAborted();
       const item = find(id, nonce);
       // It may have been taken back meanwhile, or the gateway left.
@@ -265,7 +267,7 @@ export function createSending(
         agentId: id,
         message: paragraphs(item.message, ...references),
         idempotencyKey: nonce,
-        attachments: item.attachments.filter((file) => !file.ref && !item.uploaded?.[file.id]),
+        attachments,
       });
       store.claim(keyOf(id), runId);
       stopRetry(nonce);
@@ -436,6 +438,11 @@ export function createSending(
       void store.send(id, text, extra);
       const nonce = outbox.of(id).at(-1)?.nonce;
       return nonce === undefined || nonce === before ? Promise.resolve(false) : arrives(id, nonce);
+    },
+
+    async entrust(id, text, extra) {
+      const sent = store.send(id, text, extra);
+      if (!(await outbox.lasts())) await sent;
     },
 
     async resend(id, nonce) {

@@ -23,7 +23,7 @@ export function MeetingBar({ bot, onOpen }: MeetingBarProps) {
     const record = await store.host.meetingStop();
     if (!record) return undefined;
     const target = await handOff(store, record, owner);
-    // What isn't saved yet is saved later.
+    // From here on its message alone brings it there. What isn't saved yet is saved later.
     await store.host.meetingStop(record.id).catch(() => {});
     return target;
   };

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { meetingClock, meetingMarkdown, minutesOf, speakerOf } from "../../../shared/meeting.ts";
 import type { MeetingRecord, MeetingSummary } from "../../../shared/records.ts";
 import { when } from "../../../shared/times.ts";
+import { recordName } from "../../app/model/meeting-file.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
@@ -10,7 +11,7 @@ import { Confirm } from "../kit/Confirm.tsx";
 import { Empty } from "../kit/Empty.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
-import { handOff, recordName } from "./handoff.ts";
+import { handOff } from "./handoff.ts";
 import styles from "./MeetingsSheet.module.css";
 
 export interface MeetingsSheetProps {

@@ -1,10 +1,7 @@
-import { meetingMarkdown, minutesOf } from "../../../shared/meeting.ts";
+import { minutesOf } from "../../../shared/meeting.ts";
 import type { MeetingRecord } from "../../../shared/records.ts";
-import { type Attachment, base64 } from "../../app/model/attachments.ts";
+import { meetingFile } from "../../app/model/meeting-file.ts";
 import type { Store } from "../../app/store/ops.ts";
-
-export const recordName = (title: string): string =>
-  `${title.replace(/[\\/:*?"<>|]/g, " ").trim() || "会议记录"}.md`;
 
 /** Asks for the minutes of a meeting. */
 export function handoffText(record: MeetingRecord): string {
@@ -15,27 +12,17 @@ export function handoffText(record: MeetingRecord): string {
     : `【会议记录】${title}（${minutes}）\n这次没识别出说话的内容。`;
 }
 
-function transcript(record: MeetingRecord): Attachment {
-  const bytes = new TextEncoder().encode(meetingMarkdown(record));
-  return {
-    id: record.id,
-    name: recordName(record.title),
-    type: "file",
-    mimeType: "text/markdown",
-    content: base64(bytes),
-    size: bytes.length,
-    origin: "file",
-  };
-}
-
-/** Gives the record to the Bot that the meeting belongs to, else to the named one; answers which one got it. */
+/**
+ * Gives the record to the Bot that the meeting belongs to, else to the named one; answers which one gets it as soon as
+ * its message outlives the application.
+ */
 export async function handOff(store: Store, record: MeetingRecord, fallback?: string): Promise<string> {
   const { bots, defaultId } = store.snapshot();
   const target = [record.bot, fallback, defaultId].find((id) =>
     bots.some((bot) => bot.id === id && !bot.room),
   );
   if (target === undefined) throw new Error("没有可以交给的 Bot");
-  const attachments = record.lines.length > 0 ? [transcript(record)] : [];
-  await store.send(target, handoffText(record), { attachments });
+  const attachments = record.lines.length > 0 ? [meetingFile(record)] : [];
+  await store.entrust(target, handoffText(record), { attachments });
   return target;
 }
