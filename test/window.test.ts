@@ -149,7 +149,7 @@ test("an installed template leaves its Bot's chat open, and no question over it"
 test.each([100, 900])("what is typed while a screen comes for %i ms stands in its field", async (late) => {
   const page = await joined().page();
   await entry(page, "小满").waitFor();
-  await page.route(/NewRoom/, async (route) => {
+  await page.route(/NewRoom|Apps-/, async (route) => {
     await page.waitForTimeout(late);
     await route.continue();
   });
@@ -166,6 +166,12 @@ test.each([100, 900])("what is typed while a screen comes for %i ms stands in it
   await name.waitFor({ state: "detached" });
   await page.keyboard.type("hi");
   expect((await draft.innerText()).trim()).toBe("hi");
+
+  const apps = page.getByRole("button", { name: "连接应用" });
+  await apps.press("Enter");
+  await page.getByRole("dialog", { name: "连接应用" }).waitFor();
+  await page.keyboard.press("Escape");
+  await until(async () => expect(await apps.evaluate((one) => one === document.activeElement)).toBe(true));
 });
 
 test("a word that an input method writes as a screen comes stands whole in its field", async () => {

@@ -163,6 +163,8 @@ export function useFocusBack(): void {
           before.delete(target);
           target = earlier;
         }
+        // What has come in the place of this layer may go back the same way.
+        if (target && target !== origin) before.set(origin, target);
         goBack(origin, target);
       });
     };
