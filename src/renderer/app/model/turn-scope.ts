@@ -1,5 +1,4 @@
 import type { Approval } from "../../../shared/records.ts";
-import { grantKind } from "./approvals.ts";
 
 // What a yes for the rest of a turn covers of what follows.
 
@@ -130,9 +129,12 @@ function placeOf(path: string): string {
 const lies = (path: string, place: string): boolean =>
   path === place || (!wide.test(place) && `${path}/`.startsWith(`${place}/`));
 
+const kindOf = ({ exec, category, app, command }: Approval): string =>
+  exec ? "exec" : category === "screen" && app ? `screen|${app.toLowerCase()}` : command;
+
 /** Who allowed the one for this turn has seen enough to let the other pass. */
 export function covers(seen: Approval, next: Approval): boolean {
-  if (seen.sessionKey !== next.sessionKey || grantKind(seen) !== grantKind(next)) return false;
+  if (seen.sessionKey !== next.sessionKey || kindOf(seen) !== kindOf(next)) return false;
   if (!seen.exec) return true;
   if (commandKind(seen.code ?? seen.id) !== commandKind(next.code ?? next.id)) return false;
   const [before, now] = [reached(seen), reached(next)];

@@ -86,7 +86,9 @@ test.each([
     void window.store.fresh("main", false);
     await pass(1000);
     window.close();
-    const { store } = await open({ storage });
+    const { store, setLink } = await open({ storage, link: { phase: "connecting" } });
+    await pass(150_000);
+    await setLink({ phase: "ready" });
     await pass(5000);
     expect(store.snapshot().lines.main!.length > 0).toBe(stands);
     expect(store.snapshot().faults.main?.includes("还是原来的样子") ?? false).toBe(stands);

@@ -9,7 +9,7 @@ import { lastWords } from "../surroundings/locks.ts";
 import { entriesUnder, readJson, write } from "../surroundings/surroundings.ts";
 import type { History, Sending, Typing, Versions } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { linkReady, staying } from "./link-ready.ts";
+import { linkBack, staying } from "./link-ready.ts";
 import type { Afresh } from "./ops.ts";
 import { postThrough } from "./post.ts";
 
@@ -40,7 +40,7 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
           await wait(clock, lastWords);
           if (storage.getItem(clearing + chat) === null) return;
           const last = written(record(readJson(storage, clearing + chat)).last);
-          if (last !== undefined) await linkReady(store);
+          if (last !== undefined) await linkBack(store);
           const emptied = last !== undefined && (await wasEmptied(chat, last));
           storage.removeItem(clearing + chat);
           if (!emptied) store.fault(chat, brokenOff);

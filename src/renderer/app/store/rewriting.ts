@@ -9,7 +9,7 @@ import { keyOf } from "../model/session-keys.ts";
 import { lastWords } from "../surroundings/locks.ts";
 import type { History, Rewriting, Sync, Typing, Versions } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
-import { linkReady, staying, wakeLink } from "./link-ready.ts";
+import { linkBack, linkReady, staying, wakeLink } from "./link-ready.ts";
 import { filesFrom } from "./message-draft.ts";
 import type { OutboxItem } from "./ops.ts";
 import { isOpen } from "./outbox.ts";
@@ -73,10 +73,7 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
       const { cut } = loadRewrite(storage, chat);
       if (!cut) return;
       const { leaf, anew, text, reply, files } = cut;
-      const check = staying(store);
-      while (leaf !== undefined && store.snapshot().link.phase !== "ready")
-        await linkReady(store).catch(() => {});
-      check();
+      if (leaf !== undefined) await linkBack(store);
       const made = leaf !== undefined && (await wasCut(chat, leaf));
       cuts.delete(chat);
       if (made || anew) {

@@ -4,7 +4,7 @@ import { ofGateway } from "../surroundings/gateway.ts";
 import { lastWords } from "../surroundings/locks.ts";
 import { keysOf, readJson, removeUnder, write } from "../surroundings/surroundings.ts";
 import type { Core } from "./core.ts";
-import { linkReady, staying } from "./link-ready.ts";
+import { linkBack } from "./link-ready.ts";
 
 // Work of several steps at the gateway comes to its end also where its window doesn't: the next main window goes on with
 // it. So each step looks whether it was done, and what was noted is all that it knows.
@@ -60,9 +60,7 @@ export function takeUp(core: Core, kinds: Readonly<Record<string, GoOn>>): void 
     const next = kinds[worded(kind)];
     if (next) {
       const late = clock.now() - (number(at) ?? 0) > freshFor;
-      const check = staying(core);
-      while (core.snapshot().link.phase !== "ready") await linkReady(core).catch(() => {});
-      check();
+      await linkBack(core);
       await next(record(about), notes(core, key, worded(kind), record(about)), late);
     }
     storage.removeItem(key);
