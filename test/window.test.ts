@@ -120,6 +120,7 @@ test("a link from outside takes no letter, and its question no Enter, from whoev
   await draft("小满").waitFor();
   await page.keyboard.type(" of all");
   expect((await draft("小满").innerText()).trim()).toBe("");
+  await page.waitForTimeout(500); // just after a link no press counts
   await entry(page, "知夏").click();
   expect(await draft("知夏").innerText()).toBe("only for you");
 
