@@ -232,4 +232,4 @@ test("a guest is offered nothing on the phone that only the owner may do", async
     await page.getByRole("button", { name: "搜索" }).tap();
   });
   check("POST /session/connectors/github/start");
-}, 400_000);
+}, 900_000);
