@@ -179,10 +179,7 @@ export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run 
             keep();
             setAside();
           }
-          for (const [chat, items] of chatsOf(left, clock.now(), runsOn)) {
-            const here = new Set((chats.get(chat) ?? []).map(({ nonce }) => nonce));
-            take(chat, untaken(items.filter(({ nonce }) => !here.has(nonce))));
-          }
+          for (const [chat, items] of chatsOf(left, clock.now(), runsOn)) take(chat, untaken(items));
           storage.removeItem(key);
           // Should it come back, something of it had not been heard of yet.
           known.delete(key);
