@@ -9,6 +9,13 @@ export interface Bot {
   room?: true;
 }
 
+/** The Bots to which messages from the chat with that id can go. */
+export const othersThan = (
+  id: string | undefined,
+  bots: readonly Bot[],
+  hidden: readonly string[] = [],
+): Bot[] => bots.filter((bot) => !bot.room && bot.id !== id && !hidden.includes(bot.id));
+
 /** Entry ids to entries. */
 export type Roster = ReadonlyMap<string, Bot>;
 

@@ -1,4 +1,4 @@
-import type { Bot } from "../../app/model/bots.ts";
+import { type Bot, othersThan } from "../../app/model/bots.ts";
 import { dayKey } from "../../app/model/time.ts";
 import type { Acting } from "../kit/acting.ts";
 import { chatName } from "./message-text.ts";
@@ -18,7 +18,7 @@ export const rewrite = ({ chat, store }: View, act: Act, line: string): Promise<
 /** The Bots to which messages of this chat can go. */
 export function othersOf({ chat, store }: View): Bot[] {
   const { bots, prefs } = store.snapshot();
-  return bots.filter(({ id, room }) => !room && id !== chat && !prefs.hidden?.includes(id));
+  return othersThan(chat, bots, prefs.hidden);
 }
 
 const undoMs = 6000;

@@ -1,3 +1,4 @@
+import { othersThan } from "../../app/model/bots.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { isMessage, type Message, shownIn, writtenIn } from "../../app/model/written.ts";
@@ -38,9 +39,7 @@ export function ThreadMenu(props: ThreadMenuProps) {
   if (!line || !isMessage(line)) return null;
   const files = filesIn(line);
   const { bots, prefs } = store.snapshot();
-  const others = bots.filter(
-    ({ id, room }) => !room && id !== idOf(threadKey) && !prefs.hidden?.includes(id),
-  );
+  const others = othersThan(idOf(threadKey), bots, prefs.hidden);
 
   function filesIn(line: Message): MessageFile[] {
     if (line.role === "user") return [];
