@@ -23,6 +23,10 @@ test.each([
         set.push(params);
       },
     };
+    const { kept } = await import("./surroundings/kept.ts");
+    const { signInsKey } = await import("./surroundings/gateway.ts");
+    const ofAnotherWindow = { app: "calendar", id: "calendar-1", since: 0, began: Date.now(), beside: [] };
+    kept.setItem(signInsKey, JSON.stringify([ofAnotherWindow]));
     const gone = { session: () => new Promise(() => {}) };
     waitForSignIn((ends ? gone : host) as never, "github", "github-3", 0, ["github"]);
     await vi.advanceTimersByTimeAsync(10_000);
@@ -32,6 +36,7 @@ test.each([
     await vi.advanceTimersByTimeAsync(6000);
     expect(set).toEqual([{ server: "github-3", writes: "never" }]);
     expect(cached("connectors")).toMatchObject({ connections: [{ id: "github-3", checkedAt: 1 }] });
+    expect(JSON.parse(kept.getItem(signInsKey) ?? "")).toEqual([ofAnotherWindow]);
     vi.useRealTimers();
   },
 );

@@ -78,12 +78,31 @@ const signal = createSignal();
 
 function change(next: Partial<Table>): void {
   table = { ...table, ...next };
-  if (table.all.length > 0) write(kept, signInsKey, JSON.stringify(table.all));
-  else kept.removeItem(signInsKey);
   signal.tell();
 }
 
-ofGateway(() => change(none));
+ofGateway(() => {
+  kept.removeItem(signInsKey);
+  change(none);
+});
+
+const keptOnes = (): SignIn[] => many(readSignIn)(readJson(kept, signInsKey));
+
+/** Keeps those under way for the next window. Other windows have theirs beside them. */
+function keep(next: (all: SignIn[]) => SignIn[]): void {
+  const all = next(keptOnes());
+  if (all.length > 0) write(kept, signInsKey, JSON.stringify(all));
+  else kept.removeItem(signInsKey);
+}
+
+/** Takes one out that has ended, or that the person gave up. */
+function drop(one: SignIn, end?: string): void {
+  keep((all) => all.filter(({ app, began }) => app !== one.app || began !== one.began));
+  change({
+    all: table.all.filter((other) => other !== one),
+    ...(end !== undefined && { ends: { ...table.ends, [one.app]: end } }),
+  });
+}
 
 const isOpen = (one: SignIn): boolean => table.all.includes(one);
 
@@ -100,10 +119,7 @@ async function follow(host: Host, one: SignIn): Promise<void> {
     else if (late(one)) end = "等了十分钟还没授权完，需要的话再点一次。";
   }
   if (!isOpen(one)) return;
-  change({
-    all: table.all.filter((other) => other !== one),
-    ends: { ...table.ends, [one.app]: end },
-  });
+  drop(one, end);
   void fetchAnew("mcp", () => loadServers(host)).catch(() => {});
 }
 
@@ -116,14 +132,15 @@ export function waitForSignIn(
   beside: readonly string[] = [],
 ): void {
   const one = { app, id, since, beside, began: thisPage.clock.now() };
-  const others = table.all.filter((other) => other.app !== app);
-  change({ all: [...others, one], ends: { ...table.ends, [app]: "" } });
+  const withIt = (all: readonly SignIn[]) => [...all.filter((other) => other.app !== app), one];
+  keep(withIt);
+  change({ all: withIt(table.all), ends: { ...table.ends, [app]: "" } });
   void follow(host, one);
 }
 
 /** The window in which they began has ended: the new accounts are still to get the rights of the others. */
 export function goOnSigningIn(host: Host): void {
-  const left = many(readSignIn)(readJson(kept, signInsKey));
+  const left = keptOnes();
   change({ all: left });
   for (const one of left) void follow(host, one);
 }
@@ -137,6 +154,8 @@ export function useSignIns(host: Host): SignIns {
     waits: (app) => all.some((one) => one.app === app),
     ended: (app) => ends[app] ?? "",
     wait: (...signIn) => waitForSignIn(host, ...signIn),
-    cancel: (app) => change({ all: table.all.filter((one) => one.app !== app) }),
+    cancel(app) {
+      for (const one of table.all) if (one.app === app) drop(one);
+    },
   };
 }
