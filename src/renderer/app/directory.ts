@@ -1,4 +1,4 @@
-import { useCallback, useEffect } from "react";
+import { useCallback } from "react";
 import type { Host } from "../../shared/channels.ts";
 import { type ConnectorDirectory, loadDirectory, loadServers, type McpServer } from "./connectors.ts";
 import { useRemote } from "./surroundings/remote.ts";
@@ -17,18 +17,17 @@ const noServers: readonly McpServer[] = [];
 
 /** The apps and servers that the Bots can use, or could. */
 export function useDirectory(host: Pick<Host, "session">): Directory {
-  const { data, error, reload: again } = useRemote("connectors", () => loadDirectory(host));
-  const mcp = useRemote("mcp", () => loadServers(host));
+  const {
+    data,
+    error,
+    reload: again,
+  } = useRemote("connectors", () => loadDirectory(host), { onReturn: true });
+  const mcp = useRemote("mcp", () => loadServers(host), { onReturn: true });
   const { reload: serversAgain } = mcp;
   const reload = useCallback(() => {
     void again();
     void serversAgain();
   }, [again, serversAgain]);
-  // Whoever comes back has often signed in somewhere.
-  useEffect(() => {
-    addEventListener("focus", reload);
-    return () => removeEventListener("focus", reload);
-  }, [reload]);
   return {
     known: data ?? (error ? nothing : undefined),
     problem: data ? "" : error,

@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from "react";
+import { useMemo } from "react";
 import type { Host } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { number, type Raw, record, records } from "../../shared/read.ts";
@@ -41,13 +41,10 @@ export interface Routines {
 
 /** What a Bot does by itself; another value of `anew` reads it again. */
 export function useRoutines(host: Host, bot: string, anew?: unknown): Routines {
-  const { data, error, reload } = useRemote<unknown>("routines", () => listing({ host }), { anew });
-  // Nobody tells what was changed on another device: whoever comes back from there sees it.
-  useEffect(() => {
-    const look = () => void reload();
-    addEventListener("focus", look);
-    return () => removeEventListener("focus", look);
-  }, [reload]);
+  const { data, error, reload } = useRemote<unknown>("routines", () => listing({ host }), {
+    anew,
+    onReturn: true,
+  });
   return useMemo(
     () => ({
       ...(data !== undefined && { routines: routinesOf(data, bot), checkIn: checkInOf(data, bot) }),

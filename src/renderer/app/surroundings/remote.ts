@@ -102,6 +102,8 @@ export interface RemoteOptions {
   persist?: boolean;
   /** Loads again each time so many milliseconds have passed. */
   every?: number;
+  /** Loads again when the person comes back to the window: they may have changed it elsewhere, and nobody tells. */
+  onReturn?: boolean;
   /** Under a new key the data before stays until there is some. */
   keep?: boolean;
   /** What else may have changed the data: another value than before loads them again. */
@@ -142,7 +144,7 @@ const fresh = <T>(key?: string, held?: T): Status<T> => ({
 export function useRemote<T>(
   key: string | undefined,
   load: () => Promise<T>,
-  { persist = true, every, keep = false, anew, enough }: RemoteOptions = {},
+  { persist = true, every, onReturn = false, keep = false, anew, enough }: RemoteOptions = {},
 ): Remote<T> {
   const [status, setStatus] = useState<Status<T>>(() => fresh(key));
   if (status.key !== key) {
@@ -191,6 +193,13 @@ export function useRemote<T>(
 
   // What is shown may have changed while nobody could tell.
   useEffect(() => gatewayBack.subscribe(() => void fetched(fetchOnce)), [fetched]);
+
+  useEffect(() => {
+    if (!onReturn) return undefined;
+    const look = () => void reload();
+    addEventListener("focus", look);
+    return () => removeEventListener("focus", look);
+  }, [onReturn, reload]);
 
   const known = useRef(anew);
   useEffect(() => {
