@@ -242,7 +242,18 @@ test("the keys that send are the person's choice, and what is sent leaves nothin
   await type("三");
   await keys("Enter");
   expect((await sent()).length).toBe(2);
-  expect(await page.getByRole("button", { name: "停下" }).count()).toBe(1);
+  const round = page.getByRole("button", { name: /^(停下|发送)$/ });
+  // The answer ends under the pointer that was to stop it.
+  const { x, y, width, height } = await restingPlace(round);
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await page.evaluate(() => composer.set({ busy: false }));
+  await page.getByRole("button", { name: "发送" }).waitFor();
+  await page.mouse.up();
+  expect((await sent()).length).toBe(2);
+  await page.waitForTimeout(500);
+  await round.click();
+  expect((await sent()).at(-1)?.[1]).toBe("三");
 });
 
 test("a part of the screen goes along, and what the system kept back is said", async () => {

@@ -1,4 +1,4 @@
-import { type MouseEvent, useCallback, useEffect, useRef, useState } from "react";
+import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { IconButton, type IconButtonProps } from "../kit/Button.tsx";
 import type { IconName } from "../kit/Icon.tsx";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
@@ -87,7 +87,30 @@ export function More({ commands, onFiles, onCapture, onTeach }: MoreProps) {
   );
 }
 
-/** Sends a message, or stops its answer. */
-export const RoundButton = (props: IconButtonProps) => (
-  <IconButton className={styles.round} size={32} side="top" data-name={props.name} {...props} />
-);
+/** So long whoever presses a button may still mean what it did before. */
+const settling = 400;
+
+/** Sends a message, or stops its answer. Who presses just as the answer ends sends nothing half written. */
+export function RoundButton({ onClick, ...props }: IconButtonProps) {
+  const { name } = props;
+  const stoppedTill = useRef(Number.NEGATIVE_INFINITY);
+  useLayoutEffect(() => {
+    if (name !== "stop") return;
+    return () => {
+      stoppedTill.current = performance.now();
+    };
+  }, [name]);
+  return (
+    <IconButton
+      className={styles.round}
+      size={32}
+      side="top"
+      data-name={name}
+      {...props}
+      onClick={(event) => {
+        const early = event.detail > 0 && performance.now() - stoppedTill.current < settling;
+        if (!early) onClick?.(event);
+      }}
+    />
+  );
+}
