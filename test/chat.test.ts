@@ -1,3 +1,4 @@
+import { resolve } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import { pagesOf, restingPlace } from "./pages.ts";
@@ -301,6 +302,18 @@ test("files fall into the draft, however many, and Enter sends them", async () =
   expect(await dialog.count()).toBe(0);
   await page.keyboard.press("Enter");
   await expect.poll(() => page.getByRole("button", { name: /^去掉/ }).count()).toBe(0);
+
+  data.files = [resolve("resources/icon.png")];
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) await drag(type, 450);
+  await page.getByRole("button", { name: /^去掉/ }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.locator("[data-line] img").last().click();
+  await restingPlace(page.getByRole("dialog", { name: "媒体预览" }));
+  await drag("dragEnter", 450);
+  await drag("dragOver", 450);
+  await cover.waitFor();
+  await drag("drop", 450);
+  await page.getByRole("button", { name: /^去掉/ }).click();
   await page.getByText("第 1199 条").click({ button: "right" });
   await page.getByRole("menuitem", { name: "在线程里回复" }).click();
   await restingPlace(page.getByRole("dialog", { name: "在线程里回复" }));

@@ -1,4 +1,5 @@
 import { memo, useEffect, useMemo, useRef } from "react";
+import { createPortal } from "react-dom";
 import { rosterOf } from "../../app/model/bots.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import type { OnPanel } from "../../app/panel.ts";
@@ -95,12 +96,15 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false, covered 
           onQuote={(text) => tellPage("halvex:quote", { bot: view.chat, text })}
         />
       </ViewOf>
-      {dropping && (
-        <div className={styles.drop}>
-          <Icon name="attach" size={22} />
-          松开即可附加
-        </div>
-      )}
+      {dropping &&
+        createPortal(
+          <div className={styles.drop}>
+            <Icon name="attach" size={22} />
+            松开即可附加
+          </div>,
+          // An open picture hides all that the chat shows itself.
+          document.body,
+        )}
     </main>
   );
 });
