@@ -1,4 +1,5 @@
-import { namesSecret } from "./secret.ts";
+import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 
 /**
  * A repository may name programs that git runs while it only reads. What nobody was asked about runs with these settings
@@ -18,7 +19,7 @@ const overruled: Readonly<Record<string, string>> = {
  * What git prints of its own accord in none of its versions: whoever wants to see such a file names it, and the person is
  * asked. By convention an example holds no key.
  */
-export const unprinted = `${`
+const unprinted = `${`
   .env .env.* .envrc *.pem *.p12 *.pfx *.kdbx *.ovpn *.key id_rsa id_dsa id_ecdsa id_ed25519 .netrc .npmrc .pypirc .pgpass
   .my.cnf .mylogin.cnf .s3cfg .boto .curlrc .wgetrc .htpasswd .vault-token .git-credentials *_history .histfile credentials
   credentials.* cookies.* secret.json secret.y*ml secret.toml secrets.json secrets.y*ml secrets.toml auth.json rclone.conf
@@ -32,11 +33,10 @@ export const unprinted = `${`
 
 const withheld = "（可能有密钥，没有列出内容。要看就单独 cat 这个文件，会先问用户）";
 
-/** Settings for git where nobody was asked; the file has to hold what is `unprinted`. */
-export function readingGit(attributes: string): NodeJS.ProcessEnv {
+/** Settings for git where nobody was asked. */
+export function readingGit(): NodeJS.ProcessEnv {
   const settings = Object.entries({
     ...overruled,
-    "core.attributesFile": attributes,
     "diff.halvex-unprinted.textconv": `echo "${withheld}"; cksum <`,
     // The person may have a program of their own compare files, which git hands them as they are.
     "diff.halvex-unprinted.command": `told() { echo "$1${withheld}"; }; told`,
@@ -54,17 +54,25 @@ export function readingGit(attributes: string): NodeJS.ProcessEnv {
   };
 }
 
-/** What projects say how to compare, and what bears no secret's name. */
-const compared = /^(?!\[)\S*\.(?!(conf|csv|fish|json|key|properties|toml|txt|xml|ya?ml)$)(\w+)$/i;
+/** What a command of git reads of a repository. */
+export interface Repository {
+  /** The folder with what all folders of the repository share. */
+  shared: string;
+  /** What that folder says of how to treat files. */
+  attributes: string;
+}
 
-/** A repository's attributes have git print again what is `unprinted`. */
-export const bringBack = (attributes: string): boolean =>
-  attributes.split("\n").some((line) => {
-    const [name = "", ...given] = line.trim().split(/\s+/);
-    if (name.startsWith("#") || !given.some((one) => /^!?diff(=|$)/.test(one))) return false;
-    const [, , ending] = compared.exec(name) ?? [];
-    return ending === undefined || namesSecret(`/.${ending}`);
-  });
+const read = "HEAD config info/exclude logs objects packed-refs refs reftable shallow worktrees".split(" ");
+
+/**
+ * Makes a folder that stands in for the one that a repository shares. What is said there of files outranks whatever the
+ * project says of them: none of its files brings back what is `unprinted`.
+ */
+export function standInFor({ shared, attributes }: Repository, folder: string): void {
+  mkdirSync(join(folder, "info"), { recursive: true, mode: 0o700 });
+  for (const name of read) symlinkSync(join(shared, name), join(folder, name));
+  writeFileSync(join(folder, "info/attributes"), `${attributes}\n${unprinted}`);
+}
 
 /** What git itself writes into a repository, and people say there of themselves. Anything else may run or read more. */
 const harmless = new Set([

@@ -1,6 +1,7 @@
 import { dirname, join, resolve } from "node:path";
 import type { Disk } from "../look.ts";
-import { areHarmless, bringBack } from "./git-settings.ts";
+import type { Command } from "./command-line.ts";
+import { areHarmless, type Repository } from "./git-settings.ts";
 
 /** How an index marks a repository within the repository, whose own settings count when git looks for changes. */
 const mark = Buffer.from("\0\0\xe0\0", "latin1");
@@ -25,19 +26,6 @@ function foldersWithin(index: Buffer): string[] | null {
   return folders;
 }
 
-const attributes = ".gitattributes";
-
-/** The files of a repository that say how git compares others. */
-function attributesWithin(index: Buffer): string[] {
-  const files: string[] = [];
-  for (let at = index.indexOf(attributes); at >= 0; at = index.indexOf(attributes, at + 1)) {
-    // Before the path stands its length, or another zero.
-    const from = index.lastIndexOf(0, at) + 1;
-    for (const start of [from, from + 1]) files.push(index.toString("utf8", start, at + attributes.length));
-  }
-  return files;
-}
-
 /** Where git keeps what it never quotes in a complaint. */
 const unquoted = /^([\da-f]{2}|pack|hooks|modules|lfs)$/;
 
@@ -54,51 +42,69 @@ async function holdsLinks(own: string, disk: Disk): Promise<boolean> {
 
 const textOf = async (path: string, disk: Disk): Promise<string> => String(await disk.content(path));
 
+const namesBranch = async (own: string, disk: Disk): Promise<boolean> =>
+  /^(ref:\s*refs\/|[\da-f]{40})/i.test(await textOf(join(own, "HEAD"), disk));
+
 /** Git takes this folder for a repository; it passes over one that is broken. */
 const isWhole = async (own: string, disk: Disk): Promise<boolean> =>
-  /^(ref: refs\/|[\da-f]{40}\s*$)/.test(await textOf(join(own, "HEAD"), disk)) &&
+  (await namesBranch(own, disk)) &&
   (await disk.isFolder(`${own}/objects/.`)) &&
   (await disk.isFolder(`${own}/refs/.`));
 
-/** Whether the repository of a folder, if it has one, leaves git to itself; and so do those within it. */
-async function isPlain(folder: string, disk: Disk, within = false): Promise<boolean> {
+/** Where the repository of a folder keeps what is this folder's own, and what others of it share; null without any. */
+async function partsOf(folder: string, disk: Disk): Promise<{ own: string; shared: string } | null> {
   const entry = join(folder, ".git");
   const pointer = await textOf(entry, disk);
-  if (!pointer && !(await disk.isFolder(entry))) return true;
+  if (!pointer && !(await disk.isFolder(entry))) return null;
   const own = pointer ? resolve(folder, pointer.replace(/^gitdir:/, "").trim()) : entry;
-  const shared = resolve(own, (await textOf(join(own, "commondir"), disk)).trim());
+  return { own, shared: resolve(own, (await textOf(join(own, "commondir"), disk)).trim()) };
+}
+
+/** Whether the repository of a folder, if it has one, leaves git to itself; and so do those within it. */
+async function isPlain(folder: string, disk: Disk, within = false): Promise<boolean> {
+  const parts = await partsOf(folder, disk);
+  if (!parts) return true;
+  const { own, shared } = parts;
   const isOwnFolder = (worktree: string) => resolve(own, worktree) === folder;
   for (const path of [join(shared, "config"), join(own, "config.worktree")])
     if (!areHarmless(await textOf(path, disk), within, isOwnFolder)) return false;
   for (const one of new Set([own, shared])) if (await holdsLinks(one, disk)) return false;
-  const speaking = [join(shared, "info/attributes"), join(folder, attributes)];
   for (const { name } of await disk.entries(own)) {
     if (!/^(shared)?index/.test(name)) continue;
-    const index = await disk.content(join(own, name));
-    speaking.push(...attributesWithin(index).map((file) => join(folder, file)));
-    const others = foldersWithin(index);
+    const others = foldersWithin(await disk.content(join(own, name)));
     if (!others) return false;
     for (const other of others) if (!(await isPlain(join(folder, other), disk, true))) return false;
   }
-  for (const file of speaking) if (bringBack(await textOf(file, disk))) return false;
   return true;
 }
 
 /**
- * The repository around a folder has git run programs of its own choice, or read elsewhere, even while it only reads.
+ * The repository around a folder, without a shared one where there is none; null where it has git run programs of its own
+ * choice, or read elsewhere, even while it only reads.
  */
-export async function isHijacked(folder: string, disk: Disk): Promise<boolean> {
+export async function repositoryAround(folder: string, disk: Disk): Promise<Repository | null> {
   for (let here = await disk.real(folder); ; here = dirname(here)) {
     // A folder may be a repository itself, without any ".git".
-    if ((await isWhole(here, disk)) || !(await isPlain(here, disk))) return true;
+    if ((await namesBranch(here, disk)) || !(await isPlain(here, disk))) return null;
     const entry = join(here, ".git");
-    const found = (await disk.content(entry)).length > 0 || (await isWhole(entry, disk));
-    if (found || here === dirname(here)) return false;
+    if ((await disk.content(entry)).length > 0 || (await isWhole(entry, disk))) {
+      const { shared } = (await partsOf(here, disk))!;
+      return { shared, attributes: await textOf(join(shared, "info/attributes"), disk) };
+    }
+    if (here === dirname(here)) return { shared: "", attributes: "" };
   }
 }
 
+/** A command without the words that change nothing where nobody was asked. */
+export const withoutIdle = ({ words, ...command }: Command): Command => ({
+  ...command,
+  words: words.filter(
+    (word, at) => words[0] !== "git" || !(word === "--no-textconv" || (word === "--no-pager" && at === 1)),
+  ),
+});
+
 /** They print what an object holds, also that of a file whose name nobody says. */
-const printers = new Set(["show", "diff", "log"]);
+const printers = new Set(["show", "diff", "log", "stash"]);
 
 /** What follows them is no revision. */
 const valued =
@@ -118,7 +124,7 @@ export async function withoutBlobs(words: string[], folder: string, disk: Disk):
   if (rest.some((word) => ofKey.test(word))) return null;
   const safe = [program, command];
   for (let at = 0; at < rest.length; at++) {
-    const word = rest[at]!;
+    const word = rest[at]!.replace(/\^\{\}$/, "^{commit}");
     if (word === "--") return [...safe, ...rest.slice(at)];
     const path = join(folder, word);
     if (valued.test(word) && at + 1 < rest.length)

@@ -206,6 +206,10 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
     git("add", ".");
     git("commit", "-qm", key);
   }
+  git("tag", "v2");
+  git("tag", "key", "HEAD:.env");
+  // What the project says of how to compare its files doesn't count here.
+  for (const file of [".gitattributes", ".git/info/attributes"]) writeFileSync(join(home, file), "* diff\n");
   const [blob, commit] = git("rev-parse", "HEAD:.env", "HEAD").trim().split("\n") as [string, string];
   for (const command of [
     "git log -p",
@@ -217,12 +221,14 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
     "git log -p -n 1000 --since 2000",
     "git log -p -S 'plain two'",
     "git log -p @{0}",
+    "git --no-pager show --no-textconv v2^{}",
   ]) {
     const output = await read(command);
     expect([output.includes("KEY="), output.includes("+plain two")]).toEqual([false, true]);
   }
   for (const command of [
     `git show ${blob}`,
+    "git show key^{}",
     `git show x-g${blob}`,
     `git diff HEAD:facade..${blob}`,
     `git diff ${blob} facade`,

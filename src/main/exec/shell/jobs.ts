@@ -7,13 +7,12 @@ import { basename, join, resolve } from "node:path";
 import { botOf, type Executor, Failure, type Going, type ShellRules } from "../../../shared/calls.ts";
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
-import { writeStored } from "../../disk.ts";
 import { bounded } from "../bounded.ts";
 import { openLook } from "../look.ts";
-import { readingGit, unprinted } from "./git-settings.ts";
+import { readingGit, standInFor } from "./git-settings.ts";
 import { membersOf } from "./group.ts";
 import { Output, type OutputPage } from "./output.ts";
-import { judge } from "./risk.ts";
+import { judge, type Plain } from "./risk.ts";
 
 interface Job {
   id: string;
@@ -67,6 +66,8 @@ const mostCommand = 30_000;
 /** The system ends what nobody asked for and nobody waits for any more. */
 const endsItself = "ulimit -t 300; ";
 const searches = "RIPGREP_CONFIG_PATH";
+/** Only what was judged may take it for its repository, and not what the shell runs first for the person. */
+const repository = 'test -z "$HALVEX_GIT" || export GIT_COMMON_DIR="$HALVEX_GIT"; ';
 
 interface Language {
   /** Runs the command, which comes as data, and tells the folder that it ends in: the next one begins there. */
@@ -81,11 +82,11 @@ interface Language {
 const wrapper = `cd "$HALVEX_CWD" 2>/dev/null; eval "$HALVEX_COMMAND"; `;
 const posix: Language = {
   run: `${wrapper}HALVEX_CODE=$?; pwd >| "$HALVEX_STATE"; exit $HALVEX_CODE`,
-  read: `case ":$PATH:" in *:[!/]*) PATH=$(printf %s "$PATH" | /usr/bin/tr : '\\n' | /usr/bin/grep '^/' | /usr/bin/paste -sd : -);; esac; export ${searches}=; ${endsItself}`,
+  read: `case ":$PATH:" in *:[!/]*) PATH=$(printf %s "$PATH" | /usr/bin/tr : '\\n' | /usr/bin/grep '^/' | /usr/bin/paste -sd : -);; esac; export ${searches}=; ${repository}${endsItself}`,
 };
 const fish: Language = {
   run: `${wrapper}set HALVEX_CODE $status; pwd > "$HALVEX_STATE"; exit $HALVEX_CODE`,
-  read: `set PATH (string match -- '/*' $PATH); set -gx ${searches} ""; ${endsItself}`,
+  read: `set PATH (string match -- '/*' $PATH); set -gx ${searches} ""; ${repository}${endsItself}`,
 };
 
 function loginShell({ SHELL = "" }: NodeJS.ProcessEnv): [program: string, language: Language] {
@@ -135,13 +136,6 @@ export function createShell({
   function checkFree(terminal: Terminal): void {
     if (runningIn(terminal).length > 0)
       throw new Failure("BUSY", "上一条命令还在跑，先 shell.wait 或 shell.cancel");
-  }
-
-  /** What keeps git from printing secrets where nobody is asked. */
-  function gitUnasked(): NodeJS.ProcessEnv {
-    const path = join(data, "git-attributes");
-    if (!existsSync(path) || readFileSync(path, "utf8") !== unprinted) writeStored(path, unprinted);
-    return readingGit(path);
   }
 
   const judgeIn = (folder: string, command: string) => judge(command, { folder, home, user, data }, look);
@@ -214,13 +208,16 @@ export function createShell({
   const until = (job: Job, ms: number) =>
     Promise.race([job.exit.then(() => wait(clock, 30)), wait(clock, Math.max(0, ms))]);
 
-  function begin(terminal: Terminal, command: string, folder: string, keep: boolean, plain?: string): Job {
+  function begin(terminal: Terminal, command: string, folder: string, keep: boolean, judged?: Plain): Job {
     const { jobs } = terminal;
     for (const old of [...jobs.values()].slice(0, -remembered)) old.output.keep(mostRemembered);
     for (const id of [...jobs.keys()].slice(0, -mostJobs)) jobs.delete(id);
-    const unasked = plain !== undefined;
+    const unasked = judged !== undefined;
     const id = randomUUID().slice(0, 8);
     const state = join(tmpdir(), `halvex-shell-${id}`);
+    const standIn = `${state}-git`;
+    const repository = judged?.repository;
+    if (repository?.shared) standInFor(repository, standIn);
     const [program, { run, read }] = loginShell(environment);
     const child = spawn(program, ["-l", "-c", run], {
       cwd: folder,
@@ -229,8 +226,8 @@ export function createShell({
       env: {
         ...environment,
         ...letters(environment, platform),
-        ...(plain?.includes("'git'") && gitUnasked()),
-        HALVEX_COMMAND: unasked ? read + plain : command,
+        ...(repository && { ...readingGit(), HALVEX_GIT: repository.shared && standIn }),
+        HALVEX_COMMAND: unasked ? read + judged.plain : command,
         HALVEX_CWD: folder,
         HALVEX_STATE: state,
         HALVEX_AGENT: "1",
@@ -263,7 +260,7 @@ export function createShell({
       } catch {
         // it ended before it could say where
       }
-      rmSync(state, { force: true });
+      for (const path of [state, standIn]) rmSync(path, { force: true, recursive: true });
       if (!keep) clock.after(5000, () => void signal(job, "SIGTERM"));
     }
 
@@ -302,7 +299,7 @@ export function createShell({
           command,
           judged?.folder ?? folder,
           params.keepBackground === true,
-          judged?.plain,
+          judged,
         );
         await until(job, Math.min(1000 * bounded(params.wait, 0, 60, 10), endsAt - clock.now()));
         return view(job);

@@ -82,6 +82,7 @@ test.each([
   "ls *.md ~/notes/*.md; ls -d */; du -sh $HOME/work/* | sort -rh | head -5",
   `echo $HOME "$USER in \${PWD}"; grep -E "(a|b)$" a.ts; git show HEAD^`,
   "git log --format='%h %an {%s}'",
+  "git --no-pager log; git stash list; git tag; git tag -l 'v1*'; git show v1^{}; git diff --no-textconv",
   "cd ../cloned && git diff src; ls src",
   'cd ~/notes; cd "$PWD/../work" && ls src',
   "cd ../phone/src && grep -rn --color src . && grep -re src -e x src.ts && cat ../gradle.properties",
@@ -159,7 +160,12 @@ test.each([
   "git log --output=x",
   "git diff --ext-diff",
   "git diff --no-index a b",
-  "git log -p --no-textconv",
+  "git log -p --no-textc",
+  "git diff --submodule=diff",
+  "git --no-pager stash",
+  "git stash show -p",
+  "git tag new",
+  "git tag -d old",
   "git show --stdin",
   "hostname x",
   "date 010112002030",
@@ -219,20 +225,6 @@ test.each<[settings: string, reason?: string]>([
   mkdirSync(join(folder, ".git"), { recursive: true });
   writeFileSync(join(folder, ".git/config"), `${settings}\n`);
   expect(await risk("git diff", "settings")).toBe(reason);
-});
-
-test.each<[attributes: string, reason?: string]>([
-  ["* text=auto\n*.md text diff=markdown\n*.lock -diff\n# .env diff"],
-  [".env diff", unlisted],
-  ["*.json !diff", unlisted],
-  ["[attr]a.b diff=x", unlisted],
-])("a repository whose attributes say %j is judged by them", async (attributes, reason) => {
-  const folder = join(home, "attributes");
-  mkdirSync(join(folder, "sub"), { recursive: true });
-  execFileSync("git", ["init", "-q", folder]);
-  writeFileSync(join(folder, "sub/.gitattributes"), attributes);
-  execFileSync("git", ["-C", folder, "add", "."]);
-  expect(await risk("git diff", "attributes")).toBe(reason);
 });
 
 test("a line that was made to be slow to judge is judged at once", async () => {

@@ -1,7 +1,8 @@
 import { resolve } from "node:path";
 import { type Disk, type Look, Unseen } from "../look.ts";
 import { type Command, commandsOf, lineOf } from "./command-line.ts";
-import { isHijacked, withoutBlobs } from "./git.ts";
+import { repositoryAround, withoutBlobs, withoutIdle } from "./git.ts";
+import type { Repository } from "./git-settings.ts";
 import { reachesFurther } from "./jq.ts";
 import { isPattern, resolved } from "./patterns.ts";
 import { holdSecrets, isSecret, namesSecret, pathOf, type Surroundings } from "./secret.ts";
@@ -14,8 +15,13 @@ const readOnly = new Set(
 );
 
 const gitReadOnly = new Set(
-  "status log diff show rev-parse ls-files blame shortlog describe branch".split(" "),
+  "status log diff show rev-parse ls-files blame shortlog describe branch stash tag".split(" "),
 );
+
+/** Without such an option the name of a tag makes it. */
+const listsTags = (args: string[]): boolean =>
+  args.every((arg) => /^(-l|--list|-n\d*|--sort=.*|[^-].*)$/.test(arg)) &&
+  (args.some((arg) => /^-(l|-list)$/.test(arg)) || args.every((arg) => arg.startsWith("-")));
 
 const some = (pattern: RegExp) => (args: string[]) => args.some((arg) => pattern.test(arg));
 
@@ -34,7 +40,9 @@ const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
   uniq: (args) => args.slice(0, -1).some((arg) => !/^-[^-]/.test(arg)),
   git: ([command = "", ...args]) =>
     !gitReadOnly.has(command) ||
-    args.some((arg) => /^-c$|^--(out|ext|textc|show-si|no-i|no-t|std)|%G/.test(arg)) ||
+    args.some((arg) => /^-c$|^--(out|ext|textc|show-si|no-i|no-t|std|su.*=d)|%G/.test(arg)) ||
+    (command === "stash" && args[0] !== "list") ||
+    (command === "tag" && !listsTags(args)) ||
     (command === "branch" &&
       !args.every((arg) =>
         /^(-[arv]+|--(list|all|remotes|verbose|show-current|(sort|format)=.*))$/.test(arg),
@@ -150,8 +158,15 @@ const longest = 30_000;
 export const isRisky = (command: string): boolean =>
   command.length > longest || namesSecret(command) || dangerOf(command) !== undefined;
 
-/** Why a command needs the person's word; or, for one that only reads, the line that was judged, word for word, and where. */
-export type Judged = { reason: string } | { plain: string; folder: string };
+/** A line that only reads, as it was judged, word for word; where it runs, and what git reads there. */
+export interface Plain {
+  plain: string;
+  folder: string;
+  repository?: Repository;
+}
+
+/** Why a command needs the person's word, unless it only reads. */
+export type Judged = { reason: string } | Plain;
 
 /** What a line runs after it has first gone into other folders, and in which. Nothing where shells could read it otherwise. */
 async function entered(
@@ -179,7 +194,7 @@ export async function judge(command: string, from: Surroundings, look: Look): Pr
     const { commands: written, folder } = await entered(command, from, disk);
     const around = { ...from, folder };
     if (await isSecret(await pathOf(".", around, disk), around, disk)) return { reason: secrets };
-    const commands = written && (await resolved(written, folder, disk));
+    const commands = written && (await resolved(written.map(withoutIdle), folder, disk));
     const reached: Reached[] = [];
     for (const { words } of commands ?? [])
       reached.push({ words, paths: await pathsOf(words.slice(1), around, disk) });
@@ -188,14 +203,15 @@ export async function judge(command: string, from: Surroundings, look: Look): Pr
     if (!commands || !reached.every(onlyReads)) return { reason: unlisted };
     for (const one of reached) if (await findsSecrets(one, around, disk)) return { reason: secrets };
     const asksGit = reached.some(({ words }) => words[0] === "git");
-    if (asksGit && (await isHijacked(folder, disk))) return { reason: unlisted };
+    const repository = asksGit ? await repositoryAround(folder, disk) : undefined;
+    if (repository === null) return { reason: unlisted };
     const plain: Command[] = [];
     for (const command of commands) {
       const words = await withoutBlobs(command.words, folder, disk);
       if (!words) return { reason: secrets };
       plain.push({ ...command, words });
     }
-    return { plain: lineOf(plain), folder };
+    return { plain: lineOf(plain), folder, repository };
   };
   return look(see).catch((error: Error) => ({
     reason: danger ?? (error instanceof Unseen ? error.message : unlisted),
