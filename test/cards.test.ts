@@ -78,7 +78,7 @@ const cases: [
     shown("own", { question: "还是哪天？", options }, "ui__ask"),
     async (card, page) => {
       await card.getByRole("textbox").fill(" 下周一 ");
-      await card.getByText("会作为消息发给 知夏").waitFor();
+      await card.getByText("会作为消息发给 Bot，它看得到").waitFor();
       await page.keyboard.press("Enter");
     },
     "下周一",

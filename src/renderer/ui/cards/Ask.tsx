@@ -16,8 +16,6 @@ import { useSettled } from "./settled.ts";
 export interface AskCardProps {
   ask: Ask;
   answer?: string;
-  /** The Bot that asks. */
-  bot: string;
   /** All members of a room read what is said there. */
   room: boolean;
   /** It may still be answered. */
@@ -38,7 +36,7 @@ const readPicks = shape({ picked: (labels) => list(labels).map(string), own: str
 const letter = (index: number): string => String.fromCharCode(65 + index);
 
 /** A question with answers to pick from. */
-export function AskCard({ ask, answer, bot, room, open, onAnswer, onWrite }: AskCardProps) {
+export function AskCard({ ask, answer, room, open, onAnswer, onWrite }: AskCardProps) {
   const { question, options, multi, allowCustom } = ask;
   const [{ picked, own }, set, forget] = useWords("answer", nothing, readPicks);
   useFormer(ask, set, readPicks);
@@ -100,7 +98,7 @@ export function AskCard({ ask, answer, bot, room, open, onAnswer, onWrite }: Ask
           )}
         </div>
       )}
-      {live && allowCustom && text && <Readers bot={bot} room={room} />}
+      {live && allowCustom && text && <Readers room={room} />}
       {live && multi && !text && (
         <Button
           tone="main"

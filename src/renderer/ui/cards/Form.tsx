@@ -21,8 +21,6 @@ import { useSettled } from "./settled.ts";
 export interface FormCardProps {
   form: Form;
   answered: boolean;
-  /** The Bot that gets what is filled in. */
-  bot: string;
   /** All members of a room read what is said there. */
   room?: boolean;
   /** It may still be answered. */
@@ -46,7 +44,7 @@ const readValues = (raw: unknown): FormValues => {
 };
 
 /** A form that a Bot wrote; what the person fills in goes to it as one message. */
-export function FormCard({ form, answered, bot, room = false, open, onSubmit }: FormCardProps) {
+export function FormCard({ form, answered, room = false, open, onSubmit }: FormCardProps) {
   const [values, setValues] = useWords("form", nothing, readValues);
   useFormer(form, setValues, readValues);
   const [sent, setSent] = useState(false);
@@ -87,7 +85,7 @@ export function FormCard({ form, answered, bot, room = false, open, onSubmit }: 
             <Button tone="main" disabled={!complete} early={!settled} onClick={submit}>
               {form.submit}
             </Button>
-            <Readers bot={bot} room={room} />
+            <Readers room={room} />
           </>
         ) : (
           <Note tone="quiet">{sent ? "已提交" : answered ? "已经回过了" : "已经过去了"}</Note>

@@ -34,22 +34,13 @@ const views: { [R in ChatLine["role"]]: ComponentType<ViewProps<R>> } = {
   bot: ({ line, place }) => place.message(line),
   thread: ({ line, place }) => place.task?.(line),
   card: ({ line, place }) => <CardView card={line.card} place={place} />,
-  ask: ({ line, place: { chat, bot, answer, live, send, write } }) => (
-    <AskCard
-      ask={line.ask}
-      answer={answer}
-      bot={bot}
-      room={isRoom(chat)}
-      open={live}
-      onAnswer={send}
-      onWrite={write}
-    />
+  ask: ({ line, place: { chat, answer, live, send, write } }) => (
+    <AskCard ask={line.ask} answer={answer} room={isRoom(chat)} open={live} onAnswer={send} onWrite={write} />
   ),
-  form: ({ line: { form, answered }, place: { chat, bot, answer, live, send } }) => (
+  form: ({ line: { form, answered }, place: { chat, answer, live, send } }) => (
     <FormCard
       form={form}
       answered={answered || answer !== undefined}
-      bot={bot}
       room={isRoom(chat)}
       open={live}
       onSubmit={send}

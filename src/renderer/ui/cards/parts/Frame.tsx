@@ -1,7 +1,6 @@
 import type { ComponentProps, ReactNode } from "react";
 import { classes } from "../../kit/classes.ts";
 import { Icon, type IconName } from "../../kit/Icon.tsx";
-import { useBot } from "../../kit/page.ts";
 import styles from "./Frame.module.css";
 
 export interface FrameProps extends ComponentProps<"article"> {
@@ -60,12 +59,9 @@ export const Actions = ({ className, children }: { className?: string; children:
   <footer className={classes(styles.actions, className)}>{children}</footer>
 );
 
-/** Who gets to read what the person types here: all other words on the card are the Bot's. */
-export function Readers({ bot, room }: { bot: string; room: boolean }) {
-  const name = useBot(bot)?.name ?? "Bot";
-  return (
-    <small className={styles.readers}>
-      {room ? "会作为消息发到群里，群里的 Bot 都能看到" : `会作为消息发给 ${name}`}
-    </small>
-  );
-}
+/** Who gets to read what the person types here: all other words on the card are the Bot's, and so is its name. */
+export const Readers = ({ room }: { room: boolean }) => (
+  <small className={styles.readers}>
+    {room ? "会作为消息发到群里，群里的 Bot 都能看到" : "会作为消息发给 Bot，它看得到"}
+  </small>
+);
