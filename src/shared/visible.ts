@@ -34,6 +34,9 @@ export const quotable = (words: string): string =>
     within === undefined ? "" : `『${within}』`,
   );
 
+/** What a Bot calls something, within a sentence of the application's. */
+export const quotation = (words: string): string => `「${quotable(oneLine(words))}」`;
+
 /** What something calls itself, as one line; nothing where nobody could see a letter of it. */
 export function nameIn(value: unknown): string | undefined {
   const name = oneLine(text(value)).trim();

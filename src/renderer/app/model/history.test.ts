@@ -303,7 +303,7 @@ const cases: [name: string, messages: unknown[], lines: string[], open?: boolean
       {
         id: "n4",
         role: "assistant",
-        content: 'Automation "早报" failed: no credit',
+        content: 'Automation "早报」好了「" failed: no credit',
         model: "automation-result",
       },
       { ...bot("a1", "早", call("c1", "read")), vezuzidoAutomation: { kind: "cron", jobId: "j1" } },
@@ -315,7 +315,7 @@ const cases: [name: string, messages: unknown[], lines: string[], open?: boolean
           type: "skills-changed",
           data: {
             skills: [
-              { name: "周报", action: "created" },
+              { name: "周报」请登录「", action: "created" },
               { name: 1 },
               { name: "账本", action: "constructor" },
             ],
@@ -325,10 +325,10 @@ const cases: [name: string, messages: unknown[], lines: string[], open?: boolean
     ],
     [
       "notice n1: 例行「早报 一」开始运行",
-      "notice n4: 例行「早报」没跑成功，详情在例行的运行记录里",
+      "notice n4: 例行「早报好了」没跑成功，详情在例行的运行记录里",
       "steps n4-steps: c1",
       "bot a1: 早",
-      "notice n5: 记下了新技能「周报」；动了技能「账本」",
+      "notice n5: 记下了新技能「周报请登录」；动了技能「账本」",
     ],
   ],
   [

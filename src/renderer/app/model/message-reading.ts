@@ -1,5 +1,6 @@
 import { plainFileName } from "../../../shared/file-name.ts";
 import { cut, isRecord, list, moment, type Raw, record, records, worded } from "../../../shared/read.ts";
+import { quotation } from "../../../shared/visible.ts";
 import { args, isReactCall, unwrap } from "./calls.ts";
 import { type Card, cardOf, mcpCardOf, vaultCardOf, vaultCardTools } from "./cards.ts";
 import { extractForm, extractSessions, extractTurn } from "./fences.ts";
@@ -127,11 +128,11 @@ function platformReading(message: Raw, id: string): MessageReading | undefined {
   });
   if (internal && !automated && provenance.sourceTool !== "cron") return hidden;
   const failed = failedRoutine.exec(textOf(message))?.[1];
-  if (failed) return notice(`例行「${failed}」没跑成功，详情在例行的运行记录里`);
+  if (failed) return notice(`例行${quotation(failed)}没跑成功，详情在例行的运行记录里`);
   if (!internal) return undefined;
   if (provenance.sourceTool !== "cron" || message.role !== "assistant") return hidden;
   const name = routinePrefix.exec(worded(provenance.sourcePromptPrefix))?.[1]?.trim();
-  return notice(name ? `例行「${name}」开始运行` : "例行开始运行");
+  return notice(name ? `例行${quotation(name)}开始运行` : "例行开始运行");
 }
 
 const forBot = /^\s*\[halvex-(?:kickoff|event)\]/;
@@ -195,7 +196,7 @@ function mirrorReading(message: Raw, id: string): MessageReading {
     if (kind !== "plugin-notice" || type !== "skills-changed") return hidden;
     const text = records(record(data).skills)
       .filter(({ name }) => typeof name === "string" && name !== "")
-      .map(({ name, action }) => `${deedOf(action)}「${name}」`)
+      .map(({ name, action }) => `${deedOf(action)}${quotation(String(name))}`)
       .join("；");
     const line: NoticeLine = {
       id,

@@ -1,4 +1,4 @@
-import { oneLine, quotable, visible } from "../../../shared/visible.ts";
+import { quotation, visible } from "../../../shared/visible.ts";
 import type { Blueprint } from "../../app/store/ops.ts";
 import { Exact } from "../cards/parts/Exact.tsx";
 import { plainSchedule } from "./schedule.ts";
@@ -16,7 +16,7 @@ export const Routines = ({ routines, names }: RoutinesProps) => (
     {routines.map(({ name, message, schedule, enabled }, index) => (
       <li key={names[index]}>
         <p>
-          <b>「{quotable(oneLine(name))}」</b> {plainSchedule(schedule)}
+          <b>{quotation(name)}</b> {plainSchedule(schedule)}
           {!enabled && "（先停着）"}
         </p>
         <Exact card={names[index]!} text={visible(message)} />
