@@ -4,7 +4,15 @@ import { returnedIn, type State } from "../../store/state.ts";
 import type { Store } from "../../store/store.ts";
 
 /** The phone keeps none of these. */
-const unknown = { hiddenLines: {}, failures: {}, settled: {}, visits: {}, threadNews: {}, missed: {} };
+const unknown = {
+  hiddenLines: {},
+  failures: {},
+  settled: {},
+  visits: {},
+  threads: {},
+  threadNews: {},
+  missed: {},
+};
 
 /** What a chat has to tell in the list; nothing while the person looks at it. */
 export function tellingIn(state: State, { ownerOf }: Pick<Store, "ownerOf">, chat: string): Telling {

@@ -9,6 +9,7 @@ const quiet: ToldState = {
   failures: {},
   settled: {},
   visits: {},
+  threads: { "agent:a:dashboard:1": { status: "failed" } },
   threadNews: {},
   missed: {},
 };
@@ -35,7 +36,7 @@ test.each<[string, Partial<ToldState>, Partial<ReturnType<typeof tellingOf>>]>([
       seen: { a: "好" },
       threadNews: { "agent:a:dashboard:1": "发票", "agent:b:dashboard:2": "别的" },
     },
-    { unread: 2, thread: "发票" },
+    { unread: 2, thread: { title: "发票", failed: true } },
   ],
   [
     "what did not go out",

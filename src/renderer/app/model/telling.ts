@@ -16,6 +16,7 @@ export interface ToldState {
   failures: PerChat<RunFailure | undefined>;
   settled: PerChat<{ at: number; ok: boolean }>;
   visits: PerChat<number>;
+  threads: PerChat<{ status: string }>;
   threadNews: PerChat<string>;
   missed: PerChat<string>;
 }
@@ -29,8 +30,8 @@ export interface Telling {
   waits?: string;
   /** How much of it nobody has seen, answers in threads included. */
   unread: number;
-  /** The thread in which the last of them came, by its title. */
-  thread?: string;
+  /** The thread in which the last of them came. */
+  thread?: { title: string; failed: boolean };
   /** What has not come about, and won't by itself. */
   stuck?: { why: Stuck; text: string };
   /** The person has not been there since it got stuck. */
@@ -55,18 +56,26 @@ export function unsentIn(lines: readonly ChatLine[] = []): string {
   return text;
 }
 
+/** What the list says of it. */
+export const threadWords = ({ failed }: NonNullable<Telling["thread"]>): string =>
+  failed ? "线程里没做完：" : "线程里回了：";
+
 /** `approvals` are those of the chat that still count. */
 export function tellingOf(state: ToldState, chat: string, approvals: readonly Approval[] = []): Telling {
-  const { lines, hiddenLines, seen, failures, settled, visits, threadNews, missed } = state;
-  const threads = Object.entries(threadNews).flatMap(([key, title]) => (idOf(key) === chat ? title : []));
+  const { lines, hiddenLines, seen, failures, settled, visits, threads, threadNews, missed } = state;
+  const news = Object.keys(threadNews).filter((key) => idOf(key) === chat);
+  const last = news.at(-1);
   const unsent = unsentIn(lines[chat]);
   const failure = failures[chat];
   const ended = settled[chat];
   const late = missed[chat];
   return {
     waits: awaiting(undeleted(lines[chat], hiddenLines[chat]), approvals),
-    unread: unread(lines[chat], seen[chat]) + threads.length,
-    thread: threads.at(-1),
+    unread: unread(lines[chat], seen[chat]) + news.length,
+    thread:
+      last === undefined
+        ? undefined
+        : { title: threadNews[last]!, failed: threads[last]?.status === "failed" },
     stuck: unsent
       ? { why: "unsent", text: unsent }
       : late !== undefined

@@ -28,6 +28,7 @@ export const unheard = {
   threads: {},
   threadLines: {},
   threadNews: {},
+  awaited: {},
   missed: {},
   visits: {},
   thread: undefined,

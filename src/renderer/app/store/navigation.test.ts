@@ -40,6 +40,20 @@ test("a hidden Bot comes back when the person asks it something elsewhere, not w
   expect(state().prefs.hidden).toEqual([]);
 });
 
+test("a Bot that is hidden while the person waits for its answer comes back with it", async () => {
+  const { store, state, pass } = await begin();
+  store.select("digest");
+  void store.send("digest", "周报呢");
+  await pass(1000);
+  store.hide("digest");
+  await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
+  await pass(100);
+  store.hide("main");
+  expect(state().prefs.hidden).toEqual(["digest", "main"]);
+  await pass(60_000);
+  expect(state().prefs.hidden).toEqual([]);
+});
+
 test("a line far back is paged to", async () => {
   const { store, world, open, pass } = await begin();
   const say = (text: string) =>

@@ -1,5 +1,6 @@
 import { wait } from "../../../shared/clock.ts";
 import type { ChatLine } from "../model/lines.ts";
+import { isMessage } from "../model/written.ts";
 import type { Arranging, History, Navigation, Rooms, Sync, Threads, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 
@@ -27,6 +28,12 @@ export function createNavigation(
     const before = asked.get(chat) ?? at;
     asked.set(chat, at);
     if (at > before) bringBack(chat);
+  });
+  /** Bots that were hidden while the person waited for their answer. */
+  const awaited = new Set<string>();
+  store.on("ended", ({ chat, thread }) => {
+    const waited = awaited.delete(chat);
+    if (!store.quiet && (waited || thread !== undefined)) bringBack(chat);
   });
 
   // Who has gone elsewhere since, or begun to write, stays there.
@@ -97,6 +104,8 @@ export function createNavigation(
       const { hidden = [] } = store.snapshot().prefs;
       if (hidden.includes(bot)) return;
       asked.set(bot, askedAt(bot));
+      const last = store.snapshot().lines[bot]?.findLast(isMessage);
+      if (isBusy(store, bot) && last?.role === "user") awaited.add(bot);
       const now = [...hidden, bot];
       store.setPrefs({ hidden: now, pins: store.pinned().filter((pin) => pin !== bot) });
       const next = selection === bot && bots.find(({ id }) => !now.includes(id));

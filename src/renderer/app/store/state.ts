@@ -67,13 +67,14 @@ export const tables = [
   "threads",
   "threadLines",
   "threadNews",
+  "awaited",
   "missed",
   "visits",
 ] as const satisfies (keyof StoreState)[];
 
 /**
  * All that a window page knows, replaced at each change. Tables are by chat id (a Bot's id or "room:<gid>"),
- * `live`, `threads`, `threadLines` and `threadNews` by session key.
+ * `live`, `threads`, `threadLines`, `threadNews` and `awaited` by session key.
  */
 export interface StoreState {
   link: LinkState;
@@ -106,6 +107,8 @@ export interface StoreState {
   threadLines: PerChat<ChatLine[]>;
   /** Titles of the threads in which somebody answered while the person was elsewhere. */
   threadNews: PerChat<string>;
+  /** Threads in which the person has asked something here, and waits for the answer. */
+  awaited: PerChat<string>;
   /** What a Bot wanted to do that nobody allowed in time, until the person comes to its chat. */
   missed: PerChat<string>;
   /** The thread that is open, and the chat beside which it was opened. */

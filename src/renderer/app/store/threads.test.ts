@@ -119,6 +119,17 @@ test("what failed in a thread is asked anew in its place", async () => {
   await pass(60_000);
   expect([questions(), state().threads[key]?.status]).toEqual([["user: 那签证呢"], "done"]);
 
+  // A message that did not get through changes nothing of that, and is not lost by it.
+  await fail();
+  answers["chat.send"] = () => Promise.reject(new Error("断了"));
+  await store.sendThread(key, "还有保险");
+  expect([state().threads[key]?.status, state().failures[key]?.raw]).toEqual(["failed", "timed out"]);
+  delete answers["chat.send"];
+  await store.retryThread(key);
+  await pass(60_000);
+  expect(questions()).toEqual(["user: 那签证呢", "user: 还有保险"]);
+  store.discardInThread(key, state().threadLines[key]!.find(isUnsent)!.id);
+
   // Whatever happens in between, the words are still there.
   await fail();
   answers["sessions.rewind"] = () => Promise.reject(new Error("断了"));
@@ -348,6 +359,35 @@ test("an answer in a thread is news until somebody looks there", async () => {
   store.select("main");
   await pass(0);
   expect([state().threadNews, next.snapshot().threadNews]).toEqual([{}, {}]);
+});
+
+test("an answer in a thread is news also when its window, or every one, had ended before", async () => {
+  const { open, pass } = simulate();
+  const storage = memoryStorage();
+  const main = await open({ storage });
+  const own = await open({ storage, quiet: true });
+  await pass(2000);
+  const ask = async ({ store }: typeof main, text: string) =>
+    (await store.replyInThread("main", { id: "1", text: "行程" }, text))!;
+  const first = await ask(own, "那签证呢");
+  main.seat.focused = false;
+  await pass(100);
+  own.close();
+  await pass(60_000);
+  expect(main.store.snapshot().threadNews).toEqual({ [first]: "那签证呢" });
+  expect(main.notices).toHaveLength(1);
+
+  const second = await ask(main, "还有保险");
+  await pass(100);
+  main.close();
+  await pass(60_000);
+  const next = await open({ storage });
+  await pass(5000);
+  expect(next.store.snapshot().threadNews).toEqual({ [first]: "那签证呢", [second]: "还有保险" });
+  // It is told once.
+  await next.store.openThread(second);
+  await next.store.loadThreads();
+  expect(next.store.snapshot().threadNews).toEqual({ [first]: "那签证呢" });
 });
 
 test("a long task is read on from its end to its beginning", async () => {

@@ -46,8 +46,8 @@ const repliesTo = ({ category }: Raw): string | undefined =>
     : undefined;
 
 interface Way {
-  /** What is done before the message goes out. */
-  first?: () => Promise<unknown>;
+  /** The message in whose place it comes; the replies to that go with it. */
+  instead?: string;
   /** The question that it answers. */
   answers?: string;
 }
@@ -66,8 +66,6 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   let relisting: (() => void) | undefined;
   /** The gateway all of whose threads are known; what changes from now on is among the latest. */
   let known: symbol | undefined;
-  /** Threads in which the person has asked something here, and waits for the answer. */
-  const asked = new Set<string>();
   /** Messages that this window has handed to the gateway. */
   const handed = new Set<string>();
   /** Threads whose last reply was stopped; a listing calls them done. */
@@ -107,6 +105,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
 
   async function list(): Promise<void> {
     const newest = listing("");
+    const { awaited } = store.snapshot();
     const whole = known !== work.gateway;
     const more = { includeLastMessage: true };
     const sessions = whole ? await allSessions(store, more) : await latestSessions(store, latest, more);
@@ -134,8 +133,12 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     );
     if (!equal(before, threads)) store.patch({ threads });
     // What was told of threads that are gone leads nowhere.
-    for (const key of Object.keys(store.snapshot().threadNews))
-      if (whole && !threads[key]) tellLater(store, "threadNews", key);
+    for (const table of ["threadNews", "awaited"] as const)
+      for (const key of Object.keys(store.snapshot()[table]))
+        if (whole && !threads[key]) tellLater(store, table, key);
+    // The answer may have come while no window was there to hear it.
+    for (const { key, status } of told)
+      if (awaited[key] !== undefined && status !== "running" && !linesOf(key).some(isUnsent)) answered(key);
     // What was said there while nobody listened.
     if (open && !work.subscribed.has(open)) store.loadThread(open);
     for (const { key, status } of told) if (status === "running" || key === open) store.watchThread(key);
@@ -223,15 +226,19 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     linesOf(key).some((line) => line.id === id && isUnsent(line));
 
   /** Shows and keeps the words at once, for the window may end; answers what sends them. */
-  function take(key: string, typed: string, id: string, { first, answers }: Way = {}): () => Promise<void> {
+  function take(key: string, typed: string, id: string, { instead, answers }: Way = {}): () => Promise<void> {
     const message = sendable(typed);
     if (idOf(key) === undefined || !message) return async () => {};
     const line = lineOf(message, id);
     const offline = store.snapshot().link.phase !== "ready";
     const since = clock.now();
     const queued: UserLine = { ...line, send: { state: "queued", since, offlineAt: since } };
-    setLines(key, [...linesOf(key).filter((one) => one.id !== id), offline ? queued : sending(line)]);
-    setFailure(key);
+    const others = linesOf(key).filter((one) => one.id !== id);
+    const place = instead === undefined ? others.length : others.findIndex((one) => one.id === instead);
+    const unsent = others.slice(place).filter(isUnsent);
+    setLines(key, [...others.slice(0, place), offline ? queued : sending(line), ...unsent]);
+    // What failed goes with the message.
+    if (instead !== undefined) setFailure(key);
     store.fault(key, "");
     const back = async () => {
       if (answers === undefined) return;
@@ -241,7 +248,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       if (outdated) throw new Error(outdated);
     };
     const post = async () => {
-      await first?.();
+      if (instead !== undefined) await host.call("sessions.rewind", { ...chatOf(key), entryId: instead });
       if (offline) await back();
       handed.add(id);
       return postThrough(store, { ...chatOf(key), message, idempotencyKey: id }, back);
@@ -255,6 +262,24 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     return !isWaiting(key, id);
   }
 
+  /** The thread goes on from how its last reply ended; answers what takes that back. */
+  function goOn(key: string): () => void {
+    const { failures, awaited } = store.snapshot();
+    const [failure, waited, halted] = [failures[key], awaited[key], stopped.delete(key)];
+    setFailure(key);
+    tellLater(store, "awaited", key, "");
+    change(key, { status: "running" });
+    const endTurn = store.begin(key);
+    return () => {
+      endTurn();
+      tellLater(store, "awaited", key, waited);
+      if (halted) stopped.add(key);
+      // Without a link no listing tells it.
+      if (idle(key)) change(key, { status: halted ? "failed" : "done" });
+      if (failure) setFailure(key, failure);
+    };
+  }
+
   async function deliver(
     key: string,
     line: UserLine,
@@ -262,7 +287,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     post: () => Promise<string | undefined>,
   ): Promise<void> {
     const waits = () => isWaiting(key, line.id);
-    let endTurn = () => {};
+    let stay = () => {};
     try {
       if (offline) {
         warnIfFleeting(store, key, waits);
@@ -271,19 +296,14 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         if (!waits()) return;
         changeLine(key, sending(line));
       }
-      stopped.delete(key);
-      asked.add(key);
-      change(key, { status: "running" });
-      endTurn = store.begin(key);
+      stay = goOn(key);
       store.watchThread(key);
       reopen(key);
       store.claim(key, await post());
       changeLine(key, line);
       if (!linesOf(key).some(isUnsent)) endWarning(store, key);
     } catch (error) {
-      endTurn();
-      // Without a link no listing tells it.
-      if (idle(key)) change(key, { status: "done" });
+      stay();
       changeLine(key, { ...line, send: { state: "failed", since: clock.now(), error: messageOf(error) } });
       warnIfFleeting(store, key, waits);
       store.soonThreads();
@@ -299,16 +319,22 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   }
 
   /** Tells of an answer to what the person has asked there, unless they are looking at it. */
-  function answered(key: string, fault: string): void {
+  function answered(key: string, fault = ""): void {
     const { threads, thread, threadAt, selection } = store.snapshot();
     const about = threads[key];
-    if (!asked.delete(key) || !about) return;
+    tellLater(store, "awaited", key);
+    if (!about) return;
     if (thread !== key || threadAt !== selection || !store.view.focused())
       tellLater(store, "threadNews", key, about.title);
     store.tell("ended", { chat: about.room ?? about.bot, thread: key, fault });
   }
 
   store.view.onFocus(() => store.seeThread());
+  // Another window may tell of what is open here.
+  store.subscribe(() => {
+    const { thread = "", threadNews } = store.snapshot();
+    if (threadNews[thread] !== undefined && store.view.focused()) store.seeThread();
+  });
   store.on("ended", () => store.soonThreads());
   store.on("lapsed", async ({ key }) => {
     if (!isThreadKey(key)) return;
@@ -318,8 +344,11 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     await store.loadThread(key);
     doubtful.delete(key);
     const messages = own.messagesOf(key);
-    if (idle(key) && messages.length > 0 && failureOf(messages) === "keep")
-      setFailure(key, { raw: brokenOff });
+    if (idle(key) && messages.length > 0) {
+      if (failureOf(messages) === "keep") setFailure(key, { raw: brokenOff });
+      const { awaited, failures } = store.snapshot();
+      if (awaited[key] !== undefined) answered(key, failures[key]?.raw);
+    }
     store.soonThreads();
   });
 
@@ -401,7 +430,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         store.feed(key, "chat", data);
         change(key, { status: "running" });
       } else if (data.state === "final" || data.state === "aborted" || data.state === "error") {
-        const started = store.snapshot().live[key]?.startedAt;
+        const { live, awaited } = store.snapshot();
+        const [started, waited] = [live[key]?.startedAt, awaited[key] !== undefined];
         if (data.state === "aborted") stopped.add(key);
         ended.add(key);
         await store.loadThread(key);
@@ -409,7 +439,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         if (data.state === "error" && !store.snapshot().failures[key])
           setFailure(key, { raw: faultOf(data) });
         end(key, started);
-        if (data.state !== "aborted") answered(key, data.state === "error" ? faultOf(data) : "");
+        if (data.state === "aborted") tellLater(store, "awaited", key);
+        else if (waited) answered(key, data.state === "error" ? faultOf(data) : "");
         store.loadThreads();
       }
     },
@@ -421,13 +452,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     },
 
     async retryThread(key) {
-      const lines = linesOf(key);
-      const place = lines.findLastIndex((line) => line.role === "user" && !line.send);
-      const last = lines[place];
-      if (last?.role !== "user") return;
-      setLines(key, lines.slice(0, place));
-      const first = () => host.call("sessions.rewind", { ...chatOf(key), entryId: last.id });
-      await say(key, wholeOf(last), store.uuid(), { first });
+      const last = linesOf(key).findLast((line) => line.role === "user" && !line.send);
+      if (last?.role === "user") await say(key, wholeOf(last), store.uuid(), { instead: last.id });
     },
 
     discardInThread(key, line) {

@@ -4,7 +4,11 @@ import type { StoreState } from "./state.ts";
 
 // What came while the person was elsewhere is told until they have looked, also by the next window.
 
-const prefixes = { threadNews: "halvex.news.", missed: "halvex.missed." } as const;
+const prefixes = {
+  threadNews: "halvex.news.",
+  awaited: "halvex.awaited.",
+  missed: "halvex.missed.",
+} as const;
 
 type Table = keyof typeof prefixes;
 type Told = Pick<StoreState, Table>;
@@ -20,6 +24,7 @@ const tableIn = (storage: Storage, table: Table): Record<string, string> =>
 
 export const loadTold = (storage: Storage): Told => ({
   threadNews: tableIn(storage, "threadNews"),
+  awaited: tableIn(storage, "awaited"),
   missed: tableIn(storage, "missed"),
 });
 

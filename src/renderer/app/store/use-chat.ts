@@ -24,6 +24,7 @@ export function changedChats(before: StoreState, now: StoreState): Set<string> |
   if (before.live !== now.live && now.approvals.length > 0) return undefined;
   const chats = new Set(perChat.flatMap((name) => [...changedIn(before[name], now[name])]));
   for (const key of changedIn(before.threadNews, now.threadNews)) chats.add(idOf(key) ?? "");
+  for (const key in now.threadNews) if (before.threads[key] !== now.threads[key]) chats.add(idOf(key) ?? "");
   for (const key of changedIn(before.live, now.live)) {
     chats.add(key.endsWith(":main") ? key.slice("agent:".length, -":main".length) : (idOf(key) ?? ""));
     for (const id of workersOf(before.live[key], now.live[key])) chats.add(id);

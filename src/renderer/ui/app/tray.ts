@@ -3,7 +3,7 @@ import type { Approval, TrayItem } from "../../../shared/records.ts";
 import { stillOpen } from "../../app/model/approvals.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { undeleted } from "../../app/model/status.ts";
-import { type Stuck, tellingOf } from "../../app/model/telling.ts";
+import { type Stuck, tellingOf, threadWords } from "../../app/model/telling.ts";
 import { plain } from "../../app/model/text.ts";
 import type { Store } from "../../app/store/ops.ts";
 
@@ -40,7 +40,10 @@ export function trayItems(store: Store): TrayItem[] {
     const unread = id === selection ? 0 : telling.unread;
     const waiting = telling.waits ?? stuckWords[telling.stuck?.why ?? "failed"];
     if (unread === 0 && waiting === undefined) return [];
-    const preview = previewOf(undeleted(lines[id], hiddenLines[id]));
+    const { thread } = telling;
+    const preview = thread
+      ? cut(threadWords(thread) + thread.title, longest)
+      : previewOf(undeleted(lines[id], hiddenLines[id]));
     return [{ id, name, unread, ...(waiting !== undefined && { waiting }), ...(preview && { preview }) }];
   });
 }

@@ -4,7 +4,7 @@ import { type Bot, rosterOf } from "../../app/model/bots.ts";
 import { liveLabel } from "../../app/model/label.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { undeleted } from "../../app/model/status.ts";
-import type { Stuck, Telling } from "../../app/model/telling.ts";
+import { type Stuck, type Telling, threadWords } from "../../app/model/telling.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useChat } from "../../app/store/use-chat.ts";
@@ -66,7 +66,7 @@ function wordsOf(state: StoreState, id: string, { waits, stuck, thread }: Tellin
   if (/\S/.test(draft)) return { lead: "草稿：", text: draft.slice(0, mostOfDraft) };
   if (waits !== undefined) return { lead: "等你处理：", text: waits };
   if (stuck) return { lead: stuckWords[stuck.why], text: stuck.text };
-  if (thread !== undefined) return { lead: "线程里回了：", text: thread };
+  if (thread !== undefined) return { lead: threadWords(thread), text: thread.title };
   return { text: preview(undeleted(lines[id], hiddenLines[id]), names) };
 }
 

@@ -39,7 +39,9 @@ export function ThreadList({ chat, onClose }: ThreadListProps) {
             <span className={styles.title}>{thread.title}</span>
             <span className={styles.state}>
               <ThreadMark state={live[thread.key] ? "running" : thread.status} />
-              {thread.unsent ? " · 没发出去" : news[thread.key] !== undefined && " · 有新回复"}
+              {thread.unsent
+                ? " · 没发出去"
+                : news[thread.key] !== undefined && thread.status !== "failed" && " · 有新回复"}
               {` · ${ageText(thread.updatedAt)}`}
             </span>
           </button>
