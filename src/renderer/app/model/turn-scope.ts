@@ -4,10 +4,11 @@ import type { Approval } from "../../../shared/records.ts";
 
 /** They run whatever their parameters say, or reach other computers. */
 const runners = new Set(
-  `at aws awk az bash bun bunx builtin caffeinate command crontab csh dash defaults deno docker doas ed emacs env eval exec
-  expect fish gcloud groovy helm java julia ksh kubectl launchctl lua mawk mongosh msmtp mysql nawk nc nice node nohup npx open
-  osascript parallel perl php psql pwsh python redis-cli Rscript ruby scp screen script security sed sendmail sftp sh source
-  sqlite ssh sudo swift tcsh terraform time timeout tmux uvx vi vim watch xargs xcrun zsh`.split(/\s+/),
+  `at automator aws awk az bash bun bunx builtin caffeinate command crontab csh dash defaults deno docker doas ed
+  emacs env eval exec expect fish gcloud groovy helm ipython java julia ksh kubectl launchctl lua mail mawk
+  mongosh msmtp mutt mysql nawk nc nice node nohup npx open osascript parallel perl php psql pwsh python redis-cli
+  Rscript ruby scp screen script security sed sendmail sftp sh source sqlite ssh sudo swift tcsh terraform time
+  timeout tmux ts-node tsx uvx vi vim watch xargs xcrun zsh`.split(/\s+/),
 );
 
 /** What takes away or runs something, though the same program mostly doesn't. */
@@ -30,9 +31,13 @@ const harsher = [
   /^git (-C \S+ )*checkout (?!(-|-b .*|dev|develop|main|master)$)/s,
   /^git (-C \S+ )*(--|-c|clean|config|filter|reflog|reset|restore|rm|stash|update-ref|branch -D|checkout (-f|--|\.))/,
   /^git (-C \S+ )*(bisect|daemon|difftool|hook|instaweb|mergetool|send-email|submodule foreach|checkout [^\s-]\S* [^-])/,
-  /^git .*( -\w*[xO]|--(open|remote|template|force|discard))|^git (-C \S+ )*(clone\b.* -[uc]|(checkout|switch)\b.* -\w*f)/s,
+  /^git .*( -\w*[xO]|--(open|remote|template|force|discard|delete))|^git (-C \S+ )*(clone\b.* -[uc]|(checkout|switch)\b.* -\w*f)/s,
   /^make .*(-f|--file|--makefile|--eval|SHELL=)/s,
   /^rsync .*\w:/s,
+  /^ffmpeg .*:\/\//s,
+  // They would land wherever the archive says.
+  /^tar (-?\w*P|.* (-\w*P|--absolute))/s,
+  /\s--?(exec|eval)\b/,
   /^(rsync|tar) .*(-I|-e|--rsh|--delete|--remove|--to-command|--use-compress|action)/s,
 ];
 
@@ -41,6 +46,15 @@ const movers = new Set("chmod cp ditto gunzip gzip ln mkdir mv rmdir rsync tar t
 
 /** They do what a project says of each of their words. */
 const makers = new Set("cargo gmake gradle just make mvn ninja npm pnpm rake task yarn".split(" "));
+
+/** Their options say how they show, check or convert something, and not what they do with it. */
+const steady = new Set(
+  `biome black cat clang cmake convert curl df diff dotnet du eslint ffmpeg ffprobe file find flutter gcc gh go
+  grep head jest jq less ls lsof magick md5 mdfind mdls mypy pandoc pdftotext prettier ps pytest qlmanage rg ruff
+  screencapture shasum sort stat swift swiftc tail tesseract textutil tsc uniq vitest wc wget whisper xcodebuild`.split(
+    /\s+/,
+  ),
+);
 
 /** What git does with a project day by day. What else it can do is as far from these as another program. */
 const gitDaily = new Set(
@@ -54,9 +68,16 @@ const everyday =
 
 const isWord = (word = ""): boolean => /^[a-z][\w:-]*$/i.test(word);
 
+/** Their names, in whatever order they are given. */
+const optionsOf = (words: readonly string[]): string[] =>
+  [
+    ...new Set(words.filter((word) => /^-./.test(word)).map((word) => word.replace(/\d+$|(?<==).*/s, ""))),
+  ].sort();
+
 /** What a command is asked to do beyond what everybody asks of its program each day. */
 function asked(program: string, words: readonly string[]): string[] {
   if (program === "tar") return words.slice(0, 1).map((mode) => /[cruxt]/.exec(mode)?.[0] ?? mode);
+  if (program === "unzip") return words.filter((word) => /^-\w*[lptvzZ]/.test(word)).slice(0, 1);
   if (movers.has(program)) return [];
   if (program === "git") {
     const first = words.findIndex((word, at) => word !== "-C" && words[at - 1] !== "-C");
@@ -66,7 +87,12 @@ function asked(program: string, words: readonly string[]): string[] {
   const named = makers.has(program)
     ? words.slice(0, words.includes("--") ? words.indexOf("--") : undefined)
     : words.slice(0, rest < 0 ? undefined : rest);
-  return named.filter((word) => (isWord(word) && !everyday.test(word)) || /^\w+=(?!\d*$)/.test(word));
+  const options =
+    makers.has(program) || (steady.has(program) && !words.includes("-y")) ? [] : optionsOf(words);
+  return [
+    ...named.filter((word) => (isWord(word) && !everyday.test(word)) || /^\w+=(?!\d*$)/.test(word)),
+    ...options,
+  ];
 }
 
 /** The words of a line without their quotes. */
@@ -115,7 +141,7 @@ function reached({ code = "", detail = "" }: Approval): { folder: string; paths:
   const [program = "", ...words] = wordsOf(code);
   const places = words
     .filter((word) => !/^\w+:\/\//.test(word))
-    .map((word) => word.replace(/^-\w*(?=[/~.])|^[^/~ ]*=/, ""))
+    .map((word) => word.replace(/^-\w*(?=[/~.])|^[^/~ ]*=|^\w+:(?=[/~])/, ""))
     .filter((word) => movers.has(program) || /^[/~]|(^|\/)\.[.*?[]/.test(word));
   return { folder, paths: places.map((word) => pathIn(folder, word) + (word.endsWith("/") ? "/" : "")) };
 }
