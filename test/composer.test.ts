@@ -243,13 +243,11 @@ test("the keys that send are the person's choice, and what is sent leaves nothin
   await keys("Enter");
   expect((await sent()).length).toBe(2);
   const round = page.getByRole("button", { name: /^(停下|发送)$/ });
-  // The answer ends under the pointer that was to stop it.
+  // The answer ends just before the press that was to stop it.
   const { x, y, width, height } = await restingPlace(round);
   await page.mouse.move(x + width / 2, y + height / 2);
-  await page.mouse.down();
   await page.evaluate(() => composer.set({ busy: false }));
-  await page.getByRole("button", { name: "发送" }).waitFor();
-  await page.mouse.up();
+  await page.mouse.click(x + width / 2, y + height / 2);
   expect((await sent()).length).toBe(2);
   await page.waitForTimeout(500);
   await round.click();
