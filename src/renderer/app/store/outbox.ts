@@ -179,7 +179,12 @@ export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run 
             keep();
             setAside();
           }
-          for (const [chat, items] of chatsOf(left, clock.now(), runsOn)) take(chat, untaken(items));
+          for (const [chat, items] of chatsOf(left, clock.now(), runsOn)) {
+            const taken = new Set(items.map(({ nonce }) => nonce));
+            const others = around.get(chat)?.filter(({ nonce }) => !taken.has(nonce)) ?? [];
+            around = new Map(around).set(chat, others);
+            take(chat, untaken(items));
+          }
           storage.removeItem(key);
           // Should it come back, something of it had not been heard of yet.
           known.delete(key);
@@ -232,7 +237,7 @@ const withoutBytes = ({ attachments, ...item }: OutboxItem) => ({
 });
 
 /** The line of a message that outlived its window: it did not get through. */
-export function keptLine(id: string, { text, files, quote, at, send }: Raw, now: number): UserLine {
+export function keptLine(id: string, { text, files, quote, to, at, send }: Raw, now: number): UserLine {
   const { since, error } = record(send);
   return {
     id,
@@ -240,6 +245,7 @@ export function keptLine(id: string, { text, files, quote, at, send }: Raw, now:
     text: worded(text),
     files: texts(files),
     ...(typeof quote === "string" && { quote }),
+    ...(typeof to === "string" && { to }),
     at: number(at) ?? now,
     send: { state: "failed", since: number(since) ?? now, error: worded(error) || unsent },
   };

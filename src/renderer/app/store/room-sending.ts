@@ -3,7 +3,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
 import { loadDraft } from "../chats/drafts.ts";
 import type { Attachment } from "../model/attachments.ts";
-import type { ChatLine, UserLine } from "../model/lines.ts";
+import type { ChatLine, SendState, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
 import { filesAlone, gidOf, type Room, roomKey } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
@@ -11,9 +11,19 @@ import { sendable } from "../model/text.ts";
 import { withLines } from "./arrivals.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { wakeLink } from "./link-ready.ts";
+import { linkBack } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
-import { change, endWarning, mediaLine, paragraphs, redraw, take, upload, warnIfFleeting } from "./post.ts";
+import {
+  change,
+  endWarning,
+  letOthersFirst,
+  mediaLine,
+  paragraphs,
+  redraw,
+  take,
+  upload,
+  warnIfFleeting,
+} from "./post.ts";
 import { followReply } from "./replies.ts";
 import { type Address, createRounds } from "./rounds.ts";
 
@@ -84,14 +94,32 @@ export function createRoomSending(
     return { references, lost };
   }
 
-  /** Waits for the link, and says so where the message would not outlive its window. */
-  async function linkFor(chat: string, { nonce }: OutboxItem): Promise<void> {
-    let waits = store.snapshot().link.phase !== "ready";
-    const waiting = () => waits && outbox.of(chat).some((item) => item.nonce === nonce);
-    if (waits) warnIfFleeting(store, chat, waiting);
-    await wakeLink(store);
-    waits = false;
+  /** The member's question has an answer, which is not on its way from here. */
+  const isAnswered = (chat: string, question: string): boolean =>
+    linesOf(chat).some(
+      (line) =>
+        line.id === question &&
+        ((line.role === "ask" && line.answer !== undefined) || (line.role === "form" && line.answered)),
+    );
+
+  /** Waits for the link as long as it takes; an answer is then held back where another one came first. */
+  async function linkFor(chat: string, { nonce }: OutboxItem, question?: string): Promise<void> {
+    if (store.snapshot().link.phase === "ready") return;
+    const waiting = () => outbox.of(chat).find((item) => item.nonce === nonce);
+    const show = (send: SendState) => {
+      const item = waiting();
+      if (item) change(store, chat, nonce, { line: { ...item.line, send } });
+    };
+    const offlineAt = clock.now();
+    show({ state: "queued", since: offlineAt, offlineAt });
+    warnIfFleeting(store, chat, () => waiting()?.line.send?.state === "queued");
+    await linkBack(store);
+    show({ state: "sending", since: clock.now(), offlineAt });
     endWarning(store, chat);
+    if (question === undefined) return;
+    await letOthersFirst(store);
+    await store.loadRoom(chat);
+    if (isAnswered(chat, question)) throw new Error("这个问题已经在别处答过了");
   }
 
   async function carry(chat: string, room: Room, item: OutboxItem, extra: SendExtra): Promise<Fate> {
@@ -99,7 +127,7 @@ export function createRoomSending(
     const goesOn = rounds.untilStopped(chat);
     const patient = store.snapshot().link.phase !== "ready";
     const { address, members } = addressees(chat, room, line.text, extra);
-    await linkFor(chat, item);
+    await linkFor(chat, item, extra.answers);
     const { references, lost } = await uploads(chat, item, goesOn);
     const files = attachments.filter((file) => !lost.includes(file));
     if (lost.length > 0) {
@@ -166,6 +194,23 @@ export function createRoomSending(
     if (attachments.length > 0) store.seed(chat, attachments);
   }
 
+  /** What nobody gets comes back into the draft. */
+  async function sendOff(id: string, item: OutboxItem, extra: SendExtra): Promise<void> {
+    const room = store.room(id);
+    const failed = (error: unknown): Fate => {
+      store.fault(id, messageOf(error));
+      return "left";
+    };
+    const fate = room ? await carry(id, room, item, extra).catch(failed) : "left";
+    if (fate === "left") await returnToDraft(id, item);
+    if (typeof fate === "object") unsure.set(item.nonce, fate.unsure);
+    const read = await store.loadRoom(id);
+    if (fate === "taken") rounds.settle(id, item.nonce);
+    // By clocks that differ the transcript's copy is not known again.
+    if (read) redraw(store, id, item.nonce);
+    else store.nudge(id);
+  }
+
   return {
     crew(id, member, on) {
       const crew = new Set(crews.get(id));
@@ -205,20 +250,9 @@ export function createRoomSending(
       const words = sendable(text);
       if (!words && !extra.attachments?.length) return;
       const item = take(store, id, words, extra);
+      if (extra.answers !== undefined) change(store, id, item.nonce, { answers: extra.answers });
       if (extra.quote) store.reply(id);
-      const room = store.room(id);
-      const failed = (error: unknown): Fate => {
-        store.fault(id, messageOf(error));
-        return "left";
-      };
-      const fate = room ? await carry(id, room, item, extra).catch(failed) : "left";
-      if (fate === "left") await returnToDraft(id, item);
-      if (typeof fate === "object") unsure.set(item.nonce, fate.unsure);
-      const read = await store.loadRoom(id);
-      if (fate === "taken") rounds.settle(id, item.nonce);
-      // By clocks that differ the transcript's copy is not known again.
-      if (read) redraw(store, id, item.nonce);
-      else store.nudge(id);
+      await sendOff(id, item, extra);
     },
 
     async stopRoom(id) {
@@ -260,13 +294,20 @@ export function createRoomSending(
       const own = items
         .filter((item) => item.round || !hasArrived(id, item))
         .map((item) => ({ ...item, line: { ...item.line, send: item.accepted ? undefined : send } }));
-      for (const { nonce, accepted } of own) if (!accepted) unsure.set(nonce, "");
+      // Whom an answer to a quoted line is for can't be told any more.
+      const goOn = items.filter(
+        ({ line, round }) => line.send?.state === "queued" && !round && line.quote === undefined,
+      );
+      const goesOn = ({ nonce }: OutboxItem) => goOn.some((item) => item.nonce === nonce);
+      for (const item of own) if (!item.accepted && !goesOn(item)) unsure.set(item.nonce, "");
       outbox.set(id, [...own, ...outbox.of(id)]);
       const chat = withLines(
         linesOf(id),
         own.filter((item) => !hasArrived(id, item)),
       );
       store.patch(({ lines }) => ({ lines: { ...lines, [id]: chat } }));
+      for (const item of own.filter(goesOn))
+        void sendOff(id, item, { to: item.line.to, answers: item.answers });
       store.nudge(id);
     },
   };

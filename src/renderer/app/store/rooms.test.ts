@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { list, record } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { reactionKey, summaries } from "../surroundings/reactions.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
@@ -127,7 +128,7 @@ test("once stopped, a room asks nobody else", async () => {
 });
 
 test("what no member takes goes back into the draft", async () => {
-  const { store, state, pass, setLink, texts, asked, answers } = await begin();
+  const { store, state, pass, setLink, texts, answers } = await begin();
   answers["chat.send"] = () => {
     throw new Error("forbidden");
   };
@@ -143,13 +144,13 @@ test("what no member takes goes back into the draft", async () => {
   store.draft(room, "");
   await setLink({ phase: "connecting" });
   const sent = ["等一等", "再等等"].map((text) => store.sendRoom(room, text));
-  await pass(60_000);
-  expect(texts().slice(-2)).toEqual(["等一等", "再等等"]);
-  await setLink({ phase: "offline", reason: "连不上云端" });
-  await pass(1000);
+  await setLink({ phase: "ready" });
+  await pass(5000);
   await Promise.all(sent);
-  expect([state().faults[room], state().drafts[room]]).toEqual(["连不上云端", "等一等\n\n再等等"]);
-  expect(asked("chat.send")).toHaveLength(3);
+  expect([state().faults[room], state().drafts[room]]).toEqual([
+    "没有权限，这句放回输入框了",
+    "等一等\n\n再等等",
+  ]);
 });
 
 test("who of a room has missed a message that others got is named", async () => {
@@ -165,11 +166,14 @@ test("who of a room has missed a message that others got is named", async () => 
 });
 
 test("a message that came back stays before what is written to the room on another device", async () => {
-  const { store, state, pass, setLink, open, close, storage } = await begin();
+  const { store, state, pass, setLink, open, close, storage, answers } = await begin();
   const other = await open();
-  await setLink({ phase: "offline" });
+  answers["chat.send"] = () => {
+    throw new Error("forbidden");
+  };
   store.send(room, "周五的会我来主持");
   await pass(1000);
+  await setLink({ phase: "offline" });
   other.store.draft(room, "对了");
   await pass(10_000);
   await setLink({ phase: "ready" });
@@ -294,15 +298,62 @@ test("the next window hands on as soon as the member has answered who was still 
   expect(heir.asked("chat.send").map(({ agentId }) => agentId)).toEqual(["main"]);
 });
 
-test("what was written to a room offline goes out one after another", async () => {
+test("what was written to a room offline waits for the link as long as it takes, unless it is taken back", async () => {
   const { store, state, setLink, pass, asked } = await begin();
-  await setLink({ phase: "connecting" });
-  for (const text of ["@小满 周四不开会了", "@小满 改到周五三点"]) store.sendRoom(room, text);
-  await pass(100);
+  await setLink({ phase: "offline" });
+  const written = ["@小满 周四不开会了", "@小满 算了", "@小满 改到周五三点"];
+  for (const text of written) store.sendRoom(room, text);
+  await pass(600_000);
+  const waiting = state().lines[room]!.slice(-3);
+  expect(waiting).toMatchObject(written.map((text) => ({ text, send: { state: "queued" } })));
+  store.discard(room, waiting[1]!.id);
   await setLink({ phase: "ready" });
   await pass(60_000);
-  expect(asked("chat.send")).toHaveLength(2);
+  expect(asked("chat.send").map(({ message }) => String(message).split("\n")[0])).toEqual([
+    written[0],
+    written[2],
+  ]);
   expect(state().drafts[room]).toBe(undefined);
+});
+
+test("what waits for the link in a room's own window is seen in the others, and goes out though that closes", async () => {
+  const answers = { info: () => ({ run: "1" }) };
+  const { open, pass, storage, texts, setLink, asked } = await begin({ answers });
+  const own = await open({ storage, quiet: true, answers });
+  await pass(2000);
+  for (const { setLink: cut } of [own, { setLink }]) await cut({ phase: "offline" });
+  own.store.select(room);
+  own.store.send(room, "改到周五三点", { to: "digest" });
+  await pass(2000);
+  expect(texts().at(-1)).toBe("改到周五三点");
+  own.close();
+  await pass(5000);
+  expect(texts().filter((text) => text === "改到周五三点")).toHaveLength(1);
+  await setLink({ phase: "ready" });
+  await pass(20_000);
+  expect(asked("chat.send").map(({ agentId }) => agentId)).toEqual(["digest"]);
+  expect(texts().filter((text) => text === "改到周五三点")).toHaveLength(1);
+});
+
+test("an answer to a member's question that waited for the link gives way to one from elsewhere", async () => {
+  const ask = { question: "哪天开会？", options: [{ label: "周二" }, { label: "周四" }] };
+  const said: object[] = [
+    { role: "assistant", content: [{ type: "toolCall", id: "q", name: "ui__ask", arguments: ask }] },
+  ];
+  const history: Answer = async (params, real) => {
+    const answer = record(await real());
+    const more = params.sessionKey === seat("digest") ? said : [];
+    return { ...answer, messages: [...list(answer.messages), ...more] };
+  };
+  const { store, state, setLink, pass, asked } = await begin({ answers: { "chat.history": history } });
+  const question = state().lines[room]!.find(({ role }) => role === "ask")!;
+  await setLink({ phase: "offline" });
+  store.send(room, "周二", { to: "digest", answers: question.id });
+  said.push({ role: "user", content: "周四" });
+  await setLink({ phase: "ready" });
+  await pass(10_000);
+  expect(asked("chat.send")).toEqual([]);
+  expect([state().faults[room], state().drafts[room]]).toEqual(["这个问题已经在别处答过了", "周二"]);
 });
 
 test("a Bot that was deleted leaves the room with what it said", async () => {

@@ -169,7 +169,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
     putChat(chat, shown);
 
     const onTheWay = work.outbox
-      .of(chat)
+      .inSight(chat)
       .filter(({ line }) => !copyOf({ ...line, nonce: `${line.id}-` }))
       .map(({ line }) => line);
     const next = onTheWay.length > 0 ? sameList(before, [...all, ...onTheWay]) : all;

@@ -318,7 +318,7 @@ export function createSending(
   }
   // Whoever doesn't see here what they have written in another window writes it again.
   const lookAround = async () => {
-    for (const chat of await outbox.lookAround()) store.show(chat);
+    for (const chat of await outbox.lookAround()) (isRoom(chat) ? store.roomPast : store).show(chat);
   };
   void lookAround();
   view.onStored((key) => isOutbox(key) && lookAround());
@@ -515,8 +515,8 @@ export function createSending(
     failOutbox() {
       for (const id of outbox.chats()) {
         remove(id, ({ accepted }) => accepted !== undefined);
+        for (const item of outbox.of(id)) if (isOpen(item)) giveUp(id, item.nonce, unsent);
         if (isRoom(id)) store.settleRoom(id, true);
-        else for (const item of outbox.of(id)) if (isOpen(item)) giveUp(id, item.nonce, unsent);
       }
     },
   };
