@@ -199,6 +199,34 @@ test("a word that an input method writes as a screen comes stands whole in its f
   await until(async () => expect(await name.inputValue()).toBe("本周复"));
 });
 
+test("what is typed stays together as the window becomes narrow, and goes on in the draft behind a new name", async () => {
+  const page = await joined().page();
+  const compose = await inputMethod(page);
+  const resize = (width: number) => page.setViewportSize({ width, height: 700 });
+  const draft = page.getByRole("textbox", { name: "给 知夏 发消息" });
+  await resize(1300);
+  await draft.click();
+  await entry(page, "小满").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "重命名 Bot" }).click();
+  await compose("zao", "早");
+  await compose("b");
+  await resize(600);
+  await compose("bao", "报");
+  await resize(1300);
+  await page.keyboard.press("Enter");
+  await until(async () => expect(await draft.evaluate((one) => one === document.activeElement)).toBe(true));
+  await compose("ni", "你");
+  await entry(page, "早报").waitFor();
+
+  await page.getByTitle("查看详情").click();
+  await page.getByRole("complementary", { name: "知夏 的资料" }).waitFor();
+  await draft.click();
+  await compose("h");
+  await resize(600);
+  await compose("hao", "好");
+  expect(await draft.innerText()).toBe("你好");
+});
+
 test("who travels finds the times and the time zone of the place where they are", async () => {
   const page = await joined().page();
   const browser = await page.context().newCDPSession(page);

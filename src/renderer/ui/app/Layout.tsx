@@ -4,6 +4,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Chat } from "../chat/Chat.tsx";
 import { useNarrow } from "../kit/narrow.ts";
 import { opened } from "../kit/opened.tsx";
+import { isWriting } from "../kit/writing.ts";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import styles from "./App.module.css";
 import { Guard } from "./Guard.tsx";
@@ -50,11 +51,22 @@ export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps)
   const inChat = useRef(!inList);
   // The way back leads to the entry of the chat that was left.
   useLayoutEffect(() => {
-    if (narrow && inList && inChat.current)
+    if (narrow && inList && inChat.current && !isWriting())
       list.current?.querySelector<HTMLElement>("[aria-current]")?.focus({ preventScroll: true });
     inChat.current = !inList;
   }, [narrow, inList]);
   const toChat = useCallback(() => onList(false), [onList]);
+  const chat = useRef<HTMLDivElement>(null);
+  // A window that becomes narrow keeps in view where one writes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the width asks for it
+  useLayoutEffect(() => {
+    if (!narrow || !isWriting()) return;
+    const field = document.activeElement;
+    if (list.current?.contains(field)) toList();
+    if (!chat.current?.contains(field)) return;
+    if (shown !== undefined) onPanel();
+    if (thread !== undefined) store.openThread();
+  }, [narrow]);
 
   return (
     <div
@@ -66,8 +78,8 @@ export function Layout({ panel, onPanel, inList, onList, covered }: LayoutProps)
       <div className={styles.list} ref={list} data-list>
         <Bots onPanel={onPanel} onOpen={toChat} />
       </div>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a window that becomes narrow keeps the chat in which one writes */}
-      <div className={styles.chat} onFocus={narrow ? undefined : toChat}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a window that becomes narrow shows the chat in which one was */}
+      <div className={styles.chat} ref={chat} onFocus={narrow ? undefined : toChat}>
         {painted && (
           <Guard
             title="这个对话没能显示出来"

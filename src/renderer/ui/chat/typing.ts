@@ -3,6 +3,11 @@ import { writes } from "../kit/keyboard.ts";
 import { meansDraft } from "../kit/writing.ts";
 import type { View } from "./view.ts";
 
+const controls = "a, button, [role^=menuitem]";
+
+/** They go by keys from one control to the next, and find the focus where they left it. */
+let walks = false;
+
 /** Neither a field nor anything in a layer above the page; buttons and links have no use for letters. */
 const idle = (focused: Element | null): boolean =>
   !focused ||
@@ -45,6 +50,16 @@ export function useTyping(view: View | undefined) {
       // A press by the space bar comes behind its key.
       else if (event.detail === 0) setTimeout(back);
     };
+    const onPointerDown = () => {
+      walks = false;
+    };
+    /** Hears also of keys that go no further. */
+    const onAnyKey = (event: KeyboardEvent) => {
+      const { key, target } = event;
+      if ((target as Element).matches(controls)) walks = true;
+      // The next letter may come before this key is let go. One that is spent writes nothing in the draft.
+      if (key === "Enter" || key === "Escape") setTimeout(() => event.defaultPrevented && back());
+    };
     const onKeyDown = (event: KeyboardEvent) => {
       if (writes(event)) return write();
       if (event.key !== "PageUp" && event.key !== "PageDown") return;
@@ -53,15 +68,20 @@ export function useTyping(view: View | undefined) {
       event.preventDefault();
       view?.list?.turn(event.key === "PageDown");
     };
-    // A key may close what had the focus.
+    // A key may close what had the focus. What was opened by a press leaves it on a button, where nobody looks for it.
     const back = () => {
-      if (document.activeElement === document.body && getSelection()?.isCollapsed) write();
+      const focused = document.activeElement;
+      const nowhere = focused === document.body || (!walks && focused?.matches(controls));
+      if (nowhere && getSelection()?.isCollapsed) write();
     };
     // Tab leads past the last control, and on to the first.
     const onKeyUp = ({ key }: KeyboardEvent) => {
       if (key !== "Tab" && key !== "Shift") back();
     };
     const ending = new AbortController();
+    const early = { capture: true, signal: ending.signal };
+    window.addEventListener("pointerdown", onPointerDown, early);
+    window.addEventListener("keydown", onAnyKey, early);
     window.addEventListener("click", onClick, { signal: ending.signal });
     window.addEventListener("keydown", onKeyDown, { signal: ending.signal });
     window.addEventListener("keyup", onKeyUp, { signal: ending.signal });

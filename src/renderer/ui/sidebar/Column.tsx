@@ -20,14 +20,20 @@ function keyed(key: string, width: number): number | undefined {
   return undefined;
 }
 
+export interface ColumnProps {
+  /** Only faces stand in it. */
+  compact: boolean;
+  /** It fills the window. */
+  narrow: boolean;
+  children: ReactNode;
+}
+
 /** The sidebar's column, as wide as the person drags its edge. */
-export function Column({ children }: { children: ReactNode }) {
-  const [{ compact, kept }, store] = useStore(({ prefs }) => ({
-    compact: prefs.compact,
-    kept: sidebarWidth({ ...prefs, compact: false }),
-  }));
+export function Column({ compact, narrow, children }: ColumnProps) {
+  const [kept, store] = useStore(({ prefs }) => sidebarWidth({ ...prefs, compact: false }));
   const [dragged, setDragged] = useState<number>();
   const width = compact ? railWidth : (dragged ?? clamp(kept));
+  const style = narrow ? undefined : { width };
 
   /** Folds or unfolds the column as it is dragged; answers which. */
   const fold = (asked: number): boolean => {
@@ -44,29 +50,31 @@ export function Column({ children }: { children: ReactNode }) {
   };
 
   return (
-    <div className={styles.column} style={{ width }} data-dragging={dragged === undefined ? undefined : ""}>
+    <div className={styles.column} style={style} data-dragging={dragged === undefined ? undefined : ""}>
       <div className={styles.clip}>
-        <div className={styles.content} style={{ width }}>
+        <div className={styles.content} style={style}>
           {children}
         </div>
       </div>
-      <Edge
-        className={styles.edge}
-        label="调整侧栏宽度"
-        width={width}
-        least={railWidth}
-        most={widest}
-        of="left"
-        onDrag={(asked) => {
-          if (asked !== undefined) fold(asked);
-          setDragged(asked === undefined ? asked : clamp(asked));
-        }}
-        onDrop={(asked) => {
-          if (!fold(asked)) store.setPrefs({ sideWidth: clamp(asked) });
-        }}
-        onKey={onKey}
-        onReset={() => store.setPrefs({ sideWidth: undefined, compact: false })}
-      />
+      {!narrow && (
+        <Edge
+          className={styles.edge}
+          label="调整侧栏宽度"
+          width={width}
+          least={railWidth}
+          most={widest}
+          of="left"
+          onDrag={(asked) => {
+            if (asked !== undefined) fold(asked);
+            setDragged(asked === undefined ? asked : clamp(asked));
+          }}
+          onDrop={(asked) => {
+            if (!fold(asked)) store.setPrefs({ sideWidth: clamp(asked) });
+          }}
+          onKey={onKey}
+          onReset={() => store.setPrefs({ sideWidth: undefined, compact: false })}
+        />
+      )}
     </div>
   );
 }

@@ -70,9 +70,9 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
     });
 
   const roster = rosterOf(bots);
-  const rail = compact && !narrow;
-  const writing = !rail && (renaming ?? naming) !== undefined;
-  /** Nothing that another device moves takes the field along in which a name is being written. */
+  /** Neither another width nor what another device moves takes the field along in which a name is being written. */
+  const writing = (renaming ?? naming) !== undefined;
+  const rail = compact && !narrow && !writing;
   const steady = useRef(shown);
   useLayoutEffect(() => {
     if (!writing) steady.current = shown;
@@ -117,7 +117,9 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
 
   return (
     <>
-      {narrow ? content : <Column>{content}</Column>}
+      <Column compact={rail} narrow={narrow}>
+        {content}
+      </Column>
       <OverSidebar begun={begun} begin={begin} />
     </>
   );
