@@ -20,7 +20,7 @@ const overruled: Readonly<Record<string, string>> = {
  * asked. By convention an example holds no key.
  */
 const unprinted = `${`
-  .env .env.* .envrc *.pem *.p12 *.pfx *.kdbx *.ovpn *.key id_rsa id_dsa id_ecdsa id_ed25519 .netrc .npmrc .pypirc .pgpass
+  .env .env.* .envrc .dev.vars *.tfstate *.pem *.p8 *.p12 *.ppk *.pfx *.kdbx *.ovpn *.key id_rsa id_dsa id_ecdsa id_ed25519 .netrc .npmrc .pypirc .pgpass
   .my.cnf .mylogin.cnf .s3cfg .boto .curlrc .wgetrc .htpasswd .vault-token .git-credentials *_history .histfile credentials
   credentials.* cookies.* secret.json secret.y*ml secret.toml secrets.json secrets.y*ml secrets.toml auth.json rclone.conf
   gateway.token passwords.* password.* 密码.* .aws/** .ssh/** .azure/** .gnupg/** .kube/** .docker/**
@@ -43,7 +43,8 @@ export function readingGit(): NodeJS.ProcessEnv {
   });
   return {
     GIT_OPTIONAL_LOCKS: "0",
-    GIT_NO_LAZY_FETCH: "1",
+    // A repository may leave out what it fetches when it is asked for.
+    GIT_ALLOW_PROTOCOL: "",
     GIT_CONFIG_COUNT: String(settings.length),
     ...Object.fromEntries(
       settings.flatMap(([key, value], index) => [

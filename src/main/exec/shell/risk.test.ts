@@ -76,7 +76,7 @@ test.each([
   "grep -rn TODO src",
   "diff src/a.ts src/b.ts",
   "rg TODO",
-  "cat ~/notes/a.md '~/notes/a.md'",
+  "cat ~/notes/a.md '~/notes/a.md'; cat 忘记密码.txt 密码学.docx",
   "date +%F; ps -ef; uniq a.txt; rg --pre-glob '*.gz' x",
   "grep '你好　世界' a.txt",
   "ls *.md ~/notes/*.md; ls -d */; du -sh $HOME/work/* | sort -rh | head -5",
@@ -313,6 +313,9 @@ test.each<[string, string?]>([
   ["cat ~/Library/Preferences/box.plist"],
   ["cat ~/.zsh_sessions/*.history"],
   ["cat ~/.history"],
+  ["cat 银行卡密码.xlsx 忘记密码.txt"],
+  ["cat ~/Downloads/github-recovery-codes.txt"],
+  ["cat ~/Downloads/AuthKey_A1.p8"],
   ["cat tls.key", "server"],
   ["file -bfx", "phone"],
   // a folder's name that is what is searched for, and not where

@@ -40,7 +40,7 @@ const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
   uniq: (args) => args.slice(0, -1).some((arg) => !/^-[^-]/.test(arg)),
   git: ([command = "", ...args]) =>
     !gitReadOnly.has(command) ||
-    args.some((arg) => /^-c$|^--(out|ext|textc|show-si|no-i|no-t|std|su.*=d)|%G/.test(arg)) ||
+    args.some((arg) => /^--(out|ext|textc|show-si|no-i|no-t|std|su.*=d)|%G/.test(arg)) ||
     (command === "stash" && args[0] !== "list") ||
     (command === "tag" && !listsTags(args)) ||
     (command === "branch" &&

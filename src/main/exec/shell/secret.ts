@@ -25,8 +25,10 @@ const secretName = new RegExp(
     // What browsers, and applications that are made like one, know of whoever is signed in.
     "(default|profile \\d+)/web data|/(local|session) storage(?![^/\\s])|\\.indexeddb\\.leveldb",
     "(?<![^\\s/])(我的|账号|帐号|所有|网站|常用)*(passwords?|密码)\\.(txt|md|csv|rtf|docx?|xlsx?|numbers|pages)",
+    "(?<!忘记|找回|重置|修改|更改|设置|输入)(密码本?|助记词|(recovery|backup)[-_ ]codes?[\\w-]*)\\.(txt|csv|rtf|docx?|xlsx?|numbers|pages)",
+    "(bitwarden|lastpass)[\\w-]*export|\\.1pux|config/master\\.key|\\.subversion/auth|atuin/history",
     "access_tokens|auth\\.json|secrets?\\.(json|ya?ml|toml)",
-    "\\.(env|envrc|pem|p12|boto|curlrc|wgetrc|htpasswd)(?![a-z\\d_])",
+    "\\.(env|envrc|dev\\.vars|pem|p8|p12|ppk|tfstate|boto|curlrc|wgetrc|htpasswd)(?![a-z\\d_])",
     // Where people tell their shell the keys of their programs.
     "(?<![^\\s/=:])\\.(z(profile|shrc|shenv)|bash(rc|_profile|_login))(?!\\w)",
     "(?<![^\\s/=:])\\.(zlogin|zlogout|bash_logout|kshrc|profile)(?![\\w.-])",
