@@ -529,6 +529,30 @@ test("who asks to use an app is named, also by a card that stands in another Bot
   await expect.poll(waiting).toBe("bcd");
 });
 
+test("a room tells which member waits for the person, and which has waited in vain until they look there", async () => {
+  await page.evaluate(() => {
+    const { store, talk } = chat;
+    const card = { id: "1", command: "shell.run", category: "shell", title: "运行命令" };
+    const sessionKey = "agent:b:group-g";
+    const room = { id: "room:g", name: "小组", look: store.snapshot().bots[0]!.look, members: ["a", "b"] };
+    store.patch(({ bots, lines }) => ({
+      bots: [...bots, { ...room, room: true }],
+      selection: room.id,
+      lines: { ...lines, [room.id]: talk(0, 2) },
+      loaded: { [room.id]: true },
+      approvals: [{ ...card, sessionKey, expiresAt: Date.now() + 6e5 }],
+      trails: [{ ...card, sessionKey, outcome: "missed", at: Date.now() }],
+    }));
+  });
+  const member = (words: string) => page.getByRole("button", { name: `B ${words}` });
+  await member("正在等你批准").waitFor();
+  await page.evaluate(() => chat.store.patch({ approvals: [], missed: { b: "运行命令" } }));
+  await member("没等到你批准").click();
+  await page.evaluate(() => chat.store.select("room:g"));
+  await page.getByRole("textbox", { name: "给 小组 发消息" }).waitFor();
+  expect(await member("没等到你批准").count()).toBe(0);
+});
+
 test("what a Bot does is told calmly", async () => {
   await page.clock.install();
   const told = async (ms: number) => {

@@ -5,7 +5,7 @@ import type { Approval } from "../../../shared/records.ts";
 import { stillOpen, turnable } from "../../app/model/approvals.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import type { FaultAction, FaultKind } from "../../app/model/faults.ts";
-import { parseRoomKey, roomId } from "../../app/model/rooms.ts";
+import { gidOf, parseRoomKey, roomId, roomKey } from "../../app/model/rooms.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { lead, route } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -150,7 +150,7 @@ function Batch({ open }: { open: readonly Approval[] }) {
   );
 }
 
-/** The members whose cards wait in their own chats. */
+/** The members whose cards wait in their own chats, and those that have waited in vain until the person looks there. */
 function Members() {
   const view = useView();
   const [waiting] = useStore(({ approvals }) =>
@@ -159,14 +159,23 @@ function Members() {
       return seat && roomId(seat.gid) === view.chat ? seat.member : [];
     }),
   );
+  const [late] = useStore(({ missed, trails }, { ownerOf }) =>
+    Object.keys(missed).filter((id) => {
+      const last = trails.findLast(
+        ({ outcome, sessionKey }) => outcome === "missed" && ownerOf(sessionKey) === id,
+      );
+      return last?.sessionKey === roomKey(id, gidOf(view.chat));
+    }),
+  );
   const [bots] = useStore(({ bots }) => bots);
-  return [...new Set(waiting)].map((id) => {
+  return [...new Set([...waiting, ...late])].map((id) => {
     const bot = rosterOf(bots).get(id);
+    const waits = waiting.includes(id);
     return (
       bot && (
         <button key={id} type="button" className={styles.member} onClick={() => view.openChat(id)}>
-          <Avatar look={bot.look} size={28} mood="waiting" />
-          {bot.name} 正在等你批准
+          <Avatar look={bot.look} size={28} mood={waits ? "waiting" : undefined} />
+          {bot.name} {waits ? "正在等你批准" : "没等到你批准"}
           <Icon name="chevron" size={12} />
         </button>
       )
