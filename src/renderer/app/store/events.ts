@@ -90,14 +90,14 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
   function reacted(key: string, message: string, told: unknown): void {
     const next = summariesOf(told);
     const room = parseRoomKey(key);
-    const bot = mainOf(key);
-    if (bot) put(reactionKey(bot, message), next, true);
+    const chat = isThreadKey(key) ? key : mainOf(key);
+    if (chat) put(reactionKey(chat, message), next, true);
     if (!room) return;
-    const chat = roomId(room.gid);
+    const all = roomId(room.gid);
     const id = work.roomLines.get(`${key}|${message}`);
-    const line = store.snapshot().lines[chat]?.find((one) => one.id === id);
+    const line = store.snapshot().lines[all]?.find((one) => one.id === id);
     if (!line) return;
-    const at = reactionKey(chat, line.id);
+    const at = reactionKey(all, line.id);
     const others = line.role === "user" ? without(summaries(at), `agent:${room.member}`) : [];
     put(at, mergeSummaries(others, next), true);
   }

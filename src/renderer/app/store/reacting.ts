@@ -3,7 +3,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { reactionMessage } from "../model/notices.ts";
 import { gidOf, isRoom, roomKey } from "../model/rooms.ts";
-import { keyOf } from "../model/session-keys.ts";
+import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import {
   mineOf,
   put,
@@ -15,7 +15,7 @@ import {
   withMine,
 } from "../surroundings/reactions.ts";
 import type { History, Reacting, Rooms, Runs, Typing } from "./concerns.ts";
-import { type Core, isBusy } from "./core.ts";
+import type { Core } from "./core.ts";
 import { createNewest } from "./newest.ts";
 import { post } from "./post.ts";
 import { followReply } from "./replies.ts";
@@ -30,8 +30,9 @@ interface Target {
   messageId: string;
 }
 
-/** In a room a line belongs to its speaker. */
+/** In a room a line belongs to its speaker; a thread is a session itself. */
 function targetOf(chat: string, line: ChatLine): Target | undefined {
+  if (isThreadKey(chat)) return { agentId: idOf(chat) ?? "", sessionKey: chat, messageId: line.id };
   if (!isRoom(chat)) return { agentId: chat, sessionKey: keyOf(chat), messageId: line.id };
   const speaker = "speaker" in line ? line.speaker : undefined;
   if (!speaker) return undefined;
@@ -86,16 +87,16 @@ export function createReacting(store: Core & Typing & History & Runs & Rooms): R
     idempotencyKey: store.uuid(),
   });
 
-  async function tellBot(bot: string, target: Target, message: string): Promise<void> {
+  async function tellBot(chat: string, target: Target, message: string): Promise<void> {
     const { sessionKey } = target;
-    const begins = !isBusy(store, bot);
+    const begins = !store.snapshot().live[sessionKey];
     const end = store.begin(sessionKey);
     try {
       const runId = await post(store, letter(target, message));
       if (begins) store.claim(sessionKey, runId);
     } catch (error) {
       end();
-      store.fault(bot, messageOf(error));
+      store.fault(chat, messageOf(error));
     }
   }
 

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { record, records } from "../../../shared/read.ts";
 import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
+import { mineOf, reactionKey, summaries } from "../surroundings/reactions.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import { type Answer, simulate } from "./testing.ts";
 
@@ -138,6 +139,24 @@ test("what failed in a thread is asked anew in its place", async () => {
     text: "那签证呢",
     send: { state: "failed" },
   });
+});
+
+test("emojis in a thread belong to its own messages, and may be all that a Bot answers", async () => {
+  const { store, state, asked, pass } = await begin();
+  await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
+  await pass(60_000);
+  const key = state().thread!;
+  const last = (role: string) => state().threadLines[key]!.findLast((line) => line.role === role)!;
+  const answer = last("bot");
+  await store.react(key, answer, "👎");
+  expect(asked("session.reactions.set")).toMatchObject([{ sessionKey: key, messageId: answer.id }]);
+  await pass(60_000);
+  expect(said(state().threadLines[key]).at(-1)).toBe("bot: 哪里不合适？跟我说，我来改。");
+  await store.sendThread(key, "谢谢");
+  await pass(60_000);
+  expect(state().threadLines[key]!.at(-1)).toBe(last("user"));
+  expect(mineOf(reactionKey(key, answer.id))).toBe("👎");
+  expect(summaries(reactionKey(key, last("user").id))).toMatchObject([{ emoji: "👍" }]);
 });
 
 test("a background task is followed, and what did not reach it stays to be read", async () => {

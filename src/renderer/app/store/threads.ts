@@ -2,6 +2,7 @@ import { wait } from "../../../shared/clock.ts";
 import { cut, moment, type Raw, record, text } from "../../../shared/read.ts";
 import { messageOf, unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
+import { askReactions } from "../chats/reactions.ts";
 import { allSessions, latestSessions } from "../chats/sessions.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { whyOutdated } from "../model/answers.ts";
@@ -14,6 +15,7 @@ import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import { summaryOf } from "../model/status.ts";
 import { cleanBot, plain, said, sendable, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
+import { putChat } from "../surroundings/reactions.ts";
 import type { Runs, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { linkBack, wakeLink } from "./link-ready.ts";
@@ -140,7 +142,10 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     for (const { key, status } of told)
       if (awaited[key] !== undefined && status !== "running" && !linesOf(key).some(isUnsent)) answered(key);
     // What was said there while nobody listened.
-    if (open && !work.subscribed.has(open)) store.loadThread(open);
+    if (open && !work.subscribed.has(open)) {
+      store.loadThread(open);
+      readReactions(open);
+    }
     for (const { key, status } of told) if (status === "running" || key === open) store.watchThread(key);
     const recent = told.toSorted((one, other) => other.updatedAt - one.updatedAt).slice(0, previewed);
     readPreviews(recent, newest);
@@ -191,6 +196,12 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         ...(hasFailed(key) && { unsent: true }),
       },
     ];
+  }
+
+  /** What came since is told one by one. */
+  async function readReactions(key: string): Promise<void> {
+    const reactions = await askReactions(store, key, chatOf(key).agentId);
+    if (reactions) putChat(key, reactions);
   }
 
   /** Whoever looks at the thread waits for it; without a link the next one brings it. */
@@ -387,6 +398,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       if (key === undefined) return;
       store.seeThread();
       store.watchThread(key);
+      readReactions(key);
       await store.loadThread(key);
     },
 

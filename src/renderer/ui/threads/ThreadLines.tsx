@@ -4,7 +4,7 @@ import { homeOfLine } from "../../app/model/lines.ts";
 import type { Listing } from "../../app/model/listings.ts";
 import { isMessage } from "../../app/model/written.ts";
 import { useOps } from "../../app/store/store.ts";
-import { reactionKey } from "../../app/surroundings/reactions.ts";
+import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/surroundings/reactions.ts";
 import { LineView } from "../cards/LineView.tsx";
 import type { Row } from "../chat/useRows.ts";
 import { WordButton } from "../kit/Button.tsx";
@@ -12,7 +12,9 @@ import { type PageAccess, PageOf, usePage } from "../kit/page.ts";
 import { WordsOf } from "../kit/words.ts";
 import { accessIn, assetsOf, textOf } from "../message/access.ts";
 import { BotBody } from "../message/BotBody.tsx";
+import { chipsWidth } from "../message/chips.ts";
 import { assetUrl, holdAsset } from "../message/media.ts";
+import { ReactionRow } from "../message/ReactionRow.tsx";
 import { Seg } from "../message/Seg.tsx";
 import { SendNote } from "../message/SendNote.tsx";
 import { Tools } from "../message/Tools.tsx";
@@ -133,8 +135,13 @@ interface MessageProps<L> {
 /** What the Bot said or sent in the thread; its files belong to the thread's own session. */
 function Said({ threadKey, line, onReply }: MessageProps<BotLine>) {
   const { host, preview } = usePage();
+  const store = useOps();
   const access = accessIn({ host }, threadKey, line);
   const home = reactionKey(threadKey, line.id);
+  useReactions(home);
+  const chips = groups(home, line.reaction === undefined ? undefined : { emoji: line.reaction, mine: true });
+  const mine = mineOf(home, line.reaction);
+  const react = (emoji?: string) => store.react(threadKey, line, emoji);
   const open = (asset: Asset) =>
     preview?.({
       name: asset.name,
@@ -154,18 +161,53 @@ function Said({ threadKey, line, onReply }: MessageProps<BotLine>) {
       {...access}
       onOpen={open}
       onMedia={open}
-      tools={(text) => <Tools side="bot" text={text} id={line.id} onReply={() => onReply(text)} />}
+      badge={
+        <ReactionRow
+          groups={chips}
+          side="bot"
+          reactKey={home}
+          landed={(emoji) => justLanded(home, emoji)}
+          onToggle={(emoji) => react(emoji === mine ? undefined : emoji)}
+        />
+      }
+      tools={(text, last) => (
+        <Tools
+          side="bot"
+          text={text}
+          id={line.id}
+          reaction={mine}
+          onReact={react}
+          onReply={() => onReply(text)}
+          shifted={last ? chipsWidth(chips) : 0}
+        />
+      )}
     />
   );
 }
 
 function Mine({ threadKey, line, onReply }: MessageProps<UserLine>) {
   const store = useOps();
-  const { id, quote, text, send } = line;
+  const { id, quote, text, send, reaction } = line;
+  const home = reactionKey(threadKey, id);
+  useReactions(home);
+  const chips = groups(home, reaction === undefined ? undefined : { emoji: reaction, mine: false });
   return (
     <>
       {quote !== undefined && <p className={styles.quote}>{quote}</p>}
-      <Seg side="user" tools={() => <Tools side="user" text={text} id={id} onReply={() => onReply(text)} />}>
+      <Seg
+        side="user"
+        badge={
+          <ReactionRow
+            groups={chips}
+            side="user"
+            reactKey={home}
+            landed={(emoji) => justLanded(home, emoji)}
+          />
+        }
+        tools={() => (
+          <Tools side="user" text={text} id={id} onReply={() => onReply(text)} shifted={chipsWidth(chips)} />
+        )}
+      >
         <div className={styles.bubble}>
           <UserText text={text} />
         </div>
