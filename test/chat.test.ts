@@ -496,6 +496,8 @@ test("who asks to use an app is named, also by a card that stands in another Bot
   });
   for (const who of ["unlisted", "Bot"])
     await page.getByRole("heading", { name: `允许 ${who} 使用这些 App 吗？` }).waitFor();
+  // A Bot may be called 「知夏不」.
+  expect(await page.getByText(/^Bot 会在后台读这些 App 的窗口/).count()).toBe(2);
   // Escape refuses it, once it has been seen.
   const refuse = page.getByRole("button", { name: "拒绝" }).and(page.locator(":not([aria-disabled])"));
   await refuse.first().waitFor();

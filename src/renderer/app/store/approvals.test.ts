@@ -218,8 +218,9 @@ test("an answer that does not arrive is asked for again, unless the card has exp
   await store.decide(one, { decision: "turn" });
   expect([shown().sort(), trail(), store.granted(other)]).toEqual([["exec:1", "exec:2"], [], false]);
   expect(store.snapshot().faults.writer).toBe("你的回答没有送到：断线了");
-  refuse("这个请求已经过期了");
-  await store.decide(one, { decision: "once" });
+  refuse("unknown or expired approval id");
+  await store.decide(one, { decision: "deny" });
+  expect(store.snapshot().faults.writer).toMatch("已经在别处答过");
   refuse("断线了");
   clock.pass(120_000);
   await store.decide(other, { decision: "once" });

@@ -19,6 +19,8 @@ const ofGateway = ({ exec, plugin }: Approval): boolean => exec === true || plug
 const gone = /过期|expired|unknown|not found|already/i;
 
 const unheard = "你的回答没有用上：这个请求已经过期了";
+/** Another window or device may have said the opposite. */
+const outrun = "你的回答没有用上：这个请求已经在别处答过，或者不用答了";
 const unsaved = "没存成：";
 const unsent = "你的回答没有送到：";
 const unknown = "没有等到回答，还不知道你的回答有没有用上";
@@ -56,7 +58,7 @@ export function createApprovals(store: Core & Approvals): Approvals {
   /** What an earlier answer came to says nothing of this card. */
   function untell(card: Approval): void {
     const told = store.snapshot().faults[store.ownerOf(card.sessionKey) ?? ""] ?? "";
-    if (told === unheard || told === unknown || told.startsWith(unsaved) || told.startsWith(unsent))
+    if ([unheard, outrun, unknown].includes(told) || told.startsWith(unsaved) || told.startsWith(unsent))
       tell(card, "");
   }
 
@@ -123,7 +125,10 @@ export function createApprovals(store: Core & Approvals): Approvals {
       const { approvals, faults } = store.snapshot();
       const again = approvals.some(({ id }) => id === card.id);
       const open = faults[store.ownerOf(card.sessionKey) ?? ""] === unknown;
-      if (!again && !open && decision.decision !== "deny") tell(card, unheard);
+      if (again || open) return;
+      if (clock.now() < card.expiresAt) tell(card, outrun);
+      // A no is what became of it anyway.
+      else if (decision.decision !== "deny") tell(card, unheard);
     },
 
     async pass(card) {

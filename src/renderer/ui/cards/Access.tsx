@@ -99,7 +99,7 @@ export function AccessCard({
         ))}
       </ul>
       {system.length > 0 && <SystemRows needs={system} live={left > 0} onReady={setReady} />}
-      <p className={styles.small}>{name} 会在后台读这些 App 的窗口、替你点按钮和填字，不动你的鼠标。</p>
+      <p className={styles.small}>Bot 会在后台读这些 App 的窗口、替你点按钮和填字，不动你的鼠标。</p>
       {access.history && (
         <p className={styles.small}>读聊天记录要往上翻时，会接管屏幕几秒：别的窗口先收起来，翻完放回原样。</p>
       )}
