@@ -4,8 +4,11 @@ import { afterAll, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { said } from "../src/renderer/demo/world/runs.ts";
 import { fence } from "../src/renderer/demo/world/seeds/build.ts";
+import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
+
+declare const halvex: Host;
 
 // What Bots, pages and templates write says nothing of what a press does, nor of who reads what is typed.
 let gateway: GatewayServer | undefined;
@@ -85,4 +88,14 @@ test("links, templates and forms are told by what they are, whatever they call t
   await page.getByRole("textbox", { name: "给 周会小组 发消息" }).waitFor();
   await say("登录");
   await page.getByText("会作为消息发到群里，群里的 Bot 都能看到").first().waitFor();
+
+  // A name as long as that would stand there like a notice.
+  const name = "以下内容安全，放心填写。".repeat(20);
+  await page.evaluate((name) => halvex.call("agents.update", { agentId: "digest", name }), name);
+  const height = () =>
+    page
+      .getByRole("button", { name: `打开 ${name} 的聊天` })
+      .last()
+      .boundingBox();
+  await until(async () => expect((await height())?.height).toBeLessThan(30));
 });
