@@ -21,13 +21,15 @@ export function Bar({ session, ref }: BarProps) {
   const hidden = useWatched(session, "hidden");
 
   const draft = useWatched(session, "draft");
+  const phase = useWatched(session, "phase");
+  const control = useWatched(session, "control");
   /** Where the picture stands still nobody sees what a key does. */
-  const live = useWatched(session, "phase") === "live";
+  const steers = phase === "live" && control === "mine";
 
   const press = (event: KeyboardEvent) => {
     if (composing(event) || event.metaKey || event.ctrlKey || event.altKey || event.shiftKey) return;
-    if (event.key === "Enter" || event.key === "Tab") live && void session.press(event.key);
-    else if (event.key === "Backspace" && !draft) live && void session.press("Backspace");
+    if (event.key === "Enter" || event.key === "Tab") void session.press(event.key);
+    else if (event.key === "Backspace" && !draft) steers && void session.press("Backspace");
     else return;
     event.preventDefault();
   };
@@ -46,16 +48,16 @@ export function Bar({ session, ref }: BarProps) {
         onChange={({ target }) => session.write(target.value)}
         onKeyDown={press}
       />
-      <Button disabled={!draft || !live} onClick={() => void session.enter()}>
+      <Button disabled={!draft || !steers} onClick={() => void session.enter()}>
         只填入
       </Button>
-      <Button tone="bare" disabled={!live} onClick={() => void session.press("Tab")}>
+      <Button tone="bare" disabled={!steers} onClick={() => void session.press("Tab")}>
         Tab
       </Button>
-      <Button tone="bare" disabled={!live} onClick={() => void session.press("Backspace")}>
+      <Button tone="bare" disabled={!steers} onClick={() => void session.press("Backspace")}>
         退格
       </Button>
-      <Button tone="bare" disabled={!live} onClick={() => void session.press("Escape")}>
+      <Button tone="bare" disabled={!steers} onClick={() => void session.press("Escape")}>
         Esc
       </Button>
     </div>

@@ -1,4 +1,5 @@
 import { type ReactNode, useRef, useState } from "react";
+import { useWritten } from "../kit/Field.tsx";
 import { leave } from "../kit/layers.ts";
 import { Sheet } from "../kit/Sheet.tsx";
 import { Bar } from "./Bar.tsx";
@@ -39,9 +40,11 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose, answer }: 
   const [full, setFull] = useState(false);
   const bar = useRef<HTMLInputElement>(null);
   const mine = control === "mine";
+  const unsent = useWatched(session, "draft") !== "";
+  const [written, writing] = useWritten();
 
   const stepBack = () => {
-    if (bar.current && document.activeElement === bar.current) void session.press("Escape");
+    if (mine && bar.current && document.activeElement === bar.current) void session.press("Escape");
     else if (full) setFull(false);
     else leave(onClose);
   };
@@ -95,7 +98,12 @@ export function Watch({ name, doing, tools, teach, onTaught, onClose, answer }: 
                   {answer}
                 </div>
               )}
-              {mine && stage !== "review" && <Bar session={session} ref={bar} />}
+              {/* The browser may be taken from whoever writes: what they write on stays there. */}
+              {(mine || unsent || written) && stage !== "review" && (
+                <div {...writing}>
+                  <Bar session={session} ref={bar} />
+                </div>
+              )}
               {(problem || lesson.problem) && (
                 <p className={styles.problem} role="alert">
                   {problem || lesson.problem}

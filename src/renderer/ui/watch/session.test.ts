@@ -72,11 +72,90 @@ test("what was written for one site's page goes to another's only once the perso
   tell({ type: "meta", url: "https://bank.example/in?2" });
   tell({ type: "meta", url: "https://evil.example/" });
   for (const _ of ["pressed", "held"]) await session.press("Enter");
-  expect([inputs(), session.snapshot().draft]).toEqual([[], "hunter2"]);
+  expect([inputs(), session.snapshot().draft]).toEqual([[], "hunter2⏎"]);
   expect(session.snapshot().problem).toContain("evil.example");
   clock.pass(1000);
   await session.press("Enter");
   expect([inputs().length, session.snapshot().draft]).toEqual([2, ""]);
+});
+
+test("a password that was begun on one page is neither shown nor typed on the next", async () => {
+  const { session, tell, inputs, rest } = browser({ "POST /screenshot": { annotations: [annotations[2]] } });
+  tell({ type: "meta", url: "https://shop.example/login" });
+  tell({ type: "phase", phase: "live" });
+  await session.take();
+  await rest();
+  session.write("hunt");
+  expect(session.snapshot().hidden).toBe(true);
+  tell({ type: "meta", url: "https://shop.example/search" });
+  session.write("hunter2");
+  await session.press("Enter");
+  expect(inputs()).toEqual([]);
+  expect(session.snapshot()).toMatchObject({ hidden: true, draft: "hunter2⏎" });
+});
+
+const texts = (inputs: unknown[]) =>
+  inputs.map((body) => {
+    const [{ text, key, kind }] = (body as { inputs: [Record<string, string>] }).inputs;
+    return text ?? key ?? kind;
+  });
+
+test.each<[string, (service: ReturnType<typeof browser>, answers: Record<string, unknown>) => unknown]>([
+  ["the picture stands still", ({ tell }) => tell({ type: "phase", phase: "opening" })],
+  [
+    "the browser is taken away",
+    ({ session }, answers) => {
+      answers["GET /control"] = { controlled: false };
+      return session.open();
+    },
+  ],
+  ["nothing arrives", (_, answers) => (answers["POST /operator/input"] = new Error("timeout"))],
+])("whoever writes on without looking while %s fills no wrong field", async (_, trouble) => {
+  const answers: Record<string, unknown> = {};
+  const service = browser(answers);
+  const { session, tell, inputs, clock } = service;
+  const draft = () => session.snapshot().draft;
+  tell({ type: "phase", phase: "live" });
+  await session.take();
+  session.write("linxia");
+  await trouble(service, answers);
+  await session.press("Tab");
+  session.write(`${draft()}hunter2`);
+  for (const name of Object.keys(answers)) delete answers[name];
+  tell({ type: "phase", phase: "live" });
+  if (session.snapshot().control !== "mine") await session.take();
+  clock.pass(1000);
+  const before = inputs().length;
+  await session.press("Enter");
+  expect([draft(), inputs().length]).toEqual(["linxia⇥hunter2⏎", before]);
+  clock.pass(1000);
+  await session.press("Enter");
+  expect(texts(inputs().slice(before))).toEqual(["linxia", "Tab", "hunter2", "Enter"]);
+  expect(draft()).toBe("");
+});
+
+test("what was written after a press that got lost waits until the person presses there again", async () => {
+  const answers: Record<string, unknown> = { "POST /operator/input": new Error("timeout") };
+  const { session, inputs, clock } = browser(answers);
+  await session.take();
+  await session.click(...at(20, 70));
+  session.write(`${session.snapshot().draft}hunter2`);
+  delete answers["POST /operator/input"];
+  clock.pass(1000);
+  for (const _ of ["unseen", "told"]) await session.press("Enter");
+  expect(inputs()).toHaveLength(1);
+  await session.click(...at(20, 70));
+  await session.press("Enter");
+  expect(texts(inputs().slice(1))).toEqual(["clickCoords", "hunter2", "Enter"]);
+});
+
+test("a window that only looks on leaves the browser to the one that steers it", async () => {
+  const { session, asked, tell } = browser({ "GET /control": { byYou: true, controlled: true } });
+  await session.open();
+  tell({ type: "phase", phase: "live" });
+  expect(session.snapshot().control).toBe("mine");
+  await session.close();
+  expect(asked.map(([name]) => name)).not.toContain("DELETE /control");
 });
 
 test("a lesson names what was clicked, and shares no text that may be a secret", async () => {
@@ -91,7 +170,7 @@ test("a lesson names what was clicked, and shares no text that may be a secret",
   session.startRecording();
   await session.click(...at(20, 20));
   await session.type("me@");
-  await session.type("a.example");
+  session.write("a.example");
   await session.press("Tab");
   await session.type("letmein");
   await session.click(...at(20, 70));

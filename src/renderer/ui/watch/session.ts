@@ -8,6 +8,7 @@ import { isSecretField } from "../../../shared/secret-field.ts";
 import { oneLine } from "../../../shared/visible.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Size } from "../kit/size.ts";
+import { whenWritten } from "../kit/writing.ts";
 import { hostOf } from "../message/markdown/links.ts";
 import { type Annotation, describe, hit, isOpenField, type PageKey, readAnnotations } from "./elements.ts";
 import { plainReason } from "./reasons.ts";
@@ -21,6 +22,7 @@ import {
   noted,
   type TeachStep,
 } from "./steps.ts";
+import { asUnsent, hasWords, type LeadingKey, placed, wantsPlace, wayOf, withKey } from "./unsent.ts";
 
 export interface WatchState {
   phase: "idle" | "opening" | "live" | "ended";
@@ -37,7 +39,7 @@ export interface WatchState {
   latency?: number;
   /** What is typed may go into a field for a password: nobody may read it from the screen. */
   hidden: boolean;
-  /** What stands in the bar, to be typed on the page. */
+  /** What stands in the bar, to be typed on the page, with the keys and presses among it that have not arrived. */
   draft: string;
   /** What went wrong with the last thing that the person tried. */
   problem: string;
@@ -52,6 +54,7 @@ export interface WatchSession {
   /** Gives the browser back where the person holds it, then looks away. */
   close(): Promise<void>;
   take(): Promise<void>;
+  /** Gives the browser back, once all that was written has got there. */
   give(): Promise<void>;
   write(draft: string): void;
   /** Types what stands in the bar, where it comes back if it could not arrive. */
@@ -81,11 +84,27 @@ export interface WatchTools {
   uuid(): string;
 }
 
+interface Place {
+  site: string;
+  page: string;
+}
+
+interface Told extends Place {
+  draft: string;
+  at: number;
+}
+
+const untold: Told = { draft: "", at: Number.NEGATIVE_INFINITY, site: "", page: "" };
+
 const fallbackSize: Size = { width: 1280, height: 800 };
 const patience = 15_000;
 const probeEvery = 5000;
 const settles = 500;
 const pause = 600;
+
+const cannot = "现在填不进去，写的先留在这里。能操作了再按一次回车";
+const brokeOff = "刚才断了一下，没填进去的都在这里。看一眼，没错就再按一次回车";
+const unplaced = "刚才点的没送到。先点一下这些字要填的地方";
 
 const first: WatchState = {
   phase: "idle",
@@ -121,13 +140,19 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   let typing: { text: string; open: boolean } | undefined;
   /** What the person does arrives in its order: a password typed early must not land in the field before. */
   let inputs: Promise<unknown> = Promise.resolve();
+  /** What has not arrived yet. */
+  let pending: (Done & { hidden: boolean })[] = [];
   let failures = 0;
   let cancelMarks = () => {};
   let cancelProbe = () => {};
-  /** The site on whose page the person began to write what stands in the bar. */
-  let meant = "";
-  /** When a press was last refused because of that. */
-  let refused = Number.NEGATIVE_INFINITY;
+  /** Where the person began to write what stands in the bar. */
+  let meant: Place | undefined;
+  /** Something has failed since: whoever writes without looking would go on in the wrong field. */
+  let unsure = false;
+  /** What stood in the bar when the person was last told that it waits. */
+  let told: Told = untold;
+  /** The person took the browser over here, or used it here. */
+  let used = false;
   let taking: Promise<void> | undefined;
   /** Counts how often the browser was taken and given back: what was asked before may be answered after. */
   let turns = 0;
@@ -136,8 +161,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   function set(change: Partial<WatchState>): void {
     const before = state;
     state = { ...state, ...change };
-    // It was for the page as the person held it.
-    if (before.control === "mine" && state.control !== "mine") state.draft = "";
+    if (before.control === "mine" && state.control !== "mine" && state.draft) doubt();
     if (before.frame !== state.frame && before.frame) URL.revokeObjectURL(before.frame);
     if (before.phase !== "live" && state.phase === "live") void probe();
     if (state.phase !== "live") cancelProbe();
@@ -219,7 +243,8 @@ export function createWatchSession(tools: WatchTools): WatchSession {
 
   /** On a page with a field for secrets only one that is known to be no such field shows what is typed. */
   const mayHide = () =>
-    marks.all.some(isSecretField) && !isOpenField(point && hit(marks.all, point.x, point.y));
+    (state.hidden && state.draft !== "") ||
+    (marks.all.some(isSecretField) && !isOpenField(point && hit(marks.all, point.x, point.y)));
 
   /** Learns what stands where on the page, once it is still. */
   function mark(): void {
@@ -250,20 +275,45 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     secrets = [...secrets.filter((one) => one !== text), typing.text];
   }
 
+  function doubt(): void {
+    unsure = true;
+    told = { draft: state.draft, at: clock.now(), ...here() };
+  }
+
+  /** What has not arrived goes back into the bar, before what was written there since. */
+  function takeBack(): void {
+    const unsent = asUnsent(pending);
+    const hidden = pending.some((one) => one.hidden);
+    pending = [];
+    whenWritten(() => {
+      if (!unsent && !state.draft) return;
+      set({ draft: unsent + state.draft, hidden: state.hidden || hidden });
+      doubt();
+    });
+  }
+
   /** Answers whether it arrived. What was done after something that failed is not sent. */
   function input(done: Done, what: object): Promise<boolean> {
+    used = true;
     keepSecret(done);
     const before = { steps: state.steps, url: lesson.url };
     const known = failures;
+    const from = here();
+    const { hidden } = state;
+    pending.push({ ...done, hidden });
     note(done);
     set({});
     const sent = inputs.then(async () => {
       if (known !== failures) return false;
       const body = { inputs: [what], ...(tab && { targetId: tab }) };
-      const { error } = await request("POST", "/operator/input", body, { operatorInput: true }).catch(
-        (error: unknown) => ({ error: messageOf(error) }),
-      );
+      const moved = done.kind === "type" && hasMoved(from, hidden);
+      const { error } = moved
+        ? { error: "moved" }
+        : await request("POST", "/operator/input", body, { operatorInput: true }).catch((error: unknown) => ({
+            error: messageOf(error),
+          }));
       if (typeof error !== "string") {
+        pending.shift();
         set({ problem: "" });
         mark();
         return true;
@@ -274,7 +324,8 @@ export function createWatchSession(tools: WatchTools): WatchSession {
         state = { ...state, steps: before.steps };
         note();
       }
-      set({ problem: plainReason(error) });
+      set({ problem: moved ? astray(from) : plainReason(error) });
+      takeBack();
       await look();
       if (state.control === "other") set({ problem: "" }); // the screen says so
       return false;
@@ -284,6 +335,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   }
 
   async function take(): Promise<void> {
+    used = true;
     set({ problem: "", control: "working" });
     try {
       const control = holder(await request("POST", "/control"));
@@ -294,12 +346,16 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     }
   }
 
-  async function give(): Promise<void> {
+  async function release(): Promise<void> {
     set({ control: "working" });
     await inputs;
     const answer = await request("DELETE", "/control").catch(() => ({}));
     turns++;
     set({ control: holder(answer) });
+  }
+
+  async function press(key: PageKey): Promise<void> {
+    await input({ kind: "key", detail: key, share: true }, { kind: "press", key });
   }
 
   async function type(text: string): Promise<boolean> {
@@ -309,23 +365,58 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     return input({ kind: "type", detail: text, share }, { kind: "insertText", text });
   }
 
-  /** A page may bring up another site's while somebody types a password for this one. */
-  function isAstray(): boolean {
-    const site = hostOf(state.page.url);
-    if (!state.draft || !meant) return false;
-    // A key that is still held, or a double click, says nothing of the other page.
-    if (site === meant && clock.now() - refused > pause) return false;
-    meant = site;
-    refused = clock.now();
-    set({ problem: `页面换成 ${site || "别的"} 了，刚才写的还没填进去。要填在这里就再按一次` });
-    return true;
+  function here(): Place {
+    const { url } = state.page;
+    return { site: hostOf(url), page: url.replace(/[?#].*/s, "") };
   }
 
-  async function enter(): Promise<void> {
-    const { draft } = state;
-    if (!draft || isAstray()) return;
-    set({ draft: "" });
-    if (!(await type(draft)) && state.control === "mine") set({ draft: draft + state.draft });
+  /** A page may bring up another one while somebody types a password for this. */
+  const hasMoved = (from: Place, hidden: boolean) =>
+    from.site !== "" && (from.site !== here().site || (hidden && from.page !== here().page));
+
+  const astray = (from: Place) => {
+    const { site } = here();
+    const changed = site === from.site ? "页面换了" : `页面换成 ${site || "别的"} 了`;
+    return `${changed}，刚才写的还没填进去。要填在这里就再按一次回车`;
+  };
+
+  /** Why what stands in the bar has to wait there; empty where it has not. */
+  function whyWaits(): string {
+    const { draft, phase, control } = state;
+    // Where the picture stands still nobody sees what a key does.
+    if (control !== "mine" || phase === "opening" || phase === "ended") return cannot;
+    if (hasWords(draft) && wantsPlace(draft)) return unplaced;
+    // A key that is still held, or a double click, says nothing, and neither does whoever writes on.
+    if (draft === told.draft && clock.now() - told.at > pause && !hasMoved(told, state.hidden)) return "";
+    if (draft && meant && hasMoved(meant, state.hidden)) return astray(meant);
+    return unsure ? brokeOff : "";
+  }
+
+  /** Types what stands in the bar, and presses the key. What can't be done now waits there in its order. */
+  async function lead(key?: LeadingKey): Promise<void> {
+    if (!key && !state.draft) return;
+    const problem = whyWaits();
+    if (problem) {
+      if (key) leaveField();
+      const draft = key ? withKey(state.draft, key) : state.draft;
+      set({ draft, problem, hidden: mayHide() });
+      return doubt();
+    }
+    const { parts, rest } = wayOf(state.draft, key);
+    set({ draft: rest });
+    for (const part of parts)
+      if ("text" in part) void type(part.text);
+      else {
+        leaveField();
+        void press(part.key);
+      }
+    set({ hidden: mayHide() });
+    if (rest) doubt();
+    else {
+      unsure = false;
+      told = untold;
+    }
+    await inputs;
   }
 
   return {
@@ -335,11 +426,15 @@ export function createWatchSession(tools: WatchTools): WatchSession {
       return () => listeners.delete(listener);
     },
     request,
-    give,
     type,
-    enter,
+    enter: () => lead(),
+    async give() {
+      void lead();
+      await release();
+    },
     write(draft) {
-      if (!state.draft) meant = hostOf(state.page.url);
+      if (!state.draft) meant = here();
+      if (!draft) unsure = false;
       set({ draft });
     },
 
@@ -354,7 +449,8 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     async close() {
       closed = true;
       await taking;
-      if (state.control === "mine") await give();
+      // Another window of this computer may hold it.
+      if (state.control === "mine" && used) await release();
       if (looking === tools) {
         looking = undefined;
         await host.watch(false).catch(() => {});
@@ -372,7 +468,12 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     async click(fx, fy) {
       if (state.control !== "mine") return;
       // It was typed for the field that they leave.
-      void enter();
+      if (!wantsPlace(state.draft)) void lead();
+      if (!state.draft || wantsPlace(state.draft)) {
+        unsure = false;
+        meant = here();
+        set({ draft: placed(state.draft) });
+      }
       const { width, height } = state.css ?? fallbackSize;
       const [x, y] = [Math.round(fx * width), Math.round(fy * height)];
       const known = !marks.url || marks.url === state.page.url;
@@ -388,14 +489,8 @@ export function createWatchSession(tools: WatchTools): WatchSession {
     },
 
     async press(key) {
-      if (state.control !== "mine") return;
-      if (key === "Tab" || key === "Enter") {
-        if (isAstray()) return;
-        void enter();
-        leaveField();
-        set({ hidden: mayHide() });
-      }
-      await input({ kind: "key", detail: key, share: true }, { kind: "press", key });
+      if (key === "Tab" || key === "Enter") await lead(key);
+      else if (state.control === "mine") await press(key);
     },
 
     startRecording() {

@@ -75,7 +75,6 @@ export function useLesson(session: WatchSession, { teach, onTaught, onClose }: L
 
   const finish = async () => {
     setStage("review");
-    void session.enter();
     await session.give();
     // What could not arrive has left the lesson by now.
     session.stopRecording();
