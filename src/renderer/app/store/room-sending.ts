@@ -186,7 +186,10 @@ export function createRoomSending(
     returned.set(chat, all);
     const behind = [own, draft.includes(other) ? "" : other].filter(Boolean).join("\n\n");
     work.cameBack.set(chat, work.cameBack.get(chat) ?? behind);
+    // Nobody types this: what another device does with it counts at once.
+    const typedAt = work.typedAt.get(chat) ?? Number.NEGATIVE_INFINITY;
     store.draft(chat, [joined(all), behind].filter(Boolean).join("\n\n"));
+    work.typedAt.set(chat, typedAt);
     if (line.quote && !replying[chat]) store.reply(chat, { id: "", text: line.quote });
     store.keepDraft(chat);
     rounds.forget(chat, nonce);

@@ -201,6 +201,27 @@ test("a message that came back stays before what is written to the room on anoth
   expect(heir.store.snapshot().drafts[room]).toBe("");
 });
 
+test.each([
+  ["deletes", [""]],
+  ["deletes letter by letter", ["周五的会", "周五", "周", ""]],
+  ["corrects and sends", ["周四的会我来主持", ""]],
+])("a message that came back stays away once somebody %s it on another device", async (_, written) => {
+  const { store, state, pass, open, answers } = await begin();
+  const other = await open();
+  answers["chat.send"] = () => {
+    throw new Error("forbidden");
+  };
+  store.send(room, "周五的会我来主持");
+  const there = () => other.store.snapshot().drafts[room] ?? "";
+  while (!there()) await pass(100);
+  for (const text of written) {
+    other.store.draft(room, text);
+    await pass(2000);
+  }
+  await pass(20_000);
+  expect([state().drafts[room], there()]).toEqual(["", ""]);
+});
+
 test("on a full disk a message that waits for the link says that its window must stay", async () => {
   const { store, state, setLink, pass, texts } = await begin({ full: true });
   await setLink({ phase: "connecting" });

@@ -21,6 +21,8 @@ const keptAfter = 300;
 const typing = 4000;
 const longestPin = 300;
 const toldAtOnce = 4;
+/** Other devices ask for news of the chats more often. */
+const heardAfter = 6000;
 /** The gateway has taken a change by then, or never got it. */
 const answered = 4000;
 
@@ -73,6 +75,8 @@ export function createSync(store: Core & Sync): Sync {
   const held = new Map<string, string>();
   /** Drafts that are about to be sent. */
   const resting = new Map<string, () => void>();
+  /** By chat: when all devices know what stood in the composer before this one changed it. */
+  const heardAt = new Map<string, number>();
   /** Drafts that storage is about to get. */
   const unkept = new Map<string, () => void>();
 
@@ -129,7 +133,7 @@ export function createSync(store: Core & Sync): Sync {
     draftAt.set(chat, t);
     const own = untold.get(chat)?.get("draft")?.at ?? 0;
     const typed = isRewritten(chat) ? 0 : (work.typedAt.get(chat) ?? 0);
-    return writer !== device && t > own && Math.abs(clock.now() - typed) >= typing;
+    return writer !== device && t > own && Math.abs(clock.now() - typed) >= typing && !resting.has(chat);
   }
 
   /** What another window of this device has written stands here too, unless the person has written something else. */
@@ -286,6 +290,17 @@ export function createSync(store: Core & Sync): Sync {
     return text.includes(own) ? text : [own, text].filter(Boolean).join("\n\n");
   }
 
+  /**
+   * Words that came back to a room's composer are given up only for a device that has told of them. Who changes at once
+   * what another device wrote tells of that first, and of the change once the others have heard.
+   */
+  function tellReceived(chat: string): void {
+    const { text = "", reply } = (isRoom(chat) && loadDraft(storage, chat)) || {};
+    if (!text || text.trim() === held.get(chat)) return;
+    void store.tellChat(chat, { draft: { text, reply } });
+    heardAt.set(chat, clock.now() + heardAfter);
+  }
+
   return {
     syncChats: () => polls(),
 
@@ -350,6 +365,7 @@ export function createSync(store: Core & Sync): Sync {
     queueDraft(chat) {
       const draft = draftOf(chat);
       const rewritten = isRewritten(chat);
+      if (!resting.has(chat)) tellReceived(chat);
       if (!rewritten && !isGuest()) note(chat, { draft });
       if (draft.text === "") store.keepDraft(chat);
       else if (!unkept.has(chat))
@@ -361,7 +377,7 @@ export function createSync(store: Core & Sync): Sync {
       resting.get(chat)?.();
       resting.set(
         chat,
-        clock.after(draftRests, () => {
+        clock.after(Math.max(draftRests, (heardAt.get(chat) ?? 0) - clock.now()), () => {
           resting.delete(chat);
           const own = isRewritten(chat) ? untold.get(chat)?.get("draft")?.change : { draft: draftOf(chat) };
           if (own) store.tellChat(chat, own);
@@ -480,6 +496,7 @@ export function createSync(store: Core & Sync): Sync {
         untold,
         marks,
         held,
+        heardAt,
         seenAt,
         resting,
         unkept,
