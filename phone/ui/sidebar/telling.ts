@@ -19,9 +19,7 @@ export function tellingIn(state: State, { ownerOf }: Pick<Store, "ownerOf">, cha
   const { selection, covered, lines, seen, approvals } = state;
   if (selection === chat && !covered) return { unread: 0, alarming: false };
   const own = stillOpen(approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === chat);
-  const told = tellingOf({ ...unknown, lines, seen }, chat, own);
-  const text = returnedIn(state, chat);
-  return text ? { ...told, stuck: { why: "unsent", text }, alarming: true } : told;
+  return tellingOf({ ...unknown, lines, seen, returned: { [chat]: returnedIn(state, chat) } }, chat, own);
 }
 
 /** The same in a few marks. */

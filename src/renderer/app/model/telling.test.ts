@@ -12,6 +12,7 @@ const quiet: ToldState = {
   threads: { "agent:a:dashboard:1": { status: "failed" } },
   threadNews: {},
   missed: {},
+  returned: {},
 };
 const user = (text: string, state?: "failed" | "queued"): ChatLine => ({
   id: text,

@@ -19,6 +19,7 @@ export interface ToldState {
   threads: PerChat<{ status: string }>;
   threadNews: PerChat<string>;
   missed: PerChat<string>;
+  returned: PerChat<string>;
 }
 
 /** A message did not go out, nobody allowed something in time, or an answer did not come about. */
@@ -62,10 +63,11 @@ export const threadWords = ({ failed }: NonNullable<Telling["thread"]>): string 
 
 /** `approvals` are those of the chat that still count. */
 export function tellingOf(state: ToldState, chat: string, approvals: readonly Approval[] = []): Telling {
-  const { lines, hiddenLines, seen, failures, settled, visits, threads, threadNews, missed } = state;
+  const { lines, hiddenLines, seen, failures, settled, visits, threads, threadNews, missed, returned } =
+    state;
   const news = Object.keys(threadNews).filter((key) => idOf(key) === chat);
   const last = news.at(-1);
-  const unsent = unsentIn(lines[chat]);
+  const unsent = unsentIn(lines[chat]) || (returned[chat] ?? "");
   const failure = failures[chat];
   const ended = settled[chat];
   const late = missed[chat];

@@ -30,6 +30,7 @@ export const unheard = {
   threadNews: {},
   awaited: {},
   missed: {},
+  returned: {},
   visits: {},
   thread: undefined,
   threadAt: undefined,

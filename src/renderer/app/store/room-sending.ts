@@ -1,4 +1,5 @@
 import { wait } from "../../../shared/clock.ts";
+import { cut } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
 import { loadDraft } from "../chats/drafts.ts";
@@ -26,12 +27,14 @@ import {
 } from "./post.ts";
 import { followReply } from "./replies.ts";
 import { type Address, createRounds } from "./rounds.ts";
+import { tellLater } from "./told.ts";
 
 const everyone = "@所有人";
 /** So long a message waits for a member that can't be read. */
 const longestDoubt = 15_000;
 /** By then the other windows know what this one has kept. */
 const heardAfter = 300;
+const longestTold = 200;
 
 const joined = (lines: readonly UserLine[]): string =>
   lines
@@ -195,6 +198,9 @@ export function createRoomSending(
     rounds.forget(chat, nonce);
     redraw(store, chat, nonce);
     if (attachments.length > 0) store.seed(chat, attachments);
+    const isSeen = store.snapshot().selection === chat && store.view.focused();
+    if (!isSeen && !store.quiet)
+      tellLater(store, "returned", chat, cut(joined(all) || line.files.join("、"), longestTold));
   }
 
   /** What nobody gets comes back into the draft. */

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { list, record } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
+import { tellingOf } from "../model/telling.ts";
 import { reactionKey, summaries } from "../surroundings/reactions.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import { type Answer, simulate } from "./testing.ts";
@@ -151,6 +152,25 @@ test("what no member takes goes back into the draft", async () => {
     "没有权限，这句放回输入框了",
     "等一等\n\n再等等",
   ]);
+});
+
+test("whoever is elsewhere as nobody takes their message learns that it did not go out", async () => {
+  const { store, state, pass } = await begin({
+    answers: {
+      "chat.send": () => {
+        throw new Error("forbidden");
+      },
+    },
+  });
+  store.send(room, "周五交表");
+  store.select("digest");
+  await pass(3000);
+  expect(tellingOf(state(), room)).toMatchObject({
+    stuck: { why: "unsent", text: "周五交表" },
+    alarming: true,
+  });
+  store.select(room);
+  expect([tellingOf(state(), room).stuck, state().drafts[room]]).toEqual([undefined, "周五交表"]);
 });
 
 test("who of a room has missed a message that others got is named", async () => {

@@ -69,6 +69,7 @@ export const tables = [
   "threadNews",
   "awaited",
   "missed",
+  "returned",
   "visits",
 ] as const satisfies (keyof StoreState)[];
 
@@ -111,6 +112,8 @@ export interface StoreState {
   awaited: PerChat<string>;
   /** What a Bot wanted to do that nobody allowed in time, until the person comes to its chat. */
   missed: PerChat<string>;
+  /** What did not go out to a room and came back into its draft, until the person comes there. */
+  returned: PerChat<string>;
   /** The thread that is open, and the chat beside which it was opened. */
   thread?: string;
   threadAt?: string;

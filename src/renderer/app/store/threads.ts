@@ -389,7 +389,10 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
 
     seeThread() {
       const { thread, threadAt, selection } = store.snapshot();
-      if (selection !== undefined) tellLater(store, "missed", selection);
+      if (selection !== undefined) {
+        tellLater(store, "missed", selection);
+        tellLater(store, "returned", selection);
+      }
       if (thread !== undefined && threadAt === selection) tellLater(store, "threadNews", thread);
     },
 

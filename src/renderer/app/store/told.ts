@@ -8,6 +8,7 @@ const prefixes = {
   threadNews: "halvex.news.",
   awaited: "halvex.awaited.",
   missed: "halvex.missed.",
+  returned: "halvex.returned.",
 } as const;
 
 type Table = keyof typeof prefixes;
@@ -26,6 +27,7 @@ export const loadTold = (storage: Storage): Told => ({
   threadNews: tableIn(storage, "threadNews"),
   awaited: tableIn(storage, "awaited"),
   missed: tableIn(storage, "missed"),
+  returned: tableIn(storage, "returned"),
 });
 
 /** What another window has changed of it by writing that key. */

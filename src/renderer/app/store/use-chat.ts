@@ -7,7 +7,16 @@ import { pageStore, useSelected } from "./store.ts";
 
 /** What concerns more than one chat. */
 const common = ["bots", "defaultId", "selection", "approvals"] as const;
-const perChat = ["lines", "hiddenLines", "seen", "drafts", "settled", "failures", "missed"] as const;
+const perChat = [
+  "lines",
+  "hiddenLines",
+  "seen",
+  "drafts",
+  "settled",
+  "failures",
+  "missed",
+  "returned",
+] as const;
 
 type Table = Readonly<Record<string, unknown>>;
 

@@ -57,6 +57,7 @@ const told = [
   "selection",
   "threadNews",
   "missed",
+  "returned",
 ] as const;
 
 /** Keeps the shell's tray at what the chats have to tell, until the answer is called. */
