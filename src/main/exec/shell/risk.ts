@@ -29,18 +29,20 @@ const some = (pattern: RegExp) => (args: string[]) => args.some((arg) => pattern
 const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
   date: some(/^-[^-]*s|^--s|^[\d.]+$/),
   file: some(/^-[^-]*[CmM]|^--(c|mag)/),
+  // What an archive holds bears no name that would tell.
+  grep: some(/^-[^-efABCmd]*[zZJ]|^--(bz|dec|lz|xz)/),
   find: some(/^-(delete|exec|ok|fprint|fls|files0)/),
   jq: reachesFurther,
   hostname: (args) => !args.every((arg) => /^-[sfdiI]$/.test(arg)),
   less: some(/^[-+]/),
   more: some(/^[-+]/),
-  rg: some(/^--(pre(?!-glob)|hostname-bin)/),
+  rg: some(/^-[^-efgtABCm]*z|^--(pre(?!-glob)|hostname-bin|search-zip)/),
   sort: some(/^-[^-]*[oT]|^--[cfot]/),
   tree: some(/^-[^-]*[oR]|^--o/),
   uniq: (args) => args.slice(0, -1).some((arg) => !/^-[^-]/.test(arg)),
   git: ([command = "", ...args]) =>
     !gitReadOnly.has(command) ||
-    args.some((arg) => /^--(out|ext|textc|show-si|no-i|no-t|std|su.*=d)|%G/.test(arg)) ||
+    args.some((arg) => /^--(out|ext|textc|show-si|no-i|no-t|indexed|std|su.*=d)|%G/.test(arg)) ||
     (command === "stash" && args[0] !== "list") ||
     (command === "tag" && !listsTags(args)) ||
     (command === "branch" &&
