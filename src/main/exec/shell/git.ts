@@ -104,7 +104,7 @@ export const withoutIdle = ({ words, ...command }: Command): Command => ({
 });
 
 /** They print what an object holds, also that of a file whose name nobody says. */
-const printers = new Set(["show", "diff", "log", "stash"]);
+const printers = new Set(["show", "diff", "log", "reflog", "stash"]);
 
 /** What follows them is no revision. */
 const valued =

@@ -9,13 +9,13 @@ import { holdSecrets, isSecret, namesSecret, pathOf, type Surroundings } from ".
 
 const readOnly = new Set(
   `ls pwd cat head tail wc grep rg find echo which file stat du df date sort uniq cut tr diff tree whoami uname
-  sw_vers env printenv basename dirname realpath ps uptime hostname id cal jq less more md5 shasum`.split(
-    /\s+/,
-  ),
+  sw_vers env printenv basename dirname realpath ps uptime hostname id cal jq less more md5 shasum
+  mdfind mdls nl sed sips tar unzip`.split(/\s+/),
 );
 
 const gitReadOnly = new Set(
-  "status log diff show rev-parse ls-files blame shortlog describe branch stash tag".split(" "),
+  `status log diff show rev-parse ls-files ls-tree blame shortlog describe branch merge-base reflog show-ref stash
+  tag`.split(/\s+/),
 );
 
 /** Without such an option the name of a tag makes it. */
@@ -24,6 +24,9 @@ const listsTags = (args: string[]): boolean =>
   (args.some((arg) => /^-(l|-list)$/.test(arg)) || args.every((arg) => arg.startsWith("-")));
 
 const some = (pattern: RegExp) => (args: string[]) => args.some((arg) => pattern.test(arg));
+
+/** A program that does much else only reads when it is given exactly such words. */
+const butFor = (pattern: RegExp) => (args: string[]) => !pattern.test(args.join("\n"));
 
 /** When a reading command writes, runs or changes something after all. Long options may be cut short. */
 const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
@@ -35,15 +38,24 @@ const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
   jq: reachesFurther,
   hostname: (args) => !args.every((arg) => /^-[sfdiI]$/.test(arg)),
   less: some(/^[-+]/),
+  mdfind: some(/^-live/),
+  mdls: some(/^-p/),
   more: some(/^[-+]/),
   rg: some(/^-[^-efgtABCm]*z|^--(pre(?!-glob)|hostname-bin|search-zip)/),
+  // A few lines of a file.
+  sed: butFor(/^-n\n\d+(,(\d+|\$))?p(\n[^-].*)*$/),
+  sips: butFor(/^(-g\n\w+\n)+[^-].*(\n[^-].*)*$/),
   sort: some(/^-[^-]*[oT]|^--[cfot]/),
+  // What an archive holds; before a colon may stand another computer's name.
+  tar: butFor(/^-?t[vzjJ]*f\n[^-:\n][^:\n]*$/),
   tree: some(/^-[^-]*[oR]|^--o/),
+  unzip: butFor(/^-l\n[^-].*$/),
   uniq: (args) => args.slice(0, -1).some((arg) => !/^-[^-]/.test(arg)),
   git: ([command = "", ...args]) =>
     !gitReadOnly.has(command) ||
     args.some((arg) => /^--(out|ext|textc|show-si|no-i|no-t|indexed|std|su.*=d)|%G/.test(arg)) ||
     (command === "stash" && args[0] !== "list") ||
+    (command === "reflog" && !/^(-.*|show|)$/.test(args[0] ?? "")) ||
     (command === "tag" && !listsTags(args)) ||
     (command === "branch" &&
       !args.every((arg) =>
