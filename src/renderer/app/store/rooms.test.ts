@@ -193,6 +193,14 @@ test("a message that came back stays before what is written to the room on anoth
   };
   store.send(room, "周五的会我来主持");
   await pass(1000);
+  /** Without a connection the other device can't tell what it knew. */
+  const writeApart = async (text: string) => {
+    await other.setLink({ phase: "offline" });
+    other.store.draft(room, text);
+    await pass(10_000);
+    await other.setLink({ phase: "ready" });
+    await pass(20_000);
+  };
   await setLink({ phase: "offline" });
   other.store.draft(room, "对了");
   await pass(10_000);
@@ -204,13 +212,11 @@ test("a message that came back stays before what is written to the room on anoth
   // Also once it was changed, and in the next window.
   store.draft(room, "周六的会我来主持\n\n对了");
   await pass(5000);
-  other.store.draft(room, "我有事");
-  await pass(20_000);
+  await writeApart("我有事");
   expect(state().drafts[room]).toBe("周六的会我来主持\n\n我有事");
   close();
   const heir = await open({ storage });
-  other.store.draft(room, "我有空");
-  await pass(20_000);
+  await writeApart("我有空");
   expect(heir.store.snapshot().drafts[room]).toBe("周六的会我来主持\n\n我有空");
 
   // Another device that has it may take it away.

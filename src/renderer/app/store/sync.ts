@@ -237,6 +237,7 @@ export function createSync(store: Core & Sync): Sync {
     }
     const late = [...untold].flatMap(([chat, changes]) =>
       [...changes]
+        .filter(([subject]) => subject !== "draft" || !resting.has(chat))
         .filter(([, { at }]) => since < 0 || clock.now() - at >= answered)
         .map(([subject, { change }]) => ({ chat, subject, change })),
     );
