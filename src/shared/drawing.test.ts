@@ -42,3 +42,9 @@ test.each([
     `${expected}<rect`,
   );
 });
+
+test("a drawing that never comes to its first element is read at once", () => {
+  const endless = "<svg ".repeat(200_000);
+  expect(sized(endless)).toBe(endless);
+  expect(sized(`<svg viewBox="0 0 1 1" width="${"1".repeat(200_000)}%">`)).toContain('width="1000"');
+});

@@ -71,8 +71,8 @@ const readable = { least: 1000, most: 4000 };
 
 /** The same SVG picture with a size, where it says only its proportions. */
 export function sized(svg: string): string {
-  const [root = ""] = /<(?:[\w.-]+:)?svg\b(?:[^>"']|"[^"]*"|'[^']*')*>/.exec(svg) ?? [];
-  const own = /\s(?:width|height)\s*=\s*(?:"\s*[\d.]+[^"%]*"|'\s*[\d.]+[^'%]*')/;
+  const [root = ""] = /<(?:[\w.-]+:)?svg\b(?:[^<>"']|"[^<"]*"|'[^<']*')*>/.exec(svg) ?? [];
+  const own = /\s(?:width|height)\s*=\s*(?:"\s*[\d.][^"%]*"|'\s*[\d.][^'%]*')/;
   const [, box = ""] = /\sviewBox\s*=\s*["']([^"']*)["']/.exec(root) ?? [];
   const [, , width = 0, height = 0] = box
     .trim()

@@ -172,7 +172,7 @@ function codeAt(text: string, at: number, { closingRun }: Reader): Found {
   const end = closingRun(text.slice(at, start), start);
   if (end >= text.length) return { piece: text.slice(at, start), to: start };
   const code = text.slice(start, end).replaceAll("\n", " ");
-  const padded = /^ .*[^ ].* $/.test(code);
+  const padded = code.startsWith(" ") && code.endsWith(" ") && /[^ ]/.test(code);
   return { piece: { kind: "code", text: padded ? code.slice(1, -1) : code }, to: end + count };
 }
 

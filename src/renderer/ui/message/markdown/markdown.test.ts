@@ -233,6 +233,7 @@ test.each(
     `${often("*")}${often("*a")}`,
     `${often("|")}\n${often("|-\n")}`,
     `[a](${often("(a")} x y`,
+    `\`${often(" :")}\``,
     numbered((at) => `[^${at}]: a\n\n[${at}]: b\n\n`),
     numbered((at) => `[^${at}]`),
   ].map((text) => [text.slice(0, 12), text.length < 12 ? `${often(text)}a` : text] as const),
