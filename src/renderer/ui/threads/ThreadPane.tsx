@@ -20,6 +20,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Activity } from "../chat/Activity.tsx";
 import { FailureNote } from "../chat/FailureNote.tsx";
 import { Running } from "../chat/Running.tsx";
+import { ToEnd } from "../chat/ToEnd.tsx";
 import { useRows } from "../chat/useRows.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { flash } from "../kit/flash.ts";
@@ -130,6 +131,7 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
   const pinned = usePinned({
     count: lines && rows.length,
     first: rows[0]?.key,
+    last: rows.at(-1)?.key,
     onTop: () => more && void store.loadEarlier(key),
   });
   /** What is said or looked for stands beneath a hotel's page. */
@@ -231,6 +233,11 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
           <p className={styles.loading}>正在载入…</p>
         )}
       </div>
+      {pinned.since !== undefined && !page && (
+        <div className={styles.end}>
+          <ToEnd rows={rows} since={pinned.since} onClick={pinned.pin} />
+        </div>
+      )}
       {page && (
         <div className={styles.page}>
           <HotelPage

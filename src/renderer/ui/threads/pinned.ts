@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 
 const nearEnd = 80;
 const nearTop = 200;
@@ -7,6 +7,8 @@ export interface Pinned {
   scroller: RefObject<HTMLDivElement | null>;
   /** What the list follows as it grows. */
   content: RefObject<HTMLDivElement | null>;
+  /** The last line that stood there when the reader left the end; nothing while they are there. */
+  since?: string;
   /** Goes to the end, and stays there. */
   pin(): void;
   /** Brings a line into the middle, and stays there. */
@@ -16,39 +18,48 @@ export interface Pinned {
 export interface Followed {
   /** How many lines there are; nothing before they are read. */
   count?: number;
-  /** Names the first of them. */
+  /** Name the first and the last of them. */
   first?: string;
+  last?: string;
   /** The reader comes to the top. */
   onTop(): void;
 }
 
 /** Keeps a list at its end until the reader leaves that, and then where the reader is. */
-export function usePinned({ count, first, onTop }: Followed): Pinned {
+export function usePinned({ count, first, last, onTop }: Followed): Pinned {
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const pinned = useRef(true);
   /** Where the reader was before anything changed. */
-  const before = useRef({ top: 0, height: 0 });
-  const reachTop = useRef(onTop);
-  reachTop.current = onTop;
+  const before = useRef({ top: 0, height: 0, room: 0 });
+  const now = useRef({ last, onTop });
+  now.current = { last, onTop };
+  const [since, setSince] = useState<string>();
   const look = useCallback(() => {
-    const { scrollTop: top, scrollHeight: height } = scroller.current!;
-    before.current = { top, height };
+    const { scrollTop: top, scrollHeight: height, clientHeight: room } = scroller.current!;
+    before.current = { top, height, room };
   }, []);
   const follow = useCallback(() => {
     const list = scroller.current;
-    if (list && pinned.current) list.scrollTop = list.scrollHeight;
-  }, []);
+    if (!list || !pinned.current) return;
+    list.scrollTop = list.scrollHeight;
+    look();
+    setSince(undefined);
+  }, [look]);
   useEffect(() => {
     const list = scroller.current!;
     const hear = () => {
+      const { room } = before.current;
       look();
+      // A window that becomes smaller moves the list by itself.
+      if (pinned.current && list.clientHeight !== room) return follow();
       pinned.current = list.scrollHeight - list.scrollTop - list.clientHeight < nearEnd;
-      if (list.scrollTop < nearTop) reachTop.current();
+      setSince((since) => (pinned.current ? undefined : (since ?? now.current.last)));
+      if (list.scrollTop < nearTop) now.current.onTop();
     };
     list.addEventListener("scroll", hear, { passive: true });
     return () => list.removeEventListener("scroll", hear);
-  }, [look]);
+  }, [look, follow]);
   const there = count !== undefined;
   useEffect(() => {
     if (!there) return;
@@ -70,11 +81,12 @@ export function usePinned({ count, first, onTop }: Followed): Pinned {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what doesn't fill the list can't be scrolled
   useEffect(() => {
     const { scrollHeight, clientHeight } = scroller.current!;
-    if (there && scrollHeight <= clientHeight) reachTop.current();
+    if (there && scrollHeight <= clientHeight) now.current.onTop();
   }, [count, first]);
   return {
     scroller,
     content,
+    since,
     pin() {
       pinned.current = true;
       follow();
