@@ -168,3 +168,38 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   expect(await (await again(next)).inputValue()).toBe("");
   await next.getByRole("complementary").getByText("就这样吧", { exact: true }).waitFor();
 }, 120_000);
+
+test("a thread stays at its end, tells whoever reads further up what has come, and has its last message written anew", async () => {
+  const { page, keyboard, chat } = await begin();
+  const pane = page.getByRole("complementary");
+  await chat.getByText("谢谢，帮大忙了。").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "在线程里回复" }).click();
+  const long = Array.from({ length: 60 }, (_, line) => `第 ${line} 行`).join("\n");
+  await page.getByRole("dialog").getByRole("textbox").fill(long);
+  await keyboard.press("Enter");
+  await pane.getByText("已完成").waitFor();
+  const log = pane.getByRole("log");
+  const toEnd = () =>
+    log.evaluate((list) => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight));
+  await expect.poll(toEnd).toBe(0);
+  await page.setViewportSize({ width: 1300, height: 500 });
+  await expect.poll(() => log.evaluate((list) => list.clientHeight)).toBeLessThan(400);
+  await expect.poll(toEnd).toBe(0);
+
+  const field = pane.getByRole("textbox");
+  await field.fill("还有呢");
+  await keyboard.press("Enter");
+  await log.hover();
+  await page.mouse.wheel(0, -800);
+  await pane.getByRole("button", { name: "回到最新" }).getByText("1 条新消息").click();
+  await expect.poll(toEnd).toBe(0);
+
+  await field.fill("先放着");
+  await pane.getByText("还有呢", { exact: true }).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "改写这条" }).click();
+  await keyboard.type("？");
+  await keyboard.press("Enter");
+  await pane.getByText("收到：「还有呢？」").waitFor();
+  expect(await pane.getByText("还有呢", { exact: true }).count()).toBe(0);
+  expect(await field.inputValue()).toBe("先放着");
+});

@@ -141,6 +141,8 @@ export interface Threads {
   /** For a message that did not get through. */
   resendInThread(key: string, line: UserLine): Promise<void>;
   discardInThread(key: string, line: string): void;
+  /** Says it in the place of the person's last message there, and of what was answered to that. */
+  rewriteInThread(key: string, line: string, text: string): Promise<void>;
   /** Has the Bot answer once more what it was asked last. */
   retryThread(key: string): Promise<void>;
   /**

@@ -139,6 +139,16 @@ test("what failed in a thread is asked anew in its place", async () => {
     text: "那签证呢",
     send: { state: "failed" },
   });
+  expect(questions()).toHaveLength(2);
+  delete answers["sessions.rewind"];
+  await store.resendInThread(key, state().threadLines[key]!.findLast(isUnsent) as UserLine);
+  await pass(60_000);
+  expect(questions()).toEqual(["user: 那签证呢"]);
+
+  const { id } = state().threadLines[key]!.find(({ role }) => role === "user")!;
+  await store.rewriteInThread(key, id, "那护照呢");
+  await pass(60_000);
+  expect(said(state().threadLines[key])).toEqual(["user: 那护照呢", expect.stringContaining("那护照呢")]);
 });
 
 test("emojis in a thread belong to its own messages, and may be all that a Bot answers", async () => {

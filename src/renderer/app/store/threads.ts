@@ -54,6 +54,14 @@ interface Way {
   answers?: string;
 }
 
+interface Delivery {
+  /** It waits for the link. */
+  offline: boolean;
+  /** Takes away what it replaces. */
+  cut?(): Promise<void>;
+  post(): Promise<string | undefined>;
+}
+
 export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const { host, clock, work } = store;
   /** By key: the thread's preview, and the change that it belongs to. */
@@ -70,6 +78,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   let known: symbol | undefined;
   /** Messages that this window has handed to the gateway. */
   const handed = new Set<string>();
+  /** By message that did not get through: the one in whose place it was to come. */
+  const replaces = new Map<string, string>();
   /** Threads whose last reply was stopped; a listing calls them done. */
   const stopped = new Set<string>();
 
@@ -245,12 +255,30 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     const since = clock.now();
     const queued: UserLine = { ...line, send: { state: "queued", since, offlineAt: since } };
     const others = linesOf(key).filter((one) => one.id !== id);
-    const place = instead === undefined ? others.length : others.findIndex((one) => one.id === instead);
-    const unsent = others.slice(place).filter(isUnsent);
-    setLines(key, [...others.slice(0, place), offline ? queued : sending(line), ...unsent]);
-    // What failed goes with the message.
-    if (instead !== undefined) setFailure(key);
+    const found = others.findIndex((one) => one.id === instead);
+    const place = found < 0 ? others.length : found;
+    const after = others.slice(place);
+    setLines(key, [
+      ...others.slice(0, place),
+      offline ? queued : sending(line),
+      ...after.filter((one) => isUnsent(one)),
+    ]);
     store.fault(key, "");
+    const cut = async () => {
+      try {
+        await host.call("sessions.rewind", { ...chatOf(key), entryId: instead! });
+      } catch (error) {
+        replaces.set(id, instead!);
+        const gone = after.filter((one) => !linesOf(key).some((line) => line.id === one.id));
+        setLines(
+          key,
+          linesOf(key).flatMap((one) => (one.id === id ? [...gone, one] : one)),
+        );
+        throw error;
+      }
+      replaces.delete(id);
+      setFailure(key);
+    };
     const back = async () => {
       if (answers === undefined) return;
       await letOthersFirst(store);
@@ -259,12 +287,11 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       if (outdated) throw new Error(outdated);
     };
     const post = async () => {
-      if (instead !== undefined) await host.call("sessions.rewind", { ...chatOf(key), entryId: instead });
       if (offline) await back();
       handed.add(id);
       return postThrough(store, { ...chatOf(key), message, idempotencyKey: id }, back);
     };
-    return () => deliver(key, line, offline, post);
+    return () => deliver(key, line, { offline, cut: found < 0 ? undefined : cut, post });
   }
 
   /** Answers whether it got through. As long as this window is at it, no other takes it over. */
@@ -291,12 +318,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     };
   }
 
-  async function deliver(
-    key: string,
-    line: UserLine,
-    offline: boolean,
-    post: () => Promise<string | undefined>,
-  ): Promise<void> {
+  async function deliver(key: string, line: UserLine, { offline, cut, post }: Delivery): Promise<void> {
     const waits = () => isWaiting(key, line.id);
     let stay = () => {};
     try {
@@ -307,6 +329,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         if (!waits()) return;
         changeLine(key, sending(line));
       }
+      if (cut) await cut();
       stay = goOn(key);
       store.watchThread(key);
       reopen(key);
@@ -463,7 +486,11 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     sendThread: (key, typed, answers) => say(key, typed, store.uuid(), { answers }),
 
     async resendInThread(key, line) {
-      await say(key, wholeOf(line), line.id);
+      await say(key, wholeOf(line), line.id, { instead: replaces.get(line.id) });
+    },
+
+    async rewriteInThread(key, line, typed) {
+      await say(key, typed, store.uuid(), { instead: line });
     },
 
     async retryThread(key) {

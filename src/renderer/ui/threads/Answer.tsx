@@ -1,8 +1,10 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
-import { string } from "../../../shared/read.ts";
+import { shape, string, written } from "../../../shared/read.ts";
+import type { UserLine } from "../../app/model/lines.ts";
 import { quoteOf } from "../../app/model/text.ts";
 import { useOps } from "../../app/store/store.ts";
 import { IconButton } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
 import { composing } from "../kit/keyboard.ts";
 import { goOn, useWords } from "../kit/words.ts";
 import { take } from "../kit/writing.ts";
@@ -12,6 +14,8 @@ import { filesRefused } from "./files-refused.ts";
 export interface AnswerHandle {
   /** The next message is for what the text names. */
   quote(text: string): void;
+  /** A message is written anew, and replaced once that is sent. */
+  rewrite(line: UserLine): void;
   /** Adds to what the person is writing. */
   write(text: string): void;
   /** What had the focus has gone with the person's answer to it. */
@@ -28,10 +32,15 @@ export interface AnswerProps {
   onSend(): void;
 }
 
+const readAnew = shape({ line: written, aside: written });
+type Anew = ReturnType<typeof readAnew>;
+const usual: Anew = {};
+
 /** Where the person goes on in a thread. */
 export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) {
   const store = useOps();
   const [text, write, forget] = useWords("answer", "", string);
+  const [anew, setAnew, endAnew] = useWords<Anew>("anew", usual, readAnew);
   const field = useRef<HTMLTextAreaElement>(null);
   const [quote, setQuote] = useState("");
   useImperativeHandle(
@@ -39,6 +48,12 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
     () => ({
       quote(words) {
         setQuote(quoteOf(words));
+        field.current?.focus();
+      },
+      rewrite({ id, text: words, quote = "" }) {
+        setAnew(({ aside }) => ({ line: id, aside: aside ?? text }));
+        write(words);
+        setQuote(quote);
         field.current?.focus();
       },
       goOn: () =>
@@ -50,17 +65,26 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
         field.current?.focus();
       },
     }),
-    [write],
+    [write, setAnew, text],
   );
   useEffect(() => {
     goOn(field.current);
     if (matchMedia("(pointer: fine)").matches) take(field.current);
   }, []);
+  /** What was being written before comes back. */
+  const leave = () => {
+    if (anew.line === undefined) return;
+    write(anew.aside ?? "");
+    endAnew();
+  };
   const send = () => {
     if (text.trim() === "") return;
-    store.sendThread(threadKey, quote ? `[回复：${quote}]\n${text}` : text);
+    const message = quote ? `[回复：${quote}]\n${text}` : text;
+    if (anew.line === undefined) store.sendThread(threadKey, message);
+    else store.rewriteInThread(threadKey, anew.line, message);
     setQuote("");
     forget();
+    leave();
     onSend();
   };
   const unquote = () => {
@@ -70,6 +94,21 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
   const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";
   return (
     <footer className={styles.answer}>
+      {anew.line !== undefined && (
+        <p className={styles.quote}>
+          <Icon name="pencil" size={14} />
+          <span>在改写你上一条消息，发出去就替换它</span>
+          <IconButton
+            name="close"
+            label="不改了"
+            iconSize={12}
+            onClick={() => {
+              leave();
+              unquote();
+            }}
+          />
+        </p>
+      )}
       {quote && (
         <p className={styles.quote}>
           <span>{quote}</span>

@@ -1,5 +1,5 @@
 import { othersThan } from "../../app/model/bots.ts";
-import type { ChatLine } from "../../app/model/lines.ts";
+import type { ChatLine, UserLine } from "../../app/model/lines.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { isMessage, type Message, shownIn, writtenIn } from "../../app/model/written.ts";
 import { useOps } from "../../app/store/store.ts";
@@ -26,12 +26,13 @@ export interface ThreadMenuProps {
   /** The last answer can be given anew. */
   idle: boolean;
   onReply(words: string): void;
+  onRewrite(line: UserLine): void;
   onClose(): void;
 }
 
 /** What can be done with a message of a thread. */
 export function ThreadMenu(props: ThreadMenuProps) {
-  const { threadKey, title, asked, lines, idle, onReply, onClose } = props;
+  const { threadKey, title, asked, lines, idle, onReply, onRewrite, onClose } = props;
   const store = useOps();
   const { host, follow } = usePage();
   const { act } = useActing();
@@ -60,6 +61,8 @@ export function ThreadMenu(props: ThreadMenuProps) {
     follow(`halvexbot://bot?id=${target}`);
   }
 
+  const asks = (one: ChatLine) => one.role === "user" && !one.send;
+  const rewritten = idle && line.role === "user" && line === lines.findLast(asks);
   const again = idle && line.role === "bot" && line === lines.findLast(isMessage);
   return (
     <PopMenu
@@ -76,6 +79,7 @@ export function ThreadMenu(props: ThreadMenuProps) {
           },
         ],
         [
+          rewritten && { icon: "pencil", label: "改写这条", run: () => onRewrite(line) },
           again && {
             icon: "refresh",
             label: "重新回答",

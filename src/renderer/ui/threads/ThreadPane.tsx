@@ -267,6 +267,7 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
           lines={lines}
           idle={!live && state !== "running"}
           onReply={(words) => answer.current?.quote(words)}
+          onRewrite={(line) => answer.current?.rewrite(line)}
           onClose={() => ask(undefined)}
         />
       )}
