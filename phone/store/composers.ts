@@ -36,6 +36,8 @@ export interface SendExtra {
   attachments?: readonly Attachment[];
   /** The line whose question or card the text answers. */
   answers?: string;
+  /** The member of a room for whom alone it is. */
+  to?: string;
 }
 
 /** A message as it leaves the composer. */
@@ -239,6 +241,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
         text,
         files: attachments.map(({ name }) => name),
         ...(quote && { quote: quoteOf(quote.text) }),
+        ...(extra.to !== undefined && { to: extra.to }),
         at,
         nonce,
       };

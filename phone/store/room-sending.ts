@@ -42,7 +42,8 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
   };
 
   /** Whom a message is for, in the room's order: all that bear a name that it calls, now or before. */
-  function addressed({ members }: Room, text: string): string[] {
+  function addressed({ members }: Room, text: string, to = ""): string[] {
+    if (members.includes(to)) return [to];
     const now = names();
     const targets = [...Object.entries(now).map(([id, name]) => ({ id, name })), ...former()];
     const called = mentionFinder(targets)(text).map((part) => typeof part !== "string" && now[part.id]);
@@ -160,7 +161,7 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     async sendRoom(chat: string, text: string, extra: SendExtra): Promise<boolean> {
       const room = core.rooms.get(gidOf(chat));
       if (room && !extra.attachments?.length)
-        return pass(chat, room, core.depart(chat, text, extra, addressed(room, text)));
+        return pass(chat, room, core.depart(chat, text, extra, addressed(room, text, extra.to)));
       const problem = room ? "群里暂时发不了附件，单独发给某个 Bot 吧" : "这个群聊不在了，没有发出去";
       core.refuse(chat, text, extra, problem);
       return false;

@@ -611,6 +611,9 @@ test("those who are named in a room answer one after the other, knowing what was
   await pass(60_000);
   void store.send(room, `@${names[second]} 在吗`);
   await pass(60_000);
+  // The answer to a question is for who asked it.
+  void store.send(room, "周二", { answers: "q", to: second });
+  await pass(60_000);
   const asked = phone.asked("chat.send").map(({ agentId }) => agentId);
-  expect(asked.slice(2)).toEqual([first, first, second, first, second]);
+  expect(asked.slice(2)).toEqual([first, first, second, first, second, second]);
 });

@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
+import { type ChatLine, speakerOf } from "../../../src/renderer/app/model/lines.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
@@ -85,7 +85,8 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
     () => ({
       chat,
       room: bot.room === true,
-      send: (text: string, asked = "") => store.send(chat, text, { answers: asked }),
+      send: (text: string, asked?: ChatLine) =>
+        store.send(chat, text, { answers: asked?.id ?? "", to: asked && speakerOf(asked) }),
       openBot: (id: string) => store.select(id),
       openMenu: (at: Point, line: ChatLine) => setOver({ kind: "line", at, line }),
     }),
@@ -140,7 +141,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
             <Icon name="down" size={18} />
           </button>
         )}
-        {now.fresh && !busy && <Starters chat={chat} onPick={acts.send} />}
+        {now.fresh && !busy && <Starters chat={chat} onPick={(text) => acts.send(text)} />}
         <Composer bot={bot} busy={busy} />
       </div>
 

@@ -59,7 +59,7 @@ function Body({ row: { line, answer, last } }: { row: Row }) {
   const [entry, openEntry] = useState<number>();
   const speaker = speakerOf(line);
   const bot = room ? (speaker ?? "") : chat;
-  const reply = (text: string) => send(text, line.id);
+  const reply = (text: string) => send(text, line);
   const current = line.role !== "notice" && (line.role !== "ask" || last === true);
   return (
     <Spoken speaker={speaker}>

@@ -40,6 +40,17 @@ test("a question is answered by the next message, and only the last one is open"
   ]);
 });
 
+test("each member of a room is asked and answered by itself", () => {
+  const by = (speaker: string, line: ChatLine, answer?: string) => ({ ...line, speaker, answer }) as ChatLine;
+  const way = { ...user("a", 1, "Excel"), to: "b" } as ChatLine;
+  const rows = rowsOf([by("a", ask("几点？")), by("b", ask("哪种？")), by("c", ask("谁？"), "我"), way], []);
+  expect(rows.slice(0, 3).map(({ answer, last }) => [answer, last])).toEqual([
+    [undefined, true],
+    ["Excel", true],
+    ["我", true],
+  ]);
+});
+
 test("a row stays the same until it says something else", () => {
   const next = createRows();
   const lines = [user("a", 1000), ask("q")];

@@ -1,5 +1,5 @@
 import { answerTo } from "../../../src/renderer/app/model/answers.ts";
-import { type ChatLine, keyOfLine } from "../../../src/renderer/app/model/lines.ts";
+import { type ChatLine, keyOfLine, speakerOf } from "../../../src/renderer/app/model/lines.ts";
 import { draftKey, sentDrafts } from "../../../src/renderer/app/model/mail-drafts.ts";
 import { equal, sameList } from "../../../src/renderer/app/model/same.ts";
 import { kept } from "../../../src/renderer/app/surroundings/kept.ts";
@@ -30,20 +30,24 @@ export function rowsOf(lines: readonly ChatLine[], trails: readonly TrailEntry[]
   const said = new Set<string>();
   const sent = sentDrafts(lines, (card) => kept.getItem(draftKey(card)) !== null);
   let next: string | undefined;
-  let asked = false;
+  /** By member, for in a room each is asked and answered by itself; a Bot in its own chat has no name here. */
+  const asked = new Set<string | undefined>();
+  const onWay = new Map<string, string>();
   let until = Number.POSITIVE_INFINITY;
   for (const line of lines.toReversed()) {
     const { at } = line;
     if (line.role === "steps") continue;
     const row: Row = { line, key: keyOfLine(line), gap: 14 };
     if (line.role === "ask") {
-      if (!asked) row.last = true;
-      asked = true;
+      const speaker = speakerOf(line);
+      if (!asked.has(speaker)) row.last = true;
+      asked.add(speaker);
+      row.answer = speaker === undefined ? next : (line.answer ?? onWay.get(speaker));
     }
     if (line.role === "card") row.answer = sent.get(line) ?? answerTo(line.card, said);
-    if (line.role === "ask") row.answer = next;
     if (line.role === "user") {
       next = line.text;
+      if (line.to !== undefined) onWay.set(line.to, next);
       said.add(next);
     }
     if (at !== undefined) {

@@ -6,8 +6,8 @@ import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 export interface ChatActions {
   chat: string;
   room: boolean;
-  /** Answers the question or card of that line; tells whether it was sent. */
-  send(text: string, asked?: string): Promise<boolean>;
+  /** Answers the question or card of that line, in a room the member that asked; tells whether it was sent. */
+  send(text: string, asked?: ChatLine): Promise<boolean>;
   openBot(id: string): void;
   /** Opens the menu of a message. */
   openMenu(at: Point, line: ChatLine): void;
