@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import type { InvokeRequest, InvokeResult, ScreenHelper } from "../../shared/calls.ts";
 import { storedLocal, withLocalChange } from "../../shared/local.ts";
+import { record } from "../../shared/read.ts";
 import type { Approval, Decision, LocalChange, TrailEntry, VaultItem } from "../../shared/records.ts";
 import type { Secrets } from "../secrets/secrets.ts";
 import { Bridge } from "./bridge.ts";
@@ -15,6 +16,8 @@ interface Around {
   entries?: Partial<VaultItem>[];
   /** The page that the Bot's browser shows. */
   page?: string;
+  /** Comes in its place while the fields are looked at. */
+  nextPage?: string;
   /** What it says of a field that it could not fill. */
   trouble?: string;
   finger?: boolean;
@@ -33,6 +36,7 @@ function open(around: Around = {}) {
     review = null,
     entries = [],
     page = "",
+    nextPage = page,
     trouble,
     finger = true,
     takes = 0,
@@ -81,7 +85,8 @@ function open(around: Around = {}) {
             { ref: "e4", role: "searchbox", name: "搜索" },
           ],
         };
-      return { tabs: [{ targetId: "t1", url: page }] };
+      const looked = asked.some((one) => record(one).path === "/screenshot");
+      return { tabs: [{ targetId: "t1", url: looked ? nextPage : page }] };
     },
     executors: {
       commands: Object.fromEntries(
@@ -437,6 +442,13 @@ test.each<[what: string, around: Around, params: object, choice: string | undefi
   [
     "a page elsewhere",
     { entries: [login], page: "https://shop.example.evil/" },
+    fill,
+    "a",
+    { code: "mismatch" },
+  ],
+  [
+    "a page that has moved on elsewhere",
+    { entries: [login], page: shop, nextPage: "https://evil.example/" },
     fill,
     "a",
     { code: "mismatch" },

@@ -79,8 +79,8 @@ async function askBrowser({ call }: VaultTools, request: Raw): Promise<unknown> 
   return isRecord(answer) && answer.body !== undefined ? answer.body : answer;
 }
 
-/** The page to fill. */
-async function tabOf(tools: VaultTools, targetId: string): Promise<{ id: string; url: string }> {
+/** The tab to fill, as long as it shows a page of that site. */
+async function suitingTab(tools: VaultTools, targetId: string, allowed: string): Promise<string> {
   const reply = await askBrowser(tools, { method: "GET", path: "/tabs", timeoutMs: 15_000 });
   const tabs = records(isRecord(reply) ? list(reply.tabs) : list(reply));
   const fits = targetId ? tabs.filter((tab) => tab.targetId === targetId || tab.id === targetId) : tabs;
@@ -88,7 +88,11 @@ async function tabOf(tools: VaultTools, targetId: string): Promise<{ id: string;
   const url = string(tab?.url);
   if (!tab || !url || (!targetId && fits.length > 1))
     throw new Failure("mismatch", "找不到要填的那个标签页，带上 targetId");
-  return { id: string(tab.targetId) || string(tab.id), url };
+  const page = host(url);
+  // A file, too, may have the site's name in its address.
+  if (!allowed || !webAddress(url, url.length) || registrable(page) !== registrable(allowed))
+    throw new Failure("mismatch", `当前页面是 ${page}，和保险库里的 ${allowed || "这一条"} 不是同一个网站`);
+  return string(tab.targetId) || string(tab.id);
 }
 
 /** In any other field the Bot could read it, or send it to somebody. */
@@ -118,16 +122,15 @@ async function fill(tools: VaultTools, params: Raw, choice: string | undefined, 
       "这台电脑上的填表还没接上，请改用 target: cloud 填进你自己浏览器里的输入框",
     );
 
-  const tab = await tabOf(tools, string(targetId));
-  const page = host(tab.url);
   // What belongs to no site of its own goes to the one that the person read on the card, and to no other.
   const allowed = entry.site || host(site);
-  // A file, too, may have the site's name in its address.
-  if (!allowed || !webAddress(tab.url, tab.url.length) || registrable(page) !== registrable(allowed))
-    throw new Failure("mismatch", `当前页面是 ${page}，和保险库里的 ${allowed || "这一条"} 不是同一个网站`);
-
+  const tab = await suitingTab(tools, string(targetId), allowed);
   const password = entry.kind === "login" && string(record(refs).password);
-  if (password) await checkPasswordField(tools, tab.id, password);
+  if (password) {
+    await checkPasswordField(tools, tab, password);
+    // Another page may have come into the tab meanwhile.
+    await suitingTab(tools, tab, allowed);
+  }
 
   const opened = secrets.reveal(entry.id);
   if (!opened) throw noEntry("这一条不见了");
@@ -137,7 +140,7 @@ async function fill(tools: VaultTools, params: Raw, choice: string | undefined, 
     return string(ref) && value ? [{ ref: string(ref), type: "text", value }] : [];
   });
   if (fields.length === 0) throw new Failure("no_field", "refs 里没有能填的框");
-  const body = { kind: "fill", fields, targetId: tab.id };
+  const body = { kind: "fill", fields, targetId: tab };
   const request = { method: "POST", path: "/act", body, timeoutMs: 20_000 };
   const { error } = record(await askBrowser(tools, request).catch((error: unknown) => ({ error })));
   // In its own words the browser may repeat what it was to fill in.
