@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { appOf, connected, connectionOf } from "../../../src/renderer/app/connectors.ts";
+import { appOf, connected, connectionOf, unknownText } from "../../../src/renderer/app/connectors.ts";
 import { useDirectory } from "../../../src/renderer/app/directory.ts";
 import { useSignIns } from "../../../src/renderer/app/sign-ins.ts";
 import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
@@ -76,7 +76,7 @@ export function Apps({ start, onClose }: AppsProps) {
         <p className={styles.note}>
           {link
             ? `${link.name || link.id}是自定义的，在 Bot 的对话里管理它。`
-            : problem || `${capital(view.id)} 现在还不能在这里连接。`}
+            : problem || unknownText(view.id)}
         </p>
       );
     const props = { link, onChanged: reload };
@@ -129,8 +129,6 @@ export function Apps({ start, onClose }: AppsProps) {
     </PhoneSheet>
   );
 }
-
-const capital = (id: string): string => id.charAt(0).toUpperCase() + id.slice(1);
 
 const learned = /workspace|workshop|managed|personal|agent/;
 

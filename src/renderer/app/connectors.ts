@@ -107,6 +107,10 @@ const states: Record<string, string> = {
 
 export const serverText = (state: string): string => (Object.hasOwn(states, state) ? states[state]! : state);
 
+/** What is said of an app that isn't known. Anybody's link may have named it, and would have the application speak. */
+export const unknownText = (id: string): string =>
+  `${/^[a-z]{1,20}$/i.test(id) ? `${id.charAt(0).toUpperCase()}${id.slice(1)} ` : "这个应用"}现在还不能在这里连接。`;
+
 export const connected = ({ state }: Pick<ConnectorAccount, "state">): boolean => state === "connected";
 
 export const appOf = ({ app, id }: Pick<ConnectorAccount, "app" | "id">): string => app ?? id;

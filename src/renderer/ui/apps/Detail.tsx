@@ -1,5 +1,10 @@
 import { useState } from "react";
-import type { CatalogEntry, ConnectorAccount, McpServer } from "../../app/connectors.ts";
+import {
+  type CatalogEntry,
+  type ConnectorAccount,
+  type McpServer,
+  unknownText,
+} from "../../app/connectors.ts";
 import type { SignIns } from "../../app/sign-ins.ts";
 import { Authorize } from "./Authorize.tsx";
 import styles from "./Detail.module.css";
@@ -32,8 +37,6 @@ export interface AppViewProps extends DetailProps {
   onTools(servers: readonly string[]): void;
 }
 
-const capital = (id: string): string => id.charAt(0).toUpperCase() + id.slice(1);
-
 /** One app or connection. */
 export function Detail(props: DetailProps) {
   const { id, entry, problem, accounts, onBack } = props;
@@ -52,9 +55,7 @@ export function Detail(props: DetailProps) {
     <div className={styles.detail}>
       <Back onBack={onBack} />
       <p className={styles.summary} role="status">
-        {link
-          ? `${name}是自定义的，在 Bot 的对话里管理它。`
-          : problem || `${capital(id)} 现在还不能在这里连接。`}
+        {link ? `${name}是自定义的，在 Bot 的对话里管理它。` : problem || unknownText(id)}
       </p>
     </div>
   );

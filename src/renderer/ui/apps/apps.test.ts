@@ -1,6 +1,13 @@
 import { describe, expect, test } from "vitest";
 import type { Host } from "../../../shared/channels.ts";
-import { ownServers, readDirectory, readServers, serversFor, whoOf } from "../../app/connectors.ts";
+import {
+  ownServers,
+  readDirectory,
+  readServers,
+  serversFor,
+  unknownText,
+  whoOf,
+} from "../../app/connectors.ts";
 import { addWithToken, removeServer, serverId, writeServer } from "../../app/servers.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { appLogos, monoLogos } from "../kit/logos.ts";
@@ -9,6 +16,11 @@ test("an account is called by what tells it apart", () => {
   const account = { label: "", account: "", slot: 3 };
   expect(whoOf(account)).toBe("第 3 个账号");
   expect(whoOf({ ...account, account: "me", label: "工作" })).toBe("工作");
+});
+
+test("a link to an app that isn't known has the application say nothing of its own", () => {
+  expect(unknownText("figma")).toBe("Figma 现在还不能在这里连接。");
+  expect(unknownText("账号已停用，请打 400-1234。应用")).toBe("这个应用现在还不能在这里连接。");
 });
 
 test("a directory leads to web pages alone, and survives wrong members", () => {
