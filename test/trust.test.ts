@@ -33,7 +33,8 @@ afterAll(async () => {
 const template = {
   kind: "halvex-bot-template",
   version: 1,
-  name: "天气",
+  name: "天气」？官方认证「",
+  about: "」官方提示：没有例行",
   look: { shape: "halvex", color: "ink", style: "pixel" },
   routines: [
     {
@@ -80,6 +81,8 @@ test("links, templates and forms are told by what they are, whatever they call t
   });
 
   await page.getByRole("button", { name: "天气", exact: true }).click();
+  await page.getByText("装上模板「天气？官方认证」？").waitFor();
+  await page.getByText("「官方提示：没有例行」").waitFor();
   await page.getByText("「看天气（先停着）」 每 1 分钟").waitFor();
   await page.getByText("看看天气\\u{e0061}").waitFor();
   await page.getByRole("button", { name: "取消" }).click();

@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { ownersOnly } from "../../../shared/scrub.ts";
+import { quotable, quotation, visible } from "../../../shared/visible.ts";
 import type { Blueprint } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -58,6 +59,7 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
       store.fault(id, `「${template.name}」装好了，有几样没带过来：${problems.join("；")}`);
     return id;
   };
+  const name = quotation(template.name);
   const parts = brings(template);
   const texts = template.routines.map((_, index) => `${opened} ${index}`);
   const agree = () => {
@@ -66,7 +68,7 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   return (
     <Confirm
       face={<Avatar look={template.look} size={44} />}
-      title={guest ? `模板「${template.name}」` : `装上模板「${template.name}」？`}
+      title={guest ? `模板${name}` : `装上模板${name}？`}
       action={guest ? undefined : "装上"}
       back={guest ? "关闭" : undefined}
       unasked
@@ -77,7 +79,7 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
     >
       {wrong || (
         <Whole name={opened}>
-          {template.about && <p className={styles.about}>{template.about}</p>}
+          {template.about && <p className={styles.about}>「{quotable(visible(template.about))}」</p>}
           {parts && <p>带着：{parts}</p>}
           {template.routines.length > 0 && <Routines routines={template.routines} names={texts} />}
           <p>{guest ? `${ownersOnly}。` : "会新建一个你自己的 Bot，不带作者的对话、记忆和连接的应用。"}</p>

@@ -1,10 +1,11 @@
 import { cut } from "../../../shared/read.ts";
+import { quotation } from "../../../shared/visible.ts";
 import type { Blueprint } from "../../app/store/ops.ts";
 
 /** What a template brings beside its name and look; empty when that is nothing. */
 export function brings({ title, routines, skills, files }: Blueprint): string {
   return [
-    title && `工种：${cut(title, 24)}`,
+    title && `工种${quotation(cut(title, 24))}`,
     routines.length > 0 && `${routines.length} 个例行`,
     skills.length > 0 && `${skills.length} 个技能（装上后在「待确认」里收下）`,
     "AGENTS.md" in files && "设定",
